@@ -1,0 +1,30 @@
+import 'expo';
+import '@/mobile/index';
+import { AppRegistry, Platform, type RootTag } from 'react-native';
+import type { StartProperties } from '@/mobile/App';
+import { appData } from '../app/index.ts';
+
+declare global {
+  /** Start-up properties to use in place of the example's own: browser tests set them. */
+  var example_start_properties: StartProperties | undefined;
+}
+
+// On a phone the address of the machine that runs `npm start` is given when the app is built.
+const server = Platform.OS === 'web' ? window.location.origin : process.env.EXPO_PUBLIC_SERVER;
+
+const initialProps = {
+  ...(globalThis.example_start_properties ?? {
+    originallyBundledAppData: appData(server ?? 'http://localhost:8400'),
+  }),
+};
+
+if (Platform.OS === 'web') {
+  const rootTag = document.getElementById('root') as unknown as RootTag;
+  AppRegistry.runApplication('main', { rootTag, initialProps });
+} else {
+  // A native project made by Expo starts "main" without properties, so they are added here.
+  const main = AppRegistry.getRunnable('main');
+  AppRegistry.registerRunnable('main', (parameters, displayMode) =>
+    main?.({ ...parameters, initialProps }, displayMode),
+  );
+}

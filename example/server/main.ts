@@ -1,0 +1,7 @@
+import { startServer } from './server.ts';
+
+const server = await startServer({
+  port: Number(process.env.PORT ?? 8400),
+  host: process.env.HOST,
+});
+console.log(`\n  The example app is at ${server.url}\n`);

@@ -1,0 +1,79 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { page } from './page.ts';
+
+/** Answers one address of the app's server. `path` is the part that a trailing `*` stands for. */
+export type Handler = (request: Request, path: string) => Response | Promise<Response>;
+
+/** Handlers by method and path ("POST /user/hi"); a path may end in `*`. */
+export type Routes = Record<string, Handler>;
+
+export interface RunningServer {
+  url: string;
+  close(): Promise<void>;
+}
+
+/** Starts a server with a world of its own: nothing is shared between two of them. */
+export async function startServer({ port = 0, host = '127.0.0.1' } = {}): Promise<RunningServer> {
+  const routes: Routes = {};
+
+  const server = createServer((incoming, outgoing) => {
+    answer(routes, incoming)
+      .catch((error: unknown) =>
+        Response.json(
+          { error_class: 'UnexpectedError', message: String(error), args: {} },
+          { status: 500 },
+        ),
+      )
+      .then((response) => send(response, outgoing))
+      .catch(() => outgoing.destroy());
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, host, resolve);
+  });
+
+  return {
+    url: `http://${host}:${(server.address() as AddressInfo).port}`,
+    async close() {
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+    },
+  };
+}
+
+async function answer(routes: Routes, incoming: IncomingMessage): Promise<Response> {
+  const request = await toRequest(incoming);
+  const { pathname } = new URL(request.url);
+  const key = `${request.method} ${pathname}`;
+  const exact = Object.hasOwn(routes, key) ? routes[key] : undefined;
+  if (exact) return exact(request, '');
+  for (const [pattern, handler] of Object.entries(routes)) {
+    const prefix = pattern.slice(0, -1);
+    if (pattern.endsWith('*') && key.startsWith(prefix)) {
+      return handler(request, key.slice(prefix.length));
+    }
+  }
+  return (
+    (request.method === 'GET' && (await page(pathname))) ||
+    Response.json({ message: `Nothing answers ${key}` }, { status: 404 })
+  );
+}
+
+async function toRequest(incoming: IncomingMessage): Promise<Request> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of incoming) chunks.push(chunk);
+  return new Request(new URL(incoming.url ?? '/', `http://${incoming.headers.host}`), {
+    method: incoming.method,
+    headers: Object.entries(incoming.headers).flatMap(([name, value]) =>
+      [value ?? []].flat().map((one): [string, string] => [name, one]),
+    ),
+    body: chunks.length > 0 ? Buffer.concat(chunks) : undefined,
+  });
+}
+
+async function send(response: Response, outgoing: ServerResponse): Promise<void> {
+  outgoing.writeHead(response.status, [...response.headers].flat());
+  for await (const chunk of response.body ?? []) outgoing.write(chunk);
+  outgoing.end();
+}

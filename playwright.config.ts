@@ -1,0 +1,15 @@
+import { defineConfig } from '@playwright/test';
+import { chromium } from './test/chromium.ts';
+
+export default defineConfig({
+  testDir: 'test',
+  testMatch: '**/*.spec.ts',
+  fullyParallel: true,
+  forbidOnly: !!process.env.CI,
+  reporter: 'list',
+  use: {
+    launchOptions: { executablePath: chromium() },
+    viewport: { width: 390, height: 844 },
+    trace: 'retain-on-failure',
+  },
+});

@@ -1,0 +1,10 @@
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  resolve: {
+    tsconfigPaths: true,
+    extensions: ['.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'],
+    alias: { 'react-native': 'react-native-web' },
+  },
+  test: { include: ['src/**/*.test.{ts,tsx}', 'example/**/*.test.ts'] },
+});
