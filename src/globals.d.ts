@@ -1,0 +1,9 @@
+/** Values that the runtime, its host or the page publish in the global scope. */
+declare global {
+  /** Set by the prelude: this is the phone's runtime, whatever else the scope offers. */
+  var isNativeRuntime: boolean | undefined;
+  /** Set by a web page that loads one of the web bundles. */
+  var kestro_bundle_name: string | undefined;
+}
+
+export {};

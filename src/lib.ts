@@ -1,0 +1,52 @@
+/** The running app's services. Whoever provides a member adds it here, by `import type`. */
+export interface LibObject {
+  appname(): string;
+  app_version(): string;
+}
+
+let installed: LibObject | undefined;
+let seen: LibObject | undefined;
+let waiting: Array<() => void> = [];
+
+/** The lib object, or nothing while no app is loaded. Ask each time; never hold the answer. */
+export function Lib(): LibObject | undefined {
+  return seen;
+}
+export default Lib;
+
+export function or_throw(): LibObject {
+  if (!seen) throw new Error('No lib object is installed');
+  return seen;
+}
+
+/** Runs the callback as soon as a lib object is installed: at once when one is. */
+export function wait_for_lib(callback: () => void): void {
+  if (installed) callback();
+  else waiting.push(callback);
+}
+
+export function set_global_lib(lib: LibObject): void {
+  installed = lib;
+  seen = lib;
+  const callbacks = waiting;
+  waiting = [];
+  for (const callback of callbacks) callback();
+}
+
+/** Members that are offered as operations, so that an override of them is a value to return. */
+const operations = new Set(['appname', 'app_version', 'ignore_privacy_rules']);
+
+/** Runs `fn` while the lib is seen with other answers; what `fn` schedules sees the installed one. */
+export function extend<T>(overrides: Record<string, unknown>, fn: () => T): T {
+  const outer = seen;
+  const view = Object.create(or_throw());
+  for (const [name, value] of Object.entries(overrides)) {
+    view[name] = operations.has(name) ? () => value : value;
+  }
+  seen = view;
+  try {
+    return fn();
+  } finally {
+    seen = outer;
+  }
+}
