@@ -4,6 +4,8 @@ declare global {
   var isNativeRuntime: boolean | undefined;
   /** Set by a web page that loads one of the web bundles. */
   var kestro_bundle_name: string | undefined;
+  /** Set by a web page that runs on the current generation of the reactive core. */
+  var kestro_new_reactivity: boolean | undefined;
 }
 
 export {};

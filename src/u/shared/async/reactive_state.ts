@@ -1,0 +1,1 @@
+export * from './reactive_state_new';

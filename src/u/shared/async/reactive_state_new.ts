@@ -1,0 +1,45 @@
+/** Joins a source to a subscriber that reads it, as a member of both their chains. */
+export interface Link {
+  readonly dep: Source;
+  readonly sub: Subscriber;
+  nextDep: Link | null;
+  prevSub: Link | null;
+  nextSub: Link | null;
+}
+
+export interface Source {
+  subs: Link | null;
+  subsTail: Link | null;
+  /** Asked by a subscriber that checks its sources before it decides to run again. */
+  updateIfNecessary(): void;
+}
+
+/** 1: check your sources; 2: the value of a computation changed; 3: a plain source changed. */
+export type InvalidationLevel = 1 | 2 | 3;
+
+export interface Subscriber {
+  deps: Link | null;
+  /** During a run the last link that it confirmed, afterwards the last link of the chain. */
+  depsTail: Link | null;
+  recomputing: boolean;
+  _invalidate(level: InvalidationLevel, stack?: unknown): void;
+}
+
+/**
+ * In which computation every reactive operation runs. Whoever sets one of the first two fields
+ * puts the old value back when it ends, by an exception too.
+ */
+export const ReactiveGlobalState: {
+  CurrentAutoRun: Subscriber | null;
+  /** While it is set, a read of a value that is still loading adds its key here and goes on. */
+  CurrentNotReadyCatcher: unknown[] | null;
+  /** The last request to the platform's servers got no answer. */
+  server_connection_problems: boolean;
+  /** Runs the function so that all re-runs it causes land in one flush of the effect queue. */
+  batch: <T>(fn: () => T) => T;
+} = {
+  CurrentAutoRun: null,
+  CurrentNotReadyCatcher: null,
+  server_connection_problems: false,
+  batch: (fn) => fn(),
+};
