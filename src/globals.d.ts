@@ -6,6 +6,8 @@ declare global {
   var kestro_bundle_name: string | undefined;
   /** Set by a web page that runs on the current generation of the reactive core. */
   var kestro_new_reactivity: boolean | undefined;
+  /** Browser tests only: what the stand-ins of `platform/` do, by the name of the operation. */
+  var device_answers: Record<string, (...args: never[]) => unknown> | undefined;
 }
 
 export {};

@@ -1,5 +1,10 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
+import { app_data_routes } from './app_data.ts';
+import { certificate } from './certificate.ts';
+import { device_routes } from './devices.ts';
+import { file_routes } from './files.ts';
 import { page } from './page.ts';
 
 /** Answers one address of the app's server. `path` is the part that a trailing `*` stands for. */
@@ -10,14 +15,22 @@ export type Routes = Record<string, Handler>;
 
 export interface RunningServer {
   url: string;
+  /** Of a server with HTTPS: what a client has to trust. */
+  certificate?: string;
   close(): Promise<void>;
 }
 
 /** Starts a server with a world of its own: nothing is shared between two of them. */
-export async function startServer({ port = 0, host = '127.0.0.1' } = {}): Promise<RunningServer> {
-  const routes: Routes = {};
+export async function startServer({
+  port = 0,
+  host = '127.0.0.1',
+  https = false,
+} = {}): Promise<RunningServer> {
+  const routes: Routes = { ...app_data_routes(), ...file_routes(), ...device_routes() };
 
-  const server = createServer((incoming, outgoing) => {
+  const identity = https ? await certificate(host) : undefined;
+  const listen = identity ? createSecureServer.bind(null, identity) : createServer;
+  const server = listen((incoming: IncomingMessage, outgoing: ServerResponse) => {
     answer(routes, incoming)
       .catch((error: unknown) =>
         Response.json(
@@ -34,7 +47,8 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}): Promis
   });
 
   return {
-    url: `http://${host}:${(server.address() as AddressInfo).port}`,
+    url: `${https ? 'https' : 'http'}://${host}:${(server.address() as AddressInfo).port}`,
+    certificate: identity?.cert,
     async close() {
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
@@ -63,7 +77,8 @@ async function answer(routes: Routes, incoming: IncomingMessage): Promise<Respon
 async function toRequest(incoming: IncomingMessage): Promise<Request> {
   const chunks: Buffer[] = [];
   for await (const chunk of incoming) chunks.push(chunk);
-  return new Request(new URL(incoming.url ?? '/', `http://${incoming.headers.host}`), {
+  const scheme = 'encrypted' in incoming.socket ? 'https' : 'http';
+  return new Request(new URL(incoming.url ?? '/', `${scheme}://${incoming.headers.host}`), {
     method: incoming.method,
     headers: Object.entries(incoming.headers).flatMap(([name, value]) =>
       [value ?? []].flat().map((one): [string, string] => [name, one]),

@@ -1,0 +1,1 @@
+export { canOpenURL, openSettings, openURL } from 'expo-linking';

@@ -1,0 +1,7 @@
+export {
+  addPushTokenListener,
+  getDevicePushTokenAsync,
+  getPermissionsAsync as getNotificationPermissionsAsync,
+  requestPermissionsAsync as requestNotificationPermissionsAsync,
+  setNotificationHandler,
+} from 'expo-notifications';

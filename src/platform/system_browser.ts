@@ -1,0 +1,2 @@
+export { AuthRequest } from 'expo-auth-session';
+export { maybeCompleteAuthSession } from 'expo-web-browser';
