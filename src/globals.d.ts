@@ -1,5 +1,29 @@
+import type { ajax } from './mobile/ajax';
+
 /** Values that the runtime, its host or the page publish in the global scope. */
 declare global {
+  /** Requests over HTTP, where web pages have their document query. */
+  var $: { ajax: typeof ajax };
+  /** The store of the device, behind one function. */
+  var local_storage_fallback: (
+    operation: 'set' | 'get' | 'remove' | 'allKeys',
+    key?: string,
+    value?: string,
+  ) => unknown;
+  var input_mask_formatter: {
+    format(text: string, mask: string): string;
+    isValid(text: string, mask: string): boolean;
+  };
+  /** Set by tests in a browser to work offline as a phone does. */
+  var offline_support_in_browser: boolean | undefined;
+  /** React Native's hook for errors that nobody caught. */
+  var ErrorUtils:
+    | {
+        getGlobalHandler(): (error: unknown, is_fatal?: boolean) => void;
+        setGlobalHandler(handler: (error: unknown, is_fatal?: boolean) => void): void;
+      }
+    | undefined;
+
   /** Set by the prelude: this is the phone's runtime, whatever else the scope offers. */
   var isNativeRuntime: boolean | undefined;
   /** Set by a web page that loads one of the web bundles. */
@@ -9,5 +33,3 @@ declare global {
   /** Browser tests only: what the stand-ins of `platform/` do, by the name of the operation. */
   var device_answers: Record<string, (...args: never[]) => unknown> | undefined;
 }
-
-export {};

@@ -2,10 +2,13 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { app_data_routes } from './app_data.ts';
+import { bug_routes } from './bug.ts';
 import { certificate } from './certificate.ts';
 import { device_routes } from './devices.ts';
 import { file_routes } from './files.ts';
+import { misbehaviour } from './misbehaviour.ts';
 import { page } from './page.ts';
+import { user_routes } from './user.ts';
 
 /** Answers one address of the app's server. `path` is the part that a trailing `*` stands for. */
 export type Handler = (request: Request, path: string) => Response | Promise<Response>;
@@ -20,18 +23,39 @@ export interface RunningServer {
   close(): Promise<void>;
 }
 
+export interface ServerOptions {
+  port?: number;
+  host?: string;
+  https?: boolean;
+  /** Told of every request, with the reply that is about to be sent. */
+  watch?: (request: Request, response: Response) => void;
+}
+
 /** Starts a server with a world of its own: nothing is shared between two of them. */
-export async function startServer({
-  port = 0,
-  host = '127.0.0.1',
-  https = false,
-} = {}): Promise<RunningServer> {
-  const routes: Routes = { ...app_data_routes(), ...file_routes(), ...device_routes() };
+export async function startServer(options: ServerOptions = {}): Promise<RunningServer> {
+  const { port = 0, host = '127.0.0.1', https = false, watch } = options;
+  const ordered = misbehaviour();
+  const routes: Routes = {
+    ...ordered.routes,
+    ...app_data_routes(),
+    ...bug_routes,
+    ...device_routes(),
+    ...file_routes(),
+    ...user_routes({}),
+  };
+
+  const handle = async (incoming: IncomingMessage) => {
+    const request = await toRequest(incoming);
+    const path = new URL(request.url).pathname.replace(/^\/version-[^/]+/, '');
+    const response = await ordered.answer(path, () => answer(routes, request, path));
+    watch?.(request, response);
+    return response;
+  };
 
   const identity = https ? await certificate(host) : undefined;
   const listen = identity ? createSecureServer.bind(null, identity) : createServer;
   const server = listen((incoming: IncomingMessage, outgoing: ServerResponse) => {
-    answer(routes, incoming)
+    handle(incoming)
       .catch((error: unknown) =>
         Response.json(
           { error_class: 'UnexpectedError', message: String(error), args: {} },
@@ -56,9 +80,7 @@ export async function startServer({
   };
 }
 
-async function answer(routes: Routes, incoming: IncomingMessage): Promise<Response> {
-  const request = await toRequest(incoming);
-  const { pathname } = new URL(request.url);
+async function answer(routes: Routes, request: Request, pathname: string): Promise<Response> {
   const key = `${request.method} ${pathname}`;
   const exact = Object.hasOwn(routes, key) ? routes[key] : undefined;
   if (exact) return exact(request, '');

@@ -1,3 +1,4 @@
+import './prelude';
 import { AppRegistry } from 'react-native';
 import { App } from './App';
 import { setup } from './setup';

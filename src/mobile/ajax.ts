@@ -1,0 +1,86 @@
+/** What is read of a request's options. Callers shared with web pages pass more. */
+export interface AjaxOptions {
+  url?: string;
+  type?: string;
+  contentType?: string | false;
+  /** A content type among them replaces the option above. */
+  headers?: Record<string, string>;
+  /** Copied onto the platform's request before it is sent. */
+  xhrFields?: {
+    withCredentials?: boolean;
+    onprogress?: ((event: ProgressEvent) => void) | null;
+  };
+  /** "text" gives the reply as it stands; it is read as JSON otherwise. */
+  dataType?: string;
+  data?: XMLHttpRequestBodyInit | null;
+  [ignored: string]: unknown;
+}
+
+type OnDone = (value: unknown, status: number, request: AjaxRequest) => void;
+type OnFail = (request: AjaxRequest, status: number, error_text: string) => void;
+
+/** The platform's request. Callbacks may be added at any time; each runs once, in order. */
+export interface AjaxRequest extends XMLHttpRequest {
+  done(callback: OnDone): AjaxRequest;
+  fail(callback: OnFail): AjaxRequest;
+}
+
+type Outcome = { value: unknown } | { error_text?: string };
+
+export function ajax(url: string, options?: AjaxOptions): AjaxRequest;
+export function ajax(options: AjaxOptions): AjaxRequest;
+export function ajax(first: string | AjaxOptions, second: AjaxOptions = {}): AjaxRequest {
+  const options = typeof first === 'string' ? second : first;
+  const url = typeof first === 'string' ? first : (first.url ?? '');
+
+  const request = new XMLHttpRequest() as AjaxRequest;
+  const outcome = new Promise<Outcome>((resolve) => {
+    // Comes after a reply as after a network failure and an abort.
+    request.addEventListener('loadend', () => resolve(read(request, options.dataType)));
+  });
+  request.done = (callback) => {
+    after(outcome, (end) => {
+      if ('value' in end) callback(end.value, request.status, request);
+    });
+    return request;
+  };
+  request.fail = (callback) => {
+    after(outcome, (end) => {
+      if (!('value' in end))
+        callback(request, request.status, end.error_text ?? request.statusText);
+    });
+    return request;
+  };
+
+  request.open(options.type ?? 'GET', url, true);
+  Object.assign(request, options.xhrFields);
+  const headers = new Headers(options.headers);
+  if (options.contentType && !headers.has('Content-Type')) {
+    headers.set('Content-Type', options.contentType);
+  }
+  headers.forEach((value, name) => {
+    request.setRequestHeader(name, value);
+  });
+  request.send(options.data || null);
+  return request;
+}
+
+function read(request: XMLHttpRequest, dataType?: string): Outcome {
+  const succeeded = (request.status >= 200 && request.status < 300) || request.status === 304;
+  if (!succeeded) return {};
+  if (dataType === 'text') return { value: request.responseText };
+  try {
+    return { value: JSON.parse(request.responseText) };
+  } catch {
+    return { error_text: 'Parse error' };
+  }
+}
+
+/** A published app tells nobody of a failure inside a promise, so a callback's is thrown outside. */
+function after(outcome: Promise<Outcome>, callback: (end: Outcome) => void): void {
+  outcome.then(callback).catch((error) => {
+    setTimeout(() => {
+      throw error;
+    });
+  });
+}

@@ -1,0 +1,31 @@
+import { afterEach, expect, test, vi } from 'vitest';
+
+afterEach(() => {
+  vi.resetModules();
+  vi.doUnmock('react-native');
+});
+
+test('a host without the module, or with an older one, is left alone', async () => {
+  for (const module of [undefined, { addListener() {}, removeListeners() {} }]) {
+    vi.resetModules();
+    vi.doMock('react-native', async (original) => ({
+      ...(await original<object>()),
+      NativeModules: { KestroModule: module },
+    }));
+    const host = await import('./native_host');
+    host.ownerError('text');
+    host.loadInnerApp({});
+    host.addEventListener('ExitedInnerApp', () => {})();
+    await expect(host.setGoogleMapsKey('key')).resolves.toBeUndefined();
+  }
+});
+
+test('the execution environment is set once', async () => {
+  const { getEnvironment, setEnvironment } = await import('./environment');
+  expect(getEnvironment).toThrow('Environment not set');
+  setEnvironment({ executionEnvironment: 'prod' });
+  expect(() => setEnvironment({ executionEnvironment: 'local' })).toThrow(
+    'Setting environment twice',
+  );
+  expect(getEnvironment()).toEqual({ executionEnvironment: 'prod' });
+});

@@ -1,0 +1,84 @@
+import { type ClientRequest, type IncomingMessage, STATUS_CODES, request as send } from 'node:http';
+
+/**
+ * The browser's request object over Node's HTTP, as far as the runtime uses it. Its own members are
+ * hard-private: the runtime adds members to each request.
+ */
+export class NodeXMLHttpRequest extends EventTarget {
+  status = 0;
+  statusText = '';
+  responseText = '';
+  withCredentials = false;
+  onprogress: ((event: Event) => void) | null = null;
+
+  #method = 'GET';
+  #url = '';
+  #headers: Record<string, string> = {};
+  #request?: ClientRequest;
+  #reply?: IncomingMessage;
+  #ended = false;
+
+  open(method: string, url: string): void {
+    this.#method = method.toUpperCase();
+    this.#url = url;
+  }
+
+  setRequestHeader(name: string, value: string): void {
+    this.#headers[name] = value;
+  }
+
+  getResponseHeader(name: string): string | null {
+    return [this.#reply?.headers[name.toLowerCase()] ?? []].flat().join(', ') || null;
+  }
+
+  getAllResponseHeaders(): string {
+    const headers = Object.entries(this.#reply?.headers ?? {});
+    return headers.map(([name, value]) => `${name}: ${value}\r\n`).join('');
+  }
+
+  send(body?: string | null): void {
+    const headers = body
+      ? { ...this.#headers, 'Content-Length': Buffer.byteLength(body) }
+      : this.#headers;
+    this.#request = send(this.#url, { method: this.#method, headers }, (reply) =>
+      this.#receive(reply),
+    );
+    this.#request.on('error', () => this.#fail('error'));
+    this.#request.end(body ?? undefined);
+  }
+
+  abort(): void {
+    if (!this.#request) return;
+    this.#fail('abort');
+    this.#request.destroy();
+  }
+
+  #receive(reply: IncomingMessage): void {
+    this.#reply = reply;
+    this.status = reply.statusCode ?? 0;
+    this.statusText = reply.statusMessage ?? STATUS_CODES[this.status] ?? '';
+    reply.setEncoding('utf8');
+    reply.on('data', (text: string) => {
+      this.responseText += text;
+      this.onprogress?.(new Event('progress'));
+    });
+    reply.on('error', () => this.#fail('error'));
+    reply.on('end', () => this.#end('load'));
+  }
+
+  #fail(event: string): void {
+    if (this.#ended) return;
+    this.status = 0;
+    this.statusText = '';
+    this.responseText = '';
+    this.#reply = undefined;
+    this.#end(event);
+  }
+
+  #end(event: string): void {
+    if (this.#ended) return;
+    this.#ended = true;
+    this.dispatchEvent(new Event(event));
+    this.dispatchEvent(new Event('loadend'));
+  }
+}
