@@ -1,0 +1,93 @@
+import type { AuthorValue } from '@/lang/types';
+import { UnexpectedError } from '@/u/shared/errors';
+
+type Dynamic = Record<string, AuthorValue>;
+type Source<T> = T | null | undefined;
+
+/** A JSON text may hold "__proto__": as any other key, it must end up as a member. */
+function put(target: Dynamic, key: string, value: unknown): void {
+  if (key === '__proto__') {
+    Object.defineProperty(target, key, {
+      value,
+      configurable: true,
+      enumerable: true,
+      writable: true,
+    });
+  } else target[key] = value;
+}
+
+/**
+ * Copies the members of up to four sources onto the target and returns it. Later sources win; null
+ * is copied and absent is not; nested values are shared.
+ */
+export function extend<T extends object, A, B, C, D>(
+  target: T,
+  s1?: Source<A>,
+  s2?: Source<B>,
+  s3?: Source<C>,
+  s4?: Source<D>,
+  ...more: unknown[]
+): T & A & B & C & D {
+  if (more[0] != null) {
+    console.log(more[0]);
+    throw new UnexpectedError('k_object.extend using more than 4 args!!!!');
+  }
+  copy_members(target, s1);
+  copy_members(target, s2);
+  copy_members(target, s3);
+  copy_members(target, s4);
+  return target as T & A & B & C & D;
+}
+
+function copy_members(target: Dynamic, source: AuthorValue): void {
+  if (source == null) return;
+  for (const key of Object.keys(source)) {
+    const value = source[key];
+    if (value !== undefined) put(target, key, value);
+  }
+}
+
+/**
+ * Merges the sources into the destination, all the way down, and returns it. Records and lists that
+ * the destination holds are filled in; nothing of a source is shared. Only data is copied: an
+ * object without members, such as a date, arrives as an empty record.
+ */
+export function deep_copy<T extends object>(
+  destination: T,
+  ...sources: unknown[]
+): T & AuthorValue {
+  if (destination == null) {
+    throw new UnexpectedError('Trying to dc onto mising value', { dest: destination });
+  }
+  for (const source of sources) merge(destination, source);
+  return destination;
+}
+
+function merge(destination: Dynamic, source: AuthorValue): void {
+  if (Array.isArray(destination) && !Array.isArray(source)) {
+    throw new UnexpectedError('can only extend an array with another array');
+  }
+  if (source == null) return;
+  for (const key of Object.keys(source)) {
+    const value = source[key];
+    if (value === undefined) continue;
+    if (typeof value !== 'object' || value === null) {
+      put(destination, key, value);
+      continue;
+    }
+    // Own members only: "constructor" would otherwise find, and fill in, the class itself.
+    const held = Object.hasOwn(destination, key) ? destination[key] : undefined;
+    if (typeof held === 'object' && held !== null) merge(held, value);
+    else put(destination, key, copy(value));
+  }
+}
+
+function copy(value: AuthorValue): AuthorValue {
+  const made: AuthorValue = Array.isArray(value) ? [] : {};
+  for (const key of Object.keys(value)) {
+    const member = value[key];
+    if (member === undefined) continue;
+    put(made, key, typeof member === 'object' && member !== null ? copy(member) : member);
+  }
+  return made;
+}
