@@ -2,7 +2,7 @@ import type { AuthorValue } from '@/lang/types';
 import { UnexpectedError } from '@/u/shared/errors';
 
 type Dynamic = Record<string, AuthorValue>;
-type Source<T> = T | null | undefined;
+type Given<S> = [NonNullable<S>] extends [never] ? unknown : NonNullable<S>;
 
 /** A JSON text may hold "__proto__": as any other key, it must end up as a member. */
 function put(target: Dynamic, key: string, value: unknown): void {
@@ -22,12 +22,12 @@ function put(target: Dynamic, key: string, value: unknown): void {
  */
 export function extend<T extends object, A, B, C, D>(
   target: T,
-  s1?: Source<A>,
-  s2?: Source<B>,
-  s3?: Source<C>,
-  s4?: Source<D>,
+  s1?: A,
+  s2?: B,
+  s3?: C,
+  s4?: D,
   ...more: unknown[]
-): T & A & B & C & D {
+): T & Given<A> & Given<B> & Given<C> & Given<D> {
   if (more[0] != null) {
     console.log(more[0]);
     throw new UnexpectedError('k_object.extend using more than 4 args!!!!');
@@ -36,7 +36,7 @@ export function extend<T extends object, A, B, C, D>(
   copy_members(target, s2);
   copy_members(target, s3);
   copy_members(target, s4);
-  return target as T & A & B & C & D;
+  return target as T & Given<A> & Given<B> & Given<C> & Given<D>;
 }
 
 function copy_members(target: Dynamic, source: AuthorValue): void {
