@@ -82,16 +82,22 @@ export interface FrozenState {
 
 /** Each context-bound value has a twin, suffix `_ktype`, that gives the id of its data type. */
 export interface DataSources {
-  current_user?: () => AuthorValue;
-  page_data?: (name: string) => AuthorValue;
-  page_data_ktype?: (name: string) => string;
-  current_page_item?: () => AuthorValue;
-  current_page_item_ktype?: () => string | null | undefined;
-  injected_value?: () => AuthorValue;
-  injected_value_ktype?: () => string;
-  get_wf_param?: (...args: AuthorValue[]) => AuthorValue;
-  [name: string]: ((...args: AuthorValue[]) => AuthorValue) | string | undefined;
+  current_user?: DataSource;
+  page_data?: DataSource;
+  page_data_ktype?: DataSource<string>;
+  current_page_item?: DataSource;
+  current_page_item_ktype?: DataSource<string | null | undefined>;
+  injected_value?: DataSource;
+  injected_value_ktype?: DataSource<string>;
+  get_wf_param?: DataSource;
+  [name: string]: DataSource | undefined;
 }
+
+/** Gets the evaluated properties of the expression that asks, by field name. */
+export type DataSource<T = AuthorValue> = (
+  properties?: Record<string, AuthorValue>,
+  context?: EvalContext,
+) => T;
 
 /** What every evaluation is passed. A workflow run and other callers add members of their own. */
 export interface EvalContext {
@@ -117,7 +123,7 @@ export interface EvalContext {
 export interface MessageSpec {
   description: string | ((this: Message, node?: AuthorValue, options?: AuthorValue) => string);
   section?: string;
-  ret_ktype: string | ((this: Message, raw: StoredJSON) => string);
+  ret_ktype: string | KtypeObject | ((this: Message, raw: StoredJSON) => string | KtypeObject);
   /** The type of the argument; none when the message takes no argument. */
   arg_ktype?: string | null;
   fn?: (
@@ -151,14 +157,15 @@ export interface ExportOptions {
   custom_use_primary_field?: boolean;
   option_show_if_deleted?: boolean;
   get_primary_field?: (ktype_id: string) => string | undefined;
-  visited_field_types?: Record<string, boolean>;
+  /** The types already expanded on the way down: a primary field may lead back to its own type. */
+  visited_field_types?: Set<string>;
 }
 
 /** The definition of one data type. An absent flag counts as false. */
 export interface KtypePlugin {
   name?: string;
   get_message_names(): string[];
-  get_message(name: string): MessageSpec | undefined;
+  get_message(name: string): MessageSpec | null | undefined;
   display(): string | null;
   /** Null where values of the type are not shown as text; so for the next two. */
   runmode_display?: ((value: AuthorValue, context?: EvalContext) => AuthorValue) | null;
@@ -184,6 +191,9 @@ export interface KtypePlugin {
   inner?(): KtypeObject;
   custom_type?(): AuthorValue;
   option_set?(): AuthorValue;
+  is_option_set?: boolean;
+  /** The row type of a grouped list. */
+  is_aggregate?: boolean;
   extract?(item: AuthorValue): AuthorValue;
   notify?(value: AuthorValue, call: AuthorValue): void;
   notify_server_action?(result: AuthorValue, call: AuthorValue): void;
@@ -197,8 +207,8 @@ export type KtypeBuilder = (() => KtypePlugin) & { dont_list?: boolean };
 /** A namespace of type ids: `get` takes what follows the prefix. */
 export interface KtypeProvider {
   get(rest: string): KtypePlugin | null | undefined;
-  list(): string[];
-  display: string | (() => string);
+  list(): string[] | undefined;
+  display(): string;
 }
 
 /** What `get` of `lang/ktypes` gives for an id. */
@@ -239,6 +249,8 @@ export interface KtypeObject {
 
 /** One operator or field of the data type that owns it. */
 export interface Message {
+  /** Absent for a name that the type lacks. */
+  readonly spec: MessageSpec | undefined;
   name(): string;
   description(node?: AuthorValue, options?: AuthorValue): string;
   ret_ktype(raw?: StoredJSON): KtypeObject;
