@@ -1,3 +1,5 @@
+import { inspect } from './inspect';
+
 export type ErrorData = Record<string, unknown>;
 
 /** What all errors of the system share. Tell them apart with `instanceof`, never by name. */
@@ -49,3 +51,15 @@ export class ExpectedError extends KestroError {}
 export class Unauthorized extends KestroError {}
 export class UnauthorizedEmployee extends KestroError {}
 export class DeprecatedVersionError extends KestroError {}
+
+/**
+ * A member of the family comes back as the very same object, so that what a catcher adds to it is
+ * seen by all who hold it. Anything else that was thrown gets an error that stands for it.
+ */
+export function ensure_kestro_error(thrown: unknown): KestroError {
+  if (thrown instanceof KestroError) return thrown;
+  if (!(thrown instanceof Error)) return new UnexpectedError(inspect(thrown));
+  const error = new UnexpectedError(thrown.message);
+  error.stack = thrown.stack;
+  return error;
+}
