@@ -28,6 +28,8 @@ declare global {
   var isNativeRuntime: boolean | undefined;
   /** Set by a web page that loads one of the web bundles. */
   var kestro_bundle_name: string | undefined;
+  /** Set by the editor's page. */
+  var current_user_is_admin: boolean | undefined;
   /** Set by a web page that runs on the current generation of the reactive core. */
   var kestro_new_reactivity: boolean | undefined;
   /** Browser tests only: what the stand-ins of `platform/` do, by the name of the operation. */

@@ -1,0 +1,1 @@
+export * from './k_async_new';
