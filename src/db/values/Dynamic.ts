@@ -1,0 +1,2 @@
+/** Tells database values from all others. */
+export class Dynamic {}
