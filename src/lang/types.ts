@@ -215,7 +215,8 @@ export interface KtypeProvider {
 export interface KtypeObject {
   readonly _id: string;
   readonly plugin: KtypePlugin;
-  readonly is_missing: boolean;
+  /** True for an id that names no type. */
+  is_missing(): boolean;
   id(): string;
   display(): string | null;
   display_for_issue(): string;
@@ -239,6 +240,7 @@ export interface KtypeObject {
   custom_type(): AuthorValue;
   option_set(): AuthorValue;
   is_list(): boolean;
+  is_range(): boolean;
   inner(): KtypeObject | null;
   inner_including_ranges(): KtypeObject | null;
   matches(pattern: string | KtypeObject | ((type: KtypeObject) => boolean)): boolean;
