@@ -1,29 +1,9 @@
-import type { KestroError } from './u/shared/errors';
+import type { Level } from '@/constants/log_levels';
+import type { KestroError } from '@/u/shared/errors';
+import { enter, type LogData } from '@/u/shared/log_queue';
 
-export type Level = 'debug' | 'verbose' | 'info' | 'warn' | 'error' | 'fatal';
-export type LogData = Record<string, unknown>;
-
-export interface LogBackend {
-  log(level: Level, message: string | undefined, data: LogData): void;
-}
-
-type Entry = Parameters<LogBackend['log']>;
-
-let backend: LogBackend | undefined;
-let waiting: Entry[] = [];
-
-/** Installs the backend and hands it what was logged before. */
-export function register_logger(installed: LogBackend): void {
-  backend = installed;
-  const entries = waiting;
-  waiting = [];
-  for (const entry of entries) backend.log(...entry);
-}
-
-function enter(...entry: Entry): void {
-  if (backend) backend.log(...entry);
-  else waiting.push(entry);
-}
+export { LEVEL_SEVERITY, type Level } from '@/constants/log_levels';
+export { type LogBackend, type LogData, register_logger } from '@/u/shared/log_queue';
 
 function at(level: Level, tags?: LogData) {
   return (subject: string | KestroError, data: LogData = {}): void => {
