@@ -2,6 +2,8 @@
 export interface LibObject {
   appname(): string;
   app_version(): string;
+  /** The device's time zone by name. */
+  current_timezone(): string;
 }
 
 let installed: LibObject | undefined;
