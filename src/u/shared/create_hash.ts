@@ -1,0 +1,17 @@
+import { md5 } from 'js-md5';
+
+/** An MD5 hasher, whatever algorithm and encodings its callers name. */
+export function create_hash(_algorithm?: string) {
+  const hasher = md5.create();
+  return {
+    /** Appends the text's UTF-8 bytes. */
+    update(text: string, _encoding?: string): void {
+      // Half of a surrogate pair has no bytes of its own; the server writes the same character.
+      hasher.update(text.replace(/[\ud800-\udfff]/gu, '\ufffd'));
+    },
+    /** 32 lower-case hexadecimal digits. Ask once. */
+    digest(_encoding?: string): string {
+      return hasher.hex();
+    },
+  };
+}

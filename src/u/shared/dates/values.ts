@@ -1,0 +1,45 @@
+import moment from 'moment-timezone';
+import Lib from '@/lib';
+import { read_date_text } from './read_text';
+
+/** The date library, with its zones. */
+export const require_date_library = () => moment;
+
+/** The current time in milliseconds. */
+export const timestamp = () => Date.now();
+
+/**
+ * Reads a date, a number of milliseconds or a text. A text without an offset of its own is read in
+ * the time zone. Null for whatever holds no date.
+ */
+export function mk_date(value: unknown, time_zone?: string | null): Date | null {
+  if (value instanceof Date) return valid_date(value);
+  if (typeof value === 'number') return valid_date(new Date(value));
+  if (typeof value !== 'string') return null;
+  if (String(Number(value)) === value) return valid_date(new Date(Number(value)));
+  const read = read_date_text(value);
+  if (!read) return null;
+  if (read.offset === undefined) return valid_date(in_zone(read.fields, time_zone).toDate());
+  return valid_date(moment.utc(read.fields).subtract(read.offset, 'minutes').toDate());
+}
+
+/** The same instant, seen in the time zone: the device's when none is given. */
+export function to_zoned_date(
+  date: Date | number | null | undefined,
+  time_zone?: string | null,
+): moment.Moment {
+  return in_zone(date ?? Number.NaN, time_zone);
+}
+
+export function valid_date(date: Date): Date | null {
+  return Number.isNaN(date.getTime()) ? null : date;
+}
+
+/**
+ * Takes an instant, or the fields that a clock in the zone shows. The result speaks English: plugin
+ * code may have set another language for all dates.
+ */
+export function in_zone(input: Date | number | number[], time_zone?: string | null): moment.Moment {
+  const zone = moment.tz.zone(time_zone ?? '') ?? moment.tz.zone(Lib()?.current_timezone() ?? '');
+  return (zone ? moment.tz(input, zone.name) : moment(input)).locale('en');
+}
