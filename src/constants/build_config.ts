@@ -58,3 +58,77 @@ export const build_config = {
   use_analytics: true,
   use_cloudflare: true,
 };
+
+/** The platform's own apps, by what they are for. */
+export const platform_apps = {
+  main: 'vantor',
+  main_twin: 'vantor-twin',
+  templates: [
+    'template-blank',
+    'template-blog',
+    'template-booking',
+    'template-directory',
+    'template-forum',
+    'template-inventory',
+    'template-market',
+    'template-portfolio',
+    'template-tasks',
+  ],
+  demo: 'demo-app',
+  tour: 'tour-app',
+  hard_coded: [
+    'index-apps',
+    'index-plugins',
+    'index-templates',
+    'template-error',
+    'template-reset',
+  ],
+  device_test: 'device-test',
+  editor_tests: 'test-editor',
+  run_mode_tests: 'test-run',
+  unchecked_tests: ['test-issues', 'test-plugins', 'test-undo'],
+  checked_tests: [
+    'test-run-data',
+    'test-run-elements',
+    'test-run-expressions',
+    'test-run-mobile',
+    'test-run-workflows',
+  ],
+  blocked: [
+    'blocked-1',
+    'blocked-2',
+    'blocked-3',
+    'blocked-4',
+    'blocked-5',
+    'blocked-6',
+    'blocked-7',
+  ],
+  functional_test_key: 'k7q2m9x4w1tz',
+  functional_test_words: ['backup', 'restore'],
+};
+
+/** What the plugin marketplace of this build knows by id. */
+export const plugin_marketplace = {
+  team_member_ids: ['1500000000000x100000000000000001', '1500000000000x100000000000000002'],
+  documentation_template: 'https://kestro.example/plugin-documentation-template',
+  /** Each is offered at its first version. */
+  builtin_plugins: [
+    'builtin-barcode',
+    'builtin-calendar',
+    'builtin-chart',
+    'builtin-chat',
+    'builtin-clock',
+    'builtin-colour-picker',
+    'builtin-countdown',
+    'builtin-editor',
+    'builtin-gallery',
+    'builtin-map-search',
+    'builtin-payments',
+    'builtin-progress',
+    'builtin-rating',
+    'builtin-signature',
+    'builtin-slider',
+  ],
+  obfuscator_seed: 1,
+  obfuscation_mark: '6b657374726f',
+};
