@@ -34,4 +34,6 @@ declare global {
   var kestro_new_reactivity: boolean | undefined;
   /** Browser tests only: what the stand-ins of `platform/` do, by the name of the operation. */
   var device_answers: Record<string, (...args: never[]) => unknown> | undefined;
+  /** Indexes over the app that its server made: by the JSON text of function name and arguments. */
+  var kestro_run_derived: Record<string, unknown> | undefined;
 }

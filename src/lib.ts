@@ -1,9 +1,13 @@
+import type { get as derived } from './mobile/services/derived';
+
 /** The running app's services. Whoever provides a member adds it here, by `import type`. */
 export interface LibObject {
   appname(): string;
   app_version(): string;
   /** The device's time zone by name. */
   current_timezone(): string;
+  /** An index over the whole app that its server made. */
+  derived: typeof derived;
 }
 
 let installed: LibObject | undefined;
