@@ -1,3 +1,4 @@
+import type { Locale } from './lib/locale';
 import type { get as derived } from './mobile/services/derived';
 
 /** The running app's services. Whoever provides a member adds it here, by `import type`. */
@@ -8,6 +9,10 @@ export interface LibObject {
   current_timezone(): string;
   /** An index over the whole app that its server made. */
   derived: typeof derived;
+  /** Of the app's language. */
+  locale(): Locale;
+  /** Of the device's language, where the platform tells it. */
+  browser_locale(): Locale | undefined;
 }
 
 let installed: LibObject | undefined;
