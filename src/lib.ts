@@ -1,3 +1,4 @@
+import type { DB } from './db/db';
 import type { Locale } from './lib/locale';
 import type { get as derived } from './mobile/services/derived';
 
@@ -7,6 +8,8 @@ export interface LibObject {
   app_version(): string;
   /** The device's time zone by name. */
   current_timezone(): string;
+  /** The app's data. */
+  db_instance(appname?: string, app_version?: string): DB;
   /** An index over the whole app that its server made. */
   derived: typeof derived;
   /** Of the app's language. */

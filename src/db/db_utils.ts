@@ -1,0 +1,60 @@
+import { get } from '@/lang/ktypes';
+import type { AuthorValue } from '@/lang/types';
+import { UnexpectedError } from '@/u/shared/errors';
+import { json_stringify } from '@/u/shared/k_object';
+import type { DB } from './db';
+import { dehydrate_tree, from_json, is_json_class, rehydrate, rehydrate_tree } from './hydrate';
+import { DYNAMIC, STATIC_LIST, STATIC_OBJECT } from './values/class_names';
+import * as value_registry from './values/value_registry';
+
+/** Without a type, what has a position and no id is an address. */
+export function _is_geographic_object(value: AuthorValue, ktype_id?: string | null): boolean {
+  if (ktype_id) return ktype_id === 'geographic_address';
+  return !!value?.lat && !!value.lng && !value._id;
+}
+
+/** A stored item as a value. */
+export function _static_get(item: AuthorValue, db: DB, ktype_id?: string | null): AuthorValue {
+  if (value_registry.is(item, DYNAMIC) || item instanceof Date || item?.is_db_proxy) return item;
+  const type = ktype_id ? get(ktype_id) : undefined;
+  if (type?.is_range()) return type.cast(rehydrate(db, item));
+  if (Array.isArray(item)) {
+    const item_type = type?.inner_including_ranges()?.id() ?? ktype_id;
+    return value_registry.create(STATIC_LIST, rehydrate_tree(db, item), db, item_type);
+  }
+  if (typeof item === 'object' && item !== null) {
+    if (_is_geographic_object(item, ktype_id)) return item;
+    if (is_json_class(item)) return from_json(db, item);
+    return value_registry.create(STATIC_OBJECT, item, db, ktype_id);
+  }
+  const value = rehydrate(db, item);
+  return type ? type.cast(value) : value;
+}
+
+/** Values in stored form: things by their ids, others dehydrated. */
+export function array_to_ids(ktype_id: string, values: AuthorValue[]): AuthorValue[] {
+  const of_things = !!get(ktype_id).custom_type();
+  return values.map(of_things ? (value) => to_id(value, ktype_id) : dehydrate_tree);
+}
+
+function to_id(value: AuthorValue, ktype_id: string): string | null {
+  if (value === null || value === undefined) return null;
+  if (typeof value._id === 'function') return value._id();
+  throw new UnexpectedError('_id isnt function', {
+    ktype_id,
+    object_type: typeof value,
+    obj_data: json_stringify(value, null, true),
+  });
+}
+
+/** The address a user signed up with, else that of the first outside account that has one. */
+export function email_getter(thing: AuthorValue): string | null {
+  const own = thing.child('authentication.email.email').get();
+  if (own) return own;
+  const accounts = thing.child('authentication').raw() ?? {};
+  for (const name of Object.keys(accounts)) {
+    const email = accounts[name]?.email;
+    if (email !== null && email !== undefined) return email;
+  }
+  return null;
+}
