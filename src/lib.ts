@@ -1,9 +1,14 @@
 import type { DB } from './db/db';
+import type { AuthorValue } from './lang/types';
 import type { Locale } from './lib/locale';
 import type { get as derived } from './mobile/services/derived';
 
 /** The running app's services. Whoever provides a member adds it here, by `import type`. */
 export interface LibObject {
+  /** A translated system text. */
+  get_text(section: string, key: string, language?: string): AuthorValue;
+  /** Secrets that outside services were called with. Made by the first that has one. */
+  bad_values_in_logs?: string[];
   appname(): string;
   app_version(): string;
   /** The device's time zone by name. */

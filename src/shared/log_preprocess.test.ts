@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest';
+import * as logs from './log_preprocess';
+
+const { preprocess } = logs;
+const numbers = (count: number) => Array.from({ length: count }, (_, index) => index);
+
+test('long lists are cut, and cut lists stay as they are', () => {
+  const cut = preprocess(numbers(250));
+  expect(cut).toEqual([...numbers(100), 'Truncated list of 250 to 100 items']);
+  expect(preprocess(cut)).toEqual(cut);
+  expect(preprocess(numbers(100))).toEqual(numbers(100));
+});
+
+test('large records are cut', () => {
+  const record = (count: number) => Object.fromEntries(numbers(count).map((n) => [`k${n}`, n]));
+  expect(preprocess(record(100))).toEqual(record(100));
+  expect(preprocess({ inner: record(150) })).toEqual({
+    inner: { ...record(100), truncation_message: 'Truncated object of 150 to 100 items' },
+  });
+});
+
+test('long texts are cut after their secrets are masked', () => {
+  expect(preprocess('x'.repeat(10000))).toBe('x'.repeat(10000));
+  expect(preprocess('x'.repeat(10001))).toBe(`${'x'.repeat(10000)} [truncated, was 10001]`);
+  const body = JSON.stringify({ padding: 'x'.repeat(9970), password: 'correct horse battery' });
+  expect(preprocess(body)).not.toContain('correct');
+  const straddling = `${'x'.repeat(9990)}correct horse battery`;
+  expect(preprocess(straddling, ['correct horse battery'])).not.toContain('correct');
+});
+
+test.each([
+  [{ token: 'abc' }, { token: '***' }],
+  [{ token: 'abcdefghijk' }, { token: '***********' }],
+  [{ token: 'abcdefghijkl' }, { token: 'ab*****kl' }],
+  [{ Authorization: 'Bearer 0123456789' }, { Authorization: 'Be*****89' }],
+  [{ ssn: 123456789 }, { ssn: '*********' }],
+  [{ list: [{ account: { iban: 'DE001234' } }] }, { list: [{ account: '{"*****"}' }] }],
+  [
+    { password: null, other: null },
+    { password: null, other: undefined },
+  ],
+  [{ body: '{"a":[{"password":"hunter2"}]}' }, { body: '{"a":[{"password":"*******"}]}' }],
+  [
+    { body: '{"inner":"{\\"Token\\":\\"abc\\"}"}' },
+    { body: '{"inner":"{\\"Token\\":\\"***\\"}"}' },
+  ],
+  [
+    { headers_string: 'date: today\r\nSet-Cookie: a=1; Secure\r\ncookie: b\r\nage: 1' },
+    { headers_string: 'date: today\r\nage: 1' },
+  ],
+])('%j leaves as %j', (data, expected) => {
+  expect(preprocess(data)).toEqual(expected);
+});
+
+test('bad values are masked wherever they stand, also where a text writes them as JSON', () => {
+  const secrets = ['$&-secret-"quoted"', 'abc'];
+  expect(preprocess(`${secrets[0]} abc and abc`, secrets)).toBe('$&*****d" *** and ***');
+  expect(preprocess(JSON.stringify({ a: secrets[0] }), secrets)).toBe('{"a":"$&*****d\\""}');
+});
+
+test('what JSON can not write is refused, with a rendering that shows no secret', () => {
+  expect(() => preprocess({ size: 5n, password: 'hunter2' })).toThrow(
+    expect.objectContaining({
+      message: 'could not sanitize message not JSON stringifyable',
+      args: { message: '{"size":"5n","password":"*******"}' },
+    }),
+  );
+});
+
+test('data that contains itself comes to an end', () => {
+  const nodes: Array<{ neighbours?: unknown }> = Array.from({ length: 40 }, () => ({}));
+  for (const node of nodes) node.neighbours = [...nodes];
+  const text = JSON.stringify(preprocess(nodes));
+  expect(text).toContain('contains itself');
+  expect(text).toContain('left out');
+});
+
+test('levels compare only with levels', () => {
+  expect(logs.level_gte('error', 'warn')).toBe(true);
+  expect(logs.level_gte('info', 'info')).toBe(true);
+  expect(logs.level_gte('debug', 'verbose')).toBe(false);
+  expect(logs.level_gte('constructor', 'debug')).toBe(false);
+  expect(logs.level_gte('fatal', undefined)).toBe(false);
+});
+
+test('the secrets of a workflow request', () => {
+  const call = (...secure_list: string[]) => ({ client_state: { other_data: { secure_list } } });
+  const body = { calls: [call('a', 'b'), {}, null, call('c')], password: 'word' };
+  expect(logs.extract_bad_values(body)).toEqual(['a', 'b', 'c', 'word']);
+  expect(logs.extract_bad_values({ calls: 'none', password: 'abc' })).toEqual([]);
+});
