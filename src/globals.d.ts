@@ -16,13 +16,16 @@ declare global {
   };
   /** Set by tests in a browser to work offline as a phone does. */
   var offline_support_in_browser: boolean | undefined;
-  /** React Native's hook for errors that nobody caught. */
-  var ErrorUtils:
-    | {
-        getGlobalHandler(): (error: unknown, is_fatal?: boolean) => void;
-        setGlobalHandler(handler: (error: unknown, is_fatal?: boolean) => void): void;
-      }
-    | undefined;
+  /** Id of the signed-in user, as the server last reported it. */
+  var kestro_session_uid: string | undefined;
+  /** The temporary database that a test app runs on. */
+  var native_temp_db: string | undefined;
+  /** Set by a web page, to tell one visit of it from the next. */
+  var kestro_page_load_id: string | undefined;
+  /** The page that a web page shows, whatever its address says. */
+  var kestro_page_name: string | undefined;
+  /** Present in a page that an app shows in a web view. */
+  var ReactNativeWebView: { postMessage(message: string): void } | undefined;
 
   /** Set by the prelude: this is the phone's runtime, whatever else the scope offers. */
   var isNativeRuntime: boolean | undefined;

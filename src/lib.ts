@@ -1,7 +1,22 @@
 import type { DB } from './db/db';
 import type { AuthorValue } from './lang/types';
 import type { Locale } from './lib/locale';
+import type { Location } from './locations';
 import type { get as derived } from './mobile/services/derived';
+
+/** What the rest of the runtime asks of the workflow engine. */
+export interface WorkflowEngine {
+  initialize(): void;
+  /** The server runs a revision that this runtime can't speak to. */
+  bad_revision: boolean;
+  /** While true, a web page is left without a warning. */
+  about_to_change_page: boolean;
+  /** Shows problems to the app's owner, beside the running web page. */
+  debugger?: {
+    reportError(problem: Record<string, unknown>): void;
+    getRequestSize(url: string): void;
+  };
+}
 
 /** The running app's services. Whoever provides a member adds it here, by `import type`. */
 export interface LibObject {
@@ -11,6 +26,12 @@ export interface LibObject {
   bad_values_in_logs?: string[];
   appname(): string;
   app_version(): string;
+  /** The app's address and the road to its server. */
+  location: Location & {
+    post(uri: string, data?: unknown, cb?: (error: unknown) => void): unknown;
+  };
+  workflow: WorkflowEngine;
+  current_user(): { _id(): string };
   /** The device's time zone by name. */
   current_timezone(): string;
   /** The app's data. */

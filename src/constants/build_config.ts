@@ -20,7 +20,7 @@ export const build_config = {
   private_version_prefix: 'p_',
   /** One search update in so many is timed. */
   search_update_metrics_sample_rate: 10000,
-  PROD_DOMAINS: { main: 'kestro.example', old: 'kestro-old.example' },
+  PROD_DOMAINS: { main: 'kestro.example', old: 'kestro.test' },
   apps_domain: 'kestroapps.example',
   cdn_host: 'cdn.kestro.example',
   image_optimization_service: 'images.kestro.example',

@@ -58,3 +58,14 @@ export function email_getter(thing: AuthorValue): string | null {
   }
   return null;
 }
+
+/**
+ * Which temporary database an app uses: the value names it outright, or as an app's name, ":" and
+ * the database that this one app uses.
+ */
+export function get_temp_db(value: string | null | undefined, appname: string): string | undefined {
+  if (!value) return undefined;
+  const colon = value.indexOf(':');
+  if (colon < 0) return value;
+  return value.slice(0, colon) === appname ? value.slice(colon + 1) : undefined;
+}

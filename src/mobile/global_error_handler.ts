@@ -1,0 +1,21 @@
+import { log } from '@/logger';
+import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { ownerError } from './native_host';
+
+/** Where the platform offers a hook for errors that nobody caught, logs and hands them on. */
+export function install_global_error_handler(): void {
+  if (typeof ErrorUtils === 'undefined') return;
+  const end_runtime = ErrorUtils.getGlobalHandler();
+
+  ErrorUtils.setGlobalHandler((thrown: unknown, is_fatal = false) => {
+    const error = ensure_kestro_error(thrown);
+    log(error);
+    if (error instanceof OwnerError) {
+      ownerError(error.message, is_fatal);
+    } else if (is_fatal) {
+      const fatal = new UnexpectedError('Fatal mobile error', { error });
+      log(fatal);
+      end_runtime(fatal, is_fatal);
+    }
+  });
+}

@@ -1,0 +1,42 @@
+/** An address taken apart. What it lacks is absent, so that a relative address is one too. */
+export interface UrlParts {
+  /** With its ":". */
+  protocol?: string;
+  /** Without the port. */
+  hostname?: string;
+  port?: string;
+  pathname?: string;
+  query?: Record<string, string>;
+  /** Without its "#". */
+  hash?: string;
+}
+
+const PARTS =
+  /^([a-z][a-z\d+.-]*:)?(?:\/\/(?:[^/?#@]*@)?(\[[^\]]*\]|[^/?#:]*)(?::(\d*))?)?([^?#]*)(?:\?([^#]*))?(?:#(.*))?$/is;
+
+export function parse_url(address: string): UrlParts {
+  const [, protocol, hostname, port, pathname, query, hash] = PARTS.exec(address) ?? [];
+  return {
+    protocol: protocol?.toLowerCase(),
+    hostname: hostname?.toLowerCase(),
+    port: port || undefined,
+    pathname: pathname || undefined,
+    query: parse_query(query),
+    hash,
+  };
+}
+
+/** Has no prototype, since the names come from outside. Of two equal names the last counts. */
+export function parse_query(text = ''): Record<string, string> {
+  const query: Record<string, string> = Object.create(null);
+  for (const [name, value] of new URLSearchParams(text)) query[name] = value;
+  return query;
+}
+
+export type QueryFields = Record<string, string | number | boolean | null | undefined>;
+
+export function format_query(query: QueryFields): string {
+  return Object.entries(query)
+    .map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(value ?? '')}`)
+    .join('&');
+}
