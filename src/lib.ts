@@ -3,6 +3,7 @@ import type { AuthorValue } from './lang/types';
 import type { Locale } from './lib/locale';
 import type { Location } from './locations';
 import type { get as derived } from './mobile/services/derived';
+import { UnexpectedError } from './u/shared/errors';
 
 /** What the rest of the runtime asks of the workflow engine. */
 export interface WorkflowEngine {
@@ -55,7 +56,7 @@ export function Lib(): LibObject | undefined {
 export default Lib;
 
 export function or_throw(): LibObject {
-  if (!seen) throw new Error('No lib object is installed');
+  if (!seen) throw new UnexpectedError('No lib object is installed');
   return seen;
 }
 
