@@ -1,4 +1,5 @@
 import type { ajax } from './mobile/ajax';
+import type * as module_registry from './shared/safe_require';
 
 /** Values that the runtime, its host or the page publish in the global scope. */
 declare global {
@@ -26,6 +27,11 @@ declare global {
   var kestro_page_name: string | undefined;
   /** Present in a page that an app shows in a web view. */
   var ReactNativeWebView: { postMessage(message: string): void } | undefined;
+
+  /** Modules that a page or the host adds, by short name. */
+  var optional_modules: Record<string, unknown> | undefined;
+  /** For plugin code: the runtime's own modules by source path. */
+  var safe_require: typeof module_registry;
 
   /** Set by the prelude: this is the phone's runtime, whatever else the scope offers. */
   var isNativeRuntime: boolean | undefined;

@@ -3,6 +3,7 @@ import type { AuthorValue } from './lang/types';
 import type { Locale } from './lib/locale';
 import type { Location } from './locations';
 import type { get as derived } from './mobile/services/derived';
+import type { DefinitionKind, load_plugin } from './services/shared/plugin_loader';
 import { UnexpectedError } from './u/shared/errors';
 
 /** What the rest of the runtime asks of the workflow engine. */
@@ -25,6 +26,8 @@ export interface LibObject {
   get_text(section: string, key: string, language?: string): AuthorValue;
   /** Secrets that outside services were called with. Made by the first that has one. */
   bad_values_in_logs?: string[];
+  /** The running app's definition. */
+  app(appname?: string, app_version?: string): AuthorValue;
   appname(): string;
   app_version(): string;
   /** The app's address and the road to its server. */
@@ -35,6 +38,9 @@ export interface LibObject {
   current_user(): { _id(): string };
   /** The device's time zone by name. */
   current_timezone(): string;
+  load_plugin: typeof load_plugin;
+  /** What the name of a definition begins with, by kind: "Element:". */
+  plugin_prefixes: Record<DefinitionKind, string>;
   /** The app's data. */
   db_instance(appname?: string, app_version?: string): DB;
   /** An index over the whole app that its server made. */

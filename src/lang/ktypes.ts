@@ -1,3 +1,4 @@
+import { MISSING_PLUGIN } from '@/constants/missing_plugin';
 import { plugins, providers } from '@/core/core_ktypes/registry';
 import { UnexpectedError } from '@/u/shared/errors';
 import { is_list, kestro_null, list_element_type } from './ktype_ids';
@@ -34,9 +35,8 @@ export function get(id: string | KtypeObject | null | undefined): KtypeObject {
   return new Ktype(id, provider.get(id.slice(dot + 1)));
 }
 
-/** Callers that tolerate unknown names recognise the error by the beginning of its message. */
 function not_found(id: string): never {
-  throw new UnexpectedError(`could not find plugin ${id}`, { ktype_id: id });
+  throw new UnexpectedError(`${MISSING_PLUGIN} ${id}`, { ktype_id: id });
 }
 
 /** All simple types, or all types of a namespace. */

@@ -1,0 +1,14 @@
+import { get_plugin_and_type } from '@/lang/plugin_names';
+import type { AuthorValue } from '@/lang/types';
+import { get_plugin } from '@/services/shared/plugin_getter';
+
+/** The built-in element types by name. */
+export const registered_elements: Record<string, AuthorValue> = {};
+
+/** The definition of an element type, a plugin's included. Reusable elements have none here. */
+export function get_element_object(type: string, refresh = false): AuthorValue {
+  if (type === 'CustomElement') return undefined;
+  if (Object.hasOwn(registered_elements, type)) return registered_elements[type];
+  const [plugin_id] = get_plugin_and_type(type);
+  return plugin_id ? get_plugin(plugin_id)?.get_element(type, refresh) : undefined;
+}

@@ -1,0 +1,40 @@
+import { get } from '@/lang/ktypes';
+import type { AuthorValue } from '@/lang/types';
+import { or_throw } from '@/lib';
+
+/** The wrapper of an installed plugin. */
+export type PluginService = AuthorValue;
+
+type Getter = (
+  plugin_id: string | null,
+  version: string | undefined,
+  libraries: Record<string, unknown>,
+) => PluginService | undefined;
+
+let getter: Getter | undefined;
+let packages: Record<string, unknown> = {};
+
+/** `libraries` are the packages that plugin code may use. */
+export function initialize(plugin_getter: Getter, libraries: Record<string, unknown>): void {
+  getter = plugin_getter;
+  packages = libraries;
+}
+
+/** Nothing when no plugin of the id is installed. */
+export function get_plugin(plugin_id: string | null, version?: string): PluginService | undefined {
+  return getter?.(plugin_id, version, packages);
+}
+
+/** An entry is missing where the app names a plugin that is not installed. */
+export function get_app_plugins(): Array<PluginService | undefined> {
+  return or_throw()
+    .app()
+    .list_plugins()
+    .map((plugin_id: string) => get_plugin(plugin_id));
+}
+
+/** Whether plugin code may read this of a value. */
+export function can_use_message(ktype_id: string, name: string): boolean {
+  const message = get(ktype_id).get_message(name);
+  return !!message.is_lookup() || message.public_for_plugins();
+}

@@ -1,0 +1,86 @@
+import { MISSING_PLUGIN } from '@/constants/missing_plugin';
+import { get_plugin_and_type } from '@/lang/plugin_names';
+import type { AuthorValue } from '@/lang/types';
+import { safe_require } from '@/shared/safe_require';
+import { UnexpectedError } from '@/u/shared/errors';
+import { get_plugin } from './plugin_getter';
+
+/** Definitions are fetched by a prefix word, ":" and their name: "Element:Button". */
+export const type_to_prefix = {
+  element: 'Element',
+  event: 'Event',
+  action: 'Action',
+  ktype: 'Ktype',
+  datasource: 'Datasource',
+  module: 'Module',
+} as const;
+
+export type DefinitionKind = keyof typeof type_to_prefix;
+type Tables = Partial<Record<DefinitionKind, Record<string, AuthorValue>>>;
+
+const kinds = new Map(
+  Object.entries(type_to_prefix).map(([kind, prefix]) => [
+    prefix as string,
+    kind as DefinitionKind,
+  ]),
+);
+
+let tables: Tables = {};
+let definitions: Map<string, AuthorValue> | undefined;
+
+/** Only the first call counts. The tables stay in use: what enters them later is found too. */
+export function inject_dependencies(injected: Tables): void {
+  if (definitions) return;
+  tables = injected;
+  definitions = new Map();
+  for (const [kind, table] of Object.entries(injected)) {
+    const prefix = type_to_prefix[kind as DefinitionKind];
+    for (const [name, definition] of Object.entries(table)) {
+      definitions.set(`${prefix}:${name}`, definition);
+    }
+  }
+}
+
+/** `extra` is for the plugin that is asked for an element. */
+export function load_plugin(name: string, optional = false, extra?: unknown): AuthorValue {
+  if (!definitions) {
+    throw new UnexpectedError('Loading a plugin before the loader was initialized');
+  }
+  if (name.startsWith('Module:')) {
+    return safe_require(`./optional/${name.slice('Module:'.length)}`);
+  }
+  const definition =
+    definitions.get(name) ?? from_live_table(name, definitions) ?? from_plugin(name, extra);
+  if (!definition) {
+    if (optional) return null;
+    throw new UnexpectedError(`${MISSING_PLUGIN} ${name}`);
+  }
+  // Reusable elements read here what they are built on.
+  definition.plugin_retrieved_name = name;
+  return definition;
+}
+
+function from_live_table(name: string, known: Map<string, AuthorValue>): AuthorValue {
+  const [prefix, rest] = split_prefix(name);
+  const kind = kinds.get(prefix);
+  const table = kind && tables[kind];
+  if (!table || !Object.hasOwn(table, rest)) return undefined;
+  known.set(name, table[rest]);
+  return table[rest];
+}
+
+/** Plugins bring elements, actions and events. They keep their own cache. */
+function from_plugin(name: string, extra: unknown): AuthorValue {
+  const [prefix, type_name] = split_prefix(name);
+  const [plugin_id, type] = get_plugin_and_type(type_name);
+  const plugin = () => get_plugin(plugin_id);
+  if (prefix === 'Element' && type) return plugin()?.get_element(type_name, extra);
+  if (prefix === 'Action' && type) return plugin()?.get_action(type_name);
+  if (prefix === 'Event' && type_name) return plugin()?.get_event(type_name);
+  return undefined;
+}
+
+function split_prefix(name: string): [prefix: string, rest: string] {
+  const cut = name.indexOf(':');
+  return cut < 0 ? ['', name] : [name.slice(0, cut), name.slice(cut + 1)];
+}

@@ -1,0 +1,41 @@
+import type { AuthorValue } from '@/lang/types';
+import { or_throw } from '@/lib';
+import { add_to_registry, type Service, type ServiceClass } from './add_to_registry';
+
+type Listener = (name: string, service: Service) => void;
+
+const services = new Map<string, Service>();
+/** A name registered twice stands here twice. */
+const registrations: string[] = [];
+const listeners: Listener[] = [];
+
+/** Default values of the app settings that hold a service's keys: "maps_api_key". */
+export const defaults_for_plugins_settings: Record<string, AuthorValue> = {};
+
+/** Registers a plugin that the platform builds in. */
+export function register_plugin(name: string, { cls }: { cls: ServiceClass }): void {
+  add_to_registry(name, cls, services);
+  registrations.push(name);
+  const service = services.get(name) as Service;
+  for (const [key, descriptor] of Object.entries(service.keys ?? {})) {
+    if (descriptor.default) defaults_for_plugins_settings[`${name}_${key}`] = descriptor.default;
+  }
+  for (const listener of listeners) listener(name, service);
+}
+
+/** Tells the listener of every registration, past ones first. */
+export function on_plugin_registration(listener: Listener): void {
+  listeners.push(listener);
+  for (const name of registrations) listener(name, services.get(name) as Service);
+}
+
+export function get_hardcoded_plugin(name: string | null | undefined): Service | undefined {
+  return services.get(name ?? '');
+}
+
+/** The built-in plugins of the app: those whose version is simply "on". */
+export function get_app_hardcoded_plugins(): Array<Service | undefined> {
+  return Object.entries(or_throw().app().get_plugin_versions())
+    .filter(([, version]) => version === true)
+    .map(([plugin_id]) => get_hardcoded_plugin(plugin_id));
+}

@@ -1,0 +1,24 @@
+import type { AuthorValue } from '@/lang/types';
+
+const modules = new Map<string, AuthorValue>();
+
+/** Offers a module to code that is loaded at run time, by its source path. */
+export function safe_register(path: string, module: AuthorValue): void {
+  modules.set(path, module);
+}
+
+/** Optional modules ("./optional/" and a name) may also come from the page or the host. */
+export function safe_require(path: string): AuthorValue {
+  if (modules.has(path)) return modules.get(path);
+  const pieces = path.split('/');
+  if (pieces[1] !== 'optional') throw new Error(`could not find module: ${path}`);
+  const name = pieces.at(-1) as string;
+  const optional = globalThis.optional_modules;
+  if (!optional || !Object.hasOwn(optional, name)) {
+    throw new Error(`could not find optional module: ${path}`);
+  }
+  return optional[name];
+}
+
+// Plugin code finds the two here.
+globalThis.safe_require = { safe_require, safe_register };
