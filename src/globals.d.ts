@@ -37,6 +37,8 @@ declare global {
   var isNativeRuntime: boolean | undefined;
   /** Set by a web page that loads one of the web bundles. */
   var kestro_bundle_name: string | undefined;
+  /** Set by the editor's page for people who work on the platform. */
+  var is_team: boolean | undefined;
   /** Set by the editor's page. */
   var current_user_is_admin: boolean | undefined;
   /** Set by a web page that runs on the current generation of the reactive core. */

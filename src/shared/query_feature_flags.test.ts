@@ -1,0 +1,52 @@
+import { expect, test, vi } from 'vitest';
+import { get_issues_off_status } from '@/editor/issues_off';
+import { type LibObject, set_global_lib } from '@/lib';
+import {
+  changelogFlag,
+  circleCIEnv,
+  jenkinsBuildsEnabled,
+  pushNotificationsEnabled,
+} from './query_feature_flags';
+
+// Where a window exists, the code runs on a phone or in a page.
+vi.hoisted(() => vi.stubGlobal('window', {}));
+
+function open_page(query: Record<string, string>, features: string[] = [], has_mobile_app = true) {
+  set_global_lib({
+    appname: () => 'demo-app',
+    location: { get_query: () => query },
+    app: () => ({
+      has_mobile_app: () => has_mobile_app,
+      has_feature_enabled: (name: string) => features.includes(name),
+    }),
+  } as unknown as LibObject);
+}
+
+test('a switch is on for the exact text "true" only', () => {
+  for (const [text, answer] of Object.entries({ true: true, TRUE: false, 1: false })) {
+    open_page({ jenkins: text });
+    expect(jenkinsBuildsEnabled()).toBe(answer);
+  }
+  open_page({ jenkins: 'true' }, [], false);
+  expect([jenkinsBuildsEnabled(), pushNotificationsEnabled()]).toEqual([false, false]);
+});
+
+test('the changelog is also an experimental feature of the app', () => {
+  open_page({}, ['vc_changelog']);
+  expect(changelogFlag()).toBe(true);
+});
+
+test('the build environment is for the team', () => {
+  open_page({ circleci_env: 'x' });
+  expect(circleCIEnv()).toBeUndefined();
+  globalThis.is_team = true;
+  expect(circleCIEnv()).toBe('x');
+});
+
+test('the issue checker obeys the address, then the app', () => {
+  const off = ['yes', 'true', 'no', 'false', 'maybe'].map((issues_off) => {
+    open_page({ issues_off });
+    return get_issues_off_status();
+  });
+  expect(off).toEqual([true, true, false, false, true]);
+});
