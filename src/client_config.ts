@@ -15,7 +15,10 @@ interface DeploymentConfig {
   stay_on_editor_load_errors?: boolean;
   ask_main_cluster_for_app_permissions?: boolean;
   run_mode_ids?: boolean;
-  /** Private settings by app name and path that stand in for those of the app's definition. */
+  /** The platform's key at its mail service. */
+  shared_sendgrid_key?: string;
+  /** Settings by app name and path that stand in for those of the app's definition. */
+  public_app_settings_override?: Record<string, Record<string, unknown>>;
   private_app_settings_override?: Record<string, Record<string, unknown>>;
 }
 

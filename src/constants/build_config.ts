@@ -24,7 +24,7 @@ export const build_config = {
   apps_domain: 'kestroapps.example',
   cdn_host: 'cdn.kestro.example',
   image_optimization_service: 'images.kestro.example',
-  user_file_url: 'storage.kestro.example/user-files',
+  user_file_url: 'storage.kestro.example/user-files/',
   user_file_cdn: 'files.kestro.example/',
   user_file_bucket: 'user-files',
   notifier_host: 'notifier.kestro.example',
