@@ -4,6 +4,7 @@ import type { Locale } from './lib/locale';
 import type { Location } from './locations';
 import type { get as derived } from './mobile/services/derived';
 import type { DefinitionKind, load_plugin } from './services/shared/plugin_loader';
+import type { date_math } from './u/shared/dates';
 import { UnexpectedError } from './u/shared/errors';
 
 /** What the rest of the runtime asks of the workflow engine. */
@@ -20,19 +21,31 @@ export interface WorkflowEngine {
   };
 }
 
+export interface VersionBehaviour {
+  date_code: Record<keyof typeof date_math, (...args: AuthorValue[]) => AuthorValue>;
+  [key: string]: AuthorValue;
+}
+
 /** The running app's services. Whoever provides a member adds it here, by `import type`. */
 export interface LibObject {
   /** A translated system text. */
   get_text(section: string, key: string, language?: string): AuthorValue;
   /** Secrets that outside services were called with. Made by the first that has one. */
   bad_values_in_logs?: string[];
+  /** As the app's definition names languages: "en_us". */
+  app_language(): string;
   /** The running app's definition. */
   app(appname?: string, app_version?: string): AuthorValue;
+  /** What changed between runtime versions, as the app's version has it. */
+  rv(): VersionBehaviour;
+  kestro_version(): number;
+  /** The version of the plugin interface; absent on the phone. */
+  api_version?(): number;
   appname(): string;
   app_version(): string;
   /** The app's address and the road to its server. */
   location: Location & {
-    post(uri: string, data?: unknown, cb?: (error: unknown) => void): unknown;
+    post(uri: string, data?: unknown, cb?: (error: unknown, reply?: AuthorValue) => void): unknown;
   };
   workflow: WorkflowEngine;
   current_user(): { _id(): string };

@@ -8,6 +8,7 @@ import { device_routes } from './devices.ts';
 import { file_routes } from './files.ts';
 import { misbehaviour } from './misbehaviour.ts';
 import { page } from './page.ts';
+import { place_routes } from './places.ts';
 import { user_routes } from './user.ts';
 
 /** Answers one address of the app's server. `path` is the part that a trailing `*` stands for. */
@@ -41,6 +42,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...bug_routes,
     ...device_routes(),
     ...file_routes(),
+    ...place_routes(),
     ...user_routes({}),
   };
 

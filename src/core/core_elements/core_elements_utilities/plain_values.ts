@@ -1,0 +1,20 @@
+import { get } from '@/lang/ktypes';
+import type { AuthorValue, MessageSpec } from '@/lang/types';
+import { UnexpectedError } from '@/u/shared/errors';
+import { json_stringify } from '@/u/shared/k_object';
+
+/** For plain values of plugin code that a data type can't take. */
+export function generate_JS_to_kestro_error(expected: string, value: AuthorValue): never {
+  throw new UnexpectedError(
+    `Expected a ${expected}, but got a ${typeof value} (original data: ${json_stringify(value, null, true)})`,
+  );
+}
+
+export function get_json_encode_msg(ktype_id: string): MessageSpec {
+  return {
+    description: ':formatted as JSON-safe',
+    section: 'Other Operators',
+    ret_ktype: 'text',
+    fn: (value) => json_stringify(get(ktype_id).cast(value) ?? null),
+  };
+}

@@ -1,0 +1,105 @@
+import { generate_JS_to_kestro_error } from '@/core/core_elements/core_elements_utilities/plain_values';
+import { rehydrate_tree } from '@/db/hydrate';
+import { StaticObject } from '@/db/values/StaticObject';
+import { get } from '@/lang/ktypes';
+import type { AuthorValue, KtypePlugin, KtypeProvider, MessageSpec } from '@/lang/types';
+import { or_throw } from '@/lib';
+import { base64decode } from '@/u/client/buffer';
+import { UnexpectedError } from '@/u/shared/errors';
+
+type Fields = Map<string, [display: string, ktype_id: string]>;
+
+const is_record = (value: AuthorValue): boolean =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/**
+ * A structured value whose definition stands in the type's id, as Base64 of the JSON text of its
+ * caption and its fields. Rows of grouped lists and results of custom events are such values.
+ */
+function create_struct(encoded: string): KtypePlugin {
+  const id = `struct.${encoded}`;
+  const { caption, definition } = JSON.parse(base64decode(encoded));
+  if (!is_record(definition ?? {})) throw new UnexpectedError(`Bad struct val: ${encoded}`);
+  const fields: Fields = new Map(Object.entries(definition ?? {}));
+  const types = [...fields].map(([key, [display, ktype_id]]) => ({ key, display, ktype_id }));
+  const make = (data: AuthorValue, db?: AuthorValue) => new StaticObject(data, db, id);
+
+  return {
+    display: () => caption,
+    get_message_names: () => [...fields.keys()],
+    get_message: (name) => field_message(name, fields.get(name)),
+    equals: (a, b) =>
+      types.every(({ key, ktype_id }) =>
+        get(ktype_id).equals(a.child(key).get(), b.child(key).get()),
+      ),
+    get_sample: () =>
+      make(Object.fromEntries(types.map(({ key, ktype_id }) => [key, get(ktype_id).get_sample()]))),
+    get_kestro_null: () => null,
+    cast(value) {
+      if (!is_record(value)) return null;
+      if (typeof value.raw === 'function') {
+        return value.ktype_id === id ? value : make(value, value.db);
+      }
+      const data = plain_copy(value);
+      return data && make(data);
+    },
+    get_JS_object(value) {
+      const data = typeof value?.raw === 'function' ? value.raw() : null;
+      if (!is_record(data)) return null;
+      const db = or_throw().db_instance();
+      return Object.fromEntries(
+        types.map(({ key, display, ktype_id }) => [
+          display,
+          get(ktype_id).get_JS_object(rehydrate_tree(db, data[key])),
+        ]),
+      );
+    },
+    /** Plugin code names the fields by their keys here, though it is given them by their words. */
+    JS_to_kestro(value) {
+      if (value === null || value === undefined) return null;
+      if (!is_record(value)) return generate_JS_to_kestro_error(caption, value);
+      const convert = ([key, member]: [string, AuthorValue]) => {
+        const field = fields.get(key);
+        if (!field) throw new UnexpectedError(`the key ${key} is not part of the ktype definition`);
+        return [key, get(field[1]).JS_to_kestro(member)];
+      };
+      return make(Object.fromEntries(Object.entries(value).map(convert)));
+    },
+    storable: false,
+    bindable: true,
+    is_aggregate: caption === 'Grouping',
+  };
+}
+
+function field_message(name: string, field: [string, string] | undefined): MessageSpec {
+  const [display, ktype_id] = field ?? [`[Missing: ${name}]`, 'null'];
+  return {
+    description: `'s ${display}`,
+    section: 'Field Data',
+    ret_ktype: ktype_id,
+    is_lookup: true,
+  };
+}
+
+/** Nothing for a value that has no JSON text. */
+function plain_copy(value: AuthorValue): AuthorValue {
+  try {
+    return JSON.parse(JSON.stringify(value));
+  } catch {
+    return null;
+  }
+}
+
+/** An id always means the same type, and each use of a row's field asks for it. */
+const known = new Map<string, KtypePlugin>();
+
+const struct: KtypeProvider = {
+  get(encoded) {
+    const plugin = known.get(encoded) ?? create_struct(encoded);
+    known.set(encoded, plugin);
+    return plugin;
+  },
+  list: () => undefined,
+  display: () => 'struct',
+};
+export default struct;

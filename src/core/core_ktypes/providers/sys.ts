@@ -1,0 +1,152 @@
+import { COMPOSER_INPUT_TYPES } from '@/constants/composer';
+import {
+  bool_equals,
+  format_boolean_message,
+  format_boolean_number_message,
+  render_bool,
+  to_bool,
+} from '@/core/core_ktypes/utilities/boolean_utilities';
+import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
+import {
+  equals,
+  is_empty,
+  is_not_empty,
+  not_equals,
+} from '@/core/core_ktypes/utilities/common_messages';
+import { first_units, last_units } from '@/core/core_ktypes/utilities/cut_text';
+import { StaticObject } from '@/db/values/StaticObject';
+import type { AuthorValue, KtypePlugin, KtypeProvider, MessageSpec } from '@/lang/types';
+import { cast_to_string } from '@/u/shared/k_string';
+
+const json = (value: AuthorValue) => JSON.stringify(value);
+
+/** The error handed to the workflows that handle one. */
+const error = build_simple('error', {
+  display: () => 'Error',
+  runmode_display: (value) => value?.child('message').get(),
+  equals: () => false,
+  get_sample: () =>
+    new StaticObject({ code: 'SAMPLE', message: 'THIS IS A SAMPLE' }, null, 'sys.error'),
+  cast: (value) => value,
+  convert_to_kestro_instance: (value) => value,
+  storable: false,
+  bindable: false,
+  messages: {
+    code: error_field("'s code", 'code'),
+    message: error_field("'s message", 'message'),
+  },
+});
+
+function error_field(description: string, name: string): MessageSpec {
+  return {
+    description,
+    section: 'Data Fields',
+    ret_ktype: 'text',
+    fn: (value) => value?.child(name).get(),
+  };
+}
+
+const raw_json = build_simple('json', {
+  display: () => 'json',
+  runmode_display: json,
+  equals: (a, b) => json(a) === json(b),
+  get_sample: () => ({}),
+  cast: (value) => value,
+  storable: false,
+  bindable: false,
+  messages: {},
+});
+
+/** What comparisons and conditions give. */
+const bool = build_simple('bool', {
+  display: () => 'yes / no',
+  runmode_display: render_bool,
+  export_to_string: (value, options) =>
+    options?.booleans_yes_no ? render_bool(value) : (value ?? false),
+  equals: bool_equals,
+  get_sample: () => true,
+  cast: to_bool,
+  get_JS_object: (value) => to_bool(value) ?? false,
+  convert_to_kestro_instance: to_bool,
+  composer_input_type: COMPOSER_INPUT_TYPES.BOOLEAN,
+  synonyms: ['boolean'],
+  storable: false,
+  bindable: false,
+  messages: {
+    and_: {
+      ...connects(' and '),
+      can_shortcircuit_args: (value) => !to_bool(value),
+      fn: (value, arg) => {
+        const flag = to_bool(value);
+        return flag ? to_bool(arg) : flag;
+      },
+    },
+    or_: {
+      ...connects(' or '),
+      can_shortcircuit_args: (value) => !!to_bool(value),
+      fn: (value, arg) => to_bool(value) || to_bool(arg),
+    },
+    format_boolean: format_boolean_message,
+    format_boolean_number: format_boolean_number_message,
+  },
+});
+
+function connects(description: string): MessageSpec {
+  return { description, section: 'Operators', ret_ktype: 'sys.bool', arg_ktype: 'sys.bool' };
+}
+
+/** An identifier: the length of an id, its beginning and its end may be asked for. */
+const uid = build_simple('uid', {
+  display: () => 'unique identifier',
+  runmode_display: cast_to_string,
+  equals: (a, b) => a === b,
+  get_sample: () => 'asdf234sdz',
+  cast: cast_to_string,
+  composer_input_type: COMPOSER_INPUT_TYPES.TEXT,
+  synonyms: ['text'],
+  storable: false,
+  bindable: false,
+  messages: {
+    equals: equals('text'),
+    not_equals: not_equals('text'),
+    is_empty: is_empty(),
+    is_not_empty: is_not_empty(),
+    trimmed: of_text(':trimmed', (text) => text.trim()),
+    length: {
+      ...of_text(':number of characters', () => ''),
+      ret_ktype: 'number',
+      fn: (value) => cast_to_string(value).length,
+    },
+    truncated: { ...of_text('truncated to ', first_units), arg_ktype: 'number' },
+    truncated_right: { ...of_text('truncated from end to ', last_units), arg_ktype: 'number' },
+  },
+});
+
+function of_text(
+  description: string,
+  change: (text: string, arg: AuthorValue) => string,
+): MessageSpec {
+  return {
+    description,
+    section: 'Other Operators',
+    ret_ktype: 'text',
+    fn(value, arg) {
+      return typeof value === 'string' ? change(value, arg) : this.ret_ktype_null();
+    },
+  };
+}
+
+const types = new Map<string, KtypePlugin>([
+  ['error', error],
+  ['json', raw_json],
+  ['bool', bool],
+  ['uid', uid],
+]);
+
+/** The types of what expressions compute and nobody stores. */
+const sys: KtypeProvider = {
+  get: (name) => types.get(name),
+  list: () => [],
+  display: () => 'sys',
+};
+export default sys;

@@ -1,0 +1,125 @@
+import fc from 'fast-check';
+import { beforeAll, expect, test } from 'vitest';
+import { install_test_lib, type OperatorCase, operate } from '@/core/core_ktypes/test_lib';
+import { get } from '@/lang/ktypes';
+import type { AuthorValue } from '@/lang/types';
+import { Locale } from '@/lib/locale';
+
+beforeAll(() => {
+  install_test_lib();
+});
+
+const money = {
+  formatting_type: 'currency',
+  currency_symbol: 'dollar',
+  decimal_place: 2,
+  thousand_separator: 'Comma',
+};
+
+test.each<OperatorCase>([
+  ['plus', null, 5, 5],
+  ['minus', '5 kg', 2, 3],
+  ['divide', 1, 0, null],
+  ['power', 10, 400, null],
+  ['modulo', -7, 3, -1],
+  ['modulo', 7, 0, null],
+  ['equals', 0.1 + 0.2, 0.3, true],
+  ['equals', 0, 1e-300, false],
+  ['equals', null, null, true],
+  ['not_equals', null, 0, true],
+  ['greater_than', 5, null, true],
+  ['greater_than', 0.1 + 0.2, 0.3, false],
+  ['greater_or_equal_than', 0.3, 0.1 + 0.2, true],
+  ['less_than', 1, 2, true],
+  ['less_or_equal_than', 3, 2, false],
+  ['round', 2.5, 0, 3],
+  ['round', -2.5, 0, -2],
+  ['round', 1234, -2, 1200],
+  ['round', 5, 45, 5],
+  ['floor', null, null, 0],
+  ['ceil', 1.1, null, 2],
+  ['to_range', 5, 2, [2, 5]],
+  ['to_range', 5, null, []],
+  ['max', -5, null, 0],
+  ['min', -5, null, -5],
+  ['is_empty', 0, null, false],
+  ['format_number', -1234.5, money, '-$1,234.50'],
+  ['format_number', -1234.5, { ...money, negative_parenthese: true }, '$(1,234.50)'],
+  ['format_number', 1e6, { ...money, currency_symbol: 'CHF ' }, 'CHF 1,000,000.00'],
+  [
+    'format_number',
+    -0.125,
+    { formatting_type: 'percentage', negative_parenthese: true },
+    '(12.5%)',
+  ],
+  ['format_number', 1.045, { decimal_place: 2 }, '1.05'],
+  ['format_number', 1.005, { decimal_place: 2 }, '1.00'],
+  ['format_number', -0.125, { decimal_place: 2 }, '-0.12'],
+  ['format_number', 1234.5, { decimal_separator: ',', thousand_separator: 'Space' }, '1 234,5'],
+  ['format_number', 1.1e21, { decimal_place: 2 }, '1.1e+21'],
+  ['format_number', null, money, ''],
+  ['is_contained_by_list', 0.3, ['0.3', 7], true],
+])('%s of %j with %j', (operator, value, given, result) => {
+  expect(operate('number', operator, value, given)).toEqual(result);
+});
+
+test('an app of an older version keeps its rounding', () => {
+  install_test_lib({ kestro_version: () => 27 });
+  const write = (value: number) => operate('number', 'format_number', value, { decimal_place: 2 });
+  expect([1.045, 1.005, 0.125, -0.125].map(write)).toEqual(['1.04', '1.00', '0.13', '-0.13']);
+  expect(operate('number', 'format_number', 1, { decimal_place: 150 })).toHaveLength(102);
+  install_test_lib();
+});
+
+test.each([
+  [1e15, '1e+15'],
+  [0.1 + 0.2, '0,3'],
+  [1e-7, '1e-7'],
+  [null, ''],
+])('%j is shown as %j', (value, text) => {
+  expect(get('number').runmode_display(value)).toBe(text);
+});
+
+test('a number of up to fifteen digits reads back as it was shown', () => {
+  const locale = new Locale({ posix_code: 'fr_fr' });
+  const number = fc
+    .tuple(fc.integer({ min: -(10 ** 14), max: 10 ** 14 }), fc.integer({ min: 0, max: 6 }))
+    .map(([digits, places]) => Number(`${digits}e-${places}`))
+    .filter((value) => value === 0 || Math.abs(value) >= 1e-6);
+  fc.assert(
+    fc.property(number, (value) => {
+      expect(locale.parse_float(get('number').runmode_display(value))).toBe(value);
+    }),
+  );
+});
+
+test('plain values of plugin code', () => {
+  expect(get('number').JS_to_kestro('12abc')).toBe(12);
+  expect(() => get('number').JS_to_kestro('abc')).toThrow('Expected a number, but got a string');
+});
+
+test.each<[string, AuthorValue, AuthorValue]>([
+  ['cast', [30, 1], [1, 30]],
+  ['cast', [1, 'x'], []],
+  ['cast', null, []],
+  ['export_to_string', [], '[]'],
+  ['JS_to_kestro', [2, 1], [1, 2]],
+  ['JS_to_kestro', null, []],
+])('number range: %s of %j', (member, value, result) => {
+  const type = get('number_range') as unknown as Record<string, (value: AuthorValue) => unknown>;
+  expect(type[member]?.(value)).toEqual(result);
+});
+
+test.each<OperatorCase>([
+  ['equals', [1, 30], [30, 1], true],
+  ['start', [30, 1], null, 1],
+  ['range_contains_point', [1, 30], 30, true],
+  ['range_contains', [1, 30], [5, 31], false],
+  ['range_overlaps', [1, 30], [30, 31], true],
+  ['range_less_than', [1, 3], [4, 5], true],
+  ['range_greater_than_point', [1, 3], 1, false],
+  ['is_empty', [1, 'x'], null, true],
+  ['range_contains', [], [], false],
+])('number range: %s of %j with %j', (operator, value, given, result) => {
+  expect(operate('number_range', operator, value, given)).toEqual(result);
+});

@@ -1,0 +1,169 @@
+import { COMPOSER_INPUT_TYPES } from '@/constants/composer';
+import { legacy_currency_symbols } from '@/constants/currency';
+import { generate_JS_to_kestro_error } from '@/core/core_elements/core_elements_utilities/plain_values';
+import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
+import {
+  compares,
+  equals,
+  is_empty,
+  is_not_empty,
+  not_equals,
+} from '@/core/core_ktypes/utilities/common_messages';
+import { format_number_names } from '@/core/core_ktypes/utilities/numeric_format_utilities';
+import { cast_range } from '@/core/core_ktypes/utilities/range_utilities';
+import { separator_text } from '@/core/core_ktypes/utilities/stored_names';
+import type { AuthorValue, MessageSpec } from '@/lang/types';
+import { or_throw } from '@/lib';
+import { add_thousand_sep, to_num } from '@/u/shared/k_string';
+import { dec_to_string, num_equals } from '@/u/shared/numbers';
+
+type Properties = Record<string, AuthorValue>;
+
+/** An absent side counts as zero. */
+const number = (value: AuthorValue): number => to_num(value) ?? 0;
+
+/** In the notation of the app's language, without groups of digits. */
+function show(value: AuthorValue): string {
+  const known = to_num(value);
+  return known === null ? '' : or_throw().locale().format_decimal(known);
+}
+
+export default build_simple('number', {
+  display: () => 'number',
+  runmode_display: show,
+  equals: num_equals,
+  get_sample: () => 42,
+  cast: to_num,
+  get_JS_object: to_num,
+  JS_to_kestro(value) {
+    if (value === null || value === undefined) return null;
+    return to_num(value) ?? generate_JS_to_kestro_error('number', value);
+  },
+  convert_to_kestro_instance: to_num,
+  composer_input_type: COMPOSER_INPUT_TYPES.NUMBER,
+  can_sort: true,
+  storable: true,
+  bindable: false,
+  messages: {
+    format_number: {
+      description: (node) =>
+        `:formatted as${node ? ` ${format('1028.58', preview(node))}` : '...'}`,
+      ret_ktype: 'text',
+      spot_data: 'SlidableAtom',
+      field_names: format_number_names,
+      fn: (value, _arg, properties) => format(value, properties),
+    },
+    equals: equals('number', num_equals),
+    not_equals: not_equals('number', num_equals),
+    greater_than: orders(' > ', (a, b) => a > b, false),
+    greater_or_equal_than: orders(' ≥ ', (a, b) => a > b, true),
+    less_than: orders(' < ', (a, b) => a < b, false),
+    less_or_equal_than: orders(' ≤ ', (a, b) => a < b, true),
+    plus: computes(' + ', (a, b) => a + b),
+    minus: computes(' - ', (a, b) => a - b),
+    times: computes(' * ', (a, b) => a * b),
+    divide: computes(' / ', (a, b) => a / b),
+    power: computes(' ^ ', (a, b) => a ** b),
+    round: computes(' rounded to ', round),
+    floor: rounds(':floor ', Math.floor),
+    ceil: rounds(':ceiling ', Math.ceil),
+    to_range: {
+      description: '<- range ->',
+      section: 'Other Operators',
+      ret_ktype: 'number_range',
+      arg_ktype: 'number',
+      fn: (value, arg) => cast_range([value, arg], to_num, (end) => end),
+    },
+    max: computes(' <- max -> ', Math.max, 'Other Operators'),
+    min: computes(' <- min -> ', Math.min, 'Other Operators'),
+    modulo: computes(' <- modulo -> ', (a, b) => a % b, 'Other Operators'),
+    is_empty: is_empty('Other Operators'),
+    is_not_empty: is_not_empty('Other Operators'),
+  },
+});
+
+/** Numbers that differ by binary noise only are neither greater nor less. */
+function orders(
+  description: string,
+  test: (value: number, arg: number) => boolean,
+  when_equal: boolean,
+): MessageSpec {
+  return compares(description, 'number', (value, arg) =>
+    num_equals(value, arg) ? when_equal : test(number(value), number(arg)),
+  );
+}
+
+/** A result that is no finite number, as of a division by zero, is none. */
+function computes(
+  description: string,
+  compute: (value: number, arg: number) => number,
+  section = 'Operators',
+): MessageSpec {
+  return {
+    description,
+    section,
+    ret_ktype: 'number',
+    arg_ktype: 'number',
+    fn: (value, arg) => to_num(compute(number(value), number(arg))),
+  };
+}
+
+function rounds(description: string, round_it: (value: number) => number): MessageSpec {
+  return {
+    description,
+    section: 'Operators',
+    ret_ktype: 'number',
+    fn: (value) => round_it(number(value)),
+  };
+}
+
+const between = (low: number, value: number, high: number) => Math.min(Math.max(value, low), high);
+
+/** Halves go up, also below zero. Negative decimals round to tens and hundreds. */
+function round(value: number, decimals: number): number {
+  const factor = 10 ** Math.trunc(between(-30, decimals, 30));
+  return Math.round(between(-1e30, value, 1e30) * factor) / factor;
+}
+
+function format(value: AuthorValue, properties: Properties): string {
+  const known = to_num(value);
+  if (known === null) return '';
+  const { formatting_type, negative_parenthese, currency_symbol } = properties;
+  const shown = formatting_type === 'percentage' ? known * 100 : known;
+  const in_parentheses = !!negative_parenthese && shown < 0;
+
+  let text = write_digits(in_parentheses ? -shown : shown, properties);
+  if (formatting_type === 'percentage') text += '%';
+  if (in_parentheses) text = `(${text})`;
+  if (formatting_type !== 'currency' || !currency_symbol) return text;
+
+  const symbol = Object.hasOwn(legacy_currency_symbols, currency_symbol)
+    ? legacy_currency_symbols[currency_symbol]
+    : currency_symbol;
+  return shown < 0 && !in_parentheses ? `-${symbol}${text.replace('-', '')}` : symbol + text;
+}
+
+function write_digits(value: number, properties: Properties): string {
+  const { decimal_separator, thousand_separator } = properties;
+  const point = separator_text(decimal_separator ?? '.');
+  const [whole = '', ...fraction] = with_decimals(value, properties.decimal_place).split('.');
+  const grouped = thousand_separator
+    ? add_thousand_sep(whole, separator_text(thousand_separator))
+    : whole;
+  return [grouped, ...fraction].join(point);
+}
+
+function with_decimals(value: number, decimal_place: AuthorValue): string {
+  const decimals = to_num(decimal_place);
+  if (decimals === null) return dec_to_string(value);
+  const places = Math.trunc(between(0, decimals, 100));
+  // Until version 27 a number was cut by its binary value: 1.045 gave 1.04.
+  const rounded = or_throw().kestro_version() >= 28 ? round(value, places) : value;
+  return rounded.toFixed(places);
+}
+
+function preview(node: AuthorValue): Properties {
+  return Object.fromEntries(
+    Object.keys(format_number_names).map((name) => [name, node.property(name)?.get_static()]),
+  );
+}

@@ -1,0 +1,224 @@
+import { COMPOSER_INPUT_TYPES } from '@/constants/composer';
+import {
+  generate_JS_to_kestro_error,
+  get_json_encode_msg,
+} from '@/core/core_elements/core_elements_utilities/plain_values';
+import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
+import {
+  chosen,
+  compares,
+  equals,
+  is_blank,
+  is_empty,
+  is_not_empty,
+  not_equals,
+  only_server_knows,
+} from '@/core/core_ktypes/utilities/common_messages';
+import { first_units, last_units } from '@/core/core_ktypes/utilities/cut_text';
+import { format_name, format_text } from '@/core/core_ktypes/utilities/text_formats';
+import { find_matches, replace_matches } from '@/core/core_ktypes/utilities/text_patterns';
+import { get } from '@/lang/ktypes';
+import type { AuthorValue, MessageSpec } from '@/lang/types';
+import { or_throw } from '@/lib';
+import {
+  cast_to_string,
+  is_email,
+  remove_invalid_from_num,
+  toTitleCase,
+} from '@/u/shared/k_string';
+
+type Properties = Record<string, AuthorValue>;
+
+const is_text = (value: AuthorValue): value is string => typeof value === 'string';
+const is_filled = (value: AuthorValue): value is string => is_text(value) && value !== '';
+const contains = (value: AuthorValue, part: AuthorValue) =>
+  is_text(value) && value.includes(cast_to_string(part));
+const list_of = (texts: readonly string[]) =>
+  or_throw()
+    .db_instance()
+    .static_list('text', [...texts]);
+
+export default build_simple('text', {
+  display: () => 'text',
+  runmode_display: cast_to_string,
+  equals: (a, b) => a === b,
+  get_sample: () => 'Lorem ipsum...',
+  get_kestro_null: () => '',
+  cast: cast_to_string,
+  get_JS_object: (value) => (value ? cast_to_string(value) : null),
+  JS_to_kestro(value) {
+    if (value === null || value === undefined) return '';
+    return is_text(value) ? value : generate_JS_to_kestro_error('string', value);
+  },
+  convert_to_kestro_instance: cast_to_string,
+  composer_input_type: COMPOSER_INPUT_TYPES.TEXT,
+  can_sort: true,
+  storable: true,
+  bindable: false,
+  messages: {
+    equals: equals('text'),
+    not_equals: not_equals('text'),
+    contains: compares(' contains ', 'text', contains),
+    not_contains: compares(" doesn't contain ", 'text', (value, part) => !contains(value, part)),
+    is_empty: is_empty(),
+    is_not_empty: is_not_empty(),
+    to_capitalized_words: changes(':capitalized words', (value) =>
+      cast_to_string(toTitleCase(value, true)),
+    ),
+    to_uppercase: changes(':uppercase', (value) => (is_text(value) ? value.toUpperCase() : '')),
+    to_lowercase: changes(':lowercase', (value) => (is_text(value) ? value.toLowerCase() : '')),
+    format_text: {
+      ...changes(
+        (node) => `:formatted as${name_choice(node, 'formatting_type', format_name)}`,
+        (value, properties) =>
+          is_absent(value) ? '' : format_text(cast_to_string(value), properties),
+      ),
+      field_names: {
+        formatting_type: {},
+        replace_space: { default: true },
+        hmac_key: {},
+        encode_b64: {},
+      },
+      // The phone has no secrets to sign with.
+      no_frozen_state: only_server_knows,
+    },
+    use_text_as: {
+      ...changes(
+        (node) =>
+          `:used as${name_choice(node, 'data_type', (type) => used_as.get(type) ?? '[invalid type]')}`,
+        () => '',
+      ),
+      field_names: { data_type: {} },
+      ret_ktype: data_type,
+      fn(value, _arg, _properties, raw) {
+        const type = get(data_type(raw));
+        return type.is_missing() ? value : (type.cast(value) ?? value);
+      },
+    },
+    trimmed: changes(':trimmed', (value) => (is_text(value) ? value.trim() : '')),
+    length: {
+      ...changes(':number of characters', () => ''),
+      ret_ktype: 'number',
+      fn: (value) => cast_to_string(value).length,
+    },
+    extract_from_text: {
+      ...changes(
+        (node) => `:extract${name_choice(node, 'component_to_extract', (name) => name)}`,
+        extract_from_email,
+      ),
+      field_names: { text_type: {}, component_to_extract: {} },
+    },
+    convert_to_number: {
+      ...changes(':converted to number', () => ''),
+      ret_ktype: 'number',
+      fn: read_number,
+    },
+    split_by: {
+      ...changes(
+        (node) => `:split by${show_separator(node)}`,
+        () => '',
+      ),
+      field_names: { separator: {} },
+      ret_ktype: 'list.text',
+      fn: (value, _arg, { separator }) =>
+        list_of(is_filled(value) ? value.split(cast_to_string(separator) || '\n') : []),
+    },
+    find_replace: {
+      ...changes(':find & replace', find_and_replace),
+      field_names: { find: {}, use_regex: { default: false }, replace: { optional: true } },
+    },
+    extract_regex: {
+      ...changes(':extract with Regex', () => ''),
+      field_names: { regex: {} },
+      ret_ktype: 'list.text',
+      fn: (value, _arg, { regex }) =>
+        list_of(is_filled(value) && !is_blank(regex) ? find_matches(value, regex) : []),
+    },
+    append: joins(' append ', 'text', (value, arg) => cast_to_string(value) + cast_to_string(arg)),
+    defaulting_to: joins(' defaulting to ', 'text', (value, arg) =>
+      is_blank(value) ? (arg ?? '') : value,
+    ),
+    truncated: joins(' truncated to ', 'number', (value, count) =>
+      is_text(value) ? first_units(value, count) : '',
+    ),
+    truncated_right: joins(' truncated from end to ', 'number', (value, count) =>
+      is_text(value) ? last_units(value, count) : '',
+    ),
+    format_json_encode: get_json_encode_msg('text'),
+  },
+});
+
+function is_absent(value: AuthorValue): value is null | undefined {
+  return value === null || value === undefined;
+}
+
+function changes(
+  description: MessageSpec['description'],
+  change: (value: AuthorValue, properties: Properties) => AuthorValue,
+): MessageSpec {
+  return {
+    description,
+    section: 'Other Operators',
+    ret_ktype: 'text',
+    ...(typeof description === 'function' && { spot_data: 'SlidableAtom' }),
+    fn: (value, _arg, properties) => change(value, properties),
+  };
+}
+
+function joins(description: string, arg_ktype: string, fn: MessageSpec['fn']): MessageSpec {
+  return { description, section: 'Other Operators', ret_ktype: 'text', arg_ktype, fn };
+}
+
+/** The author's choice in words, or "..." while there is none. */
+function name_choice(
+  node: AuthorValue,
+  property: string,
+  name: (choice: string) => string,
+): string {
+  const choice = chosen(node, property);
+  return choice === '...' ? choice : ` ${name(choice)}`;
+}
+
+const used_as = new Map([
+  ['file', 'a file'],
+  ['image', 'an image'],
+]);
+function data_type(raw: AuthorValue): string {
+  return raw?.['%p']?.data_type ?? 'text';
+}
+
+const email_parts = new Map<string, (alias: string, domain: string) => string>([
+  ['alias', (alias) => alias],
+  ['domain', (_, domain) => domain],
+  ['top domain', (_, domain) => domain.split('.').slice(-2).join('.')],
+]);
+
+function extract_from_email(value: AuthorValue, properties: Properties): string | undefined {
+  if (properties.text_type !== 'email' || !is_email(value)) return '';
+  const at = value.lastIndexOf('@');
+  const part = email_parts.get(properties.component_to_extract);
+  return part?.(value.slice(0, at), value.slice(at + 1));
+}
+
+/** Whatever else the text holds: "$1,234.50" is read too. */
+function read_number(value: AuthorValue): number | null {
+  const lib = or_throw();
+  const locale = lib.browser_locale() ?? lib.locale();
+  const number = locale.parse_float(remove_invalid_from_num(cast_to_string(value)));
+  return Number.isFinite(number) ? number : null;
+}
+
+function show_separator(node: AuthorValue): string {
+  const display = node?.property('separator')?.get_tree_display();
+  if (!display) return '...';
+  return display.length > 5 ? ` (${display.slice(0, 5)}…)` : ` (${display})`;
+}
+
+function find_and_replace(value: AuthorValue, { find, use_regex, replace }: Properties): string {
+  if (!is_filled(value)) return '';
+  if (is_blank(find)) return value;
+  const replacement = cast_to_string(replace);
+  return use_regex
+    ? replace_matches(value, find, replacement)
+    : value.split(cast_to_string(find)).join(replacement);
+}

@@ -1,0 +1,50 @@
+import type { AuthorValue, MessageSpec } from '@/lang/types';
+import { on_server } from '@/u/shared/run_environment';
+
+/** Operators that many data types offer in the same words. */
+
+export const is_blank = (value: AuthorValue): boolean =>
+  value === null || value === undefined || value === '';
+
+export const is_empty = (section = 'Operators'): MessageSpec => ({
+  description: ' is empty',
+  section,
+  ret_ktype: 'sys.bool',
+  fn: is_blank,
+});
+
+export const is_not_empty = (section = 'Operators'): MessageSpec => ({
+  description: ' is not empty',
+  section,
+  ret_ktype: 'sys.bool',
+  fn: (value) => !is_blank(value),
+});
+
+type Comparison = (value: AuthorValue, arg: AuthorValue) => boolean;
+
+export const compares = (
+  description: string,
+  arg_ktype: string,
+  fn: Comparison,
+  section = 'Operators',
+): MessageSpec => ({ description, section, ret_ktype: 'sys.bool', arg_ktype, fn });
+
+export const equals = (arg_ktype: string, same: Comparison = identical): MessageSpec =>
+  compares(' is ', arg_ktype, same);
+
+export const not_equals = (arg_ktype: string, same: Comparison = identical): MessageSpec =>
+  compares(' is not ', arg_ktype, (value, arg) => !same(value, arg));
+
+export const identical: Comparison = (value, arg) => value === arg;
+
+/** What the author chose for an operator's property, or "..." while nothing is chosen. */
+export function chosen(node: AuthorValue, property: string): string {
+  const place = node?.property(property);
+  return !place || place.is_empty() ? '...' : String(place.get_static());
+}
+
+/**
+ * For what only the server can compute. Recorded in a workflow's frozen state, the phone's stand-in
+ * would be taken for the real value.
+ */
+export const only_server_knows = () => !on_server();

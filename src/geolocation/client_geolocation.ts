@@ -1,0 +1,79 @@
+import { proxy_geolocation_request } from '@/core/core_elements/shared/maps';
+import * as logger from '@/logger';
+import { alert } from '@/platform/alert';
+import { ensure_ready, type Key, MakeKey } from '@/u/shared/async/k_async';
+import type { GeocodeParameters, RequestGeocode } from './geocode_cache';
+import { init as bind, type PlaceSuggestion, type TimeZoneRecord } from './geolocation_service';
+import { is_k_location } from './k_location_utils';
+
+const localization_hasher = (parameters: GeocodeParameters) => JSON.stringify(parameters);
+
+/** Each request is sent once: whoever asks again waits for the same answer. */
+const time_zone_keys = new Map<string, Key>();
+const time_zones = new Map<string, TimeZoneRecord>();
+const geocode_keys = new Map<string, Key>();
+const suggestions = new Map<string, PlaceSuggestion[]>();
+
+/** Lets addresses, time zones and suggestions be asked of the app's server. */
+export function init(): void {
+  bind('client', { request_timezone, request_geocode, request_autocomplete, localization_hasher });
+}
+
+const DAY = 24 * 60 * 60;
+
+/** A zone's offsets change at midnight at the earliest: one answer serves for a UTC day. */
+function request_timezone(parameters: GeocodeParameters): TimeZoneRecord | undefined {
+  const day = Math.floor(parameters.timestamp / DAY) * DAY * 1000;
+  const hash = localization_hasher({ ...parameters, timestamp: day });
+  let key = time_zone_keys.get(hash);
+  if (!key) {
+    key = MakeKey(Number.POSITIVE_INFINITY, 'address_timezone_key');
+    time_zone_keys.set(hash, key);
+    proxy_geolocation_request({ ...parameters }, key, (reply, answered) => {
+      if (reply?.status === 'OK') time_zones.set(hash, reply);
+      else logger.error('Timezone fetching issue', { reply });
+      answered.turn();
+    });
+  }
+  ensure_ready(key);
+  return time_zones.get(hash);
+}
+
+const request_geocode: RequestGeocode = (parameters, to_address, store, options) => {
+  const hash = localization_hasher(parameters);
+  let key = geocode_keys.get(hash);
+  if (!key) {
+    key = MakeKey(Number.POSITIVE_INFINITY, 'address_localization_keys');
+    geocode_keys.set(hash, key);
+    proxy_geolocation_request({ ...parameters }, key, (reply, answered) => {
+      const found = reply?.status === 'OK' ? reply.results?.[0] : undefined;
+      store(found ? to_address(found) : null);
+      answered.turn();
+      if (!found && options.alert_on_failure) {
+        alert(
+          `There was an error converting the address ${hash} into a geographic location. Error message: ${reply?.status}`,
+        );
+      }
+    });
+  }
+  ensure_ready(key, !options.throw_not_ready);
+};
+
+function request_autocomplete(
+  { input, radius, location }: GeocodeParameters,
+  callback: (found: PlaceSuggestion[]) => void,
+): void {
+  const around = radius && is_k_location(location) ? `${location.lat},${location.lng}` : null;
+  const hash = JSON.stringify([input, radius, around]);
+  const known = suggestions.get(hash);
+  if (known) {
+    callback(known);
+    return;
+  }
+  const request = { input, radius, location: around, request_type: 'autocomplete' };
+  proxy_geolocation_request(request, hash, (reply) => {
+    const found = reply?.status === 'OK' ? reply.predictions : undefined;
+    if (found) suggestions.set(hash, found);
+    callback(found ?? []);
+  });
+}
