@@ -1,5 +1,6 @@
 import type { AuthorValue } from '@/lang/types';
 import { UnexpectedError } from '@/u/shared/errors';
+import { is_record } from './look';
 
 type Dynamic = Record<string, AuthorValue>;
 type Given<S> = [NonNullable<S>] extends [never] ? unknown : NonNullable<S>;
@@ -26,10 +27,10 @@ export function extend<T extends object, A, B, C, D>(
   s2?: B,
   s3?: C,
   s4?: D,
-  ...more: unknown[]
+  s5?: unknown,
 ): T & Given<A> & Given<B> & Given<C> & Given<D> {
-  if (more[0] != null) {
-    console.log(more[0]);
+  if (s5 != null) {
+    console.log(s5);
     throw new UnexpectedError('k_object.extend using more than 4 args!!!!');
   }
   copy_members(target, s1);
@@ -39,9 +40,16 @@ export function extend<T extends object, A, B, C, D>(
   return target as T & Given<A> & Given<B> & Given<C> & Given<D>;
 }
 
+/*
+ * The loops below count their way through the keys: every screen runs through them, and the phone's
+ * engine takes twice as long to iterate.
+ */
+
 function copy_members(target: Dynamic, source: AuthorValue): void {
   if (source == null) return;
-  for (const key of Object.keys(source)) {
+  const keys = Object.keys(source);
+  for (let at = 0; at < keys.length; at++) {
+    const key = keys[at] as string;
     const value = source[key];
     if (value !== undefined) put(target, key, value);
   }
@@ -68,26 +76,25 @@ function merge(destination: Dynamic, source: AuthorValue): void {
     throw new UnexpectedError('can only extend an array with another array');
   }
   if (source == null) return;
-  for (const key of Object.keys(source)) {
+  const keys = Object.keys(source);
+  for (let at = 0; at < keys.length; at++) {
+    const key = keys[at] as string;
     const value = source[key];
-    if (value === undefined) continue;
-    if (typeof value !== 'object' || value === null) {
-      put(destination, key, value);
-      continue;
-    }
     // Own members only: "constructor" would otherwise find, and fill in, the class itself.
-    const held = Object.hasOwn(destination, key) ? destination[key] : undefined;
-    if (typeof held === 'object' && held !== null) merge(held, value);
-    else put(destination, key, copy(value));
+    const held = is_record(value) && Object.hasOwn(destination, key) && destination[key];
+    if (is_record(held)) merge(held, value);
+    else if (value !== undefined) put(destination, key, copy(value));
   }
 }
 
 function copy(value: AuthorValue): AuthorValue {
+  if (!is_record(value)) return value;
   const made: AuthorValue = Array.isArray(value) ? [] : {};
-  for (const key of Object.keys(value)) {
+  const keys = Object.keys(value);
+  for (let at = 0; at < keys.length; at++) {
+    const key = keys[at] as string;
     const member = value[key];
-    if (member === undefined) continue;
-    put(made, key, typeof member === 'object' && member !== null ? copy(member) : member);
+    if (member !== undefined) put(made, key, copy(member));
   }
   return made;
 }
