@@ -18,7 +18,9 @@ import { StaticObject } from '@/db/values/StaticObject';
 import type { AuthorValue, KtypePlugin, KtypeProvider, MessageSpec } from '@/lang/types';
 import { cast_to_string } from '@/u/shared/k_string';
 
-const json = (value: AuthorValue) => JSON.stringify(value);
+/** Out of a list, a record comes as a database value that holds it. */
+const json = (value: AuthorValue) =>
+  JSON.stringify(typeof value?.raw === 'function' ? value.raw() : value);
 
 /** The error handed to the workflows that handle one. */
 const error = build_simple('error', {
