@@ -1,0 +1,7 @@
+import { announcement, register } from './version_registry';
+
+register(22, {
+  message: 'The settings have a section of advanced options for features of time zones.',
+  link: announcement(22),
+  date: 1681935138000,
+});

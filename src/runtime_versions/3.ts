@@ -1,0 +1,7 @@
+import { announcement, register } from './version_registry';
+
+register(3, {
+  message: 'Custom HTML in the header of a page is rendered as written.',
+  link: announcement(3),
+  date: 1526335265254,
+});
