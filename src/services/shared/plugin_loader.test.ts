@@ -64,3 +64,10 @@ test('optional modules are registered, or come from the page', async () => {
     'could not find optional module: ./optional/toString',
   );
 });
+
+test('the start-up hands in the built-in data types', async () => {
+  vi.stubGlobal('window', {});
+  (await import('./plugin_loader_init')).initialize();
+  expect(loader.load_plugin('Ktype:text').name).toBe('text');
+  expect(loader.load_plugin('Ktype:sys').display()).toBe('sys');
+});

@@ -40,7 +40,7 @@ export const identical: Comparison = (value, arg) => value === arg;
 /** What the author chose for an operator's property, or "..." while nothing is chosen. */
 export function chosen(node: AuthorValue, property: string): string {
   const place = node?.property(property);
-  return !place || place.is_empty() ? '...' : String(place.get_static());
+  return (place && !place.is_empty() && place.get_static()) || '...';
 }
 
 /**

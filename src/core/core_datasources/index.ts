@@ -1,0 +1,5 @@
+import type { AuthorValue } from '@/lang/types';
+
+/** The data sources of expressions by type name. There are none yet. */
+const core_datasources: Record<string, AuthorValue> = {};
+export default core_datasources;
