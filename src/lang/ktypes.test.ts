@@ -157,3 +157,20 @@ test('a name registered twice is reported, and the later definition holds', () =
     name: 'thing',
   });
 });
+
+test('a type is made once per app, one that is missing whenever it is asked for', () => {
+  const plugin = get('colour').plugin;
+  const find = vi.fn((rest: string) => (rest === 'paint' ? plugin : undefined));
+  providers.add('custom', { get: find, list: () => [], display: () => 'custom' });
+  const open_app = () => {
+    const app = {};
+    set_global_lib({ app: () => app, db_instance: () => db } as unknown as LibObject);
+  };
+  open_app();
+  const paint = get('custom.paint');
+  expect(get('custom.paint').get_message('code')).toBe(paint.get_message('code'));
+  expect([get('custom.ink').is_missing(), get('custom.ink').is_missing()]).toEqual([true, true]);
+  expect(find).toHaveBeenCalledTimes(3);
+  open_app();
+  expect(get('custom.paint')).not.toBe(paint);
+});

@@ -1,6 +1,8 @@
 import { MISSING_PLUGIN } from '@/constants/missing_plugin';
 import { plugins, providers } from '@/core/core_ktypes/registry';
+import Lib from '@/lib';
 import { UnexpectedError } from '@/u/shared/errors';
+import { is_edit_mode } from '@/u/shared/run_environment';
 import { is_list, kestro_null, list_element_type } from './ktype_ids';
 import type {
   AuthorValue,
@@ -26,6 +28,26 @@ type Pattern = string | KtypeObject | ((type: KtypeObject) => boolean);
 export function get(id: string | KtypeObject | null | undefined): KtypeObject {
   if (!id) return new Ktype('');
   if (typeof id !== 'string') return id;
+  const known = types_of_app();
+  const type = known?.get(id) ?? make(id);
+  if (!type.is_missing()) known?.set(id, type);
+  return type;
+}
+
+/** Types hang on the app's definition, which changes in the editor only. */
+const types_by_app = new WeakMap<object, Map<string, KtypeObject>>();
+
+function types_of_app(): Map<string, KtypeObject> | undefined {
+  const app = is_edit_mode() ? undefined : Lib()?.app?.();
+  if (!app) return undefined;
+  const known = types_by_app.get(app);
+  if (known) return known;
+  const none = new Map<string, KtypeObject>();
+  types_by_app.set(app, none);
+  return none;
+}
+
+function make(id: string): KtypeObject {
   const dot = id.indexOf('.');
   if (dot < 0) {
     const entry = plugins.get(id) ?? not_found(id);
@@ -74,6 +96,7 @@ const missing: KtypePlugin = {
 class Ktype implements KtypeObject {
   readonly _id: string;
   readonly plugin: KtypePlugin;
+  private messages: Map<string, Message> | undefined;
 
   constructor(id: string, plugin?: KtypePlugin | null) {
     this._id = id;
@@ -139,7 +162,13 @@ class Ktype implements KtypeObject {
   }
 
   get_message(name: string): Message {
-    return new Message(name, this.plugin.get_message(name), this._id);
+    const known = this.messages?.get(name);
+    if (known) return known;
+    const message = new Message(name, this.plugin.get_message(name), this._id);
+    if (message.is_not_found()) return message;
+    this.messages ??= new Map();
+    this.messages.set(name, message);
+    return message;
   }
   get_messages(only_columns = false): Message[] {
     const messages = this.plugin.get_message_names().map((name) => this.get_message(name));
