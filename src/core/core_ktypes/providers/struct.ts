@@ -28,10 +28,12 @@ function create_struct(encoded: string): KtypePlugin {
     display: () => caption,
     get_message_names: () => [...fields.keys()],
     get_message: (name) => field_message(name, fields.get(name)),
-    equals: (a, b) =>
-      types.every(({ key, ktype_id }) =>
+    equals(a, b) {
+      if (!a || !b) return !a && !b;
+      return types.every(({ key, ktype_id }) =>
         get(ktype_id).equals(a.child(key).get(), b.child(key).get()),
-      ),
+      );
+    },
     get_sample: () =>
       make(Object.fromEntries(types.map(({ key, ktype_id }) => [key, get(ktype_id).get_sample()]))),
     get_kestro_null: () => null,

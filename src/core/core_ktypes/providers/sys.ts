@@ -25,7 +25,7 @@ const json = (value: AuthorValue) =>
 /** The error handed to the workflows that handle one. */
 const error = build_simple('error', {
   display: () => 'Error',
-  runmode_display: (value) => value?.child('message').get(),
+  runmode_display: (value) => value?.child?.('message').get(),
   equals: () => false,
   get_sample: () =>
     new StaticObject({ code: 'SAMPLE', message: 'THIS IS A SAMPLE' }, null, 'sys.error'),
@@ -44,7 +44,7 @@ function error_field(description: string, name: string): MessageSpec {
     description,
     section: 'Data Fields',
     ret_ktype: 'text',
-    fn: (value) => value?.child(name).get(),
+    fn: (value) => value?.child?.(name).get(),
   };
 }
 
@@ -115,7 +115,8 @@ const uid = build_simple('uid', {
     is_not_empty: is_not_empty(),
     trimmed: of_text(':trimmed', (text) => text.trim()),
     length: {
-      ...of_text(':number of characters', () => ''),
+      description: ':number of characters',
+      section: 'Other Operators',
       ret_ktype: 'number',
       fn: (value) => cast_to_string(value).length,
     },

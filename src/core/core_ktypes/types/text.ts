@@ -62,77 +62,70 @@ export default build_simple('text', {
     not_contains: compares(" doesn't contain ", 'text', (value, part) => !contains(value, part)),
     is_empty: is_empty(),
     is_not_empty: is_not_empty(),
-    to_capitalized_words: changes(':capitalized words', (value) =>
+    to_capitalized_words: computes(':capitalized words', (value) =>
       cast_to_string(toTitleCase(value, true)),
     ),
-    to_uppercase: changes(':uppercase', (value) => (is_text(value) ? value.toUpperCase() : '')),
-    to_lowercase: changes(':lowercase', (value) => (is_text(value) ? value.toLowerCase() : '')),
+    to_uppercase: computes(':uppercase', (value) => (is_text(value) ? value.toUpperCase() : '')),
+    to_lowercase: computes(':lowercase', (value) => (is_text(value) ? value.toLowerCase() : '')),
     format_text: {
-      ...changes(
+      ...computes(
         (node) => `:formatted as${name_choice(node, 'formatting_type', format_name)}`,
-        (value, properties) =>
+        (value, _arg, properties) =>
           is_absent(value) ? '' : format_text(cast_to_string(value), properties),
       ),
-      field_names: {
+      ...takes({
         formatting_type: {},
         replace_space: { default: true },
         hmac_key: {},
         encode_b64: {},
-      },
+      }),
       // The phone has no secrets to sign with.
       no_frozen_state: only_server_knows,
     },
     use_text_as: {
-      ...changes(
-        (node) =>
-          `:used as${name_choice(node, 'data_type', (type) => used_as.get(type) ?? '[invalid type]')}`,
-        () => '',
+      ...computes(
+        (node) => `:used as${name_choice(node, 'data_type', name_use)}`,
+        (value, _arg, _properties, raw) => {
+          const type = get(data_type(raw));
+          return type.is_missing() ? value : (type.cast(value) ?? value);
+        },
+        data_type,
       ),
-      field_names: { data_type: {} },
-      ret_ktype: data_type,
-      fn(value, _arg, _properties, raw) {
-        const type = get(data_type(raw));
-        return type.is_missing() ? value : (type.cast(value) ?? value);
-      },
+      ...takes({ data_type: {} }),
     },
-    trimmed: changes(':trimmed', (value) => (is_text(value) ? value.trim() : '')),
-    length: {
-      ...changes(':number of characters', () => ''),
-      ret_ktype: 'number',
-      fn: (value) => cast_to_string(value).length,
-    },
+    trimmed: computes(':trimmed', (value) => (is_text(value) ? value.trim() : '')),
+    length: computes(':number of characters', (value) => cast_to_string(value).length, 'number'),
     extract_from_text: {
-      ...changes(
+      ...computes(
         (node) => `:extract${name_choice(node, 'component_to_extract', (name) => name)}`,
-        extract_from_email,
+        (value, _arg, properties) => extract_from_email(value, properties),
       ),
-      field_names: { text_type: {}, component_to_extract: {} },
+      ...takes({ text_type: {}, component_to_extract: {} }),
     },
-    convert_to_number: {
-      ...changes(':converted to number', () => ''),
-      ret_ktype: 'number',
-      fn: read_number,
-    },
+    convert_to_number: computes(':converted to number', read_number, 'number'),
     split_by: {
-      ...changes(
+      ...computes(
         (node) => `:split by${show_separator(node)}`,
-        () => '',
+        (value, _arg, { separator }) =>
+          list_of(is_filled(value) ? value.split(cast_to_string(separator) || '\n') : []),
+        'list.text',
       ),
-      field_names: { separator: {} },
-      ret_ktype: 'list.text',
-      fn: (value, _arg, { separator }) =>
-        list_of(is_filled(value) ? value.split(cast_to_string(separator) || '\n') : []),
+      ...takes({ separator: {} }),
     },
     find_replace: {
-      ...changes(':find & replace', find_and_replace),
-      field_names: { find: {}, use_regex: { default: false }, replace: { optional: true } },
+      ...computes(':find & replace', (value, _arg, properties) =>
+        find_and_replace(value, properties),
+      ),
+      ...takes({ find: {}, use_regex: { default: false }, replace: { optional: true } }),
     },
     extract_regex: {
-      ...changes(':extract with Regex', () => ''),
-      field_names: { regex: {} },
-      ret_ktype: 'list.text',
-      fn: (value, _arg, { regex }) =>
-        list_of(is_filled(value) && !is_blank(regex) ? find_matches(value, regex) : []),
+      ...computes(
+        ':extract with Regex',
+        (value, _arg, { regex }) =>
+          list_of(is_filled(value) && !is_blank(regex) ? find_matches(value, regex) : []),
+        'list.text',
+      ),
+      ...takes({ regex: {} }),
     },
     append: joins(' append ', 'text', (value, arg) => cast_to_string(value) + cast_to_string(arg)),
     defaulting_to: joins(' defaulting to ', 'text', (value, arg) =>
@@ -152,17 +145,16 @@ function is_absent(value: AuthorValue): value is null | undefined {
   return value === null || value === undefined;
 }
 
-function changes(
+function computes(
   description: MessageSpec['description'],
-  change: (value: AuthorValue, properties: Properties) => AuthorValue,
+  fn: MessageSpec['fn'],
+  ret_ktype: MessageSpec['ret_ktype'] = 'text',
 ): MessageSpec {
-  return {
-    description,
-    section: 'Other Operators',
-    ret_ktype: 'text',
-    ...(typeof description === 'function' && { spot_data: 'SlidableAtom' }),
-    fn: (value, _arg, properties) => change(value, properties),
-  };
+  return { description, section: 'Other Operators', ret_ktype, fn };
+}
+
+function takes(field_names: MessageSpec['field_names']) {
+  return { field_names, spot_data: 'SlidableAtom' };
 }
 
 function joins(description: string, arg_ktype: string, fn: MessageSpec['fn']): MessageSpec {
@@ -179,10 +171,11 @@ function name_choice(
   return choice === '...' ? choice : ` ${name(choice)}`;
 }
 
-const used_as = new Map([
+const uses = new Map([
   ['file', 'a file'],
   ['image', 'an image'],
 ]);
+const name_use = (type: string) => uses.get(type) ?? '[invalid type]';
 function data_type(raw: AuthorValue): string {
   return raw?.['%p']?.data_type ?? 'text';
 }
