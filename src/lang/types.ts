@@ -5,54 +5,8 @@ export type AuthorValue = any;
 /** A stored value of the app definition, keys compressed. */
 export type StoredJSON = AuthorValue;
 
-/** One place in the app definition. Names and paths are long unless the member begins with "_". */
-export interface JSONNode {
-  child(name: string | number): JSONNode;
-  child_by_path(path: string): JSONNode;
-  by_path(stored_path: string): JSONNode;
-  by_id(id: string): JSONNode;
-  children(): JSONNode[];
-  child_names(): string[];
-  parent(): JSONNode | null;
-  root(): JSONNode;
-  name(): string;
-  path(): string;
-  id(): string | null;
-  /** The value when it is a text, a number or a boolean. */
-  get(): string | number | boolean | null | undefined;
-  exists(): boolean;
-  empty(): boolean;
-  ensure_exists(): JSONNode | null;
-  /** A fresh copy with long keys. */
-  raw(): AuthorValue;
-  raw_type(): string;
-  raw_index(...keys: string[]): AuthorValue;
-  read_index(...keys: string[]): AuthorValue;
-  appname(): string;
-  app_version(): string;
-  application(): AuthorValue;
-  is_json(): true;
-  is_equal_to(other: unknown): boolean;
-  toUniqueString(): string;
-  path_cache(): string;
-  /** Computes once per node and key. */
-  smart_cache<T, A = undefined>(
-    key: string,
-    fn: (node: JSONNode, argument: A) => T,
-    argument?: A,
-  ): T;
-  pre_cache(path: string, already_stored?: boolean): void;
-  set(value: AuthorValue, change?: AuthorValue): void;
-  _child(stored_name: string | number): JSONNode;
-  _gchild(a: string, b: string): JSONNode;
-  _name(): string;
-  _path(): string;
-  /** The stored value itself, not a copy: never write to it. */
-  _raw(): StoredJSON;
-  _raw_child(stored_name: string): StoredJSON;
-  _raw_gchild(a: string, b: string): StoredJSON;
-  _child_names(): string[];
-}
+/** One place in the app's definition, whichever way it is held. */
+export type { JSONBase as JSONNode } from './json/JSONBase';
 
 /** When a field of a definition is evaluated: at once, by a function handed over, or not at all. */
 export type EvalType = 'VALUE' | 'THUNK' | 'SKIP';
