@@ -1,0 +1,65 @@
+import { DETECT_FIELD_NAMES } from '@/constants/lang';
+import { S, shrink } from '@/lang/json/shrinks';
+import { list_type } from '@/lang/ktype_ids';
+import type { AuthorValue, EvalContext, FieldNames } from '@/lang/types';
+import { AppNode } from './AppNode';
+import { new_expression } from './node_registry';
+import { type EnhancedArray, enhance_array } from './raw_utilities';
+import { static_property } from './static_property';
+
+/** What whoever opens the view, places the element or starts the workflow can hand over. */
+export interface CustomParameter {
+  param_id: string;
+  param_name: string;
+  optional: boolean | null;
+  ktype_id: string;
+}
+
+/** A node whose record has properties, each of them an expression. */
+export abstract class HasProperties extends AppNode {
+  abstract field_names(): FieldNames;
+
+  property(name: string): AuthorValue {
+    return this.expression(this.json._gchild(S.properties, shrink(name)));
+  }
+  /** The value where it is known without evaluation, the stored expression where it is not. */
+  get_static_property(name: string): AuthorValue {
+    const stored = this.json._raw_gchild(S.properties, shrink(name)) ?? null;
+    return stored === null ? (this.get_default(name) ?? null) : static_property(stored);
+  }
+  properties(): EnhancedArray {
+    const stored = this.json.child('properties').children();
+    return enhance_array(stored.map((json) => this.expression(json)));
+  }
+  get_default(name: string): AuthorValue {
+    const fields = this.field_names();
+    if (fields === DETECT_FIELD_NAMES) return null;
+    return Object.hasOwn(fields, name) ? fields[name]?.default : undefined;
+  }
+  get_custom_parameters(): CustomParameter[] {
+    const entries: HasProperties[] = this.property('parameters').entries?.() ?? [];
+    return entries.map((entry) => {
+      const ktype_id = entry.get_static_property('ktype_id') ?? entry.get_static_property('value');
+      return {
+        param_id: entry.get_static_property('param_id'),
+        param_name: entry.get_static_property('param_name'),
+        optional: entry.get_static_property('optional'),
+        ktype_id: entry.get_static_property('is_list') === true ? list_type(ktype_id) : ktype_id,
+      };
+    });
+  }
+  preprocess_properties(properties: AuthorValue, _context: EvalContext): AuthorValue {
+    return properties;
+  }
+
+  // For the editor.
+  can_set_name(): boolean {
+    return false;
+  }
+  set_name(_name: string): void {}
+  get_field_metadata(): AuthorValue {}
+
+  private expression(json: AppNode['json']): AuthorValue {
+    return new_expression(json, this._property_owner ?? this);
+  }
+}

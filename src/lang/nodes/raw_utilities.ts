@@ -1,0 +1,104 @@
+import { raw_to_child_names } from '@/lang/json/json_keys';
+import { S, shrink } from '@/lang/json/shrinks';
+import type { AuthorValue, JSONNode, StoredJSON } from '@/lang/types';
+import { is_record } from '@/u/shared/k_object';
+import type { AppNode } from './AppNode';
+import { build_class, type EArray } from './EArray';
+import { static_property } from './static_property';
+
+/**
+ * A stored value and where it lies below the node that a search began at. Searches walk these and
+ * make app nodes only for what they find.
+ */
+export interface RawNode {
+  readonly _raw: StoredJSON;
+  readonly parent?: RawNode;
+  /** The stored key under which the parent has it. */
+  readonly key?: string;
+  /** The app node that owns the expression, once the place where the search began is known. */
+  readonly owner?: (start: JSONNode) => AppNode;
+}
+
+type Maker = (json: JSONNode, ...args: AuthorValue[]) => AuthorValue;
+
+export type Predicate = (node: AppNode | RawNode) => boolean;
+
+/** "GetElement", or "GetElement.element_id=" and an id; a test; nothing lets every node pass. */
+export type NodeFilter = string | Predicate | null | undefined;
+
+const is_missing = (stored: StoredJSON) => stored === undefined || stored === null;
+
+export function to_raw(node: AppNode): RawNode {
+  const { _property_owner } = node;
+  return { _raw: node.json._raw(), owner: _property_owner && (() => _property_owner) };
+}
+
+/** Nothing where the member is missing. `owner` is the raw node whose owner the child's shall be. */
+export function raw_child(node: RawNode, key: string, owner = node): RawNode | undefined {
+  const stored = is_record(node._raw) && Object.hasOwn(node._raw, key) ? node._raw[key] : null;
+  return is_missing(stored) ? undefined : { _raw: stored, parent: node, key, owner: owner.owner };
+}
+
+/** The members of a stored object or list, in order. */
+export function raw_array_node(node: RawNode): RawNode[] {
+  return raw_to_child_names(node._raw).flatMap((key) => raw_child(node, key) ?? []);
+}
+
+export function raw_children(node: RawNode, key: string): RawNode[] {
+  const member = raw_child(node, key);
+  return member ? raw_array_node(member) : [];
+}
+
+export function set_owner(node: RawNode, owner: RawNode, make_owner: Maker): RawNode {
+  return { ...node, owner: (start) => make_owner(place(owner, start)) };
+}
+
+/** The properties of an element, a state or a workflow item, of which `make_owner` makes the node. */
+export function raw_properties(node: RawNode, make_owner: Maker): RawNode[] {
+  return raw_children(node, S.properties).map((child) => set_owner(child, node, make_owner));
+}
+
+function place({ parent, key }: RawNode, start: JSONNode): JSONNode {
+  return parent && key !== undefined ? place(parent, start)._child(key) : start;
+}
+
+/** The app nodes of what was found by a search that began at `start`. */
+export function from_raw_array(
+  start: JSONNode,
+  make: Maker,
+  found: readonly RawNode[],
+): EnhancedArray {
+  return enhance_array(found.map((node) => make(place(node, start), node.owner?.(start))));
+}
+
+export function make_filter(filter: NodeFilter): Predicate {
+  if (typeof filter === 'function') return filter;
+  if (!filter) return () => true;
+  const [, type = filter, name, text] = /^([^.]*)\.([^=]*)=(.*)$/s.exec(filter) ?? [];
+  return (node) => {
+    const is_raw = '_raw' in node;
+    if ((is_raw ? node._raw?.[S.type] : node.type()) !== type) return false;
+    if (name === undefined) return true;
+    const record = is_raw ? node._raw : node.json._raw();
+    return static_property(record?.[S.properties]?.[shrink(name)]) === text;
+  };
+}
+
+export function filter_array<T>(filter: NodeFilter, nodes: Iterable<T>): EnhancedArray<T> {
+  return enhance_array(nodes).filter(make_filter(filter) as (node: unknown) => boolean);
+}
+
+const methods_of_each = ['element_id', 'events', 'get_static_property', 'id', 'type'] as const;
+
+export type EnhancedArray<T = AuthorValue> = EArray<T> & {
+  [name in (typeof methods_of_each)[number]]: (...args: unknown[]) => EArray;
+};
+
+const EnhancedArrayClass = build_class(methods_of_each);
+
+/** The class of node lists; some methods of nodes can be called on a whole list. */
+export const get_EnhancedArray = () => EnhancedArrayClass;
+
+export function enhance_array<T>(nodes: Iterable<T>): EnhancedArray<T> {
+  return EnhancedArrayClass.from(nodes) as EnhancedArray<T>;
+}
