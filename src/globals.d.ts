@@ -25,6 +25,8 @@ declare global {
   var kestro_page_load_id: string | undefined;
   /** The page that a web page shows, whatever its address says. */
   var kestro_page_name: string | undefined;
+  /** When a web page was first drawn, in milliseconds since the epoch. */
+  var render_end_timestamp: number | undefined;
   /** Present in a page that an app shows in a web view. */
   var ReactNativeWebView: { postMessage(message: string): void } | undefined;
 
