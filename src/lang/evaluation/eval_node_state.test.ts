@@ -1,32 +1,36 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { AppNode } from '@/lang/nodes';
 
 afterEach(() => {
   vi.unstubAllGlobals();
   vi.resetModules();
 });
 
+const node = (name: string) => ({ name }) as unknown as AppNode;
+
 test('nested evaluations see their own node, later work the one that it began under', async () => {
   vi.stubGlobal('window', {});
-  const state = await import('./eval_node_state');
+  const { with_eval_node, ...state } = await import('./eval_node_state');
   const seen = () => state.get_current_eval_node();
-  const make = vi.fn(() => 'made when asked for');
-  const later = state.with_eval_node(make, () => {
-    expect(() =>
-      state.with_eval_node('inner', () => {
-        throw new Error(seen());
-      }),
-    ).toThrow('inner');
-    expect(make).not.toHaveBeenCalled();
-    expect([seen(), seen()]).toEqual(['made when asked for', 'made when asked for']);
-    expect(make).toHaveBeenCalledTimes(1);
+  const outer = node('outer');
+  const make_outer = vi.fn(() => outer);
+  const later = with_eval_node(make_outer, () => {
+    const failing = () => {
+      expect(seen()).toEqual(node('inner'));
+      throw new Error('inner');
+    };
+    expect(() => with_eval_node(node('inner'), failing)).toThrow('inner');
+    expect(make_outer).not.toHaveBeenCalled();
+    expect([seen(), seen()]).toEqual([outer, outer]);
+    expect(make_outer).toHaveBeenCalledTimes(1);
     return state.create_with_original_eval_node();
   });
   expect(seen()).toBeNull();
-  expect(later(seen)).toBe('made when asked for');
+  expect(later(seen)).toBe(outer);
 });
 
 test('the server keeps no node', async () => {
   vi.stubGlobal('window', undefined);
   const { get_current_eval_node, with_eval_node } = await import('./eval_node_state');
-  expect(with_eval_node('node', get_current_eval_node)).toBeNull();
+  expect(with_eval_node(node('any'), get_current_eval_node)).toBeNull();
 });

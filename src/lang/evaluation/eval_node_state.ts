@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AppNode } from '@/lang/nodes';
 import { on_server } from '@/u/shared/run_environment';
 
 /**
@@ -6,7 +6,6 @@ import { on_server } from '@/u/shared/run_environment';
  * at the first question.
  */
 type Current = AppNode | (() => AppNode) | null;
-type AppNode = AuthorValue;
 
 let current: Current = null;
 

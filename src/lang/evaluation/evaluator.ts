@@ -1,0 +1,279 @@
+import { INVISIBLE_KEYS } from '@/constants/app_json';
+import { EVAL_TYPE, NV_MARKER } from '@/constants/hydration';
+import { is_json_class } from '@/db/hydrate';
+import { ensure_valid_location } from '@/geolocation/k_location';
+import { create_reduced, lit_eval_value, missing_datasource } from '@/lang/expression_utils';
+import { raw_to_child_names } from '@/lang/json/json_keys';
+import { expand, S, shrink } from '@/lang/json/shrinks';
+import { kestro_null } from '@/lang/ktype_ids';
+import { get } from '@/lang/ktypes';
+import type {
+  AuthorValue,
+  EvalContext,
+  EvaluationResult,
+  FieldNames,
+  StoredJSON,
+} from '@/lang/types';
+import { or_throw } from '@/lib';
+import * as logger from '@/logger';
+import { OwnerError } from '@/u/shared/errors';
+import { frozen_value } from './frozen_values';
+import { append, join, REDUCED, REDUCED_MARKER } from './reduced_expressions';
+import { report_change, report_undisplayable } from './reports';
+import { Message } from './state_keys';
+
+type Properties = Record<string, AuthorValue>;
+
+/**
+ * Expressions this deep inside each other no author composes. Deeper ones would end in the middle of
+ * anything that runs out of stack.
+ */
+const MAX_DEPTH = 400;
+let depth = 0;
+
+/**
+ * The value of a stored expression and the id of its data type. `prev` and its type are what an
+ * operator is applied to; an empty expression gives `default_value`. A value still loading, and any
+ * error, is thrown on.
+ */
+export function evaluate(
+  stored: StoredJSON,
+  context: EvalContext,
+  prev: AuthorValue = null,
+  default_value: AuthorValue = null,
+  prior_ktype_id?: string | null,
+): EvaluationResult {
+  if (stored === undefined || stored === null) return [default_value, kestro_null];
+  if (typeof stored !== 'object') return [stored, lit_eval_value(typeof stored)];
+  if (depth >= MAX_DEPTH) {
+    throw new OwnerError('Expression is nested too deep', {
+      display: 'This expression holds too many others inside each other to be evaluated.',
+    });
+  }
+  depth += 1;
+  try {
+    return evaluate_chain(stored, context, prev, default_value, prior_ktype_id);
+  } finally {
+    depth -= 1;
+  }
+}
+
+/** Operators follow each other in any number, so they are walked along, not descended into. */
+function evaluate_chain(
+  stored: StoredJSON,
+  context: EvalContext,
+  prev: AuthorValue,
+  default_value: AuthorValue,
+  prior_ktype_id: string | null | undefined,
+): EvaluationResult {
+  let link = stored;
+  let value = prev;
+  let ktype_id = prior_ktype_id;
+  while (true) {
+    const type = link[S.type];
+    if (type === 'Empty') return [link === stored ? default_value : null, kestro_null];
+    const whole = wholes.get(type);
+    if (whole) return whole(link, context);
+    const result =
+      type === 'Message'
+        ? apply_operator(link, context, value, ktype_id)
+        : read_source(type, link, context);
+    if (!result) return [null, kestro_null];
+    const next = link[S.next];
+    if (next === undefined || next === null) return result;
+    if (typeof next !== 'object') return evaluate(next, context);
+    [value, ktype_id] = result;
+    link = next;
+  }
+}
+
+/** The kinds that no operator can follow. */
+const wholes = new Map<
+  string | null | undefined,
+  (stored: StoredJSON, context: EvalContext) => EvaluationResult
+>([
+  [undefined, evaluate_object],
+  [null, evaluate_object],
+  ['TextExpression', evaluate_text],
+  ['GeoAddress', (stored) => [ensure_valid_location(stored.val), 'geographic_address']],
+]);
+
+/** An operator that the type of the value lacks gives nothing, and ends the chain. */
+function apply_operator(
+  stored: StoredJSON,
+  context: EvalContext,
+  prev: AuthorValue,
+  prior_ktype_id: string | null | undefined,
+): EvaluationResult | undefined {
+  const name = stored[S.name];
+  const is_symbolic = prior_ktype_id === REDUCED;
+  const message = is_symbolic ? undefined : get(prior_ktype_id).get_message(name);
+  let arg: AuthorValue = null;
+  let arg_ktype_id: string | undefined;
+  if (!message?.can_shortcircuit_args()?.(prev)) {
+    [arg, arg_ktype_id] = S.args in stored ? evaluate(stored[S.args], context) : [];
+  }
+
+  if (is_symbolic || arg_ktype_id === REDUCED) {
+    const is_logic = name === 'and_' || name === 'or_';
+    if (is_logic && !is_symbolic) return join(name, prev, arg);
+    if (is_logic && arg_ktype_id !== REDUCED) return join(name, arg, prev);
+    return append_operator(stored, context, prev, prior_ktype_id, arg, arg_ktype_id);
+  }
+  if (!message || message.is_not_found()) return undefined;
+
+  const _properties = message.properties_for_pre_evaluation({ _properties: stored[S.properties] });
+  const properties = evaluate_properties(_properties, context, message.field_names());
+  if (properties === REDUCED_MARKER) {
+    return append_operator(stored, context, prev, prior_ktype_id, arg, arg_ktype_id);
+  }
+
+  const type = message.ret_ktype(stored);
+  if (!message.spec?.ret_ktype) logger.warn('message missing ret_ktype');
+  else if (!type.plugin.cast) logger.warn('message has a ret_ktype that cannot cast');
+  const compute = () => {
+    const value = message.evaluate_without_cast(prev, arg, properties, stored, context) ?? null;
+    return is_not_valid(value) ? undefined : type.cast(value);
+  };
+  const { frozen_state } = context;
+  if (!frozen_state || message.no_frozen_state({ prev })) return [compute(), type.id()];
+  const additional = message.message_cache_id({ raw: stored, properties });
+  const key = Message({ prev, arg, message: name, properties, additional, prior_ktype_id });
+  const is_client_state = () => message.is_client_state((field: string) => properties[field]);
+  return [frozen_value(frozen_state, key, context, is_client_state, compute), type.id()];
+}
+
+function read_source(name: string, stored: StoredJSON, context: EvalContext): EvaluationResult {
+  if (name === 'InjectedValue' && context.reduce_mode) return [{ [S.type]: name }, REDUCED];
+  const { load_plugin, plugin_prefixes } = or_throw();
+  const source = load_plugin(plugin_prefixes.datasource + name, true) ?? missing_datasource(name);
+  const properties = evaluate_properties(stored[S.properties], context, source.field_names);
+  if (properties === REDUCED_MARKER) {
+    return [
+      { [S.properties]: reduce_members(stored[S.properties], context), [S.type]: name },
+      REDUCED,
+    ];
+  }
+
+  const ktype_id = source.get_runmode_ktype?.(stored, context, properties) ?? null;
+  if (ktype_id === null && name !== 'Dehydrated') {
+    logger.warn('Missing ret_ktype_id in data eval_data_source', { _raw: stored, type: name });
+  }
+  const compute = (key?: string) => {
+    const type = get(ktype_id);
+    const value = source.evaluate(properties, context, type, stored) ?? null;
+    if (is_not_valid(value)) return undefined;
+    const cast = type.cast(value);
+    if (cast !== value) report_change(value, cast, { ktype_id, state_key: key, _raw: stored });
+    return cast;
+  };
+  const { frozen_state } = context;
+  if (!frozen_state) return [compute(), ktype_id];
+  const key = source.get_unique_string?.(properties, context.element);
+  const is_client_state = () => !!source.is_client_state?.((field: string) => properties[field]);
+  return [frozen_value(frozen_state, key, context, is_client_state, () => compute(key)), ktype_id];
+}
+
+const is_not_valid = (value: AuthorValue) => !!value?.[NV_MARKER];
+
+function evaluate_text(stored: StoredJSON, context: EvalContext): EvaluationResult {
+  const entries = stored[S.entries];
+  const parts: EvaluationResult[] = [];
+  for (const name of raw_to_child_names(entries)) parts.push(evaluate(entries[name], context));
+  if (parts.some(([, ktype_id]) => ktype_id === REDUCED)) {
+    const reduced = parts.map(([value, ktype_id]) => create_reduced(value, ktype_id));
+    return [{ [S.type]: 'TextExpression', [S.entries]: reduced }, REDUCED];
+  }
+  return [parts.map(([value, ktype_id]) => display(value, ktype_id, context)).join(''), 'text'];
+}
+
+function display(value: AuthorValue, ktype_id: string | undefined, context: EvalContext) {
+  if (ktype_id === 'text') return value;
+  const type = get(ktype_id);
+  if (type.has_runmode_display()) return type.runmode_display(value, context);
+  if (ktype_id !== kestro_null) report_undisplayable();
+  return '';
+}
+
+/** Keys are the author's: "__proto__" is an ordinary one. */
+function evaluate_object(stored: StoredJSON, context: EvalContext): EvaluationResult {
+  if (is_json_class(stored)) return [stored];
+  const members: [key: string, value: AuthorValue, ktype_id?: string][] = [];
+  for (const key of stored_members(stored)) members.push([key, ...evaluate(stored[key], context)]);
+  if (members.some(([, , ktype_id]) => ktype_id === REDUCED)) {
+    const reduced = members.map(([key, value, id]) => [key, create_reduced(value, id)]);
+    return [Object.fromEntries(reduced), REDUCED];
+  }
+  return [Object.fromEntries(members.map(([key, value]) => [expand(key), value]))];
+}
+
+const stored_members = (stored: StoredJSON): string[] =>
+  Object.keys(stored ?? {}).filter((key) => !INVISIBLE_KEYS.has(key));
+
+/**
+ * The values of an expression's or a node's properties by field name, as far as its definition wants
+ * them evaluated; the marker when one of them is symbolic.
+ */
+export function evaluate_properties(
+  stored: StoredJSON,
+  context: EvalContext,
+  field_names: FieldNames,
+): Properties {
+  if (field_names === 'DETECT') return evaluate_all(stored, context);
+  const values: Properties = {};
+  for (const name of Object.keys(field_names)) {
+    const { prop_type, default: default_value } = field_names[name] ?? {};
+    if (prop_type === EVAL_TYPE.skip) continue;
+    const stored_name = shrink(name);
+    const expression = stored && Object.hasOwn(stored, stored_name) ? stored[stored_name] : null;
+    if (prop_type === EVAL_TYPE.thunk) {
+      values[name] = (other_context?: EvalContext) =>
+        value_or_marker(evaluate(expression, other_context ?? context, null, default_value));
+      continue;
+    }
+    const result = evaluate(expression, context, null, default_value);
+    context.on_property_evaluation?.(name, result[0]);
+    if (result[1] === REDUCED) return REDUCED_MARKER;
+    values[name] = result[0];
+  }
+  return values;
+}
+
+const value_or_marker = ([value, ktype_id]: EvaluationResult) =>
+  ktype_id === REDUCED ? REDUCED_MARKER : value;
+
+function evaluate_all(stored: StoredJSON, context: EvalContext): Properties {
+  const values: [string, AuthorValue][] = [];
+  for (const key of stored_members(stored)) {
+    const value = value_or_marker(evaluate(stored[key], context));
+    if (value === REDUCED_MARKER) return REDUCED_MARKER;
+    values.push([expand(key), value]);
+  }
+  return Object.fromEntries(values);
+}
+
+function append_operator(
+  stored: StoredJSON,
+  context: EvalContext,
+  prev: AuthorValue,
+  prior_ktype_id: string | null | undefined,
+  arg: AuthorValue,
+  arg_ktype_id: string | undefined,
+): EvaluationResult {
+  const operator = {
+    [S.name]: stored[S.name],
+    ...(stored[S.properties] && { [S.properties]: reduce_members(stored[S.properties], context) }),
+    ...(S.args in stored && { [S.args]: create_reduced(arg, arg_ktype_id) }),
+    [S.type]: 'Message',
+  };
+  return [append(create_reduced(prev, prior_ktype_id ?? undefined), operator), REDUCED];
+}
+
+function reduce_members(stored: StoredJSON, context: EvalContext): StoredJSON {
+  const members: [string, StoredJSON][] = [];
+  for (const key of stored_members(stored)) {
+    const [value, ktype_id] = evaluate(stored[key], context);
+    members.push([key, create_reduced(value, ktype_id)]);
+  }
+  return Object.fromEntries(members);
+}

@@ -1,0 +1,31 @@
+import type { AuthorValue, EvalContext, FrozenState } from '@/lang/types';
+import { info } from '@/logger';
+import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
+import { on_server } from '@/u/shared/run_environment';
+
+/**
+ * Computes a value once in a workflow run, so that all its steps, and the server, see the same. What
+ * the phone is told from outside it computes again, unless only a client can know the value.
+ */
+export function frozen_value(
+  frozen_state: FrozenState,
+  key: string | null | undefined,
+  context: EvalContext,
+  is_client_state: () => boolean,
+  compute: () => AuthorValue,
+): AuthorValue {
+  if (!key || context.stream_client?.stateIsStream(key, context)) return compute();
+  if (frozen_state.has_key(key)) {
+    if (on_server() || is_client_state() || frozen_state.is_trusted(key)) {
+      return frozen_state.get(key);
+    }
+    info('re-checking supplied frozen state');
+  }
+  const value = compute();
+  // While something is still loading, the evaluation goes on with gaps, to be run again.
+  if (!ReactiveGlobalState.CurrentNotReadyCatcher?.length) {
+    frozen_state.set(key, value);
+    frozen_state.trust(key);
+  }
+  return value;
+}
