@@ -39,6 +39,8 @@ declare global {
   var isNativeRuntime: boolean | undefined;
   /** Set by a web page that loads one of the web bundles. */
   var kestro_bundle_name: string | undefined;
+  /** Set by an editor's page that offers the changelog of branches. */
+  var kestro_changelog_release: boolean | undefined;
   /** Set by the editor's page for people who work on the platform. */
   var is_team: boolean | undefined;
   /** Set by the editor's page. */
