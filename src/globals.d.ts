@@ -27,6 +27,8 @@ declare global {
   var kestro_page_name: string | undefined;
   /** When a web page was first drawn, in milliseconds since the epoch. */
   var render_end_timestamp: number | undefined;
+  /** Set by a web page whose texts wait for their own fonts only. */
+  var wait_for_individual_fonts: boolean | undefined;
   /** Present in a page that an app shows in a web view. */
   var ReactNativeWebView: { postMessage(message: string): void } | undefined;
 

@@ -3,8 +3,8 @@ import type { AuthorValue } from './lang/types';
 import type { Locale } from './lib/locale';
 import type { Location } from './locations';
 import type { get as derived } from './mobile/services/derived';
+import type { VersionBehaviour } from './runtime_versions/base';
 import type { DefinitionKind, load_plugin } from './services/shared/plugin_loader';
-import type { date_math } from './u/shared/dates';
 import { UnexpectedError } from './u/shared/errors';
 
 /** What the rest of the runtime asks of the workflow engine. */
@@ -18,12 +18,16 @@ export interface WorkflowEngine {
   debugger?: {
     reportError(problem: Record<string, unknown>): void;
     getRequestSize(url: string): void;
+    workflow_mode?: string;
   };
 }
 
-export interface VersionBehaviour {
-  date_code: Record<keyof typeof date_math, (...args: AuthorValue[]) => AuthorValue>;
-  [key: string]: AuthorValue;
+/** What the rest of the runtime asks of the views that are shown. */
+export interface ElementService {
+  /** The instance of the current view. */
+  get_page(): AuthorValue;
+  /** Whether the view has loaded what it shows at first or, `entirely`, all of it. */
+  page_done_loading(page: AuthorValue, entirely?: boolean): boolean;
 }
 
 /** The running app's services. Whoever provides a member adds it here, by `import type`. */
@@ -48,6 +52,14 @@ export interface LibObject {
     post(uri: string, data?: unknown, cb?: (error: unknown, reply?: AuthorValue) => void): unknown;
   };
   workflow: WorkflowEngine;
+  element: ElementService;
+  /** The device. Both are read reactively, and never make it ask for a permission. */
+  native_bridge: {
+    getCurrentLocationIfPermitted(): AuthorValue;
+    getForegroundLocationPermissions(): boolean | null;
+  };
+  /** The thing that a web page is about. */
+  pageparam: { get(): AuthorValue };
   current_user(): { _id(): string };
   /** The device's time zone by name. */
   current_timezone(): string;

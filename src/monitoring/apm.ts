@@ -45,6 +45,9 @@ export function endTransaction(transaction: Transaction): void {
   if (current === transaction) current = undefined;
 }
 
+/** For labels that cost more than they are worth when nobody reads them. */
+export const in_transaction = (): boolean => !!current;
+
 export function addTransactionLabels(labels: Labels): void {
   if (current) Object.assign(current.labels, labels);
 }
