@@ -1,3 +1,4 @@
+import type { AppQuery } from './lang/appquery';
 import type { ajax } from './mobile/ajax';
 import type * as module_registry from './shared/safe_require';
 
@@ -37,6 +38,8 @@ declare global {
   /** For plugin code: the runtime's own modules by source path. */
   var safe_require: typeof module_registry;
 
+  /** The running app's definition, for code that is loaded while the app runs. */
+  var appquery: AppQuery | undefined;
   /** Set by the prelude: this is the phone's runtime, whatever else the scope offers. */
   var isNativeRuntime: boolean | undefined;
   /** Set by a web page that loads one of the web bundles. */

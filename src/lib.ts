@@ -1,5 +1,6 @@
 import type { DB } from './db/db';
-import type { AuthorValue } from './lang/types';
+import type { ApplicationVersion } from './lang/app/ApplicationVersion';
+import type { AuthorValue, ElementDefinition } from './lang/types';
 import type { Locale } from './lib/locale';
 import type { Location } from './locations';
 import type { get as derived } from './mobile/services/derived';
@@ -39,12 +40,14 @@ export interface LibObject {
   /** As the app's definition names languages: "en_us". */
   app_language(): string;
   /** The running app's definition. */
-  app(appname?: string, app_version?: string): AuthorValue;
+  app(appname?: string, app_version?: string): ApplicationVersion;
   /** What changed between runtime versions, as the app's version has it. */
   rv(): VersionBehaviour;
   kestro_version(): number;
   /** The version of the plugin interface; absent on the phone. */
   api_version?(): number;
+  /** Whether the editor runs the app. */
+  is_edit_mode(): boolean;
   appname(): string;
   app_version(): string;
   /** The app's address and the road to its server. */
@@ -66,6 +69,8 @@ export interface LibObject {
   load_plugin: typeof load_plugin;
   /** What the name of a definition begins with, by kind: "Element:". */
   plugin_prefixes: Record<DefinitionKind, string>;
+  /** The definition of the element type that a reusable element makes, by its id. */
+  load_custom(custom_id: string): ElementDefinition;
   /** The app's data. */
   db_instance(appname?: string, app_version?: string): DB;
   /** An index over the whole app that its server made. */

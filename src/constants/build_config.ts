@@ -31,6 +31,14 @@ export const build_config = {
   notifier_domain: 'main',
   a_record_ip: '192.0.2.1',
   vantor_upload_tracking_api_endpoint: 'https://vantor.kestro.example/api/1.1',
+  default_favicon: 'https://cdn.kestro.example/favicon.png',
+  /** Apps made before the icon changed have one of these stored. */
+  former_default_favicons: [
+    'https://kestro.example/static/favicon.ico',
+    'https://cdn.kestro.example/static/favicon.ico',
+  ],
+  /** Where a developer's own editor runs. */
+  local_editor: 'https://local.kestro-old.example',
   ADMIN_EMAIL: 'admin@kestro.example',
   SUPPORT_EMAIL: 'support@kestro.example',
   ADMIN_NO_REPLY: 'no-reply@kestro.example',

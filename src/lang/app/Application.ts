@@ -1,0 +1,18 @@
+import type { AuthorValue } from '@/lang/types';
+import { or_throw } from '@/lib';
+
+/** An application known by its name alone. */
+export class Application {
+  private readonly name: string;
+
+  constructor(appname: string) {
+    this.name = appname;
+  }
+  appname(): string {
+    return this.name;
+  }
+  /** The editor knows it. */
+  domain(): string | null {
+    return (or_throw() as AuthorValue).app_domain();
+  }
+}

@@ -1,0 +1,44 @@
+import { or_throw } from '@/lib';
+import { UnexpectedError } from '@/u/shared/errors';
+import { all_keys } from '@/u/shared/k_object';
+import type { ApplicationVersion } from './app/ApplicationVersion';
+
+type Running = (appname?: string, app_version?: string) => ApplicationVersion;
+
+/** The running app: called, it gives the app's model; every member of the model is also its own. */
+export type AppQuery = Running &
+  ApplicationVersion & { app: Running; add_methods(cls: { prototype: object }): void };
+
+const running: Running = (...of) => or_throw().app(...of);
+
+// Members are defined, not assigned: "name" and "length" of a function refuse assignment.
+const offer = (name: string, value: unknown) =>
+  Object.defineProperty(running, name, { value, configurable: true, writable: true });
+
+function add_methods(cls: { prototype: object }): void {
+  for (const name of all_keys(cls.prototype)) offer(name, forwarder(name));
+}
+
+/** Looks the app up at each call, so that it always speaks for the one that runs now. */
+function forwarder(name: string) {
+  return (...args: unknown[]): unknown => {
+    const app = running() as unknown as Record<string, unknown>;
+    const member = app?.[name];
+    if (typeof member === 'function') return member.apply(app, args);
+    throw new UnexpectedError('Current Lib().app() is missing function', {
+      k: name,
+      cur_app: String(app),
+      cur_app_keys: String(all_keys(app)),
+      cur_app_constructor: app?.constructor?.name,
+      app_fn: String(or_throw().app),
+    });
+  };
+}
+
+offer('app', running);
+offer('add_methods', add_methods);
+
+export const appquery = running as AppQuery;
+export default appquery;
+
+globalThis.appquery = appquery;

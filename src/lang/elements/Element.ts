@@ -1,0 +1,61 @@
+import { _use_issue_checker } from '@/core/core_elements/core_elements_utilities/element_helpers';
+import { create } from '@/lang/nodes';
+import type { AuthorValue, JSONNode } from '@/lang/types';
+import { or_throw } from '@/lib';
+import { get_app_plugins, get_plugin } from '@/services/shared/plugin_getter';
+import { is_edit_mode } from '@/u/shared/run_environment';
+import { GenericElement } from './GenericElement';
+
+type Report = (message: string, node?: AuthorValue) => void;
+
+/** An ordinary element: any that is not the root of a tree. */
+export class Element extends GenericElement {
+  constructor(json: JSONNode, style_flag?: boolean, options?: { _type?: string }) {
+    super(json, style_flag, options);
+    if (is_edit_mode()) this.maybe_register_issue_indexers();
+  }
+
+  /** Directly on a page, view or reusable element. */
+  is_top_level(): boolean {
+    return this.json.path().split('.').length === 4;
+  }
+  override is_malformed(): boolean {
+    return false;
+  }
+  is_api(): boolean {
+    return false;
+  }
+
+  // For the editor.
+
+  maybe_register_issue_indexers(): void {
+    if (!is_edit_mode() || this.fake || !_use_issue_checker() || !this.is_top_level()) return;
+    if (this.app().can_run_issue_checker()) this.json.smart_cache('issues_indexer', index_issues);
+  }
+
+  override check_for_errors(report: Report, flag?: boolean, skip_children = false) {
+    if (this.E.check_for_errors?.(this, report, flag) === true) return undefined;
+    const checked = super.check_for_errors(report)?.children ?? [];
+    const { is_plugin, service } = this.E;
+    if (is_plugin && !get_app_plugins().some((plugin: AuthorValue) => plugin?.name === service)) {
+      const plugin = get_plugin(service)?.display() ?? service;
+      report(
+        `${this.display()} - You're using this element but haven't installed the plugin ${plugin}`,
+      );
+    }
+    const elements = skip_children ? [] : this.elements().to_array();
+    for (const element of elements) (element as Element).maybe_register_issue_indexers?.();
+    return { children: [...this.events(), ...this.states(), ...checked, ...elements] };
+  }
+}
+
+function index_issues(json: JSONNode): true {
+  (json as AuthorValue).register_indexer('issues_list', () => {
+    const { apptests, design_tab } = or_throw() as AuthorValue;
+    if (!design_tab.allow_issue_indexer_runs()) return undefined;
+    const element: Element = create('Element', json);
+    const id = element.id();
+    return id && [['issues_list', id], JSON.stringify(apptests.check_issues(element))];
+  });
+  return true;
+}

@@ -1,0 +1,185 @@
+import { NOT_STATIC_PROP } from '@/constants/elements';
+import { get_states_from_raw_json } from '@/core/core_elements/core_elements_utilities/element_helpers';
+import { get_style_properties } from '@/core/style_properties';
+import { allow_overrides_check } from '@/lang/evaluation/allow_overrides_check';
+import { get_unmapped_properties } from '@/lang/evaluation/property_mapping';
+import type { Expression } from '@/lang/expressions/Expression';
+import { get_static, is_static } from '@/lang/expressions/static_values';
+import { S, shrink } from '@/lang/json/shrinks';
+import { create, HasID, type HasProperties } from '@/lang/nodes';
+import type {
+  AuthorValue,
+  ElementDefinition,
+  FieldNames,
+  FieldRecord,
+  StoredJSON,
+} from '@/lang/types';
+import { run_cache } from '@/u/shared/cached';
+import type { State } from './State';
+import type { Style } from './Style';
+import { stored_member } from './stored_places';
+
+/** Property names to their static values, or to the mark of those that have none. */
+export type Precomputed = Record<string, AuthorValue>;
+
+const stored_property = (node: HasProperties, name: string): StoredJSON =>
+  node.json?._raw_gchild(S.properties, shrink(name));
+
+/**
+ * The values that an element, its style, its states and its type's defaults give its properties.
+ *
+ * The definition of a reusable element answers for the element that shows it: its transformers are
+ * given the element's own look-up and give the one to use.
+ */
+export abstract class ElementProperties extends HasID {
+  private precomputed: Precomputed | undefined;
+
+  /** The definition of the element's type. */
+  abstract get E(): ElementDefinition;
+  /** The version it was stored under; with `drawn`, the one that it is drawn with. */
+  abstract element_version(drawn?: boolean): number;
+  abstract is_style(): boolean;
+  /** The reusable definition that the element shows, else the element itself. */
+  abstract get definition_or_self(): ElementProperties;
+
+  /** The definition's answer: a value, or a function of the node. */
+  protected from_definition<T>(name: string, otherwise: T): T {
+    const answer = this.E[name];
+    return (typeof answer === 'function' ? this.E[name](this) : answer) ?? otherwise;
+  }
+
+  override property(name: string): Expression {
+    const transformer = this.E.property_transformer;
+    return transformer
+      ? transformer(this, (own: string) => super.property(own))(name)
+      : super.property(name);
+  }
+  override get_static_property(name: string, flag?: boolean): AuthorValue {
+    const transformer = this.E.get_static_property_transformer;
+    return transformer
+      ? transformer(this, (own: string) => super.get_static_property(own))(name, flag)
+      : super.get_static_property(name);
+  }
+  override get_default(name: string): AuthorValue {
+    const transformer = this.E.default_transformer;
+    return transformer
+      ? transformer(this, (own: string) => super.get_default(own))(name)
+      : super.get_default(name);
+  }
+
+  override field_names(): FieldNames {
+    return this.E.field_names ?? {};
+  }
+  field(name: string): FieldRecord | undefined {
+    const names = this.field_names();
+    return names !== 'DETECT' && Object.hasOwn(names, name) ? names[name] : undefined;
+  }
+  /** The fields of the editor's property panel. */
+  fields(flag?: boolean): AuthorValue[] {
+    return this._fields(flag);
+  }
+  _fields(flag?: boolean): AuthorValue[] {
+    return this.E.fields?.(this, flag) ?? [];
+  }
+  override get_field_metadata(): AuthorValue {
+    return this.E.get_field_metadata?.(this);
+  }
+  get_property_applications(): AuthorValue[] {
+    return this.E.property_applications ?? [];
+  }
+
+  get_style_id(): string | null {
+    return this.is_style() ? null : stored_member(this.json, 'style');
+  }
+  get_style(): Style | null {
+    const name = this.get_style_id();
+    return name === null ? null : this.app().style(name);
+  }
+  get_style_if_exists(): Style | null {
+    const transformer = this.E.get_style_if_exists_transformer;
+    return transformer ? (transformer(this, () => this.own_style())() ?? null) : this.own_style();
+  }
+  protected own_style(): Style | null {
+    const style = this.get_style();
+    return style?.exists() ? style : null;
+  }
+  is_styleable_property(name: string): boolean {
+    return !!this.get_styleable_properties()[name];
+  }
+  /** The definition's own word, laid over the names that any style may carry. */
+  get_styleable_properties(): Record<string, boolean> {
+    return Object.assign(Object.create(get_style_properties()), this.E.styleable_properties);
+  }
+
+  /** In stored order: of those that are on, the last wins. */
+  states(): State[] {
+    const transformer = this.E.states_transformer;
+    return transformer ? transformer(this, () => this.own_states())() : this.own_states();
+  }
+  protected own_states(): State[] {
+    return get_states_from_raw_json(this.json).map((json) => create('State', json));
+  }
+  /** What conditional states can change, under the names that the element is drawn with. */
+  protected names_set_by_states(): Set<string> {
+    const own = this.states()
+      .flatMap((state) => state.property_names())
+      .flatMap((name) => {
+        const [stored, drawn] = [this.element_version(false), this.element_version(true)];
+        const renamed = get_unmapped_properties(stored, drawn, name);
+        return renamed.length ? renamed : [name];
+      });
+    const styled = (this.get_style_if_exists()?.states() ?? [])
+      .flatMap((state) => state.property_names())
+      .filter((name) => this.is_styleable_property(name));
+    return new Set([...own, ...styled]);
+  }
+
+  /** The value before conditional states; with `only_static`, the mark where it is not fixed. */
+  get_styleable_static_property(name: string, only_static = false): AuthorValue {
+    if (only_static && this.names_set_by_states().has(name)) return NOT_STATIC_PROP;
+    const style = this.is_styleable_property(name) ? this.get_style_if_exists() : null;
+    const source = style && !this.overrides_style(name) ? style : this;
+    if (!only_static) return source.get_static_property(name);
+    const stored =
+      source === this && this.E.property_transformer
+        ? this.property(name).json?._raw()
+        : stored_property(source, name);
+    if (!is_static(stored)) return NOT_STATIC_PROP;
+    return get_static(stored) ?? source.get_static_property(name);
+  }
+  private overrides_style(name: string): boolean {
+    if (!allow_overrides_check(this, name)) return false;
+    return (stored_property(this.definition_or_self, name) ?? null) !== null;
+  }
+
+  /**
+   * Shared by all instances of the element. It begins with all that can be dynamic; whoever reads
+   * another property adds it.
+   */
+  get_precomputed(): Precomputed {
+    this.precomputed ??= this.precompute();
+    return this.precomputed;
+  }
+  private precompute(): Precomputed {
+    const stored = [...new Set([this, this.definition_or_self])].flatMap(
+      (node) => node.json?.child('properties').child_names() ?? [],
+    );
+    const styled = Object.keys(this.get_style_if_exists()?.get_precomputed() ?? {});
+    const values: Precomputed = Object.create(null);
+    for (const name of new Set([...stored, ...styled, ...this.names_set_by_states()])) {
+      values[name] = this.get_styleable_static_property(name, true);
+    }
+    return values;
+  }
+
+  static {
+    const { prototype } = ElementProperties;
+    for (const name of ['own_style', 'own_states', 'names_set_by_states'] as const) {
+      prototype[name] = run_cache(name, prototype[name] as () => never);
+    }
+    prototype.get_styleable_properties = run_cache(
+      'get_styleable_properties',
+      prototype.get_styleable_properties,
+    );
+  }
+}

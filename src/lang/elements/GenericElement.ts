@@ -1,0 +1,257 @@
+import {
+  element_find_expressions,
+  get_short_display,
+} from '@/core/core_elements/core_elements_utilities/element_helpers';
+import type { Expression } from '@/lang/expressions/Expression';
+import { get_static } from '@/lang/expressions/static_values';
+import { S } from '@/lang/json/shrinks';
+import { custom_type_name, is_custom_type } from '@/lang/ktype_ids';
+import { get } from '@/lang/ktypes';
+import {
+  create,
+  type EnhancedArray,
+  enhance_array,
+  filter_array,
+  from_raw_array,
+  type NodeFilter,
+  new_element,
+  new_event,
+  new_expression,
+  to_raw,
+} from '@/lang/nodes';
+import type {
+  AuthorValue,
+  ElementDefinition,
+  JSONNode,
+  KtypeObject,
+  MessageSpec,
+} from '@/lang/types';
+import { or_throw } from '@/lib';
+import { run_cache, run_cache_1_param } from '@/u/shared/cached';
+import type { CustomState } from './CustomState';
+import { load_element_definition } from './definition';
+import { ElementLayout } from './ElementLayout';
+import { missing_element } from './missing_element';
+import type { Root } from './Root';
+import { stored_member } from './stored_places';
+import type { Transition } from './Transition';
+
+type Elements = EnhancedArray<GenericElement>;
+
+/** An element of the app's definition. Its answers do not change while the app runs. */
+export class GenericElement extends ElementLayout {
+  /** Set on nodes that stand for no stored element. */
+  fake?: boolean;
+  private readonly style_flag: boolean;
+  private readonly given_type: string | undefined;
+  private given_definition: ElementDefinition | undefined;
+
+  constructor(json: JSONNode, style_flag = false, options: { _type?: string } = {}) {
+    super(json);
+    this.style_flag = style_flag;
+    this.given_type = options._type;
+  }
+
+  override get E(): ElementDefinition {
+    return this.given_definition ?? this.E_object();
+  }
+  override set E(definition: ElementDefinition) {
+    this.given_definition = definition;
+  }
+  E_object(): ElementDefinition {
+    if (this.type() !== 'CustomElement') {
+      return load_element_definition(this.type()) ?? missing_element;
+    }
+    // As stored: any other way to read it would ask the definition that is about to load.
+    const custom_id = get_static(this.json._raw_gchild(S.properties, S.custom_id));
+    return or_throw().load_custom(custom_id);
+  }
+  override get definition_or_self(): GenericElement {
+    return this.type() === 'CustomElement' ? (this.E.custom_definition?.() ?? this) : this;
+  }
+
+  override type(): string {
+    return this.given_type ?? this.json._raw_child(S.type);
+  }
+  default_name(): string | null {
+    return this.json._raw_child(S.default_name) ?? null;
+  }
+  /** As the app's owner knows the element; the full form tells its type too. */
+  get_name(full = false): string {
+    const type = this.get_type_display();
+    const name = this.json._raw_child(S.name) || this.default_name() || type;
+    return full && !name.startsWith(type) ? `${type} ${name}` : name;
+  }
+  override display(): string {
+    return this.get_name();
+  }
+  /** The same at every drawing of the element. */
+  ssr_key(): string {
+    return this.id() as string;
+  }
+  /** Names the element where its node can't go. */
+  dehydrate(): AuthorValue {
+    return this.serialize();
+  }
+  get_ktype_id(): string {
+    return `element.${this.id()}`;
+  }
+  override is_style(): boolean {
+    return this.style_flag;
+  }
+  get_type_display(): string {
+    return get_short_display(this.type());
+  }
+  context_element(): this {
+    return this;
+  }
+  override get_changelog_type(): string {
+    return 'Element';
+  }
+  override element_version(drawn = false): number {
+    const stored = stored_member(this.json, 'element_version');
+    const own = Number(stored ?? this.parent()?.root()?.element_version()) || 0;
+    return drawn ? Math.max(own, this.get_style_if_exists()?.element_version() ?? 0) : own;
+  }
+
+  /** The page, view, reusable element or global element that holds this one. */
+  override root(): Root | null {
+    return this.parent()?.root() ?? null;
+  }
+  override parent(): GenericElement | null {
+    const siblings = this.json.parent();
+    return siblings?.name() === 'elements' ? new_element(siblings.parent() as JSONNode) : null;
+  }
+  /** From the nearest outwards. */
+  parents(type?: string): Elements {
+    const found: GenericElement[] = [];
+    for (let element = this.parent(); element; element = element.parent()) found.push(element);
+    return filter_array(type, found);
+  }
+  is_root(): boolean {
+    return false;
+  }
+  elements(): Elements {
+    const stored = this.json.child('elements').children();
+    return enhance_array(stored.filter((json) => json.exists()).map((json) => new_element(json)));
+  }
+  /** All elements below this one, parents first. */
+  private descendants(): GenericElement[] {
+    return this.elements()
+      .to_array()
+      .flatMap((element) => [element, ...element.descendants()]);
+  }
+  find_elements_custom(type: string): Elements {
+    return filter_array(type, this.descendants());
+  }
+  /** The types used here and below, each once. */
+  get_element_types(): string[] {
+    return [...new Set([this, ...this.descendants()].map((element) => element.type()))];
+  }
+  can_have_children(): boolean {
+    return this.from_definition('can_have_children', false);
+  }
+  draws_own_children(): boolean {
+    return this.from_definition('draws_own_children', false);
+  }
+  is_repeating(): boolean {
+    return this.from_definition('is_repeating', false);
+  }
+  /** Of a view: its bars, which lie outside its element tree. */
+  get_navigation_elements(): GenericElement[] {
+    return this.from_definition('get_navigation_elements', []);
+  }
+  root_is_mobile(): boolean {
+    return !!this.root()?.is_mobile();
+  }
+  use_mobile_properties(): boolean {
+    return this.root_is_mobile();
+  }
+  use_web_properties(): boolean {
+    return !this.root_is_mobile();
+  }
+
+  /** The element's own, else its style's; it does not exist when neither animates the property. */
+  transition(name: string): Transition | undefined {
+    if (this.E.transition) return this.E.transition(name, this);
+    const json = this.json.child('transitions').child(name);
+    const styled = json.exists() ? undefined : this.get_style_if_exists()?.transition(name);
+    return styled?.exists() ? styled : create('Transition', json, this);
+  }
+
+  element_custom_states(): EnhancedArray<CustomState> {
+    const states = this.definition_or_self.json.child('custom_states').children();
+    return enhance_array(states.map((json) => create('CustomState', json)));
+  }
+  /** By its name or by its key in the definition. */
+  element_custom_state(name: string): CustomState {
+    const key = is_custom_type(name) ? custom_type_name(name) : name;
+    const states = this.definition_or_self.json.child('custom_states');
+    return create('CustomState', states.child(key));
+  }
+  /** The names of the states that every element of the type has. */
+  get_states(): string[] {
+    return this.from_definition('get_states', []);
+  }
+  get_state_value(name: string): KtypeObject {
+    return get(this.E.get_state_value?.(this, name) ?? 'null');
+  }
+  /** The names of the messages that workflows may send to the element. */
+  get_messages(): string[] {
+    return this.from_definition('get_messages', []);
+  }
+  add_specific_messages(messages: Record<string, MessageSpec>): void {
+    this.E.add_specific_messages?.(messages, this);
+  }
+
+  /** The workflows stored with the node: those of a page or a reusable element. */
+  events(): EnhancedArray<AuthorValue> {
+    const workflows = this.json.child('workflows').children();
+    return enhance_array(workflows.map((json) => new_event(json)));
+  }
+  /** The workflows that run on an event of this element. */
+  get_related_workflows(event_type: string): EnhancedArray<AuthorValue> {
+    const related = this.E.get_related_workflows?.(this);
+    if (related) return related(event_type);
+    const events = this.root()?.events().to_array() ?? [];
+    const is_related = (event: AuthorValue) =>
+      event.type() === event_type && event.element_id() === this.id();
+    return enhance_array(events.filter(is_related));
+  }
+  get_visible_workflows(): EnhancedArray<AuthorValue> {
+    const visible = this.E.get_visible_workflows?.(this);
+    return visible ?? this.root()?.events() ?? enhance_array([]);
+  }
+
+  // For the editor.
+
+  /** In the element, its states and workflows, and everything below it. */
+  find_expressions(filter?: NodeFilter): EnhancedArray<Expression> {
+    const found = element_find_expressions(to_raw(this), filter);
+    return from_raw_array(this.json, new_expression, found);
+  }
+  /** Whether the author has switched the state on to see it; nobody does while the app runs. */
+  is_on_edit_mode(_state: unknown): boolean {
+    return false;
+  }
+  set_property(name: string, value: AuthorValue): void {
+    this.property(name).json.set(value);
+  }
+  commit_merge(): void {
+    (this.app() as AuthorValue).commit_merge();
+  }
+  check_for_errors(_report: AuthorValue, _flag?: boolean): { children: AuthorValue[] } | undefined {
+    return { children: this.properties() };
+  }
+
+  static {
+    const { prototype } = GenericElement;
+    prototype.E_object = run_cache('E_object', prototype.E_object);
+    prototype.root = run_cache('root', prototype.root);
+    prototype.element_version = run_cache_1_param('element_version', prototype.element_version);
+    prototype.get_related_workflows = run_cache_1_param(
+      'get_related_workflows',
+      prototype.get_related_workflows,
+    );
+  }
+}

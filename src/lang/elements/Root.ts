@@ -1,0 +1,54 @@
+import type { AuthorValue, JSONNode } from '@/lang/types';
+import { or_throw } from '@/lib';
+import { on_server } from '@/u/shared/run_environment';
+import { GenericElement } from './GenericElement';
+
+/** Where an element tree begins. */
+export abstract class Root extends GenericElement {
+  constructor(json: JSONNode, options?: { _type?: string }) {
+    super(json, false, options);
+  }
+
+  abstract is_mobile(): boolean;
+
+  /** 0 for the older layout. The server's pages are drawn without the newer one unless asked. */
+  get_responsive_version(force = false): number {
+    if (on_server() && !force && !(or_throw() as AuthorValue).force_responsive_version) return 0;
+    const setting = () => this.app().get_public_setting('base_responsive_version');
+    return this.get_static_property('responsive_version') ?? setting() ?? 0;
+  }
+  use_responsive_algorithm(): boolean {
+    return (
+      !!this.app().get_public_setting('no_legacy_responsive') ||
+      this.get_responsive_version() > 0 ||
+      !!this.get_static_property('new_responsive')
+    );
+  }
+  default_width(): number {
+    return this.get_static_property('default_width');
+  }
+  root_min_width(): number {
+    return this.get_static_property('min_width_px') ?? 0;
+  }
+  root_min_height(): number {
+    return this.get_static_property('min_height_px') ?? 0;
+  }
+  run_indexers(name: string): void {
+    (this.json as AuthorValue).run_indexers(name);
+  }
+  override parent(): null {
+    return null;
+  }
+  override root(): Root {
+    return this;
+  }
+  override is_root(): boolean {
+    return true;
+  }
+  is_api(): boolean {
+    return false;
+  }
+  name(): string {
+    return this.json.child('name').get() as string;
+  }
+}

@@ -1,0 +1,19 @@
+import { OLD_VERSION_OVERRIDE_PROPERTIES, VERSION_STYLE_OVERRIDES } from '@/constants/elements';
+import type { FieldNames } from '@/lang/types';
+
+interface Versioned {
+  element_version(): number;
+  definition_or_self: { field_names(): FieldNames };
+}
+
+/** Whether the element's own value of a property may stand above its style's. */
+export function allow_overrides_check(
+  element: Versioned,
+  name: string,
+  field_names?: FieldNames,
+): boolean {
+  if (element.element_version() >= VERSION_STYLE_OVERRIDES) return true;
+  if (!OLD_VERSION_OVERRIDE_PROPERTIES.includes(name)) return false;
+  const fields = field_names ?? element.definition_or_self.field_names();
+  return fields !== 'DETECT' && !!fields[name]?.allow_overrides;
+}

@@ -1,0 +1,30 @@
+import { new_expression } from '@/lang/nodes';
+import type { KtypeObject } from '@/lang/types';
+import type { Expression } from './Expression';
+import { kestro_null_type } from './null_type';
+import { StaticExpression } from './StaticExpression';
+
+export class Empty extends StaticExpression {
+  override get_static(): null {
+    return null;
+  }
+  override is_empty(): boolean {
+    return true;
+  }
+  override get_ktype(): KtypeObject {
+    return kestro_null_type();
+  }
+  override display(): string {
+    return '';
+  }
+  override type(): string {
+    return 'Empty';
+  }
+  override get_spot(): string {
+    return 'Atom';
+  }
+  /** Empty again, so that code can walk into an object literal that is absent. */
+  entry(name: string): Expression {
+    return new_expression(this.json.child(name), this.owner);
+  }
+}

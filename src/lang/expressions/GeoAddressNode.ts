@@ -1,0 +1,26 @@
+import { get_address } from '@/geolocation/k_location';
+import { get } from '@/lang/ktypes';
+import type { AuthorValue, KtypeObject } from '@/lang/types';
+import { StaticExpression } from './StaticExpression';
+
+/** A fixed geographic address, as a record or in its older text form. */
+export class GeoAddressNode extends StaticExpression {
+  override get_static(): AuthorValue {
+    return this.json._raw_child('val');
+  }
+  override get_literal(): AuthorValue {
+    return this.get_static();
+  }
+  get_address(): string {
+    return get_address(this.get_static());
+  }
+  override type(): string {
+    return 'GeoAddress';
+  }
+  override get_eval_value(): KtypeObject {
+    return get('geographic_address');
+  }
+  override display(): string {
+    return this.get_address();
+  }
+}

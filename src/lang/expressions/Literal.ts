@@ -1,0 +1,44 @@
+import { lit_eval_value } from '@/lang/expression_utils';
+import { get } from '@/lang/ktypes';
+import type { AuthorValue, KtypeObject } from '@/lang/types';
+import { StaticExpression } from './StaticExpression';
+
+/** A stored text, number or yes/no value. */
+export class Literal extends StaticExpression {
+  override get_static(): AuthorValue {
+    return this.json.get();
+  }
+  override get_literal(): AuthorValue {
+    return this.json.get();
+  }
+  override is_literal(): boolean {
+    return true;
+  }
+  override type(): string {
+    return typeof this.json.get();
+  }
+  override get_ktype(): KtypeObject {
+    return get(lit_eval_value(this.type()));
+  }
+  override get_eval_value(): KtypeObject {
+    return this.get_ktype();
+  }
+  override get_spot(): string {
+    return 'Atom';
+  }
+  override is_static_component(): boolean {
+    return true;
+  }
+  override get_tree_display(): string {
+    const value = this.json.get();
+    return typeof value === 'boolean' ? (value ? 'yes' : 'no') : String(value);
+  }
+  override display(): string {
+    const shown = this.get_tree_display();
+    return this.type() === 'string' ? `“${shown}”` : this.display_simple();
+  }
+  override display_simple(): string {
+    const shown = this.get_tree_display();
+    return this.type() === 'boolean' ? `"${shown}"` : shown;
+  }
+}

@@ -1,0 +1,16 @@
+import { type EnhancedArray, enhance_array } from '@/lang/nodes';
+import type { FieldNames } from '@/lang/types';
+import { Expression } from './Expression';
+
+/** A value that holds nothing to evaluate and no further expressions. */
+export abstract class StaticExpression extends Expression {
+  override is_static(): boolean {
+    return true;
+  }
+  override find_expressions(): EnhancedArray<Expression> {
+    return enhance_array([]);
+  }
+  override field_names(): FieldNames {
+    return {};
+  }
+}

@@ -1,0 +1,55 @@
+import { S } from '@/lang/json/shrinks';
+import { type AppNode, add, add_generic } from '@/lang/nodes';
+import type { JSONNode } from '@/lang/types';
+import { is_edit_mode } from '@/u/shared/run_environment';
+import { DataSource } from './DataSource';
+import { Empty } from './Empty';
+import { Expression } from './Expression';
+import { GeoAddressNode } from './GeoAddressNode';
+import { Literal } from './Literal';
+import { LiveExpression } from './LiveExpression';
+import { MessageNode } from './MessageNode';
+import { ObjectLiteral } from './ObjectLiteral';
+import { TextExpression } from './TextExpression';
+
+export { create_reduced, expression_find_expressions } from '@/lang/expression_utils';
+export { get_static, is_static } from './static_values';
+
+add('Expression', Expression, { abstract: true });
+add('Empty', Empty);
+add('Literal', Literal);
+add('ObjectLiteral', ObjectLiteral);
+add('TextExpression', TextExpression);
+add('LiveExpression', LiveExpression, { abstract: true });
+add('DataSource', DataSource);
+add('MessageNode', MessageNode);
+add('GeoAddressNode', GeoAddressNode);
+
+/** The kinds with a class of their own; every other type names a data source. */
+const kinds = new Map<string, new (json: JSONNode, owner: AppNode) => Expression>([
+  ['Empty', Empty],
+  ['Message', MessageNode],
+  ['TextExpression', TextExpression],
+  ['GeoAddress', GeoAddressNode],
+]);
+
+function make(json: JSONNode, owner: AppNode): Expression {
+  const stored = json._raw();
+  if (stored === undefined || stored === null) return new Empty(json, owner);
+  const type = stored[S.type];
+  if (type === undefined || type === null) {
+    return new (typeof stored === 'object' ? ObjectLiteral : Literal)(json, owner);
+  }
+  const kind = kinds.get(type);
+  return kind ? new kind(json, owner) : new DataSource(json, owner, type);
+}
+
+// One node per place in the definition, whoever asks; in the editor, one per place and owner.
+const per_owner = is_edit_mode();
+
+const cache_key = (owner: AppNode) =>
+  per_owner ? `expression_${owner.id?.() || 'no_id'}_${owner.type?.() || 'no_type'}` : 'expression';
+
+add_generic('expression', (json: JSONNode, owner: AppNode) =>
+  json.smart_cache(cache_key(owner), make, owner),
+);

@@ -1,0 +1,54 @@
+import { INVISIBLE_KEYS } from '@/constants/app_json';
+import { raw_to_child_names } from '@/lang/json/json_keys';
+import { expand, S } from '@/lang/json/shrinks';
+import type { AuthorValue, StoredJSON } from '@/lang/types';
+
+/** Whether a stored expression has the same value wherever and whenever it is evaluated. */
+export function is_static(stored: StoredJSON): boolean {
+  if (!stored || typeof stored !== 'object') return true;
+  switch (stored[S.type]) {
+    case undefined:
+    case null:
+      return Object.values(stored).every(is_static);
+    case 'Empty':
+    case 'GeoAddress':
+      return true;
+    case 'TextExpression':
+      return Object.values(stored[S.entries] ?? {}).every(is_static);
+    default:
+      return false;
+  }
+}
+
+/** The static value of a stored expression; null for what has to be evaluated. */
+export function get_static(stored: StoredJSON): AuthorValue {
+  if (stored === undefined || stored === null) return null;
+  if (typeof stored !== 'object') return stored;
+  switch (stored[S.type]) {
+    case undefined:
+    case null:
+      return get_static_object_literal(stored);
+    case 'TextExpression':
+      return get_static_text_expression(stored);
+    case 'GeoAddress':
+      return stored.val;
+    default:
+      return null;
+  }
+}
+
+/** The static entries joined; the others add nothing. */
+export function get_static_text_expression(stored: StoredJSON): string {
+  const entries = stored[S.entries];
+  return raw_to_child_names(entries)
+    .map((name) => get_static(entries[name]))
+    .join('');
+}
+
+export function get_static_object_literal(stored: StoredJSON): Record<string, AuthorValue> {
+  return Object.fromEntries(
+    Object.entries(stored)
+      .filter(([key]) => !INVISIBLE_KEYS.has(key))
+      .map(([key, value]) => [expand(key), get_static(value)]),
+  );
+}

@@ -1,0 +1,17 @@
+import { holder } from '@/lang/holder';
+import { create } from '@/lang/nodes';
+import { CustomFieldState } from '@/lang/types/CustomFieldState';
+import type { OptionSet } from './OptionSet';
+
+/** What the options of a set carry beside their text. */
+export class OptionAttribute extends CustomFieldState {
+  deleted(): boolean {
+    return !!this.json.child('deleted').get();
+  }
+  override name(): string {
+    return this.json.name();
+  }
+  parent(): OptionSet {
+    return create('OptionSet', holder(this.json));
+  }
+}

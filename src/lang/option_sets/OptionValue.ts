@@ -1,0 +1,50 @@
+import { OPTION_VALUE_FORMATS } from '@/constants/lang';
+import { holder } from '@/lang/holder';
+import { AppNode, create } from '@/lang/nodes';
+import type { AuthorValue, JSONNode } from '@/lang/types';
+import type { OptionSet } from './OptionSet';
+
+/** One option of a set. */
+export class OptionValue extends AppNode {
+  private readonly format: string;
+
+  constructor(json: JSONNode, format: string) {
+    super(json);
+    this.format = format;
+  }
+
+  deleted(): boolean {
+    return !!this.json.child('deleted').get();
+  }
+  /** What stored data calls the option. */
+  name(): string {
+    const key = this.json.name();
+    if (this.format === OPTION_VALUE_FORMATS.name_is_key) return key;
+    return (this.json.child('db_value').get() as string) || key;
+  }
+  override id(): string {
+    return this.name();
+  }
+  display(): string {
+    return this.json.child('display').get() as string;
+  }
+  sort_factor(): number {
+    return this.json.child('sort_factor').get() as number;
+  }
+  parent(): OptionSet {
+    return create('OptionSet', holder(this.json));
+  }
+  attr(name: string): AuthorValue {
+    return decode_list(this.json.child(name).raw());
+  }
+}
+
+/** Lists are stored as records keyed by position. */
+function decode_list(stored: AuthorValue): AuthorValue {
+  if (!stored || typeof stored !== 'object') return stored;
+  const entries = Object.entries(stored);
+  if (!entries.every(([key]) => /^\d+$/.test(key))) return stored;
+  const list: AuthorValue[] = [];
+  for (const [position, value] of entries) list[Number.parseInt(position, 10)] = value;
+  return list;
+}

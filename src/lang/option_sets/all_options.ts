@@ -1,0 +1,2 @@
+/** In place of one option of a set: all of them. */
+export const ALL_OPTIONS = 'all values';

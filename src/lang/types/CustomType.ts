@@ -1,0 +1,92 @@
+import { custom_type } from '@/lang/ktype_ids';
+import { get } from '@/lang/ktypes';
+import { AppNode, create } from '@/lang/nodes';
+import type { AuthorValue, JSONNode, KtypeObject } from '@/lang/types';
+import { or_throw } from '@/lib';
+import type { CustomField } from './CustomField';
+import type { PrivacyRole } from './PrivacyRole';
+import type { FakeField } from './special_types';
+
+/** What a new thing's field starts with. */
+export interface DefaultField {
+  name: string;
+  value: string;
+  display: string | undefined;
+  deleted?: boolean;
+  /** Absent when the field starts empty. */
+  default_val?: AuthorValue;
+}
+
+/** A data type of the app. */
+export class CustomType extends AppNode {
+  constructor(json: JSONNode) {
+    super(json);
+    json.ensure_loading();
+  }
+
+  name(): string {
+    return this.json.name();
+  }
+  override id(): string {
+    return this.name();
+  }
+  to_ktype(): string {
+    return this.name() === 'user' ? 'user' : custom_type(this.name());
+  }
+  to_ktype_obj(): KtypeObject {
+    return get(this.to_ktype());
+  }
+  deleted(): boolean {
+    return !!this.json.child('deleted').get();
+  }
+  display(): string {
+    return this.json.child('display').get() as string;
+  }
+  exposed_api(): boolean {
+    return !!this.json.child('exposed_api').get();
+  }
+
+  /** In stored order, deleted ones included. */
+  fields(): Array<CustomField | FakeField> {
+    return this.json
+      .child('fields')
+      .children()
+      .map((json) => create('CustomField', json));
+  }
+  /** The field does not exist when the type lacks it. */
+  field(name: string): CustomField | FakeField {
+    return create('CustomField', this.json.child('fields').child(name));
+  }
+
+  privacy_roles(): PrivacyRole[] {
+    return this.json
+      .child('privacy_role')
+      .children()
+      .map((json) => create('PrivacyRole', json));
+  }
+  privacy_role(name: string): PrivacyRole {
+    return create('PrivacyRole', this.json.child('privacy_role').child(name));
+  }
+  has_privacy_applied(): boolean {
+    return this.privacy_roles().length > 1;
+  }
+
+  /** The defaults as the server derived them. */
+  default(): DefaultField[] | undefined {
+    return or_throw().derived('DefaultValues').content()[this.name()];
+  }
+  get_default_fields(names_only = false): DefaultField[] {
+    return this.fields().map((field) => {
+      const named = { name: field.name(), value: field.ktype(), display: field.display() };
+      return names_only ? named : { ...named, deleted: field.deleted(), ...starting_value(field) };
+    });
+  }
+}
+
+function starting_value(field: CustomField | FakeField): { default_val?: AuthorValue } {
+  const stored = 'default_val' in field ? field.default_val() : null;
+  if (stored === null) return {};
+  // An option is stored by its id, which things keep as it is.
+  const is_option = 'is_option_set' in field && field.is_option_set();
+  return { default_val: is_option ? stored : get(field.ktype()).cast(stored) };
+}

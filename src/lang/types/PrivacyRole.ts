@@ -1,0 +1,40 @@
+import type { Expression } from '@/lang/expressions/Expression';
+import { holder } from '@/lang/holder';
+import {
+  AppNode,
+  type EnhancedArray,
+  enhance_array,
+  filter_array,
+  type NodeFilter,
+  new_expression,
+} from '@/lang/nodes';
+import type { CustomType } from './CustomType';
+
+/** Who may do what with things of a data type. The phone shows roles; the server enforces them. */
+export class PrivacyRole extends AppNode {
+  display(): string {
+    return this.name() === 'everyone' ? 'everyone' : (this.json.child('display').get() as string);
+  }
+  name(): string {
+    return this.json.name();
+  }
+  override id(): string {
+    return this.name();
+  }
+  parent(): CustomType | null {
+    return this.app().custom_type(holder(this.json).name());
+  }
+  condition(): Expression {
+    return new_expression(this.json.child('condition'), this);
+  }
+  find_expressions(filter?: NodeFilter): EnhancedArray<Expression> {
+    const condition: Expression = this.condition();
+    return enhance_array([
+      ...filter_array(filter, [condition]),
+      ...condition.find_expressions(filter),
+    ]);
+  }
+  get_permissions(): Record<string, unknown> {
+    return this.json.child('permissions').raw() ?? {};
+  }
+}

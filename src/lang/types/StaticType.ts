@@ -1,0 +1,114 @@
+import { STATIC_TYPE_PREFIX } from '@/constants/app_json';
+import appquery from '@/lang/appquery';
+import { VirtualJSON } from '@/lang/json';
+import { static_type } from '@/lang/ktype_ids';
+import { get } from '@/lang/ktypes';
+import type { AuthorValue, JSONNode } from '@/lang/types';
+import { or_throw } from '@/lib';
+import { CustomType, type DefaultField } from './CustomType';
+
+interface Definition {
+  display: string;
+  fields: Record<string, { display: string; value: string }>;
+  privacy_role: Record<string, { permissions: Record<string, unknown> }>;
+}
+
+const STATIC_TYPE_DEFINITIONS = {
+  device: {
+    display: 'Device',
+    fields: {
+      device_type: { display: 'Type', value: 'text' },
+      push_notification_token: { display: 'Push notification token', value: 'text' },
+      current_user: { display: 'Current user', value: 'user' },
+    },
+    privacy_role: {
+      everyone: {
+        permissions: {
+          view_all: false,
+          view_attachments: false,
+          search_for: true,
+          modify_api: false,
+          delete_api: false,
+          create_api: false,
+          auto_binding: false,
+          view_fields: { 0: 'current_user', 1: 'device_type' },
+          binding_fields: {},
+        },
+      },
+    },
+  },
+} satisfies Record<string, Definition>;
+
+export const STATIC_TYPE_NAMES = ['device'];
+
+const definitions = new Map<string, Definition>(Object.entries(STATIC_TYPE_DEFINITIONS));
+
+/** A data type that every app with a mobile app has. */
+export class StaticType extends CustomType {
+  readonly not_writeable = true;
+  private readonly static_name: string;
+
+  constructor(name: string) {
+    super(place(name));
+    this.static_name = name;
+  }
+
+  override id(): string {
+    return STATIC_TYPE_PREFIX + this.static_name;
+  }
+  get_name(): string {
+    return this.static_name;
+  }
+  override to_ktype(): string {
+    return static_type(this.static_name);
+  }
+  elements(): never {
+    throw new Error('Method not implemented.');
+  }
+  override get_default_fields(): DefaultField[] {
+    return this.table().map(([name, { display, value }]) => ({ name, value, display }));
+  }
+  writeable_fields(): [] {
+    return [];
+  }
+  /** Choices of the editor's dropdowns. */
+  readable_fields(): AuthorValue[] {
+    const { Option } = (or_throw() as AuthorValue).sets;
+    return this.table().map(([name, { display }]) => new Option(display, name));
+  }
+  built_in_fields(): Record<string, { type: string | null; caption: string }> {
+    return Object.fromEntries(
+      this.table().map(([name, { display, value }]) => [
+        name,
+        { type: get(value).display(), caption: display },
+      ]),
+    );
+  }
+  override has_privacy_applied(): boolean {
+    return true;
+  }
+  has_comment(): boolean {
+    return false;
+  }
+  override toString(): string {
+    return `StaticType<${this.static_name}>`;
+  }
+  override toUniqueString(): string {
+    return this.toString();
+  }
+
+  private table() {
+    return Object.entries(definitions.get(this.static_name)?.fields ?? {});
+  }
+}
+
+/** The definition beside the stored types, so that it is read as they are. */
+function place(name: string): JSONNode {
+  const definition = { deleted: false, exposed_api: false, ...definitions.get(name) };
+  const beside = appquery.app().json.child('user_types').child('fake_location');
+  return Object.assign(VirtualJSON(beside, definition), {
+    name: () => name,
+    path: () => '',
+    exists: () => true,
+  });
+}
