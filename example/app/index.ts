@@ -1,9 +1,10 @@
 import type { AppData } from '@/mobile/App';
+import { definition } from './definition.ts';
+import { ship } from './ship.ts';
+import { translation_data } from './texts.ts';
 
 /** The example app. It grows with the runtime: whatever the runtime can do is seen here. */
 export function appData(base_url: string): AppData {
-  return {
-    appjson: { _id: 'example', app_version: 'live' },
-    base_url,
-  };
+  const data = { ...ship(definition), base_url, translation_data };
+  return data;
 }

@@ -1,0 +1,82 @@
+import { S, shrink, shrink_object } from '@/lang/json/shrinks';
+import type { Identified, Stored } from './stored_forms.ts';
+
+interface Root extends Identified {
+  name: string;
+}
+
+interface Field extends Stored {
+  display: string;
+  value: string;
+}
+
+/** An app's definition with long keys, as far as its indexes go into it. */
+export interface Definition extends Stored {
+  _id: string;
+  app_version: string;
+  pages?: Record<string, Root>;
+  mobile_views?: Record<string, Root>;
+  element_definitions?: Record<string, Root>;
+  user_types?: Record<string, { fields: Record<string, Field> }>;
+  api?: Record<string, { id: string; properties: { wf_name: string } }>;
+}
+
+/** What the app's server makes of a definition before it ships it: short keys, and indexes. */
+export function ship(definition: Definition) {
+  const stored: Definition = shrink_object(definition);
+  return {
+    appjson: { ...stored, _index: { id_to_path: paths_by_id(stored) } },
+    kestro_run_derived: derived(definition),
+  };
+}
+
+/** Whatever has an id is found by it, but nothing inside the properties of something. */
+function paths_by_id(stored: Stored): Record<string, string> {
+  const paths: Record<string, string> = {};
+  const visit = (place: Stored, path: string) => {
+    if (path && typeof place.id === 'string') paths[place.id] = path;
+    for (const [key, value] of Object.entries(place)) {
+      if (key === S.properties || typeof value !== 'object' || value === null) continue;
+      visit(value as Stored, path ? `${path}.${key}` : key);
+    }
+  };
+  visit(stored, '');
+  return paths;
+}
+
+function derived(definition: Definition): Record<string, unknown> {
+  const by_name = (table: 'pages' | 'mobile_views' | 'element_definitions') =>
+    Object.fromEntries(
+      Object.entries(definition[table] ?? {}).map(([key, { id, name }]) => [
+        name,
+        { id, _path: `${shrink(table)}.${key}` },
+      ]),
+    );
+  const backend_events = Object.values(definition.api ?? {});
+  const ids_by_workflow = Object.fromEntries(
+    backend_events.map(({ id, properties }) => [properties.wf_name, id]),
+  );
+  const default_values = Object.fromEntries(
+    Object.entries(definition.user_types ?? {}).map(([type, { fields }]) => [
+      type,
+      Object.entries(fields).map(([name, field]) => ({ name, ...field })),
+    ]),
+  );
+  const results: Array<[function_name: string, result: unknown, ...args: unknown[]]> = [
+    ['PageByName', by_name('pages')],
+    ['MobileViewByName', by_name('mobile_views')],
+    ['CustomByNameV2', by_name('element_definitions')],
+    ['APIWFByName', ids_by_workflow],
+    ['APIWFByName', ids_by_workflow, true],
+    ['DefaultValues', default_values],
+    ['OAuthProviders', []],
+    ['UserCalls', []],
+    ['AppFonts', []],
+  ];
+  return Object.fromEntries(
+    results.map(([function_name, result, ...args]) => [
+      JSON.stringify({ function_name, args }),
+      result,
+    ]),
+  );
+}

@@ -1,0 +1,39 @@
+/** The runtime's own texts, by language, section and key. */
+export const translation_data = {
+  en_us: {
+    dayNames: ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'],
+    monthNames: [
+      'January',
+      'February',
+      'March',
+      'April',
+      'May',
+      'June',
+      'July',
+      'August',
+      'September',
+      'October',
+      'November',
+      'December',
+    ],
+    yes: 'yes',
+    no: 'no',
+    CORE: {
+      BAD_CONNECTION: 'The connection is unstable. Please try again.',
+      LOADING: 'Loading…',
+      UPDATE_CREDENTIAL_SUCCESS: 'Your details have been changed.',
+    },
+    MOBILE: {
+      CAMERA_HEADER: 'No access to the camera',
+      CAMERA_BODY: 'Allow access to the camera in the settings of your phone.',
+      CAMERA_ACK: 'OK',
+      PHOTO_LIB_HEADER: 'No access to your photos',
+      PHOTO_LIB_BODY: 'Allow access to your photos in the settings of your phone.',
+      PHOTO_LIB_ACK: 'OK',
+      LOCATION_HEADER: 'No access to your location',
+      LOCATION_BODY: 'Allow access to your location in the settings of your phone.',
+      LOCATION_ACK: 'Settings',
+      LOCATION_CANCEL: 'Cancel',
+    },
+  },
+};

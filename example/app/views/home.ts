@@ -1,0 +1,62 @@
+import { by_id, text, value } from '../stored_forms.ts';
+
+const novel = value('OneOptionValue', { option_set: 'genre', option_value: 'novel' });
+
+/** Greets whoever is there, and leads to the view on which a book is added. */
+export const home = {
+  id: 'home',
+  name: 'Home',
+  type: 'Page',
+  is_mobile_view: true,
+  properties: {
+    title: 'Reading list',
+    container_layout: 'column',
+    element_version: 5,
+    responsive_version: 1,
+    use_gap: true,
+    row_gap: 16,
+  },
+  elements: by_id(
+    {
+      id: 'home_greeting',
+      type: 'Text',
+      default_name: 'Text A',
+      style: 'Text_title_',
+      properties: {
+        text: text('Welcome back, ', value('CurrentUser', {}, { name: 'name_text' })),
+        order: 1,
+        fit_height: true,
+      },
+      states: {
+        0: {
+          name: 'nobody is logged in',
+          condition: value('CurrentUser', {}, { name: 'not_logged_in' }),
+          properties: { text: 'Welcome!', font_color: '#6C757D' },
+        },
+      },
+    },
+    {
+      id: 'home_add',
+      type: 'Button',
+      default_name: 'Button A',
+      style: 'Button_main_',
+      properties: { text: 'Add a book', order: 2, min_height_css: '48px' },
+    },
+  ),
+  workflows: by_id({
+    id: 'home_add_pressed',
+    type: 'ButtonClicked',
+    properties: { element_id: 'home_add' },
+    actions: {
+      0: {
+        id: 'home_to_add_book',
+        type: 'MobileNavigate',
+        properties: {
+          element_id: 'add_book',
+          navigation_type: 'stack',
+          param_values: { 0: { param_id: 'genre', param_value: novel } },
+        },
+      },
+    },
+  }),
+};
