@@ -20,6 +20,8 @@ declare global {
   var offline_support_in_browser: boolean | undefined;
   /** Id of the signed-in user, as the server last reported it. */
   var kestro_session_uid: string | undefined;
+  /** The runtime version that the app was made for. */
+  var kestro_version: number | undefined;
   /** The temporary database that a test app runs on. */
   var native_temp_db: string | undefined;
   /** Set by a web page, to tell one visit of it from the next. */

@@ -1,35 +1,17 @@
+import type { WorkflowEngine } from './client/workflow/WorkflowEngine';
 import type { DB } from './db/db';
 import type { ApplicationVersion } from './lang/app/ApplicationVersion';
 import type { AuthorValue, ElementDefinition } from './lang/types';
+import type { http_request_client } from './lib/http_request';
+import type { AppIndicator } from './lib/lib_factory';
 import type { Locale } from './lib/locale';
 import type { Location } from './locations';
+import type { log } from './logger';
 import type { get as derived } from './mobile/services/derived';
 import type { VersionBehaviour } from './runtime_versions/base';
+import type { ElementService } from './services/client/element_service';
 import type { DefinitionKind, load_plugin } from './services/shared/plugin_loader';
 import { UnexpectedError } from './u/shared/errors';
-
-/** What the rest of the runtime asks of the workflow engine. */
-export interface WorkflowEngine {
-  initialize(): void;
-  /** The server runs a revision that this runtime can't speak to. */
-  bad_revision: boolean;
-  /** While true, a web page is left without a warning. */
-  about_to_change_page: boolean;
-  /** Shows problems to the app's owner, beside the running web page. */
-  debugger?: {
-    reportError(problem: Record<string, unknown>): void;
-    getRequestSize(url: string): void;
-    workflow_mode?: string;
-  };
-}
-
-/** What the rest of the runtime asks of the views that are shown. */
-export interface ElementService {
-  /** The instance of the current view. */
-  get_page(): AuthorValue;
-  /** Whether the view has loaded what it shows at first or, `entirely`, all of it. */
-  page_done_loading(page: AuthorValue, entirely?: boolean): boolean;
-}
 
 /** The running app's services. Whoever provides a member adds it here, by `import type`. */
 export interface LibObject {
@@ -79,6 +61,16 @@ export interface LibObject {
   locale(): Locale;
   /** Of the device's language, where the platform tells it. */
   browser_locale(): Locale | undefined;
+  log: typeof log;
+  /** To addresses outside the app's server. */
+  http_request: typeof http_request_client;
+  /** The current user's bucket, counted from 0; -1 without a user. */
+  experiment(name: string, buckets: number): number;
+  app_indicator(app?: string | AppIndicator, app_version?: string, temp_db?: unknown): AppIndicator;
+  temp_db(): unknown;
+  ignore_privacy_rules(): boolean;
+  test_prod: boolean;
+  ip: string;
 }
 
 let installed: LibObject | undefined;

@@ -1,8 +1,15 @@
 import type { LibObject } from '@/lib';
 import { UnexpectedError } from '@/u/shared/errors';
 
+/** Names an app, one of its versions and the temporary database that it runs on. */
+export interface AppIndicator {
+  appname?: string;
+  app_version?: string;
+  temp_db?: unknown;
+}
+
 export interface LibParameters {
-  appname?: string | Pick<LibParameters, 'appname' | 'app_version' | 'temp_db'>;
+  appname?: string | AppIndicator;
   app_version?: string;
   temp_db?: unknown;
   [name: string]: unknown;

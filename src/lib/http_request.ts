@@ -1,0 +1,152 @@
+import type { AjaxOptions, AjaxRequest } from '@/mobile/ajax';
+import { PromiseClass } from '@/u/shared/async/k_async';
+import { json_deep_copy, json_stringify } from '@/u/shared/k_object';
+
+/** A request to an address outside the app's server. */
+export interface HttpRequest {
+  url: string;
+  method?: string;
+  headers?: Record<string, string>;
+  /** Added to the address, after the query that it has. */
+  qs?: Record<string, unknown>;
+  /** The content is the first of these: a value sent as JSON, a body as it stands, a form. */
+  data?: unknown;
+  body?: XMLHttpRequestBodyInit;
+  formData?: Record<string, string | Blob>;
+  /** "text" leaves the reply as it is; it is read as JSON otherwise. */
+  dataType?: string;
+  xhrFields?: AjaxOptions['xhrFields'];
+  /** Milliseconds that may pass without anything being sent or received. */
+  timeout?: number;
+  [more: string]: unknown;
+}
+
+export interface HttpReply {
+  /** 0 when there was no reply. */
+  statusCode: number;
+  /** The JSON text of what was received; of a failure, the text itself. */
+  body: string;
+}
+
+type Sender = (options: AjaxOptions) => AjaxRequest;
+
+const send_through_page: Sender = (options) => globalThis.$.ajax(options);
+let do_request = send_through_page;
+
+export function set_do_request_client(sender: Sender): void {
+  do_request = sender;
+}
+export function reset_do_request_client(): void {
+  do_request = send_through_page;
+}
+
+/** Never rejected for a refusal or a failure of the network: callers read the status. */
+export function http_request_client(
+  request: HttpRequest | PromiseClass<HttpRequest>,
+): PromiseClass<HttpReply> {
+  return new PromiseClass<HttpRequest>(request).then((given) => send(pre_process_request(given)));
+}
+
+/** What loses its nature in a copy through JSON. */
+const CARRIED_OVER = [
+  'body',
+  'custom_form',
+  'formData',
+  'custom_retry_handler',
+  '__original_request',
+];
+
+type CompleteRequest = HttpRequest & Required<Pick<HttpRequest, 'method' | 'timeout'>>;
+
+function pre_process_request(request: HttpRequest): CompleteRequest {
+  const entries = Object.entries(request).map(([name, value]) => [
+    name,
+    CARRIED_OVER.includes(name) ? value : json_deep_copy(value),
+  ]);
+  const copy: HttpRequest = Object.fromEntries(entries);
+  return { ...copy, method: copy.method ?? 'get', timeout: copy.timeout ?? 30000, gzip: true };
+}
+
+function send(request: CompleteRequest): PromiseClass<HttpReply> {
+  const { method, qs, data, body, formData, timeout, ...others } = request;
+  const reply = new PromiseClass<HttpReply>(undefined, `default_lib.http_request ${request.url}`);
+  const watch = watch_progress(timeout);
+  const sent = do_request({
+    dataType: 'jsonp',
+    ...others,
+    type: method.toUpperCase(),
+    url: with_query(request.url, qs),
+    ...content(request),
+    xhrFields: { ...request.xhrFields, onprogress: watch.renew },
+  });
+  watch.start(sent);
+  sent
+    .done((value, statusCode) => {
+      watch.end();
+      reply.resolve({ statusCode, body: json_stringify(value) });
+    })
+    .fail((failed, statusCode, error_text) => {
+      const is_late = watch.end();
+      const text = is_late ? `Nothing was received for ${timeout} ms` : error_text;
+      reply.resolve({ statusCode, body: failed.responseText || text });
+    });
+  return reply;
+}
+
+function content(request: CompleteRequest): Pick<AjaxOptions, 'data' | 'headers'> {
+  const { method, headers, data, body, formData } = request;
+  if (data !== undefined) {
+    const name = Object.keys(headers ?? {}).find((one) => one.toLowerCase() === 'content-type');
+    const is_json = !name || !!headers?.[name]?.startsWith('application/json');
+    if (!is_json || /^(get|head)$/i.test(method)) return { data: data as string };
+    return {
+      data: json_stringify(data),
+      headers: name ? headers : { ...headers, 'Content-Type': 'application/json' },
+    };
+  }
+  if (body !== undefined) return { data: body };
+  if (!formData) return {};
+  const form = new FormData();
+  for (const [name, value] of Object.entries(formData)) form.append(name, value);
+  return { data: form };
+}
+
+function with_query(address: string, fields: HttpRequest['qs']): string {
+  if (!fields) return address;
+  const [, start = '', hash = ''] = /^([^#]*)(.*)$/s.exec(address) ?? [];
+  const added = Object.entries(fields).map(
+    ([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(String(value ?? ''))}`,
+  );
+  if (!added.length) return address;
+  const joint = !start.includes('?') ? '?' : /[?&]$/.test(start) ? '' : '&';
+  return start + joint + added.join('&') + hash;
+}
+
+/** Aborts a request once nothing has moved for so many milliseconds: a long one may go on. */
+function watch_progress(limit: number) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let request: AjaxRequest | undefined;
+  let is_late = false;
+
+  const renew = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      is_late = true;
+      request?.abort();
+    }, limit);
+  };
+  return {
+    renew,
+    start(sent: AjaxRequest) {
+      request = sent;
+      // Listening any earlier would make a browser ask the server for its consent first.
+      sent.upload?.addEventListener('progress', renew);
+      renew();
+    },
+    /** Tells whether the request was aborted for being late. */
+    end(): boolean {
+      clearTimeout(timer);
+      return is_late;
+    },
+  };
+}
