@@ -230,6 +230,19 @@ test('the definition of a reusable element answers for the element that shows it
   expect(app.custom_definition('card')?.get_default_value('param_a_b')).toBe(7);
 });
 
+test.each([
+  [{ tz_type: 'static', tz_static: 'Asia/Tokyo' }, false, 'Asia/Tokyo'],
+  [{ tz_type: 'browser', tz_static: 'Asia/Tokyo' }, false, 'Europe/Rome'],
+  [{ tz_type: 'static', tz_static: 'Asia/Tokyo' }, true, 'Europe/Rome'],
+  [{ tz_type_overridden: 'static', tz_static_overridden: 'Asia/Dubai' }, true, 'Asia/Dubai'],
+])('a view with %o, overridden: %s, is in %s', (properties, adv_timezone_overridden, timezone) => {
+  run((shop) => {
+    shop.mobile_views.home.properties = properties;
+    shop.settings.client_safe.adv_timezone_overridden = adv_timezone_overridden;
+  });
+  expect(app.page('home')?.get_page_timezone()).toBe(timezone);
+});
+
 test('options are found by what stored data calls them', () => {
   const colors = app.option_set('color');
   expect(['red', 'opt1', 'opt2', 'constructor'].map((id) => colors?.value(id).exists())).toEqual([
