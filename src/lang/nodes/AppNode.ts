@@ -1,3 +1,4 @@
+import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import type { AuthorValue, JSONNode } from '@/lang/types';
 import { create } from './node_registry';
 import { make_filter, type NodeFilter } from './raw_utilities';
@@ -38,7 +39,7 @@ export abstract class AppNode {
   }
   type(): AuthorValue {}
   /** The app that the node is a part of: one for all nodes of a definition. */
-  app(): AuthorValue {
+  app(): ApplicationVersion {
     return this.json
       .root()
       .smart_cache('_appnode_application_version_cache', (root) =>

@@ -1,7 +1,10 @@
 import { DETECT_FIELD_NAMES } from '@/constants/lang';
+import type { Expression } from '@/lang/expressions/Expression';
+import type { ObjectLiteral } from '@/lang/expressions/ObjectLiteral';
 import { S, shrink } from '@/lang/json/shrinks';
 import { list_type } from '@/lang/ktype_ids';
-import type { AuthorValue, EvalContext, FieldNames } from '@/lang/types';
+import type { AuthorValue, EvalContext, FieldNames, JSONNode } from '@/lang/types';
+import { run_cache, run_cache_1_param } from '@/u/shared/cached';
 import { AppNode } from './AppNode';
 import { new_expression } from './node_registry';
 import { type EnhancedArray, enhance_array } from './raw_utilities';
@@ -19,7 +22,7 @@ export interface CustomParameter {
 export abstract class HasProperties extends AppNode {
   abstract field_names(): FieldNames;
 
-  property(name: string): AuthorValue {
+  property(name: string): Expression {
     return this.expression(this.json._gchild(S.properties, shrink(name)));
   }
   /** The value where it is known without evaluation, the stored expression where it is not. */
@@ -27,7 +30,7 @@ export abstract class HasProperties extends AppNode {
     const stored = this.json._raw_gchild(S.properties, shrink(name)) ?? null;
     return stored === null ? (this.get_default(name) ?? null) : static_property(stored);
   }
-  properties(): EnhancedArray {
+  properties(): EnhancedArray<Expression> {
     const stored = this.json.child('properties').children();
     return enhance_array(stored.map((json) => this.expression(json)));
   }
@@ -37,7 +40,8 @@ export abstract class HasProperties extends AppNode {
     return Object.hasOwn(fields, name) ? fields[name]?.default : undefined;
   }
   get_custom_parameters(): CustomParameter[] {
-    const entries: HasProperties[] = this.property('parameters').entries?.() ?? [];
+    const parameters = this.property('parameters');
+    const entries = 'entries' in parameters ? (parameters as ObjectLiteral).entries() : [];
     return entries.map((entry) => {
       const ktype_id = entry.get_static_property('ktype_id') ?? entry.get_static_property('value');
       return {
@@ -59,7 +63,16 @@ export abstract class HasProperties extends AppNode {
   set_name(_name: string): void {}
   get_field_metadata(): AuthorValue {}
 
-  private expression(json: AppNode['json']): AuthorValue {
+  private expression(json: JSONNode): Expression {
     return new_expression(json, this._property_owner ?? this);
+  }
+
+  static {
+    const { prototype } = HasProperties;
+    prototype.get_static_property = run_cache_1_param(
+      'get_static_property',
+      prototype.get_static_property,
+    );
+    prototype.properties = run_cache('properties', prototype.properties);
   }
 }
