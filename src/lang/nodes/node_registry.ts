@@ -1,4 +1,8 @@
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import type { Expression } from '@/lang/expressions/Expression';
 import type { AuthorValue, JSONNode } from '@/lang/types';
+import type { Action } from '@/lang/workflow/Action';
+import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { UnexpectedError } from '@/u/shared/errors';
 
 /** A class of nodes: each is made with a JSON node, some with more. */
@@ -45,13 +49,15 @@ export function create_generic(kind: string, ...args: AuthorValue[]): AuthorValu
   return factory(...args);
 }
 
+type Make<T> = (json: JSONNode | null | undefined, ...more: AuthorValue[]) => T;
+
 const maker =
-  (kind: string): Factory =>
+  <T>(kind: string): Make<T> =>
   (...args) =>
     create_generic(kind, ...args);
 
-export const new_element = maker('element');
-export const new_expression = maker('expression');
-export const new_workflow_item = maker('workflow_item');
-export const new_event = maker('event');
-export const new_action = maker('action');
+export const new_element = maker<GenericElement>('element');
+export const new_expression = maker<Expression>('expression');
+export const new_workflow_item = maker<GenericEvent | Action | null>('workflow_item');
+export const new_event = maker<GenericEvent | null>('event');
+export const new_action = maker<Action | null>('action');

@@ -31,7 +31,7 @@ beforeEach(() => {
   set_global_lib({
     load_plugin: () => null,
     plugin_prefixes: { action: 'Action:' },
-    app: () => ({ event: (id?: string) => new_event(id && at(`api.${id}`)) }),
+    app: () => ({ event: (id?: string) => new_event(id ? at(`api.${id}`) : null) }),
     derived: (_: string, trigger?: boolean) => ({
       content: () => (trigger ? { on_change: 'bA' } : { sign_up: 'bA' }),
     }),
@@ -51,13 +51,13 @@ test.each([
 });
 
 test('an action that is gone is a node that does not exist', () => {
-  expect(new_action(root.by_id('gone')).exists()).toBe(false);
+  expect(new_action(root.by_id('gone'))?.exists()).toBe(false);
   expect(new_action(undefined)).toBe(null);
 });
 
 test("an event's expressions come before those of its actions, outer before inner", () => {
   const paths = (filter?: string) =>
-    event_find_expressions(to_raw(new_event(at(event))), filter).map(({ _raw }) => _raw);
+    event_find_expressions(to_raw(new Event(at(event))), filter).map(({ _raw }) => _raw);
   const source = { '%x': 'GetElement' };
   const message = shrink_object(field);
   expect(paths('GetElement')).toEqual([{ ...source, '%n': message }, source, source]);
