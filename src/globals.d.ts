@@ -1,4 +1,5 @@
 import type { AppQuery } from './lang/appquery';
+import type { LanguageRecord, Translations } from './languages';
 import type { ajax } from './mobile/ajax';
 import type * as module_registry from './shared/safe_require';
 
@@ -34,6 +35,13 @@ declare global {
   var wait_for_individual_fonts: boolean | undefined;
   /** Present in a page that an app shows in a web view. */
   var ReactNativeWebView: { postMessage(message: string): void } | undefined;
+
+  /** The runtime's texts, by language, section and key. */
+  var translation_data: Record<string, Translations> | undefined;
+  /** What is known of the languages that the app can speak. */
+  var language_data: Record<string, LanguageRecord> | undefined;
+  /** The key of the language in which the app speaks to this user. */
+  var application_language: string | undefined;
 
   /** Modules that a page or the host adds, by short name. */
   var optional_modules: Record<string, unknown> | undefined;

@@ -1,23 +1,27 @@
+const dayNames = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
+const monthNames = [
+  'January',
+  'February',
+  'March',
+  'April',
+  'May',
+  'June',
+  'July',
+  'August',
+  'September',
+  'October',
+  'November',
+  'December',
+];
+
 /** The runtime's own texts, by language, section and key. */
 export const translation_data = {
   en_us: {
-    dayNames: ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'],
-    monthNames: [
-      'January',
-      'February',
-      'March',
-      'April',
-      'May',
-      'June',
-      'July',
-      'August',
-      'September',
-      'October',
-      'November',
-      'December',
-    ],
+    dayNames,
+    monthNames,
     yes: 'yes',
     no: 'no',
+    BUILT_IN: { YES: 'yes', NO: 'no', DATE_FORMAT: { dayNames, monthNames } },
     CORE: {
       BAD_CONNECTION: 'The connection is unstable. Please try again.',
       LOADING: 'Loading…',
