@@ -35,6 +35,7 @@ export interface LibObject {
   /** The app's address and the road to its server. */
   location: Location & {
     post(uri: string, data?: unknown, cb?: (error: unknown, reply?: AuthorValue) => void): unknown;
+    is_online(): boolean;
   };
   workflow: WorkflowEngine;
   element: ElementService;

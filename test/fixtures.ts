@@ -1,15 +1,24 @@
 import { test as base, expect } from '@playwright/test';
 import { type RunningServer, startServer } from '../example/server/server.ts';
 
+interface World {
+  /** App data comes over HTTPS only: `test.use({ https: true })`. */
+  https: boolean;
+  server: RunningServer;
+}
+
 /** Each test gets a server of its own, and relative addresses lead there. */
-export const test = base.extend<{ server: RunningServer }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the pattern.
-  server: async ({}, use) => {
-    const server = await startServer();
+export const test = base.extend<World>({
+  https: [false, { option: true }],
+  server: async ({ https }, use) => {
+    const server = await startServer({ https });
     await use(server);
     await server.close();
   },
-  baseURL: async ({ server }, use) => use(server.url),
+  // Newer app data is asked for at the address that the app has among the platform's apps.
+  baseURL: async ({ server, https }, use) =>
+    use(https ? server.url.replace('127.0.0.1', 'example.apps.localhost') : server.url),
+  ignoreHTTPSErrors: async ({ https }, use) => use(https),
 });
 
 export { expect };

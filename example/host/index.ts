@@ -1,6 +1,7 @@
 import 'expo';
 import '@/mobile/index';
 import { AppRegistry, Platform, type RootTag } from 'react-native';
+import client_config from '@/client_config';
 import type { StartProperties } from '@/mobile/App';
 import { appData } from '../app/index.ts';
 
@@ -8,6 +9,9 @@ declare global {
   /** Start-up properties to use in place of the example's own: browser tests set them. */
   var example_start_properties: StartProperties | undefined;
 }
+
+// The example's own "domain for apps": a browser finds every name under localhost on this machine.
+client_config.apps_domain = 'apps.localhost';
 
 // On a phone the address of the machine that runs `npm start` is given when the app is built.
 const server = Platform.OS === 'web' ? window.location.origin : process.env.EXPO_PUBLIC_SERVER;

@@ -52,7 +52,11 @@ export function file_routes(): Routes {
 
     'GET /storage/*': (_request, key) => {
       const file = grants.get(key)?.file;
-      return file ? new Response(file) : refuse(404, 'No such file');
+      if (!file) return refuse(404, 'No such file');
+      const name = encodeURIComponent(file.name);
+      return new Response(file, {
+        headers: { 'content-disposition': `inline; filename*=UTF-8''${name}` },
+      });
     },
   };
 }

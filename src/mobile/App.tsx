@@ -6,10 +6,17 @@ export interface AppData {
   base_url: string;
 }
 
+/** Tells which of two app data is newer. */
+export interface Metadata {
+  /** Milliseconds, also as text. */
+  timestamp: number | string;
+  [field: string]: unknown;
+}
+
 /** The start-up properties that the native host hands over. */
 export interface StartProperties {
   originallyBundledAppData?: AppData;
-  originallyBundledMetadata?: { timestamp: number | string };
+  originallyBundledMetadata?: Metadata;
   runtimeVersion?: string;
   extraBundle?: string;
 }

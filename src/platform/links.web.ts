@@ -1,8 +1,9 @@
-import * as library from 'expo-linking';
+import { Linking } from 'react-native';
 import { stand_ins } from './stand_ins';
 
 export const { canOpenURL, openSettings, openURL } = stand_ins<typeof import('./links')>({
-  canOpenURL: library.canOpenURL,
-  openURL: library.openURL,
+  canOpenURL: Linking.canOpenURL,
+  // In a page of its own, so that the app stays open.
+  openURL: (url) => Linking.openURL(url),
   openSettings: async () => {},
 });

@@ -1,0 +1,70 @@
+import { or_throw } from '@/lib';
+import { Location } from '@/locations';
+import type { AppData, Metadata } from '@/mobile/App';
+import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
+
+export interface AppDataRequest {
+  appname: string;
+  appVersion: string;
+  /** The runtime version that the host was built for. */
+  runtimeVersion: string;
+  /** The newest timestamp known on the device. */
+  currentTimestamp: string;
+  /** Without one, the address of the running app. */
+  baseUrl?: string;
+}
+
+export interface Package {
+  jsonAsset: AppData;
+  jsonMetadata: Metadata;
+}
+
+/** No newer data for this app, version and runtime version; or the known data is the newest. */
+type Nothing = 'NO_BUNDLE' | 'UP_TO_DATE';
+
+const METADATA_TIMEOUT_MS = 10000;
+
+export async function fetchUserMetadata(request: AppDataRequest): Promise<Metadata | Nothing> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const too_late = new Promise<Nothing>((resolve) => {
+    timer = setTimeout(resolve, METADATA_TIMEOUT_MS, 'NO_BUNDLE');
+  });
+  const reply = get<Metadata>('app-metadata', 'user metadata', request);
+  return Promise.race([reply, too_late]).finally(() => clearTimeout(timer));
+}
+
+export const fetchUserAssets = (request: AppDataRequest): Promise<Package | Nothing> =>
+  get('user-assets', 'user assets', request);
+
+export const fetchLocalUserAssets = (request: AppDataRequest): Promise<Package | Nothing> =>
+  get('local-user-assets', 'user assets', request);
+
+/** App data carries code, so it is taken over HTTPS only, wherever the server sends us. */
+async function get<T>(kind: string, label: string, request: AppDataRequest): Promise<T | Nothing> {
+  const address = address_of(kind, request);
+  if (!is_secure(address)) return 'NO_BUNDLE';
+  const response = await fetch(address);
+  if (!response.ok) {
+    throw new Error(`Failed to fetch ${label} with status code ${response.status}`);
+  }
+  if (!is_secure(response.url)) {
+    throw new Error(`Refused ${label}: redirected away from HTTPS, to ${response.url}`);
+  }
+  return response.json();
+}
+
+const is_secure = (address: string) => new URL(address).protocol === 'https:';
+
+function address_of(kind: string, request: AppDataRequest): string {
+  const location = request.baseUrl ? new Location(request.baseUrl) : or_throw().location;
+  return location.format_pieces({
+    appname: request.appname,
+    app_version: canonicalizeLiveVersion(request.appVersion),
+    version_explicit: 'default',
+    path: ['api', '1.1', 'mobile', kind],
+    query: {
+      runtimeVersion: request.runtimeVersion,
+      currentTimestamp: request.currentTimestamp,
+    },
+  });
+}

@@ -1,0 +1,60 @@
+import * as Font from 'expo-font';
+import client_config from '@/client_config';
+import { or_throw } from '@/lib';
+import { warn } from '@/logger';
+import { error_json } from '@/mobile/error_json';
+import * as files from '@/platform/files';
+
+/** Addresses of font files by font key. */
+export type FontMap = Record<string, string>;
+
+/** The fonts of the platform's own app, "vantor". */
+const brand_fonts = (): FontMap =>
+  Object.fromEntries(
+    ['Kestro Sans', 'Kestro Sans:500', 'Kestro Sans:700'].map((key) => [
+      key,
+      `https://${client_config.cdn_host}/fonts/${file_name(key)}`,
+    ]),
+  );
+
+const DIRECTORY = 'fonts';
+const file_name = (key: string) => `${key.replace(/[ :]/g, '')}.ttf`;
+
+/** Downloads the fonts that are not on the device yet, and registers all under their keys. */
+export async function loadFonts(fonts?: FontMap): Promise<void> {
+  await files.make_directory(DIRECTORY).catch((error) => {
+    warn('Error creating directory', { error: error_json(error) });
+  });
+  const local: FontMap = {};
+  if (or_throw().appname() === 'vantor') await add_all(local, brand_fonts());
+  if (!fonts) return;
+  await add_all(local, fonts);
+  await Font.loadAsync(local);
+}
+
+async function add_all(local: FontMap, fonts: FontMap): Promise<void> {
+  for (const [key, uri] of Object.entries(fonts)) {
+    try {
+      local[key] = await local_address(key, uri);
+    } catch (error) {
+      if (or_throw().location.is_online()) {
+        warn('error downloading font; skipping', { err: error_json(error), uri, key });
+      }
+    }
+  }
+}
+
+async function local_address(key: string, uri: string): Promise<string> {
+  if (key.includes('/') || key.includes('..')) throw new Error('A font key names no other place');
+  const file = `${DIRECTORY}/${file_name(key)}`;
+  if (!(await files.exists(file))) await files.download(encodeURI(uri), file);
+  return files.address_of(file);
+}
+
+/** Deletes the files of fonts that are not in the map. */
+export async function evict_fonts(fonts: FontMap): Promise<void> {
+  const kept = new Set(Object.keys({ ...brand_fonts(), ...fonts }).map(file_name));
+  for (const name of await files.list(DIRECTORY)) {
+    if (!kept.has(name)) files.remove(`${DIRECTORY}/${name}`).catch(() => {});
+  }
+}

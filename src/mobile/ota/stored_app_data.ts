@@ -1,0 +1,70 @@
+import type { AppData, Metadata } from '@/mobile/App';
+import { getItem, removeItem, setItem } from '@/mobile/local_storage';
+import * as files from '@/platform/files';
+
+/*
+ * The app data that came over the air last, and its trial: until a start has drawn a view with it,
+ * it may be broken, and nothing but this memory keeps the next start from breaking on it again.
+ */
+
+const DATA_FILE = 'userAsset.txt';
+const METADATA_FILE = 'assetMetadata.txt';
+
+/** The timestamp of the newest app data that failed: only newer data is taken from now on. */
+const FAILED_KEY = 'failed_app_data';
+/** How many starts have run the stored data without drawing a view. */
+const STARTS_KEY = 'undrawn_starts';
+const STARTS_ALLOWED = 2;
+
+export interface StoredAppData {
+  fsAppData: AppData;
+  fsMetadata: Metadata;
+}
+
+export const failed_timestamp = (): number =>
+  Number(getItem(FAILED_KEY) ?? Number.NEGATIVE_INFINITY);
+
+/** Rejects when there is none, or when it failed before and could not be deleted. */
+export async function read_metadata(): Promise<Metadata> {
+  const metadata: Metadata = JSON.parse(await files.read(METADATA_FILE));
+  if (Number(metadata.timestamp) <= failed_timestamp()) throw new Error('This app data has failed');
+  return metadata;
+}
+
+export async function read_app_data(): Promise<AppData> {
+  return JSON.parse(await files.read(DATA_FILE));
+}
+
+/** The data goes first: data newer than its metadata says is only downloaded once more. */
+export async function store(data: AppData, metadata: Metadata): Promise<void> {
+  await files.write(DATA_FILE, JSON.stringify(data));
+  await files.write(METADATA_FILE, JSON.stringify(metadata));
+  removeItem(STARTS_KEY);
+}
+
+/**
+ * To be called before stored app data is applied. False: it had its chances, is deleted, and must
+ * not be used.
+ */
+export async function startTrial(): Promise<boolean> {
+  const starts = Number(getItem(STARTS_KEY) ?? 0);
+  if (starts >= STARTS_ALLOWED) {
+    await failTrial();
+    return false;
+  }
+  setItem(STARTS_KEY, String(starts + 1));
+  return true;
+}
+
+/** To be called when the first view is drawn. */
+export function passTrial(): void {
+  removeItem(STARTS_KEY);
+}
+
+/** To be called when stored app data can't be applied: deletes it, and remembers not to take it again. */
+export async function failTrial(): Promise<void> {
+  const metadata = await read_metadata().catch(() => undefined);
+  if (metadata) setItem(FAILED_KEY, String(metadata.timestamp));
+  removeItem(STARTS_KEY);
+  await Promise.all([files.remove(METADATA_FILE), files.remove(DATA_FILE)]);
+}
