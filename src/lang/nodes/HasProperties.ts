@@ -69,6 +69,7 @@ export abstract class HasProperties extends AppNode {
 
   static {
     const { prototype } = HasProperties;
+    prototype.property = run_cache_1_param('property', prototype.property);
     prototype.get_static_property = run_cache_1_param(
       'get_static_property',
       prototype.get_static_property,

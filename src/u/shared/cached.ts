@@ -42,9 +42,12 @@ function memoised(method: Method): Method {
   const results = new Map<string, unknown>();
   return function (argument) {
     const key = String(argument);
-    const known = results.get(key) ?? method.call(this, argument);
-    results.set(key, known);
-    return known;
+    let result = results.get(key) ?? null;
+    if (result === null) {
+      result = method.call(this, argument);
+      results.set(key, result);
+    }
+    return result;
   };
 }
 
