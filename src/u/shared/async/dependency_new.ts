@@ -1,4 +1,10 @@
-import { type Link, ReactiveGlobalState, type Source, type Subscriber } from './reactive_state_new';
+import {
+  type InvalidationLevel,
+  type Link,
+  ReactiveGlobalState,
+  type Source,
+  type Subscriber,
+} from './reactive_state_new';
 import { report } from './report';
 
 export type { InvalidationLevel, Link, Source, Subscriber } from './reactive_state_new';
@@ -44,6 +50,15 @@ export function unlinkSub(link: Link | null): Link | null {
   if (prevSub) prevSub.nextSub = nextSub;
   else dep.subs = nextSub;
   return link.nextDep;
+}
+
+/** A subscriber that fails doesn't keep the others from hearing of the change. */
+export function tell(sub: Subscriber, level: InvalidationLevel): void {
+  try {
+    sub._invalidate(level);
+  } catch (failure) {
+    report(failure);
+  }
 }
 
 /** Orders walks and one-time subscribers: a walk passes by those that were made after it began. */
@@ -94,13 +109,7 @@ export class DependencyClass implements Source {
     ReactiveGlobalState.batch(() => {
       const outer = walk_began;
       walk_began = ++moment;
-      for (let link = this.subs; link; link = link.nextSub) {
-        try {
-          link.sub._invalidate(3);
-        } catch (failure) {
-          report(failure);
-        }
-      }
+      for (let link = this.subs; link; link = link.nextSub) tell(link.sub, 3);
       walk_began = outer;
     });
   }

@@ -2,6 +2,7 @@ import { error, info, warn } from '@/logger';
 import { NotReadyError, UnexpectedError } from '@/u/shared/errors';
 import { is_edit_mode, running_test } from '@/u/shared/run_environment';
 import { Dependency, type DependencyClass } from './dependency_new';
+import { describe } from './describe';
 import { Block, Fiber } from './k_fiber';
 import { ReactiveGlobalState } from './reactive_state_new';
 import { report } from './report';
@@ -335,7 +336,7 @@ class Waiter extends KeyBase implements Listener {
   notify_dead(): void {}
 
   override toString(): string {
-    return `Waiter {${String(this.callback).slice(0, 100)}...}`;
+    return `Waiter {${describe(this.callback)}...}`;
   }
 }
 

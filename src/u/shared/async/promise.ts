@@ -3,14 +3,13 @@ import { partition } from '@/u/shared/arrays';
 import { ensure_kestro_error, NotReadyError, UnexpectedError } from '@/u/shared/errors';
 import { inspect } from '@/u/shared/inspect';
 import { on_client, on_native_app } from '@/u/shared/run_environment';
+import type { Handler } from './handler';
 import { Block, Fiber, suspend_fiber_timeout } from './k_fiber';
 import { ensure_ready, Key, KeyBase, LONGEST_TIMER, WaitFor } from './keys';
 
 // biome-ignore lint/suspicious/noExplicitAny: anything can be thrown, and each catcher knows its own.
 type Anything = any;
 
-// Written as methods, so that a promise of a text passes for a promise of anything.
-type Handler<T> = { handle(value: T): void }['handle'];
 type ErrorFirst<T> = { call_back(error: Anything, value?: T): void }['call_back'];
 
 /** What a pending promise waits for: another promise, or something to name in its text. */

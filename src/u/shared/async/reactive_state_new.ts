@@ -23,6 +23,10 @@ export interface Subscriber {
   depsTail: Link | null;
   recomputing: boolean;
   _invalidate(level: InvalidationLevel, stack?: unknown): void;
+  /** Takes over a computation that is made while this one runs. */
+  add_sub?(child: { destroy(): void }): void;
+  /** From now on nobody waits for the re-runs of this one. */
+  stop_tracking?(): void;
 }
 
 /**

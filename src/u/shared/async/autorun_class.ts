@@ -1,0 +1,390 @@
+import { error, log } from '@/logger';
+import {
+  ensure_kestro_error,
+  type KestroError,
+  NotReadyError,
+  UnexpectedError,
+} from '@/u/shared/errors';
+import { LUID } from '@/u/shared/ids';
+import { compare } from '@/u/shared/k_object';
+import { open_queue } from './autorun_scheduler';
+import { Computation } from './computation';
+import { register_dependency, unlinkSub } from './dependency_new';
+import type { Equality } from './handler';
+import {
+  ensure_ready,
+  type KeyBase,
+  type KeyList,
+  MakeKeyList,
+  TransientKeyList,
+  throw_not_ready,
+} from './k_async_new';
+import { call, Listeners } from './listeners';
+import { ReactiveGlobalState } from './reactive_state_new';
+import { report } from './report';
+
+export interface AutorunOptions<T> {
+  /** Called once, when the autorun is destroyed. */
+  cleanup?: (() => void) | null;
+  /** Whether a watcher's new value, the first argument, counts as equal to the old one. */
+  compare?: Equality<T> | null;
+  /** Runs a single time and keeps the links of that run. */
+  run_once?: boolean;
+  /** Keeps an outcome that others read: a value, an error, or the keys it waits for. */
+  watcher?: boolean;
+  /** Whether failures that nobody listens to are logged. */
+  log_errors?: boolean;
+  /** A watcher that belongs to the computation that makes it, as an effect does. */
+  autorun_return?: boolean;
+  debug?: boolean;
+}
+
+export type Status<T> =
+  | { status: 'error'; error: KestroError }
+  | { status: 'ready'; value: T }
+  | { status: 'not_ready'; ready_keys: KeyList | undefined };
+
+/** How often in a row a function may wait for keys that have all turned by the time it ends. */
+const MAX_ATTEMPTS = 100;
+
+/** An empty list for keys: nearly every run leaves its own empty, for the next one to take. */
+let spare_list: KeyBase[] | undefined;
+
+/**
+ * The one computation of the system. A plain autorun is an effect, which runs again whenever
+ * something it read has changed. A watcher has an outcome that others read.
+ */
+export class Autorun<T = unknown> extends Computation {
+  readonly id: string | undefined;
+  private _fn: (() => T) | undefined;
+  private _cleanup: (() => void) | null | undefined;
+  private readonly _compare: Equality<T> | null | undefined;
+  private readonly _watcher: boolean;
+  private readonly _log_errors: boolean;
+
+  /** The last run ended with a value or an error. */
+  ready = false;
+  value: T | undefined = undefined;
+  error: KestroError | undefined = undefined;
+  /** What a watcher that isn't ready waits for. */
+  ready_keys: KeyList | undefined = undefined;
+  /** Of the last awaited keys one that had already turned when the run ended; for diagnosis. */
+  _debug_turned_key: KeyBase | undefined = undefined;
+
+  private listeners: Listeners<T> | undefined = undefined;
+  private error_listeners: Listeners<KestroError> | undefined = undefined;
+  private not_ready_listeners: Listeners<void> | undefined = undefined;
+
+  /** Doesn't run yet. */
+  constructor(fn: () => T, options: AutorunOptions<T> = {}) {
+    super(!!options.run_once);
+    this.id = options.debug ? LUID() : undefined;
+    this._fn = fn;
+    this._cleanup = options.cleanup;
+    this._compare = options.compare;
+    this._watcher = !!options.watcher;
+    this._log_errors = options.log_errors !== false;
+    if (!this._watcher || options.autorun_return)
+      ReactiveGlobalState.CurrentAutoRun?.add_sub?.(this);
+  }
+
+  evaluate(): void {
+    for (let attempt = 1; this.must_run(); attempt++) {
+      if (this.inner_evaluate(attempt >= MAX_ATTEMPTS)) return;
+    }
+  }
+
+  private must_run(): boolean {
+    return this._dirty && !this.recomputing && !this._is_paused && !this._is_ancestor_paused;
+  }
+
+  /** One run. It is void, and the answer false, when all that it waits for has turned meanwhile. */
+  private inner_evaluate(is_last_attempt: boolean): boolean {
+    const state = ReactiveGlobalState;
+    const { CurrentAutoRun, CurrentNotReadyCatcher } = state;
+    const awaited = spare_list ?? [];
+    spare_list = undefined;
+    let result: T | undefined;
+    let failure: KestroError | undefined;
+
+    state.CurrentAutoRun = this;
+    state.CurrentNotReadyCatcher = this._watcher ? awaited : null;
+    this.recomputing = true;
+    this.depsTail = null;
+    try {
+      this.destroy_subs();
+      result = this._fn?.();
+    } catch (thrown) {
+      if (thrown instanceof NotReadyError && thrown.not_ready_key) {
+        awaited.push(thrown.not_ready_key as KeyBase);
+      } else failure = ensure_kestro_error(thrown);
+    } finally {
+      if (!this.run_once) updateSources();
+      state.CurrentAutoRun = CurrentAutoRun;
+      state.CurrentNotReadyCatcher = CurrentNotReadyCatcher;
+    }
+
+    try {
+      if (this._is_destroyed) {
+        // By its own function, which may have read and made more since.
+        this.unlink_sources();
+        this.destroy_subs();
+      } else if (failure) this.settle_error(failure);
+      else if (!awaited.length) this.settle_value(result as T);
+      else if (awaited.some((key) => !key.is_turned())) this.settle_not_ready(awaited, result);
+      else if (is_last_attempt) this.settle_error(endless_wait(awaited));
+      else {
+        this.recomputing = false;
+        return false;
+      }
+    } finally {
+      if (!awaited.length) spare_list = awaited;
+      // Value listeners are called after the marks are cleared: what they invalidate stays so.
+      if (this.recomputing) this.clear_marks();
+    }
+    if (this.ready) this.release_waiting();
+    return true;
+  }
+
+  private clear_marks(): void {
+    this.recomputing = false;
+    this._check = false;
+    this._dirty = false;
+  }
+
+  private settle_error(failure: KestroError): void {
+    if (this._watcher) {
+      this.error = failure;
+      this.value = undefined;
+      this.ready = true;
+      this._debug_turned_key = undefined;
+      this.invalidate_observers(2);
+    }
+    if (this.error_listeners?.any()) this.error_listeners.call(failure);
+    else if (this._log_errors) log(failure);
+  }
+
+  private settle_value(value: T): void {
+    if (!this._watcher) return;
+    const is_equal = this.ready && !this.error && this.equals(value, this.value as T);
+    this.value = value;
+    if (is_equal) return;
+    this.ready = true;
+    this.error = undefined;
+    this._debug_turned_key = undefined;
+    this.invalidate_observers(2);
+    if (!this.listeners) return;
+    this.clear_marks();
+    this.listeners.call(value);
+  }
+
+  /** A comparison that can't be made counts as a difference: readers run once too often. */
+  private equals(value: T, old: T): boolean {
+    try {
+      return this._compare ? this._compare(value, old) === true : compare(value, old);
+    } catch (failure) {
+      if (!(failure instanceof NotReadyError)) report(failure);
+      return false;
+    }
+  }
+
+  /** Readers keep what they made of the last outcome, unless they run for another reason. */
+  private settle_not_ready(awaited: KeyBase[], result: T | undefined): void {
+    if (!this._watcher) {
+      register_dependency((awaited[0] as KeyBase).turned_dependency(), this);
+      return;
+    }
+    if (this.ready) this.not_ready_listeners?.call();
+    this.ready = false;
+    this.value = result;
+    this.error = undefined;
+    this.ready_keys ??= MakeKeyList();
+    const keys = this.ready_keys;
+    keys.batch_notifications();
+    keys.remove_all();
+    for (const key of awaited) {
+      if (key.is_turned()) this._debug_turned_key = key;
+      else keys.add_key(key);
+    }
+    register_dependency(keys.turned_dependency(), this);
+    // Before others hear of the list: they may turn a key, which must reach this watcher.
+    this.clear_marks();
+    keys.notify_batch();
+  }
+
+  /** For readers that wait for keys on which the outcome no longer depends. */
+  private release_waiting(): void {
+    if (!this.ready_keys || this.ready_keys.is_turned()) return;
+    this.ready_keys.batch_notifications();
+    this.ready_keys.remove_all();
+    this.ready_keys.notify_batch();
+  }
+
+  override destroy(): void {
+    const cleanup = this._cleanup;
+    this._cleanup = undefined;
+    super.destroy();
+    try {
+      cleanup?.();
+    } catch (failure) {
+      error('Error while cleaning up autorun', { error: ensure_kestro_error(failure) });
+    }
+    this.listeners = undefined;
+    this.error_listeners = undefined;
+    this.not_ready_listeners = undefined;
+    this.ready_keys?.destroy();
+    this.ready_keys = undefined;
+    this._fn = undefined;
+  }
+
+  get_ready_key(): KeyList {
+    return this.ready_keys ?? TransientKeyList([]);
+  }
+
+  stop_track_scheduling(): void {
+    this.stop_tracking();
+  }
+
+  max_expected_time(): number | null {
+    return this.ready_keys?.max_expected_time() ?? null;
+  }
+
+  /** The value, for the current computation, which runs again when the outcome changes. */
+  get(): T {
+    if (this._is_destroyed) return this.get_last();
+    this.refresh();
+    if (!this.ready) this.require_ready();
+    register_dependency(this);
+    if (this.error) throw this.error;
+    return this.value as T;
+  }
+
+  /** What the pull queues is flushed after it, never inside. */
+  private refresh(): void {
+    if (!this._check && !this._dirty) return;
+    open_queue();
+    this.updateIfNecessary();
+  }
+
+  private require_ready(): void {
+    ensure_ready(this.get_ready_key(), false);
+    this.updateIfNecessary();
+    if (!this.ready && this.ready_keys) throw_not_ready(this.ready_keys, false);
+  }
+
+  private get_last(): T {
+    console.warn('reading from destroyed autorun');
+    if (this.error) throw this.error;
+    return (this.ready ? this.value : undefined) as T;
+  }
+
+  /** The outcome as it is, without waiting. The reader runs again when it changes. */
+  get_current(): [true, T] | [false, KeyList | undefined];
+  get_current(
+    tolerate_errors: boolean,
+  ): [true, T] | [false, KeyList | undefined] | [null, null, KestroError];
+  get_current(tolerate_errors = false) {
+    this.refresh();
+    register_dependency(this);
+    if (this.error && !tolerate_errors) throw this.error;
+    if (this.error) return [null, null, this.error];
+    return this.ready ? [true, this.value] : [false, this.ready_keys];
+  }
+
+  get_current_status(): Status<T> {
+    if (this.error) return { status: 'error', error: this.error };
+    if (this.ready) return { status: 'ready', value: this.value as T };
+    return { status: 'not_ready', ready_keys: this.ready_keys };
+  }
+
+  get_current_status_array(): [KestroError] | [null, true, T] | [null, false, KeyList | undefined] {
+    if (this.error) return [this.error];
+    return this.ready ? [null, true, this.value as T] : [null, false, this.ready_keys];
+  }
+
+  on_value(listener: (value: T) => void): void {
+    this.refresh();
+    this.listeners ??= new Listeners();
+    this.listeners.add(listener);
+    if (this.error) log(this.error);
+    else if (this.ready) call(listener, this.value as T);
+  }
+
+  on_condition(condition: Condition<T>, listener: (value: T) => void): void {
+    this.on_value((value) => {
+      if (holds(condition, value)) listener(value);
+    });
+  }
+
+  on_not_ready(listener: () => void): void {
+    this.not_ready_listeners ??= new Listeners();
+    this.not_ready_listeners.add(listener);
+    if (!this.ready) call(listener, undefined);
+  }
+
+  on_error(listener: (error: KestroError) => void): void {
+    this.refresh();
+    this.error_listeners ??= new Listeners();
+    this.error_listeners.add(listener);
+    if (this.error) call(listener, this.error);
+  }
+
+  once_error(listener: (error: KestroError) => void): void {
+    const once = (failure: KestroError) => {
+      this.error_listeners?.delete(once);
+      listener(failure);
+    };
+    this.on_error(once);
+  }
+
+  once_value(listener: (value: T) => void): void {
+    const once = (value: T) => {
+      this.listeners?.delete(once);
+      listener(value);
+    };
+    this.on_value(once);
+  }
+
+  once_condition(condition: Condition<T>, listener: (value: T) => void): void {
+    const once = (value: T) => {
+      if (!holds(condition, value)) return;
+      this.listeners?.delete(once);
+      listener(value);
+    };
+    this.on_value(once);
+  }
+
+  /** Called with the next value, not with the present one. */
+  once_change(listener: (value: T) => void): void {
+    const once = (value: T) => {
+      this.listeners?.delete(once);
+      listener(value);
+    };
+    this.listeners ??= new Listeners();
+    this.listeners.add(once);
+  }
+}
+
+/** A function that is asked, or the very value to wait for. */
+export type Condition<T> = T | { holds(value: T): unknown }['holds'];
+
+export const holds = <T>(condition: Condition<T>, value: T): boolean =>
+  typeof condition === 'function'
+    ? !!(condition as (value: T) => unknown)(value)
+    : condition === value;
+
+const endless_wait = (awaited: KeyBase[]) =>
+  new UnexpectedError('autorun keeps waiting for a key that has turned', {
+    key: String(awaited.at(-1)),
+  });
+
+/** Ends the current computation's run: unlinks the sources that it didn't read again. */
+export function updateSources(): void {
+  const reader = ReactiveGlobalState.CurrentAutoRun;
+  if (!reader) return;
+  const tail = reader.depsTail;
+  let link = tail ? tail.nextDep : reader.deps;
+  if (tail) tail.nextDep = null;
+  else reader.deps = null;
+  while (link) link = unlinkSub(link);
+}

@@ -1,0 +1,22 @@
+export { Autorun, type AutorunOptions, type Status, updateSources } from './autorun_class';
+export { scheduled_key } from './autorun_scheduler';
+export {
+  autorun,
+  autorun_once,
+  autorun_return,
+  autorun_top,
+  autorun_warn,
+  autotop,
+  singleton,
+  Watcher,
+} from './autoruns';
+export { Box, BoxClass } from './box';
+export { AlwaysErrorWatcher, FakeWatcher } from './fixed_watchers';
+export { mock_auto_run } from './mock_auto_run';
+export { no_outstanding_run_once, run_once } from './run_once';
+export {
+  wait_for_attached,
+  wait_for_element,
+  wait_for_updates,
+  wait_for_visible,
+} from './waits';

@@ -1,0 +1,117 @@
+import { log } from '@/logger';
+import { ensure_kestro_error, NotReadyError } from '@/u/shared/errors';
+import { Autorun, type AutorunOptions } from './autorun_class';
+import { batch, schedule } from './autorun_scheduler';
+import type { WatcherFace } from './fixed_watchers';
+import { ReactiveGlobalState } from './reactive_state_new';
+
+interface Conditional {
+  do: () => unknown;
+  /** The effect pauses, with everything that it made, while this is false. */
+  while?: (() => unknown) | null;
+  /** Called once, when the effect is destroyed. */
+  finally?: (() => void) | null;
+}
+
+/**
+ * Runs the function now, and again whenever something that it read has changed, until the
+ * computation that is current now runs again, or until it is destroyed.
+ */
+export function autorun(
+  effect: (() => unknown) | Conditional,
+  cleanup?: (() => void) | null,
+): Autorun {
+  const given = typeof effect === 'function' ? { do: effect, finally: cleanup } : effect;
+  if (given.while) return conditional_autorun(given.do, given.while, given.finally);
+  return started(new Autorun(given.do, { cleanup: given.finally }));
+}
+
+function started<T>(made: Autorun<T>): Autorun<T> {
+  batch(() => made.evaluate());
+  return made;
+}
+
+function conditional_autorun(
+  effect: () => unknown,
+  condition: () => unknown,
+  cleanup?: (() => void) | null,
+): Autorun {
+  return batch(() => {
+    const body = new Autorun(effect, {
+      cleanup: () => {
+        try {
+          cleanup?.();
+        } finally {
+          gate.destroy();
+        }
+      },
+    });
+    const gate = new Autorun(() => {
+      if (condition()) body.unpause();
+      else body.pause();
+    });
+    gate.evaluate();
+    body.updateIfNecessary();
+    return body;
+  });
+}
+
+/** Runs once, and keeps what it makes until the current computation runs again. */
+export const autorun_once = (fn: () => unknown): Autorun =>
+  started(new Autorun(fn, { run_once: true }));
+
+/**
+ * Computes a part of the current computation, which runs again only when this part's value changes,
+ * not whenever something changes that it read.
+ */
+export function autorun_return<T>(fn: () => T): T {
+  const watcher = new Autorun(fn, { watcher: true, autorun_return: true });
+  const value = watcher.get();
+  watcher.once_change(() => watcher.destroy());
+  return value;
+}
+
+/** Runs the function outside every computation: what it reads links to nothing. */
+export function autorun_top<T>(fn: () => T): T {
+  const state = ReactiveGlobalState;
+  const { CurrentAutoRun, CurrentNotReadyCatcher } = state;
+  state.CurrentAutoRun = null;
+  state.CurrentNotReadyCatcher = null;
+  try {
+    return fn();
+  } catch (failure) {
+    if (failure instanceof NotReadyError) log(ensure_kestro_error(failure));
+    throw failure;
+  } finally {
+    state.CurrentAutoRun = CurrentAutoRun;
+    state.CurrentNotReadyCatcher = CurrentNotReadyCatcher;
+  }
+}
+export { autorun_top as autorun_warn };
+
+/** An effect that belongs to no other. */
+export const autotop = (fn: () => unknown): Autorun => autorun_top(() => autorun(fn));
+
+/** Gives the one instance of the class, made when it is first asked for. */
+export function singleton<T>(Class: new () => T): () => T {
+  let instance: T | undefined;
+  return () => {
+    instance ??= autorun_top(() => new Class());
+    return instance;
+  };
+}
+
+export type Watcher<T> = WatcherFace<T>;
+
+/**
+ * Keeps the function's value up to date for everyone who reads it. It first runs when it is read,
+ * or else after the current task, and belongs to its maker, who destroys it.
+ */
+export function Watcher<T>(
+  source: (() => T) | { fn: () => T; compare?: AutorunOptions<T>['compare'] },
+): Autorun<T> {
+  const { fn, compare } = typeof source === 'function' ? { fn: source } : source;
+  const watcher = new Autorun(fn, { watcher: true, compare });
+  batch(() => schedule(watcher));
+  return watcher;
+}

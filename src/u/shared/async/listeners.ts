@@ -1,0 +1,34 @@
+import type { Handler } from './handler';
+import { report } from './report';
+
+/** Those who want to hear of something. A listener that fails is logged, and the others hear it. */
+export class Listeners<T> {
+  private readonly listeners = new Set<Handler<T>>();
+
+  any(): boolean {
+    return this.listeners.size > 0;
+  }
+
+  add(listener: Handler<T>): void {
+    this.listeners.add(listener);
+  }
+
+  delete(listener: Handler<T>): void {
+    this.listeners.delete(listener);
+  }
+
+  /** Leaves out who goes meanwhile, and who comes. */
+  call(argument: T): void {
+    for (const listener of [...this.listeners]) {
+      if (this.listeners.has(listener)) call(listener, argument);
+    }
+  }
+}
+
+export function call<T>(listener: Handler<T>, argument: T): void {
+  try {
+    listener(argument);
+  } catch (failure) {
+    report(failure);
+  }
+}

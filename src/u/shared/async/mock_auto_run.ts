@@ -1,0 +1,55 @@
+import { LUID } from '@/u/shared/ids';
+import { updateSources } from './autorun_class';
+import { type InvalidationLevel, type Link, type Subscriber, unlinkSub } from './dependency_new';
+import { ReactiveGlobalState } from './reactive_state_new';
+
+/** Only records what is read, and can tell whether any of it has changed since. */
+class MockAutoRun implements Subscriber {
+  readonly id = LUID();
+  deps: Link | null = null;
+  depsTail: Link | null = null;
+  readonly recomputing = false;
+  _check = false;
+  _dirty = false;
+
+  add_sub(): void {}
+  stop_tracking(): void {}
+
+  _invalidate(level: InvalidationLevel): void {
+    if (level !== 1) this._dirty = true;
+    this._check = !this._dirty;
+  }
+
+  will_run(): boolean {
+    if (this._check) {
+      for (let link = this.deps; link; link = link.nextDep) link.dep.updateIfNecessary();
+    }
+    const changed = this._dirty;
+    this._check = false;
+    this._dirty = false;
+    return changed;
+  }
+
+  destroy(): void {
+    let link = this.deps;
+    while (link) link = unlinkSub(link);
+    this.deps = null;
+    this.depsTail = null;
+  }
+}
+
+export function mock_auto_run(fn: () => unknown): MockAutoRun {
+  const state = ReactiveGlobalState;
+  const { CurrentAutoRun, CurrentNotReadyCatcher } = state;
+  const mock = new MockAutoRun();
+  state.CurrentAutoRun = mock;
+  state.CurrentNotReadyCatcher = null;
+  try {
+    fn();
+  } finally {
+    updateSources();
+    state.CurrentAutoRun = CurrentAutoRun;
+    state.CurrentNotReadyCatcher = CurrentNotReadyCatcher;
+  }
+  return mock;
+}
