@@ -1,13 +1,13 @@
 import type { WorkflowEngine } from './client/workflow/WorkflowEngine';
-import type { DB } from './db/db';
+import type { current_user, instance } from './db/client_db';
 import type { ApplicationVersion } from './lang/app/ApplicationVersion';
 import type { AuthorValue, ElementDefinition } from './lang/types';
 import type { http_request_client } from './lib/http_request';
 import type { AppIndicator } from './lib/lib_factory';
 import type { Locale } from './lib/locale';
-import type { Location } from './locations';
 import type { log } from './logger';
 import type { get as derived } from './mobile/services/derived';
+import type { LocationService } from './mobile/services/LocationService';
 import type { VersionBehaviour } from './runtime_versions/base';
 import type { ElementService } from './services/client/element_service';
 import type { DefinitionKind, load_plugin } from './services/shared/plugin_loader';
@@ -33,10 +33,7 @@ export interface LibObject {
   appname(): string;
   app_version(): string;
   /** The app's address and the road to its server. */
-  location: Location & {
-    post(uri: string, data?: unknown, cb?: (error: unknown, reply?: AuthorValue) => void): unknown;
-    is_online(): boolean;
-  };
+  location: LocationService;
   workflow: WorkflowEngine;
   element: ElementService;
   /** The device. Both are read reactively, and never make it ask for a permission. */
@@ -46,7 +43,7 @@ export interface LibObject {
   };
   /** The thing that a web page is about. */
   pageparam: { get(): AuthorValue };
-  current_user(): { _id(): string };
+  current_user: typeof current_user;
   /** The device's time zone by name. */
   current_timezone(): string;
   load_plugin: typeof load_plugin;
@@ -55,7 +52,7 @@ export interface LibObject {
   /** The definition of the element type that a reusable element makes, by its id. */
   load_custom(custom_id: string): ElementDefinition;
   /** The app's data. */
-  db_instance(appname?: string, app_version?: string): DB;
+  db_instance: typeof instance;
   /** An index over the whole app that its server made. */
   derived: typeof derived;
   /** Of the app's language. */

@@ -12,3 +12,10 @@ function escape_markup(text: string): string {
 }
 
 export { escape_markup as escape };
+
+const TAGS =
+  'a|b|center|color|email|font|hr|i|img|justify|left|li|ol|right|s|size|sub|sup|u|ul|url|video|youtube';
+const TAG = new RegExp(`\\[/?(?:${TAGS})(?:[=\\s][^\\]]*)?\\]`, 'i');
+
+/** Whether the text holds markup of the BBCode kind, as authors write it into texts. */
+export const has_bbcode = (text: string): boolean => TAG.test(text);

@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest';
+import { register_logger } from '@/logger';
+import { OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { install_global_error_handler } from './global_error_handler';
+import { ownerError } from './native_host';
+
+vi.mock('./native_host', () => ({ ownerError: vi.fn() }));
+
+test('an uncaught error is logged, and told to whom it concerns', () => {
+  let handler: (error: unknown, is_fatal?: boolean) => void = () => {};
+  const end_runtime = vi.fn();
+  vi.stubGlobal('ErrorUtils', {
+    getGlobalHandler: () => end_runtime,
+    setGlobalHandler: (given: typeof handler) => {
+      handler = given;
+    },
+  });
+  const logged: unknown[] = [];
+  register_logger({ log: (_level, message) => logged.push(message) });
+  install_global_error_handler();
+
+  handler(new Error('ordinary'));
+  handler(new OwnerError('for the owner'), true);
+  expect(end_runtime).not.toHaveBeenCalled();
+  expect(ownerError).toHaveBeenCalledExactlyOnceWith('for the owner', true);
+
+  handler('thrown', true);
+  expect(end_runtime).toHaveBeenCalledExactlyOnceWith(expect.any(UnexpectedError), true);
+  expect(logged).toHaveLength(4);
+  expect(logged).toContain('Fatal mobile error');
+});

@@ -1,0 +1,252 @@
+import '@/mobile/prelude';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { getSessionUID } from '@/client/session_uid';
+import { current_user, instance } from '@/db/client_db';
+import { set_global_lib } from '@/lib';
+import { register_logger } from '@/logger';
+import { type Key, type PromiseClass, WaitFor } from '@/u/shared/async/k_async';
+import {
+  AbortError,
+  NotReadyError,
+  OfflineError,
+  UnexpectedError,
+  UserError,
+} from '@/u/shared/errors';
+import { startServer } from '../../../example/server/server.ts';
+import { NodeXMLHttpRequest } from '../../../test/xml_http_request.ts';
+import { LocationService } from './LocationService';
+
+vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
+
+let seen: Array<{ request: Request; status: number }> = [];
+const server = await startServer({
+  watch: (request, { status }) => seen.push({ request, status }),
+});
+const logged: unknown[] = [];
+register_logger({ log: (_level, message) => logged.push(message) });
+const location = new LocationService(`${server.url}/version-test/page`);
+
+beforeAll(() => {
+  set_global_lib({
+    appname: () => 'example',
+    app_version: () => 'test',
+    location,
+    db_instance: instance,
+    current_user,
+  } as never);
+});
+beforeEach(() => {
+  seen = [];
+  logged.length = 0;
+  location.set_server_reachable(true);
+});
+afterAll(() => server.close());
+
+const order = (misbehaviour: object) =>
+  fetch(`${server.url}/misbehave`, {
+    method: 'POST',
+    body: JSON.stringify({ path: '/user/hi', ...misbehaviour }),
+  }).then(() => {
+    seen = [];
+  });
+
+const failure = (promise: PromiseClass<unknown>) =>
+  new Promise<UnexpectedError>((resolve, reject) => {
+    promise.then(reject, (error) => void resolve(error));
+  });
+
+const paths = () => seen.map(({ request }) => request.url.slice(server.url.length));
+
+test('each form of address leads to its server, and only the own one hears who asks', async () => {
+  await location.post('server://User/Hi');
+  await location.post('server-canonical://user/hi', { a: 1 }, null, { fiber_id: 'mine' });
+  await location.post(`kestro:${server.url}/user/hi`);
+  await location.post(`${server.url}/user/hi`);
+  expect(paths()).toEqual([
+    '/version-test/user/hi',
+    '/version-test/user/hi',
+    '/user/hi',
+    '/user/hi',
+  ]);
+
+  const [first, second, , outside] = seen.map(({ request }) => request) as [
+    Request,
+    Request,
+    Request,
+    Request,
+  ];
+  expect(Object.fromEntries(first.headers)).toMatchObject({
+    'cache-control': 'no-cache',
+    'content-type': 'application/json',
+    'x-kestro-breaking-revision': '5',
+    'x-kestro-r': `${server.url}/version-test/page`,
+    'x-kestro-newautorun': 'true',
+    'x-kestro-platform': 'mobile',
+    'x-kestro-pl': second.headers.get('x-kestro-pl'),
+  });
+  expect(second.headers.get('x-kestro-fiber-id')).toBe('mine');
+  expect([...outside.headers.keys()].filter((name) => name.startsWith('x-kestro'))).toEqual([]);
+  expect([await first.text(), await second.text()]).toEqual(['{}', '{"a":1}']);
+});
+
+test('a reply that names the user changes the user before the caller sees it', async () => {
+  await order({ body: { kestro_session_uid: 'ann' } });
+  expect(await location.post('server://user/hi').then(() => current_user()._id())).toBe('ann');
+  // Only the address as it is usually written counts.
+  await location.post('server://USER/hi');
+  expect(getSessionUID()).toBe('ann');
+  await location.post('server://user/hi');
+  expect(current_user().is_logged_in()).toBe(false);
+});
+
+test('an attempt that fails on the way is followed by others under the same name', async () => {
+  for (const trouble of [{ drop: true }, { status: 502 }, { cut: true }, { status: 429 }]) {
+    await order(trouble);
+  }
+  await location.post('server://user/hi', { a: 1 }, null, { timeout: 1 });
+  const attempts = seen.map(({ request }) => request.headers.get('x-kestro-fiber-id'));
+  expect([attempts.length, new Set(attempts).size]).toEqual([5, 1]);
+  expect(location.is_online()).toBe(true);
+  expect(location.open_requests.is_turned()).toBe(true);
+});
+
+const user_error = { error_class: 'UserError', message: 'FILE_TOO_LARGE', args: {} };
+const json = { 'content-type': 'Application/JSON; charset=utf-8' };
+
+test.each<[string, object, new (...args: never[]) => Error, string, attempts: number]>([
+  ['an error', { status: 404, headers: json, body: user_error }, UserError, 'FILE_TOO_LARGE', 1],
+  ['a bare status', { status: 500 }, UnexpectedError, 'unexpected server response', 1],
+  ['no JSON', { body: '<html>' }, OfflineError, 'device is offline', 1],
+  ['a failing proxy', { status: 524, times: 3 }, UnexpectedError, 'unexpected server response', 3],
+  [
+    'the order to change the page',
+    { status: 401, headers: { 'x-kestro-change-page': 'login' } },
+    UnexpectedError,
+    'unexpected server response',
+    1,
+  ],
+])('%s as a reply ends the request', async (_, trouble, type, message, attempts) => {
+  await order(trouble);
+  const options = { timeout: 501, fiber_id: 'mine' };
+  const error = await failure(location.post('server://user/hi', {}, null, options));
+  expect(error).toBeInstanceOf(type);
+  expect(error.message).toBe(message);
+  expect(seen.length).toBe(attempts);
+  if (!(error instanceof UserError)) expect(error.args.code).toBe('mine');
+  expect(location.is_online()).toBe(!(error instanceof OfflineError));
+});
+
+test('a failure elsewhere says what was replied, and nothing of the own server', async () => {
+  await order({ status: 502, body: 'down' });
+  const error = await failure(location.get(`${server.url}/user/hi`));
+  expect([error.message, location.is_online()]).toEqual(['down', true]);
+});
+
+test('an abort ends the request at once, on its way as well as between two attempts', async () => {
+  for (const trouble of [{ delay: 1000 }, { status: 503, headers: { 'retry-after': '1000' } }]) {
+    await order(trouble);
+    const abort = new AbortController();
+    const request = location.post('server://user/hi', {}, null, { abort_signal: abort.signal });
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    abort.abort();
+    expect(request.inspect()).toMatchObject({ reason: new AbortError('Aborted') });
+    expect(location.is_online()).toBe(true);
+  }
+  const late = location.post('server://user/hi', {}, null, { abort_signal: AbortSignal.abort() });
+  expect(late.inspect().state).toBe('rejected');
+});
+
+test('a stream is read as it arrives', async () => {
+  const texts: string[] = [];
+  const stream_client = {
+    onProgress: () => texts.push('progress'),
+    onEnd: () => 'result',
+  };
+  await order({ headers: { 'content-type': 'text/event-stream; charset=utf-8' }, body: 'data: 1' });
+  expect(
+    await location.post('server://user/apm', { completedTransactions: [] }, null, {
+      stream_client,
+    }),
+  ).toBe('{}');
+  expect(await location.post('server://user/hi', {}, null, { stream_client })).toBe('result');
+  expect(seen.map(({ request }) => request.headers.get('accept'))).toEqual(
+    Array(2).fill('text/event-stream'),
+  );
+  expect(texts).toContain('progress');
+});
+
+test('whoever waits to be online is called when the server answers again', async () => {
+  const waiter = vi.fn(() => expect(location.is_online()).toBe(true));
+  location.once_online(waiter);
+  expect(waiter).toHaveBeenCalledTimes(1);
+
+  await order({ body: 'no JSON' });
+  await failure(location.post('server://user/hi'));
+  location.once_online(() => location.once_online(waiter));
+  expect(waiter).toHaveBeenCalledTimes(1);
+  await location.post('server://user/hi');
+  expect(waiter).toHaveBeenCalledTimes(2);
+});
+
+test('a computation reads replies as if they were there', async () => {
+  const read = () => location.request_synchronous('server://user/hi', 'post', { a: 1 });
+  const key_of = (reader: () => unknown): Key => {
+    try {
+      reader();
+    } catch (signal) {
+      if (signal instanceof NotReadyError) return signal.not_ready_key as Key;
+      throw signal;
+    }
+    throw new Error('It was ready');
+  };
+  const turned = (key: Key) => new Promise<void>((resolve) => WaitFor(key, resolve));
+
+  await order({ body: 'first', delay: 50 });
+  const first = key_of(read);
+  expect(key_of(read)).toBe(first);
+  // Whoever waits for a reply that nobody wants any more has to ask again.
+  location.wipe_request_cache('server://user/hi', 'post', { a: 1 });
+  await turned(first);
+  await order({ body: { reply: 'second' } });
+  await turned(key_of(read));
+  await new Promise((resolve) => setTimeout(resolve, 60));
+  expect(read()).toEqual({ reply: 'second' });
+
+  location.wipe_request_cache('server://user/hi', 'post', { a: 1 });
+  await order({ status: 400 });
+  await turned(key_of(read));
+  expect(read).toThrow('unexpected server response');
+});
+
+test('whatever the server does, each request ends once and with its last reply', async () => {
+  const troubles = [
+    { drop: true },
+    { cut: true },
+    { delay: 20 },
+    { status: 502 },
+    { status: 503, headers: { 'retry-after': '0' } },
+    { status: 404 },
+  ];
+  const count = Number(process.env.REQUESTS ?? 60);
+  for (let i = 0; i < count; i++) await order(troubles[i % troubles.length] ?? {});
+  const ends = new Map<string, string[]>();
+  for (let i = 0; i < count; i++) {
+    const fiber_id = `request ${i}`;
+    const cb = (error: unknown) => {
+      ends.set(fiber_id, [...(ends.get(fiber_id) ?? []), error ? 'failed' : 'succeeded']);
+    };
+    location.post('server://user/hi', {}, cb, { fiber_id, timeout: 1 });
+  }
+  await new Promise<void>((resolve) => WaitFor(location.open_requests, resolve));
+  // Rejections that nobody handles are reported after 100 ms.
+  await new Promise((resolve) => setTimeout(resolve, 150));
+
+  const last_replies = new Map(
+    seen.map(({ request, status }) => [request.headers.get('x-kestro-fiber-id'), status]),
+  );
+  expect(ends.size).toBe(count);
+  for (const [fiber_id, outcomes] of ends) {
+    expect(outcomes).toEqual([last_replies.get(fiber_id) === 200 ? 'succeeded' : 'failed']);
+  }
+  expect(logged).toEqual([]);
+}, 120_000);

@@ -1,0 +1,102 @@
+import { package_utm_data } from '@/client/analytics';
+import client_config from '@/client_config';
+import type { Location } from '@/locations';
+import type { AjaxOptions } from '@/mobile/ajax';
+import { get_active_epoch } from '@/u/client_storage';
+import { enable_new_autorun } from '@/u/shared/async/enable_new_autorun';
+import { LUID } from '@/u/shared/ids';
+import {
+  is_edit_mode,
+  is_plugin_edit_mode,
+  on_native_app,
+  on_wrapped_web_app,
+} from '@/u/shared/run_environment';
+import type { ServerAddress } from './server_address';
+
+/** Reads a reply that arrives piece by piece. */
+export interface StreamClient {
+  onProgress(event: ProgressEvent): void;
+  /** Closes the stream and gives its result. */
+  onEnd(): unknown;
+}
+
+export interface RequestParts {
+  address: ServerAddress;
+  method: string;
+  data: unknown;
+  fiber_id: string;
+  stream_client?: StreamClient;
+}
+
+export function request_options(parts: RequestParts, location: Location): AjaxOptions {
+  const { address, method, data, fiber_id, stream_client } = parts;
+  const has_body = method !== 'get' && method !== 'delete';
+  return {
+    type: method,
+    dataType: stream_client ? 'text' : 'json',
+    processData: false,
+    xhrFields: {
+      ...(address.with_credentials && { withCredentials: true }),
+      ...(stream_client && {
+        onprogress: (event: ProgressEvent) => stream_client.onProgress(event),
+      }),
+    },
+    headers: {
+      ...(address.on_own_server && platform_headers(fiber_id, location)),
+      ...(has_body && { 'cache-control': 'no-cache' }),
+      ...(stream_client && { Accept: 'text/event-stream' }),
+    },
+    ...(has_body && { data: body_text(data, location), contentType: 'application/json' }),
+  };
+}
+
+let page_load_id = globalThis.kestro_page_load_id;
+
+function platform_headers(fiber_id: string, location: Location): Record<string, string> {
+  page_load_id ??= LUID();
+  const epoch = get_active_epoch();
+  const edited_app =
+    (is_edit_mode() && location.get_query().id) || (is_plugin_edit_mode() && 'vantor');
+  const headers = {
+    'X-Kestro-Appname': edited_app || null,
+    'X-Kestro-Temp-DB': globalThis.native_temp_db || null,
+    'X-Kestro-Breaking-Revision': client_config.breaking_revision,
+    'X-Kestro-R': encodeURI(location.base_url),
+    'X-Kestro-PL': page_load_id,
+    'X-Kestro-newautorun': enable_new_autorun,
+    'X-Kestro-Epoch-ID': epoch?.id,
+    'X-Kestro-Epoch-Name': epoch?.name,
+    'X-Kestro-Fiber-ID': fiber_id,
+    'X-Kestro-UTM-Data': package_utm_data() || null,
+    'X-Kestro-Client-Version': client_config.commit_sha,
+    'X-Kestro-Client-Commit-Timestamp': client_config.commit_timestamp,
+    'X-Kestro-Platform': on_native_app() ? 'mobile' : 'web',
+  };
+  return Object.fromEntries(
+    Object.entries(headers).flatMap(([name, value]) =>
+      value == null ? [] : [[name, String(value)]],
+    ),
+  );
+}
+
+function body_text(data: unknown, location: Location): string {
+  if (!on_wrapped_web_app()) return data === undefined ? '{}' : json(data);
+  // A page opened from a file has no address by which the server could tell the app.
+  return json(Object.assign(data ?? {}, { app_base_url: location.base_url }));
+}
+
+/** Fields that can't be written are left out; the others then travel as texts of their own. */
+function json(data: unknown): string {
+  const whole = attempt(data);
+  if (whole !== undefined) return whole;
+  const fields = Object.entries(data as object).map(([name, value]) => [name, attempt(value)]);
+  return JSON.stringify(Object.fromEntries(fields));
+}
+
+function attempt(value: unknown): string | undefined {
+  try {
+    return JSON.stringify(value);
+  } catch {
+    return undefined;
+  }
+}

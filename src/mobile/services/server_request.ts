@@ -1,0 +1,221 @@
+import { updateSessionUID } from '@/client/session_uid';
+import client_config from '@/client_config';
+import { recheck_uid } from '@/db/client_db_shared';
+import type { AuthorValue } from '@/lang/types';
+import { Lib } from '@/lib';
+import { warn } from '@/logger';
+import { type AjaxRequest, ajax } from '@/mobile/ajax';
+import { offlineSupportEnabled } from '@/mobile/offline_support';
+import { rebuild_cookies } from '@/u/client_storage';
+import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
+import { LONGEST_TIMER } from '@/u/shared/async/keys';
+import { AbortError, ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { UUID } from '@/u/shared/ids';
+import { on_native_app } from '@/u/shared/run_environment';
+import { HttpStatusCode } from './http_constants';
+import type { LocationService } from './LocationService';
+import { store_reply_cookies } from './reply_cookies';
+import { request_options, type StreamClient } from './request_options';
+import { type FailedRequest, media_type } from './response_error';
+import { doubled, FIRST_DELAY, get_retry_after_millisecond } from './retry_delay';
+import { resolve_address, type ServerAddress } from './server_address';
+
+export interface RequestOptions<T = AuthorValue> {
+  // biome-ignore lint/suspicious/noExplicitAny: whoever asks knows which errors to expect.
+  cb?: ((error: any, value?: T) => void) | null;
+  /** Milliseconds before the second attempt; later waits double. */
+  timeout?: number;
+  /** Names the request in the server's log and in errors, the same for all attempts. */
+  fiber_id?: string;
+  /** Of the first attempt, in milliseconds since the epoch. */
+  start_time?: number;
+  stream_client?: StreamClient;
+  abort_signal?: AbortSignal;
+}
+
+/** As callers write them, not as they are sent. */
+const SESSION_UID_ADDRESSES = ['server://workflow/start', 'server://user/hi'];
+
+const {
+  TooManyRequests,
+  ServiceUnavailable,
+  BadGateway,
+  GatewayTimeout,
+  UserSideNetworkError_0,
+  UserSideNetworkError_12017,
+} = HttpStatusCode;
+const RETRIED: number[] = [
+  TooManyRequests,
+  ServiceUnavailable,
+  UserSideNetworkError_0,
+  UserSideNetworkError_12017,
+];
+const RETRIED_ON_OWN_SERVER: number[] = [...RETRIED, BadGateway, GatewayTimeout];
+
+/** One request with all its attempts. Its promise settles once, when no further attempt follows. */
+export class ServerRequest<T> {
+  readonly promise: PromiseClass<T>;
+  private readonly transport: LocationService;
+  private readonly uri: string;
+  private readonly method: string;
+  private readonly data: unknown;
+  private readonly fiber_id: string;
+  private readonly start_time: number;
+  private readonly abort_signal?: AbortSignal;
+  private stream_client?: StreamClient;
+  private delay: number;
+  private sent?: AjaxRequest;
+  private next_attempt?: ReturnType<typeof setTimeout>;
+
+  constructor(
+    transport: LocationService,
+    uri: string,
+    method: string,
+    data: unknown,
+    options: RequestOptions<T>,
+  ) {
+    this.transport = transport;
+    this.uri = uri;
+    this.method = method;
+    this.data = data;
+    this.fiber_id = options.fiber_id ?? UUID();
+    this.start_time = options.start_time ?? Date.now();
+    this.delay = options.timeout ?? FIRST_DELAY;
+    this.stream_client = options.stream_client;
+    this.abort_signal = options.abort_signal;
+    this.refuse_when_late();
+    this.promise = new PromiseClass<T>(undefined, `${method} ${uri}`);
+    if (options.cb) this.promise.callback(options.cb);
+  }
+
+  start(): void {
+    const { abort_signal } = this;
+    if (abort_signal) {
+      abort_signal.addEventListener('abort', this.abort);
+      WaitFor(this.promise.ready_key(), () =>
+        abort_signal.removeEventListener('abort', this.abort),
+      );
+    }
+    if (abort_signal?.aborted) this.abort();
+    else this.guarded(this.send)();
+  }
+
+  private readonly abort = (): void => {
+    clearTimeout(this.next_attempt);
+    this.promise.reject(new AbortError('Aborted'));
+    this.sent?.abort();
+  };
+
+  private refuse_when_late(): void {
+    const limit = (client_config.REQUEST_TTL * 2) / 3;
+    if (!offlineSupportEnabled() && Date.now() - this.start_time > limit) {
+      throw new OwnerError('Could not reach server');
+    }
+  }
+
+  /** Whatever goes wrong on the way settles the promise: nobody waits for ever. */
+  private guarded<A extends unknown[]>(step: (...args: A) => void): (...args: A) => void {
+    return (...args) => {
+      try {
+        step.apply(this, args);
+      } catch (error) {
+        this.promise.reject(ensure_kestro_error(error));
+      }
+    };
+  }
+
+  private send(): void {
+    const { transport, method, data, fiber_id, stream_client } = this;
+    this.refuse_when_late();
+    const address = resolve_address(this.uri, transport);
+    const request_data = request_options(
+      { address, method, data, fiber_id, stream_client },
+      transport,
+    );
+    const context = { uri: address.url, request_data, method, fiber_id };
+    this.sent = ajax(address.url, request_data)
+      .done(this.guarded((value, _status, reply) => this.succeed(address, value, reply)))
+      .fail(
+        this.guarded((reply, _status, error_text) =>
+          this.fail(address, reply, error_text, context),
+        ),
+      );
+  }
+
+  private succeed(address: ServerAddress, value: unknown, reply: AjaxRequest): void {
+    if (address.on_own_server) {
+      this.transport.set_server_reachable(true);
+      Lib()?.workflow?.debugger?.getRequestSize(address.url);
+    }
+    const stream_result = this.stream_client?.onEnd();
+    const is_stream = this.stream_client && media_type(reply) === 'text/event-stream';
+    const result = (is_stream ? stream_result : value) as T;
+
+    store_reply_cookies(reply);
+    if (SESSION_UID_ADDRESSES.includes(this.uri) && result) {
+      updateSessionUID((result as { kestro_session_uid?: string }).kestro_session_uid);
+    }
+    rebuild_cookies();
+    // Whoever reads the reply finds the user that it speaks of.
+    recheck_uid(() => this.promise.resolve(result), this.uri);
+  }
+
+  private fail(
+    address: ServerAddress,
+    reply: AjaxRequest,
+    error_text: string,
+    context: FailedRequest,
+  ): void {
+    if (this.abort_signal?.aborted) return;
+
+    const page = reply.getResponseHeader('x-kestro-change-page');
+    // A phone has no page to leave: there the reply is a failure like others.
+    if (page && !on_native_app()) {
+      this.transport.leave_for(page);
+      return;
+    }
+    store_reply_cookies(reply);
+    rebuild_cookies();
+    recheck_uid();
+
+    const { status } = reply;
+    const { on_own_server } = address;
+    if (on_own_server) this.transport.set_server_reachable(status >= 400 && status <= 599);
+
+    if ((on_own_server ? RETRIED_ON_OWN_SERVER : RETRIED).includes(status)) {
+      if (status === 0 && error_text) {
+        warn(new UnexpectedError('Bad request not sent', { status: error_text }));
+      }
+      this.retry_after(get_retry_after_millisecond(reply, this.delay));
+      return;
+    }
+    this.stream_client?.onEnd();
+    if (failed_in_proxy(reply) && this.delay < 2000) {
+      this.stream_client = undefined;
+      this.retry_after(this.delay);
+      return;
+    }
+    this.promise.reject(
+      on_own_server
+        ? this.transport.response_to_error(reply, context)
+        : new UnexpectedError(message_of(reply.responseText)),
+    );
+  }
+
+  private retry_after(delay: number): void {
+    this.delay = doubled(delay);
+    this.next_attempt = setTimeout(this.guarded(this.send), Math.min(delay, LONGEST_TIMER));
+  }
+}
+
+const failed_in_proxy = ({ status, responseText }: XMLHttpRequest): boolean =>
+  status === 524 || status === 12019 || responseText.includes('Chrome Data Compression Proxy');
+
+function message_of(text: string): string {
+  try {
+    const value: unknown = JSON.parse(text);
+    return typeof value === 'string' ? value : text;
+  } catch {
+    return text;
+  }
+}

@@ -1,0 +1,10 @@
+import { on_native_app } from '@/u/shared/run_environment';
+
+/** Whether a web page runs in the browser of a phone or a tablet. */
+export function is_on_mobile_or_tablet(): boolean {
+  if (on_native_app()) return false;
+  const { userAgent, maxTouchPoints } = navigator;
+  // A tablet may call itself a Macintosh, which has no touch screen.
+  const is_tablet = /Macintosh/.test(userAgent) && maxTouchPoints > 1;
+  return is_tablet || /Android|iPhone|iPad|iPod|Mobile/.test(userAgent);
+}
