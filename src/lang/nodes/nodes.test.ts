@@ -167,23 +167,17 @@ test('nodes are filtered by type, and by what a property says', () => {
 });
 
 test('what a search finds in stored values becomes nodes with their owners', () => {
-  const node = element({ title: 'x', text: dynamic });
-  const owners: JSONNode[] = [];
-  const new_element = (json: JSONNode) => {
-    owners.push(json);
-    return new Element(json);
-  };
-  const found = from_raw_array(
-    node.json,
-    new_expression,
-    raw_properties(to_raw(node), new_element),
+  const [node, style] = [element({ title: 'x', text: dynamic }), element({ title: 'y' })];
+  const raw = [node, style].flatMap((one) =>
+    raw_properties(to_raw(one), (json) => new Element(json)),
   );
-  expect(found.map((expression) => expression.json)).toEqual([
-    node.json.child('properties').child('text'),
-    node.json.child('properties').child('title'),
+  const found = from_raw_array(node.json, new_expression, raw);
+  const property = (of: Element, name: string) => of.json.child('properties').child(name);
+  expect(found.map((expression) => [expression.json, expression.owner.json])).toEqual([
+    [property(node, 'text'), node.json],
+    [property(node, 'title'), node.json],
+    [property(style, 'title'), style.json],
   ]);
-  expect(found[0].owner.is_equal_to(node)).toBe(true);
-  expect(owners).toEqual([node.json, node.json]);
 });
 
 test('a method of nodes can be called on a list of them', () => {

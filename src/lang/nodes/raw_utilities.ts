@@ -7,16 +7,14 @@ import { build_class, type EArray } from './EArray';
 import { static_property } from './static_property';
 
 /**
- * A stored value and where it lies below the node that a search began at. Searches walk these and
- * make app nodes only for what they find.
+ * A stored value and the way back to its place. Searches walk these and make app nodes only for
+ * what they find.
  */
 export interface RawNode {
   readonly _raw: StoredJSON;
-  readonly parent?: RawNode;
-  /** The stored key under which the parent has it. */
-  readonly key?: string;
-  /** The app node that owns the expression, once the place where the search began is known. */
-  readonly owner?: (start: JSONNode) => AppNode;
+  place(): JSONNode;
+  /** Makes the app node that owns the expression. */
+  readonly owner?: () => AppNode;
 }
 
 type Maker = (json: JSONNode, ...args: AuthorValue[]) => AuthorValue;
@@ -26,17 +24,19 @@ export type Predicate = (node: AppNode | RawNode) => boolean;
 /** "GetElement", or "GetElement.element_id=" and an id; a test; nothing lets every node pass. */
 export type NodeFilter = string | Predicate | null | undefined;
 
-const is_missing = (stored: StoredJSON) => stored === undefined || stored === null;
-
-export function to_raw(node: AppNode): RawNode {
-  const { _property_owner } = node;
-  return { _raw: node.json._raw(), owner: _property_owner && (() => _property_owner) };
+export function to_raw({ json, _property_owner }: AppNode): RawNode {
+  return {
+    _raw: json._raw(),
+    place: () => json,
+    owner: _property_owner && (() => _property_owner),
+  };
 }
 
 /** Nothing where the member is missing. `owner` is the raw node whose owner the child's shall be. */
-export function raw_child(node: RawNode, key: string, owner = node): RawNode | undefined {
+export function raw_child(node: RawNode, key: string, { owner } = node): RawNode | undefined {
   const stored = is_record(node._raw) && Object.hasOwn(node._raw, key) ? node._raw[key] : null;
-  return is_missing(stored) ? undefined : { _raw: stored, parent: node, key, owner: owner.owner };
+  if (stored === undefined || stored === null) return undefined;
+  return { _raw: stored, place: () => node.place()._child(key), owner };
 }
 
 /** The members of a stored object or list, in order. */
@@ -50,7 +50,7 @@ export function raw_children(node: RawNode, key: string): RawNode[] {
 }
 
 export function set_owner(node: RawNode, owner: RawNode, make_owner: Maker): RawNode {
-  return { ...node, owner: (start) => make_owner(place(owner, start)) };
+  return { ...node, owner: () => make_owner(owner.place()) };
 }
 
 /** The properties of an element, a state or a workflow item, of which `make_owner` makes the node. */
@@ -58,17 +58,16 @@ export function raw_properties(node: RawNode, make_owner: Maker): RawNode[] {
   return raw_children(node, S.properties).map((child) => set_owner(child, node, make_owner));
 }
 
-function place({ parent, key }: RawNode, start: JSONNode): JSONNode {
-  return parent && key !== undefined ? place(parent, start)._child(key) : start;
-}
-
-/** The app nodes of what was found by a search that began at `start`. */
+/**
+ * The app nodes of what a search found. It may have led away from where it began: to the style of
+ * an element, say.
+ */
 export function from_raw_array(
-  start: JSONNode,
+  _start: JSONNode,
   make: Maker,
   found: readonly RawNode[],
 ): EnhancedArray {
-  return enhance_array(found.map((node) => make(place(node, start), node.owner?.(start))));
+  return enhance_array(found.map((node) => make(node.place(), node.owner?.())));
 }
 
 export function make_filter(filter: NodeFilter): Predicate {
