@@ -49,7 +49,8 @@ export function run_once<T>(
     if (run_key.is_turned()) return;
     const remaining = watcher.max_expected_time() ?? limit.remaining();
     if (remaining >= 0) {
-      next_check = setTimeout(check_time, Math.min(CHECK_EVERY, remaining));
+      // A key that is due at this very moment tells no time, so the next look comes after it.
+      next_check = setTimeout(check_time, Math.min(CHECK_EVERY, remaining + 1));
       return;
     }
     const waiting_on = describe_wait(watcher);
