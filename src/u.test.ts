@@ -32,6 +32,8 @@ const members = `
   Autorun updateSources autorun autorun_once autorun_return autorun_top autorun_warn autotop
   mock_auto_run singleton scheduled_key Watcher AlwaysErrorWatcher FakeWatcher Box BoxClass run_once
   no_outstanding_run_once wait_for_attached wait_for_element wait_for_updates wait_for_visible
+  autorun_cache flushing_caches no_fiber_notifier notification_capturer publish_fiber_notification
+  with_fiber_notifier with_flush_caches
   Dependency DependencyClass register_dependency unlinkSub
   local_storage_put local_storage_get local_storage_put_object local_storage_is_available
   local_data_store local_data_retrieve get_all_keys session_storage cookies_enabled createCookie
