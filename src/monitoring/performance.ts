@@ -1,5 +1,6 @@
 import { or_throw } from '@/lib';
 import { get_active_epoch, set_active_epoch } from '@/u/client_storage';
+import { measure_flushes } from '@/u/shared/async/autorun_scheduler';
 import { UUID } from '@/u/shared/ids';
 import { is_edit_mode } from '@/u/shared/run_environment';
 import {
@@ -87,3 +88,8 @@ export function traceSpan<T>(name: string, type: SpanType, fn: () => T): T {
   const epoch = get_active_epoch();
   return epoch ? trace(name, { ...epoch.labels, type }, fn) : fn();
 }
+
+measure_flushes((flush) => {
+  const { name, type } = SPANS.autorun_scheduled;
+  traceSpan(name, type, flush);
+});

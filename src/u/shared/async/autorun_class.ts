@@ -19,9 +19,9 @@ import {
   TransientKeyList,
   throw_not_ready,
 } from './k_async_new';
-import { call, Listeners } from './listeners';
+import { Listeners } from './listeners';
 import { ReactiveGlobalState } from './reactive_state_new';
-import { report } from './report';
+import { call, report } from './telling';
 
 export interface AutorunOptions<T> {
   /** Called once, when the autorun is destroyed. */

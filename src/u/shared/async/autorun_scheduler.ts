@@ -1,7 +1,7 @@
 import { info } from '@/logger';
 import { MakeSwitch } from './k_async_new';
 import { ReactiveGlobalState } from './reactive_state_new';
-import { report } from './report';
+import { report } from './telling';
 
 /** What can stand on the effect queue: a computation, or whatever else is brought up to date. */
 export interface Effect {

@@ -6,9 +6,9 @@ import {
   type Link,
   type Source,
   type Subscriber,
-  tell,
   unlinkSub,
 } from './dependency_new';
+import { tell } from './telling';
 
 /**
  * A node that both reads and is read. This class decides when it runs; a subclass says how.

@@ -1,11 +1,5 @@
-import {
-  type InvalidationLevel,
-  type Link,
-  ReactiveGlobalState,
-  type Source,
-  type Subscriber,
-} from './reactive_state_new';
-import { report } from './report';
+import { type Link, ReactiveGlobalState, type Source, type Subscriber } from './reactive_state_new';
+import { tell } from './telling';
 
 export type { InvalidationLevel, Link, Source, Subscriber } from './reactive_state_new';
 
@@ -50,15 +44,6 @@ export function unlinkSub(link: Link | null): Link | null {
   if (prevSub) prevSub.nextSub = nextSub;
   else dep.subs = nextSub;
   return link.nextDep;
-}
-
-/** A subscriber that fails doesn't keep the others from hearing of the change. */
-export function tell(sub: Subscriber, level: InvalidationLevel): void {
-  try {
-    sub._invalidate(level);
-  } catch (failure) {
-    report(failure);
-  }
 }
 
 /** Orders walks and one-time subscribers: a walk passes by those that were made after it began. */

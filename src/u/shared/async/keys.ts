@@ -5,7 +5,7 @@ import { Dependency, type DependencyClass } from './dependency_new';
 import { describe } from './describe';
 import { Block, Fiber } from './k_fiber';
 import { ReactiveGlobalState } from './reactive_state_new';
-import { report } from './report';
+import { report } from './telling';
 
 export type Name = string | (() => string);
 

@@ -1,5 +1,5 @@
 import type { Handler } from './handler';
-import { report } from './report';
+import { call } from './telling';
 
 /** Those who want to hear of something. A listener that fails is logged, and the others hear it. */
 export class Listeners<T> {
@@ -22,13 +22,5 @@ export class Listeners<T> {
     for (const listener of [...this.listeners]) {
       if (this.listeners.has(listener)) call(listener, argument);
     }
-  }
-}
-
-export function call<T>(listener: Handler<T>, argument: T): void {
-  try {
-    listener(argument);
-  } catch (failure) {
-    report(failure);
   }
 }
