@@ -28,7 +28,7 @@ export interface ServerOptions {
   port?: number;
   host?: string;
   https?: boolean;
-  /** Told of every request, with the reply that is about to be sent. */
+  /** Told of every request, its body unread, with the reply that is about to be sent. */
   watch?: (request: Request, response: Response) => void;
 }
 
@@ -49,8 +49,9 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const handle = async (incoming: IncomingMessage) => {
     const request = await toRequest(incoming);
     const path = new URL(request.url).pathname.replace(/^\/version-[^/]+/, '');
+    const unread = request.clone();
     const response = await ordered.answer(path, () => answer(routes, request, path));
-    watch?.(request, response);
+    watch?.(unread, response);
     return response;
   };
 

@@ -4,6 +4,7 @@ import type { Level, LogData } from '@/logger';
 import { clean_entry } from '@/shared/clean_args';
 import { level_gte } from '@/shared/log_preprocess';
 import { all_page_errors } from '@/u/shared/all_page_errors';
+import { autorun_top } from '@/u/shared/async/autorun';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import { OfflineError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
@@ -24,18 +25,14 @@ let session_count = 0;
 /** Limits, prints, keeps and posts entries. It never throws, and no computation depends on it. */
 export function log(level: Level, message: string | undefined, data: LogData): void {
   if (!is_allowed(message)) return;
-  const { CurrentAutoRun, CurrentNotReadyCatcher } = ReactiveGlobalState;
-  ReactiveGlobalState.CurrentAutoRun = null;
-  ReactiveGlobalState.CurrentNotReadyCatcher = null;
-  try {
-    data.code ??= UUID();
-    handle(level, message, data);
-  } catch (failure) {
-    console.error(failure);
-  } finally {
-    ReactiveGlobalState.CurrentAutoRun = CurrentAutoRun;
-    ReactiveGlobalState.CurrentNotReadyCatcher = CurrentNotReadyCatcher;
-  }
+  autorun_top(() => {
+    try {
+      data.code ??= UUID();
+      handle(level, message, data);
+    } catch (failure) {
+      console.error(failure);
+    }
+  });
 }
 
 function is_allowed(message: string | undefined): boolean {
@@ -61,21 +58,13 @@ function handle(level: Level, message: string | undefined, data: LogData): void 
   if (is_printed && clean) print_entry(clean, data);
   if (level_gte(level, 'warn')) all_page_errors.push({ message, stack: data.stack, data, level });
 
-  const lib = Lib() as (LibObject & Partial<Services>) | undefined;
+  // Absent until an app has loaded.
+  const lib: Partial<LibObject> | undefined = Lib();
   if (!lib?.workflow || !lib.location) return;
   if (level_gte(severity, 'warn')) {
     lib.workflow.debugger?.reportError(problem(message, data, level_gte(severity, 'error')));
   }
-  if (is_posted && clean) post(clean, lib.app_version(), lib.location);
-}
-
-/** Members that the lib has once an app is loaded. */
-interface Services {
-  location: {
-    my_location?(): string;
-    request(uri: string, method: string, data: unknown, options: object): unknown;
-  };
-  workflow: { debugger?: { reportError(problem: object): void } };
+  if (is_posted && clean) post(clean, lib.location, lib.app_version?.());
 }
 
 /** An entry as the debugger shows it to the app's owner. */
@@ -93,8 +82,8 @@ function problem(message: string | undefined, data: LogData, is_error: boolean) 
 
 function post(
   { level, message, data }: { level: Level; message: string | undefined; data: LogData },
-  app_version: string,
-  location: Services['location'],
+  location: LibObject['location'],
+  app_version: string | undefined,
 ): void {
   const record = {
     level,
@@ -106,7 +95,7 @@ function post(
     page_load_time,
     client_commit_sha: client_config.commit_sha,
     client_commit_timestamp: client_config.commit_timestamp,
-    client_page_url: location.my_location?.(),
+    client_page_url: location.my_location(),
     client_app_version: app_version,
     mode: is_plugin_edit_mode() ? 'plugin' : is_edit_mode() ? 'edit' : 'run',
   };
@@ -115,7 +104,7 @@ function post(
     cb: (failure?: unknown) => {
       if (failure && !(failure instanceof OfflineError)) console.error(failure);
     },
-    fiber_id: data.code,
+    fiber_id: String(data.code),
   });
 }
 
