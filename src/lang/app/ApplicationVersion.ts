@@ -25,6 +25,7 @@ import { STATIC_TYPE_NAMES } from '@/lang/types/StaticType';
 import { type FakeType, SPECIAL_TYPES } from '@/lang/types/special_types';
 import { or_throw } from '@/lib';
 import { get_plugin } from '@/services/shared/plugin_getter';
+import { cached } from '@/u/shared/cached';
 import { UnexpectedError } from '@/u/shared/errors';
 import { is_edit_mode, is_plugin_edit_mode, on_server } from '@/u/shared/run_environment';
 import { AppOperations } from './AppOperations';
@@ -242,6 +243,14 @@ export class ApplicationVersion extends AppOperations {
     const result = or_throw().derived(name);
     result.set_app(this);
     return result.content();
+  }
+
+  static {
+    const { prototype } = ApplicationVersion;
+    prototype.get_user_calls = cached({ type: 'autorun' })(
+      'get_user_calls',
+      prototype.get_user_calls,
+    );
   }
 }
 

@@ -3,6 +3,7 @@ import { create } from '@/lang/nodes';
 import type { AuthorValue, JSONNode } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { get_app_plugins, get_plugin } from '@/services/shared/plugin_getter';
+import { autotop } from '@/u/shared/async/autorun';
 import { is_edit_mode } from '@/u/shared/run_environment';
 import { GenericElement } from './GenericElement';
 
@@ -12,7 +13,10 @@ type Report = (message: string, node?: AuthorValue) => void;
 export class Element extends GenericElement {
   constructor(json: JSONNode, style_flag?: boolean, options?: { _type?: string }) {
     super(json, style_flag, options);
-    if (is_edit_mode()) this.maybe_register_issue_indexers();
+    if (is_edit_mode()) {
+      this.maybe_register_issue_indexers();
+      this.setup_autofixer();
+    }
   }
 
   /** Directly on a page, view or reusable element. */
@@ -31,6 +35,21 @@ export class Element extends GenericElement {
   maybe_register_issue_indexers(): void {
     if (!is_edit_mode() || this.fake || !_use_issue_checker() || !this.is_top_level()) return;
     if (this.app().can_run_issue_checker()) this.json.smart_cache('issues_indexer', index_issues);
+  }
+
+  /** Keeps the element in order for as long as the author looks at its page. */
+  setup_autofixer(): void {
+    if (!is_edit_mode() || this.fake || !this.E.autofix_issues) return;
+    setTimeout(() => {
+      if (!this.root()) return;
+      const fixer = autotop(() => {
+        const root = this.root();
+        if (!root) fixer.destroy();
+        else if (root.is_equal_to((or_throw() as AuthorValue).design_tab.get_root())) {
+          this.E.autofix_issues(this);
+        }
+      });
+    }, 0);
   }
 
   override check_for_errors(report: Report, flag?: boolean, skip_children = false) {

@@ -19,6 +19,10 @@ import { Transition } from './Transition';
 
 export { NOT_STATIC_PROP as NOT_STATIC, STATE_NOT_READY } from '@/constants/elements';
 export { get_short_display } from '@/core/core_elements/core_elements_utilities/element_helpers';
+export {
+  add_layout_resizing_key,
+  create_layout_resizing_keylist,
+} from '@/core/core_elements/core_elements_utilities/layout_resizing';
 export { seen_custom_names, seen_default_names } from './state_edit_mode';
 export const { transition_fns } = Transition;
 

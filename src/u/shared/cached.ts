@@ -1,4 +1,5 @@
 import Lib from '@/lib';
+import { autorun_cache } from './async/autorun_cache';
 import { UnexpectedError } from './errors';
 import { is_edit_mode, on_client } from './run_environment';
 
@@ -8,11 +9,14 @@ type Method = (this: any, ...args: any[]) => any;
 /** Where a method's result can't change under the running program: the client, but no editor. */
 export const RUN_MODE = 'run';
 export const ALL_MODES = 'all';
+/** Kept up to date as the data changes that the method reads. */
+export const AUTORUN = 'autorun';
 
 export interface CacheOptions {
-  type: typeof RUN_MODE | typeof ALL_MODES;
+  type: typeof RUN_MODE | typeof ALL_MODES | typeof AUTORUN;
   /** Of the arguments, how many the result depends on; only "run" asks. */
   parameters?: number;
+  compare_fn?: (a: unknown, b: unknown) => boolean;
 }
 
 /** The first result of each object is its result. What fails is tried again. */
@@ -58,10 +62,13 @@ const wrappers: Record<string, typeof all_cache> = {
 };
 
 /** Gives what turns a class's method, by its name, into one that remembers. */
-export function cached({ type, parameters = 0 }: CacheOptions) {
+export function cached({ type, parameters = 0, ...options }: CacheOptions) {
   const wrap = wrappers[`${type} ${type === ALL_MODES ? 0 : parameters}`];
-  if (!wrap) throw new UnexpectedError('Unsupported cache options', { type, parameters });
-  return <M extends Method>(name: string, method: M): M => wrap(name, method);
+  if (!wrap && type !== AUTORUN) {
+    throw new UnexpectedError('Unsupported cache options', { type, parameters });
+  }
+  return <M extends Method>(name: string, method: M): M =>
+    wrap ? wrap(name, method) : (autorun_cache({ ...options, fn: method }) as M);
 }
 
 /** A function that caches as the method of one object would. */
