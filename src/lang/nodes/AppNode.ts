@@ -1,5 +1,6 @@
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import type { AuthorValue, JSONNode } from '@/lang/types';
+import { has_unique_string } from '@/u/shared/k_object';
 import { create } from './node_registry';
 import { make_filter, type NodeFilter } from './raw_utilities';
 
@@ -67,8 +68,8 @@ export abstract class AppNode {
   is(filter: NodeFilter): boolean {
     return make_filter(filter)(this);
   }
-  is_equal_to(other: AppNode | null | undefined): boolean {
-    return other?.toUniqueString() === this.toUniqueString();
+  is_equal_to(other: unknown): boolean {
+    return has_unique_string(other) && other.toUniqueString() === this.toUniqueString();
   }
   disable_rename(): boolean {
     return false;
