@@ -172,7 +172,7 @@ test('listeners are told in the order of their ids, but for those that left or c
 test('a value that is not ready is collected where somebody collects, and thrown elsewhere', () => {
   const key = MakeKey(null, 'loading');
   expect(() => ensure_ready(key)).toThrow(NotReadyError);
-  const caught: unknown[] = [];
+  const caught: KeyBase[] = [];
   ReactiveGlobalState.CurrentNotReadyCatcher = caught;
   try {
     expect(ensure_ready(key)).toBe(false);

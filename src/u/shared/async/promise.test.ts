@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { NotReadyError, UnexpectedError } from '@/u/shared/errors';
 import {
+  type KeyBase,
   MakeKey,
   PromiseClass,
   promise_array,
@@ -76,7 +77,7 @@ test('the factory gives promises back, and names what a pending one waits for', 
 
 test('a promise can be read by a computation: value, error, or the key to wait for', () => {
   const promise = pending<string>();
-  const collected: unknown[] = [];
+  const collected: KeyBase[] = [];
   ReactiveGlobalState.CurrentNotReadyCatcher = collected;
   try {
     promise.sync();

@@ -1,3 +1,5 @@
+import type { KeyBase } from './keys';
+
 /** Joins a source to a subscriber that reads it, as a member of both their chains. */
 export interface Link {
   readonly dep: Source;
@@ -36,7 +38,7 @@ export interface Subscriber {
 export const ReactiveGlobalState: {
   CurrentAutoRun: Subscriber | null;
   /** While it is set, a read of a value that is still loading adds its key here and goes on. */
-  CurrentNotReadyCatcher: unknown[] | null;
+  CurrentNotReadyCatcher: KeyBase[] | null;
   /** The last request to the platform's servers got no answer. */
   server_connection_problems: boolean;
   /** Runs the function so that all re-runs it causes land in one flush of the effect queue. */
