@@ -7,6 +7,7 @@ import { set_global_lib } from '@/lib';
 import '@/core/core_ktypes';
 import '@/lang/lang';
 import type { Expression } from './Expression';
+import { is_static } from './static_values';
 
 vi.hoisted(() => vi.stubGlobal('window', {}));
 
@@ -83,12 +84,12 @@ test.each([
     'u0n/Rome',
   ],
   ['a data source', source('number'), 'Value', 'number', false, null],
-])('%s is read as its kind', (_, stored, type, eval_type, is_static, value) => {
+])('%s is read as its kind', (_, stored, type, eval_type, fixed, value) => {
   const node = stored_text(stored);
   expect([node.type(), node.get_eval_value().id(), node.is_static()]).toEqual([
     type,
     eval_type,
-    is_static,
+    fixed,
   ]);
   expect(node.get_static()).toEqual(value);
 });
@@ -137,6 +138,12 @@ test('an expression leads to what contains it, up to its element', () => {
   expect(part.safe_search_upwards(is_text)).toBe('pages.p1.elements.e1.properties.text');
   expect(part.safe_search_upwards(() => false)).toBe(false);
   expect(part.owner.id()).toBe('e1');
+});
+
+test('values nested beyond reason are left to evaluation', () => {
+  let nested: AuthorValue = 'deep';
+  for (let depth = 0; depth < 100_000; depth++) nested = { nested };
+  expect(is_static(nested)).toBe(false);
 });
 
 test('a place has one expression node, whoever asks', () => {

@@ -3,18 +3,28 @@ import { raw_to_child_names } from '@/lang/json/json_keys';
 import { expand, S } from '@/lang/json/shrinks';
 import type { AuthorValue, StoredJSON } from '@/lang/types';
 
+/** What is nested deeper is no author's work: it counts as dynamic, so that evaluation reports it. */
+const MAX_DEPTH = 500;
+
 /** Whether a stored expression has the same value wherever and whenever it is evaluated. */
 export function is_static(stored: StoredJSON): boolean {
+  return is_static_below(stored, 0);
+}
+
+function is_static_below(stored: StoredJSON, depth: number): boolean {
   if (!stored || typeof stored !== 'object') return true;
+  if (depth > MAX_DEPTH) return false;
+  const are_static = (parts: StoredJSON) =>
+    Object.values(parts).every((part) => is_static_below(part, depth + 1));
   switch (stored[S.type]) {
     case undefined:
     case null:
-      return Object.values(stored).every(is_static);
+      return are_static(stored);
     case 'Empty':
     case 'GeoAddress':
       return true;
     case 'TextExpression':
-      return Object.values(stored[S.entries] ?? {}).every(is_static);
+      return are_static(stored[S.entries] ?? {});
     default:
       return false;
   }

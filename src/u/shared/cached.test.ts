@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { set_global_lib } from '@/lib';
+import { Box } from './async/box';
 
 vi.hoisted(() => vi.stubGlobal('window', {}));
 const { cached, run_cache, run_cache_1_param, standalone } = await import('./cached');
@@ -38,6 +39,14 @@ test('in the editor every call computes', () => {
   object.method('a');
   object.method('a');
   expect(compute).toHaveBeenCalledTimes(2);
+});
+
+test('a reactive result follows what it was made of', () => {
+  const price = Box(2);
+  const object = with_method(cached({ type: 'autorun' })('method', () => price() * 10));
+  expect(object.method()).toBe(20);
+  price(3);
+  expect(object.method()).toBe(30);
 });
 
 test('a function remembers its first call', () => {
