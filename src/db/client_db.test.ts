@@ -17,7 +17,9 @@ test('a check waits for the app', () => {
   const checked = vi.fn();
   recheck_uid(checked);
   expect(checked).not.toHaveBeenCalled();
-  set_global_lib({ appname: () => 'shop', app_version: () => 'test', current_user } as never);
+  const app = () => ({ get_public_setting: () => null });
+  const names = { appname: () => 'shop', app_version: () => 'test' };
+  set_global_lib({ ...names, app, current_user } as never);
   expect(checked).toHaveBeenCalledOnce();
 });
 

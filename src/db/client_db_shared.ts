@@ -1,6 +1,7 @@
 import { uid_cookie_name } from '@/client/cookie_names';
 import { getSessionUID } from '@/client/session_uid';
 import { NO_USER } from '@/constants/db';
+import { get_user_language_field } from '@/languages';
 import { or_throw, wait_for_lib } from '@/lib';
 import { info } from '@/logger';
 import { cookies_enabled, readCookie, rebuild_cookies } from '@/u/client_storage';
@@ -34,7 +35,8 @@ export function recheck_uid(callback?: () => void, last_request_uri?: string): v
     if (uid !== _uid.dangerously_peek()) {
       _uid.set(uid);
       reauth();
-      run_once(30, load_user_early);
+      // Whoever needs them asks again, so nothing is lost when this fails.
+      run_once(30, load_user_early).then(null, () => {});
     }
     callback?.();
   });
@@ -44,5 +46,10 @@ export function reauth(): void {
   wait_for_lib(rebuild_cookies);
 }
 
-/** Nearly every app asks for it soon. */
-const load_user_early = (): unknown => or_throw().current_user().child('email');
+/** Nearly every app asks for these soon. */
+function load_user_early(): void {
+  const user = or_throw().current_user();
+  const language_field = get_user_language_field();
+  user.child('email');
+  if (language_field) user.child(language_field);
+}

@@ -30,6 +30,7 @@ beforeAll(() => {
   set_global_lib({
     appname: () => 'example',
     app_version: () => 'test',
+    app: () => ({ get_public_setting: () => null }),
     location,
     db_instance: instance,
     current_user,
