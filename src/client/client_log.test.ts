@@ -18,7 +18,8 @@ afterAll(() => server.close());
 
 test('the log tells of a refused login without the password, the session or frozen secrets', async () => {
   const location = new LocationService(`${server.url}/version-test`);
-  const services = { location, db_instance: instance, current_user, workflow: {} };
+  const app = () => ({ get_public_setting: () => null });
+  const services = { app, location, db_instance: instance, current_user, workflow: {} };
   set_global_lib({ ...services, appname: () => 'example', app_version: () => 'test' } as never);
   register_logger(client_logger);
   vi.spyOn(console, 'error').mockReturnValue();
