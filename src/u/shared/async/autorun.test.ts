@@ -72,6 +72,21 @@ test('a read before the flush gives the new value, whatever lies between', async
   expect(log).not.toHaveBeenCalled();
 });
 
+test('a first read too deep for the stack fails, and everything else lives on', async () => {
+  let last = Watcher(() => 0);
+  for (let depth = 0; depth < 100000; depth++) {
+    const source = last;
+    last = new Autorun(() => source.get() + 1, { watcher: true, log_errors: false });
+  }
+  expect(() => last.get()).toThrow();
+  const box = Box(0);
+  const seen: number[] = [];
+  autorun(() => seen.push(box()));
+  box(1);
+  await settle();
+  expect(seen).toEqual([0, 1]);
+});
+
 test('a run that reads the same again keeps its links, and lets go of what it no longer reads', async () => {
   const [choice, a, b] = [Box(true), Box('a'), Box('b')];
   const ran = vi.fn();

@@ -9,8 +9,8 @@ import { LUID } from '@/u/shared/ids';
 import { compare } from '@/u/shared/k_object';
 import { open_queue } from './autorun_scheduler';
 import { Computation } from './computation';
-import { register_dependency, unlinkSub } from './dependency_new';
-import type { Equality } from './handler';
+import { register_dependency } from './dependency_new';
+import type { Equality, Handler } from './handler';
 import {
   ensure_ready,
   type KeyBase,
@@ -107,29 +107,26 @@ export class Autorun<T = unknown> extends Computation {
     let result: T | undefined;
     let failure: KestroError | undefined;
 
-    state.CurrentAutoRun = this;
-    state.CurrentNotReadyCatcher = this._watcher ? awaited : null;
     this.recomputing = true;
     this.depsTail = null;
     try {
-      this.destroy_subs();
-      result = this._fn?.();
-    } catch (thrown) {
-      if (thrown instanceof NotReadyError && thrown.not_ready_key) {
-        awaited.push(thrown.not_ready_key as KeyBase);
-      } else failure = ensure_kestro_error(thrown);
-    } finally {
-      if (!this.run_once) updateSources();
-      state.CurrentAutoRun = CurrentAutoRun;
-      state.CurrentNotReadyCatcher = CurrentNotReadyCatcher;
-    }
-
-    try {
-      if (this._is_destroyed) {
-        // By its own function, which may have read and made more since.
-        this.unlink_sources();
+      state.CurrentAutoRun = this;
+      state.CurrentNotReadyCatcher = this._watcher ? awaited : null;
+      try {
         this.destroy_subs();
-      } else if (failure) this.settle_error(failure);
+        result = this._fn?.();
+      } catch (thrown) {
+        if (thrown instanceof NotReadyError && thrown.not_ready_key) {
+          awaited.push(thrown.not_ready_key as KeyBase);
+        } else failure = ensure_kestro_error(thrown);
+      } finally {
+        state.CurrentAutoRun = CurrentAutoRun;
+        state.CurrentNotReadyCatcher = CurrentNotReadyCatcher;
+      }
+      this.end_reading();
+
+      if (this._is_destroyed) return true;
+      if (failure) this.settle_error(failure);
       else if (!awaited.length) this.settle_value(result as T);
       else if (awaited.some((key) => !key.is_turned())) this.settle_not_ready(awaited, result);
       else if (is_last_attempt) this.settle_error(endless_wait(awaited));
@@ -302,10 +299,19 @@ export class Autorun<T = unknown> extends Computation {
     return this.ready ? [null, true, this.value as T] : [null, false, this.ready_keys];
   }
 
-  on_value(listener: (value: T) => void): void {
-    this.refresh();
+  private value_listeners(): Listeners<T> {
     this.listeners ??= new Listeners();
-    this.listeners.add(listener);
+    return this.listeners;
+  }
+
+  private failure_listeners(): Listeners<KestroError> {
+    this.error_listeners ??= new Listeners();
+    return this.error_listeners;
+  }
+
+  on_value(listener: Handler<T>): void {
+    this.refresh();
+    this.value_listeners().add(listener);
     if (this.error) log(this.error);
     else if (this.ready) call(listener, this.value as T);
   }
@@ -324,44 +330,26 @@ export class Autorun<T = unknown> extends Computation {
 
   on_error(listener: (error: KestroError) => void): void {
     this.refresh();
-    this.error_listeners ??= new Listeners();
-    this.error_listeners.add(listener);
+    this.failure_listeners().add(listener);
     if (this.error) call(listener, this.error);
   }
 
   once_error(listener: (error: KestroError) => void): void {
-    const once = (failure: KestroError) => {
-      this.error_listeners?.delete(once);
-      listener(failure);
-    };
-    this.on_error(once);
+    this.on_error(this.failure_listeners().once(listener));
   }
 
   once_value(listener: (value: T) => void): void {
-    const once = (value: T) => {
-      this.listeners?.delete(once);
-      listener(value);
-    };
-    this.on_value(once);
+    this.on_value(this.value_listeners().once(listener));
   }
 
   once_condition(condition: Condition<T>, listener: (value: T) => void): void {
-    const once = (value: T) => {
-      if (!holds(condition, value)) return;
-      this.listeners?.delete(once);
-      listener(value);
-    };
-    this.on_value(once);
+    this.on_value(this.value_listeners().once(listener, (value) => holds(condition, value)));
   }
 
   /** Called with the next value, not with the present one. */
   once_change(listener: (value: T) => void): void {
-    const once = (value: T) => {
-      this.listeners?.delete(once);
-      listener(value);
-    };
-    this.listeners ??= new Listeners();
-    this.listeners.add(once);
+    const listeners = this.value_listeners();
+    listeners.add(listeners.once(listener));
   }
 }
 
@@ -377,14 +365,3 @@ const endless_wait = (awaited: KeyBase[]) =>
   new UnexpectedError('autorun keeps waiting for a key that has turned', {
     key: String(awaited.at(-1)),
   });
-
-/** Ends the current computation's run: unlinks the sources that it didn't read again. */
-export function updateSources(): void {
-  const reader = ReactiveGlobalState.CurrentAutoRun;
-  if (!reader) return;
-  const tail = reader.depsTail;
-  let link = tail ? tail.nextDep : reader.deps;
-  if (tail) tail.nextDep = null;
-  else reader.deps = null;
-  while (link) link = unlinkSub(link);
-}

@@ -1,4 +1,4 @@
-export { Autorun, type AutorunOptions, type Status, updateSources } from './autorun_class';
+export { Autorun, type AutorunOptions, type Status } from './autorun_class';
 export { scheduled_key } from './autorun_scheduler';
 export {
   autorun,
@@ -11,6 +11,7 @@ export {
   Watcher,
 } from './autoruns';
 export { Box, BoxClass } from './box';
+export { updateSources } from './dependency_new';
 export { AlwaysErrorWatcher, FakeWatcher } from './fixed_watchers';
 export { mock_auto_run } from './mock_auto_run';
 export { no_outstanding_run_once, run_once } from './run_once';

@@ -7,6 +7,7 @@ import {
   type Source,
   type Subscriber,
   unlinkSub,
+  updateSources,
 } from './dependency_new';
 import { tell } from './telling';
 
@@ -165,7 +166,15 @@ export abstract class Computation implements Source, Subscriber, Effect {
     this._dirty = false;
   }
 
-  protected unlink_sources(): void {
+  protected end_reading(): void {
+    if (this._is_destroyed) {
+      // By its own function, which may have read and made more since.
+      this.unlink_sources();
+      this.destroy_subs();
+    } else if (!this.run_once) updateSources(this);
+  }
+
+  private unlink_sources(): void {
     let link = this.deps;
     while (link) link = unlinkSub(link);
     this.deps = null;

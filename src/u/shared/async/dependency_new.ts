@@ -1,3 +1,18 @@
+/*
+ * The graph of sources and their readers.
+ *
+ * One link joins one source to one reader, as a member of two chains: the reader's `deps`, in the
+ * order of its reads, and the source's `subs`, in the order in which the links were made.
+ *
+ * - While a reader runs, `depsTail` is the last link that the run has confirmed. What follows it is
+ *   left from the run before: the next read either finds its link there or puts a new one in front.
+ *   A run that reads the same sources in the same order thus changes nothing and makes nothing.
+ * - `updateSources` ends a run: it unlinks what follows `depsTail`, the sources no longer read.
+ * - A source read again right away has one link, read again later in the run a second one.
+ * - An unlinked link keeps its own fields, so a walk that stands on it finds its way on.
+ * - A change only marks and queues readers. None of them runs inside the walk that tells them.
+ */
+
 import { type Link, ReactiveGlobalState, type Source, type Subscriber } from './reactive_state_new';
 import { tell } from './telling';
 
@@ -44,6 +59,16 @@ export function unlinkSub(link: Link | null): Link | null {
   if (prevSub) prevSub.nextSub = nextSub;
   else dep.subs = nextSub;
   return link.nextDep;
+}
+
+/** Ends a run of the subscriber: unlinks the sources that it didn't read again. */
+export function updateSources(sub: Subscriber | null = ReactiveGlobalState.CurrentAutoRun): void {
+  if (!sub) return;
+  const tail = sub.depsTail;
+  let unread = tail ? tail.nextDep : sub.deps;
+  if (tail) tail.nextDep = null;
+  else sub.deps = null;
+  while (unread) unread = unlinkSub(unread);
 }
 
 /** Orders walks and one-time subscribers: a walk passes by those that were made after it began. */

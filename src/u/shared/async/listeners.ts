@@ -17,6 +17,16 @@ export class Listeners<T> {
     this.listeners.delete(listener);
   }
 
+  /** The listener in a form that leaves when it is called, with the first value that applies. */
+  once(listener: Handler<T>, applies: (argument: T) => boolean = () => true): Handler<T> {
+    const once = (argument: T) => {
+      if (!applies(argument)) return;
+      this.delete(once);
+      listener(argument);
+    };
+    return once;
+  }
+
   /** Leaves out who goes meanwhile, and who comes. */
   call(argument: T): void {
     for (const listener of [...this.listeners]) {

@@ -1,6 +1,11 @@
 import { LUID } from '@/u/shared/ids';
-import { updateSources } from './autorun_class';
-import { type InvalidationLevel, type Link, type Subscriber, unlinkSub } from './dependency_new';
+import {
+  type InvalidationLevel,
+  type Link,
+  type Subscriber,
+  unlinkSub,
+  updateSources,
+} from './dependency_new';
 import { ReactiveGlobalState } from './reactive_state_new';
 
 /** Only records what is read, and can tell whether any of it has changed since. */
