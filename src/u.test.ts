@@ -47,7 +47,7 @@ const members = `
   all_page_errors
   mk_date format_date to_zoned_date require_date_library timestamp date_math format_date_interval
   print_date_interval
-  escape has_bbcode is_on_mobile_or_tablet base64 base64decode require`
+  escape has_bbcode page_loaded_key is_on_mobile_or_tablet base64 base64decode require`
   .trim()
   .split(/\s+/);
 
@@ -62,4 +62,8 @@ test('every shared helper has its name, and the server’s are absent', () => {
 test('Base64 is that of the UTF-8 bytes', () => {
   expect(u.base64('é€😀')).toBe(Buffer.from('é€😀').toString('base64'));
   expect(u.base64decode(u.base64('é€😀'))).toBe('é€😀');
+});
+
+test('a phone has no page to wait for', () => {
+  expect(u.page_loaded_key.is_turned()).toBe(true);
 });

@@ -6,6 +6,7 @@ export { safe_require as require } from '@/shared/safe_require';
 export * from './client/buffer';
 export * from './client/device';
 export * from './client/dom';
+export * from './client/page_loaded';
 export * from './client/vimeo';
 export * from './client_storage';
 export * from './shared/all_page_errors';
