@@ -66,4 +66,8 @@ declare global {
   var device_answers: Record<string, (...args: never[]) => unknown> | undefined;
   /** Indexes over the app that its server made: by the JSON text of function name and arguments. */
   var kestro_run_derived: Record<string, unknown> | undefined;
+  /** The accessor of the running app's services. */
+  var Lib: typeof import('./lib').Lib;
+  /** A tool for the console of a web page: signs in as another user. */
+  var authenticate_as: (user_id: string) => void;
 }

@@ -6,8 +6,10 @@ import type { http_request_client } from './lib/http_request';
 import type { AppIndicator } from './lib/lib_factory';
 import type { Locale } from './lib/locale';
 import type { log } from './logger';
+import type { KestroNativeBridge } from './mobile/native_bridge/KestroNativeBridge';
 import type { get as derived } from './mobile/services/derived';
 import type { LocationService } from './mobile/services/LocationService';
+import type { UserService } from './mobile/services/UserService';
 import type { VersionBehaviour } from './runtime_versions/base';
 import type { ElementService } from './services/client/element_service';
 import type { DefinitionKind, load_plugin } from './services/shared/plugin_loader';
@@ -36,11 +38,9 @@ export interface LibObject {
   location: LocationService;
   workflow: WorkflowEngine;
   element: ElementService;
-  /** The device. Both are read reactively, and never make it ask for a permission. */
-  native_bridge: {
-    getCurrentLocationIfPermitted(): AuthorValue;
-    getForegroundLocationPermissions(): boolean | null;
-  };
+  /** What only a device can do; absent in a web page. */
+  native_bridge: KestroNativeBridge;
+  user: UserService;
   /** The thing that a web page is about. */
   pageparam: { get(): AuthorValue };
   current_user: typeof current_user;

@@ -1,5 +1,6 @@
 import { get } from '@/lang/ktypes';
 import type { AuthorValue } from '@/lang/types';
+import { session_storage } from '@/u/client_storage';
 import { UnexpectedError } from '@/u/shared/errors';
 import { inspect } from '@/u/shared/inspect';
 import { _static_get, array_to_ids } from './db_utils';
@@ -83,6 +84,11 @@ function check_list(ktype_id: string, items: unknown): void {
     array_str: inspect(items),
     ktype_id,
   });
+}
+
+/** Forgets the data of the visitor who was not signed in. */
+export function wipe_no_user(): void {
+  session_storage?.removeItem('NoUserObject');
 }
 
 /** Rebuilds the text form of a value whose form is no text by itself. */

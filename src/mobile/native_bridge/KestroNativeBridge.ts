@@ -1,0 +1,56 @@
+import type { AuthorValue } from '@/lang/types';
+import { or_throw } from '@/lib';
+import { error } from '@/logger';
+import { addEventListener, loadInnerApp } from '@/mobile/native_host';
+import { canOpenURL, openURL } from '@/platform/links';
+import { ensure_kestro_error } from '@/u/shared/errors';
+import { browserLogin, oauthLogin } from './browser_login';
+import { launchCamera, launchImageLibrary } from './image_picker';
+import {
+  getCurrentLocationIfPermitted,
+  getForegroundLocationPermissions,
+  getLocationWithPermission,
+  requestLocationPermissions,
+} from './location';
+import { getPushNotificationToken, registerForPushNotifications } from './push_notifications';
+
+/** What only a phone can do, for the rest of the runtime. A browser's lib has no such member. */
+export class KestroNativeBridge {
+  /** The element instance of the view that had focus last. */
+  currentView: AuthorValue;
+  /** Of the link that opened the app, when that was one for a new password. */
+  mobilePasswordResetToken?: string;
+
+  readonly browserLogin = browserLogin;
+  readonly oauthLogin = oauthLogin;
+  readonly launchCamera = launchCamera;
+  readonly launchImageLibrary = launchImageLibrary;
+  readonly registerForPushNotifications = registerForPushNotifications;
+  readonly getPushNotificationToken = getPushNotificationToken;
+  readonly requestLocationPermissions = requestLocationPermissions;
+  readonly getCurrentLocationIfPermitted = getCurrentLocationIfPermitted;
+  readonly getLocationWithPermission = getLocationWithPermission;
+  readonly getForegroundLocationPermissions = getForegroundLocationPermissions;
+
+  /** Runs an app inside the companion preview app, and again whenever the host asks for it. */
+  async loadInnerApp(appname: string, app_version: string): Promise<void> {
+    const query = new URLSearchParams({ appname, app_version });
+    const load = async () => {
+      loadInnerApp(await or_throw().location.get(`server://appeditor/ostrel?${query}`));
+    };
+    await load();
+    const end_reloads = addEventListener('ReloadInnerApp', () => {
+      load().catch((failure) => error(ensure_kestro_error(failure)));
+    });
+    const end_exits = addEventListener('ExitedInnerApp', () => {
+      end_reloads();
+      end_exits();
+    });
+  }
+
+  /** Opens an outside address; one that the phone can't open is left alone. */
+  async openUrl(address: string): Promise<void> {
+    const url = address.startsWith('//') ? `https:${address}` : address;
+    if (await canOpenURL(url)) await openURL(url);
+  }
+}

@@ -1,0 +1,127 @@
+import { or_throw } from '@/lib';
+import { error_json } from '@/mobile/error_json';
+import { getLocalUri } from '@/mobile/ota/assets';
+import { alert } from '@/platform/alert';
+import * as files from '@/platform/files';
+import * as pictures from '@/platform/pictures';
+import { UnexpectedError } from '@/u/shared/errors';
+import { UUID } from '@/u/shared/ids';
+
+export interface PickerOptions {
+  appname: string;
+  appVersion: string;
+  allowMultiple?: boolean;
+  /** The thing that the stored pictures belong to, when they are private. */
+  attachToId?: string | null;
+  /** Camera only: adds the pictures to the phone's own library as well. */
+  saveToLib?: boolean;
+  /** The server's leave to upload. */
+  token: string;
+}
+
+type Picked = Awaited<ReturnType<typeof pictures.launchCameraAsync>>;
+type Asset = NonNullable<Picked['assets']>[number];
+
+interface Picture extends files.LocalFile {
+  size: number;
+}
+
+/** Where one picture goes: a form with these fields, then the file. */
+interface UploadForm {
+  url: string;
+  fields: Record<string, string>;
+  file_url: string;
+}
+
+/** Gives the addresses of the stored pictures, or null when the user refused or changed their mind. */
+export async function launchCamera(options: PickerOptions): Promise<string[] | null> {
+  const { status } = await pictures.requestCameraPermissionsAsync();
+  if (status !== 'granted') return explain_refusal('CAMERA');
+  if (options.saveToLib && !(await may_use_library())) return explain_refusal('PHOTO_LIB');
+  const taken = await pictures.launchCameraAsync({
+    allowsMultipleSelection: !!options.allowMultiple,
+  });
+  if (options.saveToLib) {
+    for (const { uri } of taken.assets ?? []) await pictures.saveToLibraryAsync(uri);
+  }
+  return upload(taken, options);
+}
+
+export async function launchImageLibrary(options: PickerOptions): Promise<string[] | null> {
+  if (!(await may_use_library())) return explain_refusal('PHOTO_LIB');
+  const picked = await pictures.launchImageLibraryAsync({
+    allowsMultipleSelection: !!options.allowMultiple,
+  });
+  return upload(picked, options);
+}
+
+const may_use_library = async () =>
+  (await pictures.requestMediaLibraryPermissionsAsync()).status === 'granted';
+
+function explain_refusal(subject: 'CAMERA' | 'PHOTO_LIB'): null {
+  const text = (part: string) => or_throw().get_text('MOBILE', `${subject}_${part}`);
+  alert(text('HEADER'), text('BODY'), [{ text: text('ACK') }]);
+  return null;
+}
+
+async function upload(picked: Picked, options: PickerOptions): Promise<string[] | null> {
+  if (picked.canceled) return null;
+  const to_store = await Promise.all(picked.assets.map(to_picture));
+  const forms: UploadForm[] | null = await or_throw().location.post(
+    'server://fileupload/getpresignedurls',
+    {
+      appname: options.appname,
+      app_version: options.appVersion,
+      attach_to_id: options.attachToId,
+      file_names: to_store.map(({ name }) => name),
+      file_sizes: to_store.map(({ size }) => size),
+      content_types: to_store.map(({ type }) => type),
+      token: options.token,
+    },
+  );
+  if (!forms) throw new UnexpectedError('Failed to get presigned urls from S3');
+  try {
+    return await Promise.all(forms.map((form, index) => post(form, to_store[index])));
+  } catch (error) {
+    throw new UnexpectedError('Error uploading image to S3', { err: error_json(error) });
+  }
+}
+
+async function to_picture({ uri, fileName, fileSize, mimeType }: Asset): Promise<Picture> {
+  return {
+    uri: getLocalUri(uri),
+    name: fileName || `${Date.now()}.${mimeType?.split('/')[1] ?? 'jpg'}`,
+    type: mimeType || 'image/jpeg',
+    size: fileSize || (await size_of(uri)),
+  };
+}
+
+/** Not every library tells the size, and the storage takes no file without one. */
+async function size_of(uri: string): Promise<number> {
+  const size = await files.size(uri);
+  if (!size) throw new UnexpectedError('A picture is empty or unreadable', { uri });
+  return size;
+}
+
+async function post({ url, fields, file_url }: UploadForm, picture?: Picture): Promise<string> {
+  if (!picture) throw new UnexpectedError('More upload addresses than pictures', { url });
+  const form = new FormData();
+  for (const [name, value] of Object.entries(fields)) form.append(name, value);
+  // The storage ignores whatever follows the file.
+  await files.append(form, 'file', picture);
+
+  const request = new XMLHttpRequest();
+  await new Promise((settled) => {
+    request.onloadend = settled;
+    request.open('POST', url);
+    request.send(form);
+  });
+  if (request.status === 204) return file_url;
+  throw or_throw().location.response_to_error(request, {
+    uri: url,
+    method: 'post',
+    // The fields are the right to upload, and no business of the log.
+    request_data: {},
+    fiber_id: UUID(),
+  });
+}
