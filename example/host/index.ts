@@ -22,7 +22,9 @@ const initialProps = {
   }),
 };
 
-if (Platform.OS === 'web') {
+if (Platform.OS === 'web' && window.location.search === '?services') {
+  import('./services');
+} else if (Platform.OS === 'web') {
   const rootTag = document.getElementById('root') as unknown as RootTag;
   AppRegistry.runApplication('main', { rootTag, initialProps });
 } else {
