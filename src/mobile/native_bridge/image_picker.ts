@@ -79,9 +79,13 @@ async function upload(picked: Picked, options: PickerOptions): Promise<string[] 
       token: options.token,
     },
   );
-  if (!forms) throw new UnexpectedError('Failed to get presigned urls from S3');
+  if (forms?.length !== to_store.length) {
+    throw new UnexpectedError('Failed to get presigned urls from S3');
+  }
   try {
-    return await Promise.all(forms.map((form, index) => post(form, to_store[index])));
+    return await Promise.all(
+      to_store.map((picture, index) => post(picture, forms[index] as UploadForm)),
+    );
   } catch (error) {
     throw new UnexpectedError('Error uploading image to S3', { err: error_json(error) });
   }
@@ -103,8 +107,7 @@ async function size_of(uri: string): Promise<number> {
   return size;
 }
 
-async function post({ url, fields, file_url }: UploadForm, picture?: Picture): Promise<string> {
-  if (!picture) throw new UnexpectedError('More upload addresses than pictures', { url });
+async function post(picture: Picture, { url, fields, file_url }: UploadForm): Promise<string> {
   const form = new FormData();
   for (const [name, value] of Object.entries(fields)) form.append(name, value);
   // The storage ignores whatever follows the file.

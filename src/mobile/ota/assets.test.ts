@@ -94,14 +94,19 @@ test('app data comes over HTTPS only, also after a redirect', async () => {
   expect(await ota.loadNewUserAsset(app('shipped'), shipped, '7', plain.url)).toBeNull();
   expect(watched).not.toHaveBeenCalled();
 
-  await send('/misbehave', {
-    path: '/api/1.1/mobile/user-assets',
-    status: 302,
-    headers: { location: `${plain.url}/api/1.1/mobile/user-assets?runtimeVersion=7` },
-  });
+  await publish('new', 200);
+  const redirect = (origin: string) =>
+    send('/misbehave', {
+      path: '/api/1.1/mobile/user-assets',
+      status: 302,
+      headers: { location: `${origin}/api/1.1/mobile/user-assets?runtimeVersion=7` },
+    });
+  await redirect(plain.url);
   await expect(download()).rejects.toMatchObject({
     args: { error: { message: expect.stringContaining('away from HTTPS') } },
   });
+  await redirect(server.url);
+  expect(await download()).toEqual(app('new'));
   await plain.close();
 });
 

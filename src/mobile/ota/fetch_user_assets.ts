@@ -39,18 +39,27 @@ export const fetchUserAssets = (request: AppDataRequest): Promise<Package | Noth
 export const fetchLocalUserAssets = (request: AppDataRequest): Promise<Package | Nothing> =>
   get('local-user-assets', 'user assets', request);
 
-/** App data carries code, so it is taken over HTTPS only, wherever the server sends us. */
 async function get<T>(kind: string, label: string, request: AppDataRequest): Promise<T | Nothing> {
   const address = address_of(kind, request);
   if (!is_secure(address)) return 'NO_BUNDLE';
-  const response = await fetch(address);
+  const response = await fetch_securely(address);
   if (!response.ok) {
     throw new Error(`Failed to fetch ${label} with status code ${response.status}`);
   }
-  if (!is_secure(response.url)) {
-    throw new Error(`Refused ${label}: redirected away from HTTPS, to ${response.url}`);
-  }
   return response.json();
+}
+
+/**
+ * App data carries code. So redirects are followed one by one: on a connection without HTTPS, even
+ * one in the middle, anybody could send us on to code of their own.
+ */
+async function fetch_securely(address: string, redirects_left = 5): Promise<Response> {
+  const response = await fetch(address, { redirect: 'manual' });
+  const next = redirects_left && response.status >= 300 && response.headers.get('location');
+  // Some engines follow redirects whatever they are told, and then name the last address.
+  const last = next ? new URL(next, address).href : response.url || address;
+  if (!is_secure(last)) throw new Error(`Redirected away from HTTPS, to ${last}`);
+  return next ? fetch_securely(last, redirects_left - 1) : response;
 }
 
 const is_secure = (address: string) => new URL(address).protocol === 'https:';
