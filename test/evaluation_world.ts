@@ -1,10 +1,17 @@
-/** Data sources over which expressions are evaluated in tests and benchmarks. */
+/** An app with data sources and shown elements, for tests and benchmarks of evaluation. */
 import '../src/core/core_ktypes/index.ts';
 import { DB } from '../src/db/db.ts';
 import { register_values } from '../src/db/values/register_values.ts';
-import type { AuthorValue, EvalContext } from '../src/lang/types.ts';
+import type { ApplicationVersion } from '../src/lang/app/ApplicationVersion.ts';
+import type { GenericElement } from '../src/lang/elements/GenericElement.ts';
+import type { Instance } from '../src/lang/evaluation/instance.ts';
+import { get_basic_datasources } from '../src/lang/evaluation/page_state.ts';
+import { make_run_app } from '../src/lang/lang.ts';
+import type { AuthorValue, EvalContext, StoredJSON } from '../src/lang/types.ts';
 import { Locale } from '../src/lib/locale.ts';
 import { type LibObject, set_global_lib } from '../src/lib.ts';
+import { Box } from '../src/u/shared/async/autorun.ts';
+import { Random } from '../src/u/shared/ids.ts';
 
 /** The definition of a source, as the plugin loader gives it. */
 export interface Source {
@@ -41,10 +48,25 @@ const basic_sources: Record<string, Source> = {
   },
 };
 
-/** Installs a lib with the sources, to which the test may add later. */
-export function open_world(sources: Record<string, Source>, lib: object = {}): void {
+interface World {
+  sources?: Record<string, Source>;
+  /** Definitions of elements and actions by prefixed name: "Element:Text". */
+  definitions?: Record<string, AuthorValue>;
+  /** The app as shipped. */
+  appjson?: StoredJSON;
+  /** Other members of the lib. */
+  lib?: object;
+}
+
+/** Installs a lib for the app and gives its model. */
+export function open_world(world: World): ApplicationVersion {
+  const { sources = {}, definitions = {}, appjson = {}, lib } = world;
+  const plugins = new Map(Object.entries(definitions));
+  for (const [name, plugin] of Object.entries({ ...basic_sources, ...sources })) {
+    plugins.set(`Datasource:${name}`, plugin);
+  }
   const db = new DB();
-  const app = {};
+  const app = make_run_app(appjson, 'test-app', 'test');
   const locale = new Locale({ posix_code: 'en_us' });
   register_values();
   set_global_lib({
@@ -53,11 +75,68 @@ export function open_world(sources: Record<string, Source>, lib: object = {}): v
     get_text: (_section: string, key: string) => key.toLowerCase(),
     is_edit_mode: () => false,
     locale: () => locale,
-    plugin_prefixes: { datasource: 'Datasource:' },
-    load_plugin(prefixed: string) {
-      const name = prefixed.replace('Datasource:', '');
-      return sources[name] ?? basic_sources[name] ?? null;
-    },
+    workflow: {},
+    plugin_prefixes: { datasource: 'Datasource:', element: 'Element:', action: 'Action:' },
+    load_plugin: (name: string) => plugins.get(name) ?? null,
     ...lib,
   } as unknown as LibObject);
+  return app;
+}
+
+/** Shows an element as far as evaluation is concerned. */
+export class FakeInstance implements Instance {
+  readonly element: GenericElement;
+  readonly errors: [name: string, error: Error][] = [];
+  _watchers: Instance['_watchers'] = Object.create(null);
+  _created_watchers: Instance['_created_watchers'] = Object.create(null);
+  evaluating_visibility = false;
+  private readonly above: FakeInstance | null;
+  private readonly states = new Map<string, Box<AuthorValue>>();
+  private readonly context: EvalContext;
+  private cleanups: (() => void)[] | null = [];
+
+  constructor(element: GenericElement, above: FakeInstance | null = null) {
+    this.element = element;
+    this.above = above;
+    const root = element.root();
+    this.context = {
+      element: this,
+      random_seed: 5,
+      ...(root && { datasources: get_basic_datasources(root) }),
+    };
+  }
+  parent = () => this.above;
+  root_instance = (): FakeInstance => this.above?.root_instance() ?? this;
+  find_instance_by_id = (id: string) => (this.element.id() === id ? this : null);
+  run_mode = () => true;
+  edit_mode = () => false;
+  responsive_mode = () => false;
+  reusable_edit_mode = () => false;
+
+  is_destroyed = () => !this.cleanups;
+  on_destroy(fn: () => void): void {
+    this.cleanups?.push(fn);
+  }
+  destroy(): void {
+    for (const fn of this.cleanups ?? []) fn();
+    this.cleanups = null;
+  }
+
+  prop_eval_context(fresh?: boolean): EvalContext {
+    if (fresh) this.context.random_generator = new Random(this.context.random_seed as number);
+    return this.context;
+  }
+  on_run_eval_error(name: string, error: unknown): void {
+    this.errors.push([name, error as Error]);
+  }
+  get_static_property(name: string, only_static?: boolean): AuthorValue {
+    return this.element.get_styleable_static_property(name, only_static);
+  }
+  /** Given a value, sets the state. */
+  state(name: string, value?: AuthorValue): AuthorValue {
+    const box = this.states.get(name) ?? Box<AuthorValue>(null);
+    this.states.set(name, box);
+    return value === undefined ? box() : box.set(value);
+  }
+  _dimension_box = (name: string) => this.state(name);
 }

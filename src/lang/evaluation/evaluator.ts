@@ -143,10 +143,22 @@ function apply_operator(
   return [frozen_value(frozen_state, key, context, is_client_state, compute), type.id()];
 }
 
+/** With their prefix. A text that is put together anew takes most of the time of its look-up. */
+const full_names = new Map<string, string>();
+
+function find_source(name: string): AuthorValue {
+  const { load_plugin, plugin_prefixes } = or_throw();
+  let full_name = full_names.get(name);
+  if (full_name === undefined) {
+    full_name = plugin_prefixes.datasource + name;
+    full_names.set(name, full_name);
+  }
+  return load_plugin(full_name, true) ?? missing_datasource(name);
+}
+
 function read_source(name: string, stored: StoredJSON, context: EvalContext): EvaluationResult {
   if (name === 'InjectedValue' && context.reduce_mode) return [{ [S.type]: name }, REDUCED];
-  const { load_plugin, plugin_prefixes } = or_throw();
-  const source = load_plugin(plugin_prefixes.datasource + name, true) ?? missing_datasource(name);
+  const source = find_source(name);
   const properties = evaluate_properties(stored[S.properties], context, source.field_names);
   if (properties === REDUCED_MARKER) {
     return [

@@ -42,7 +42,7 @@ const sources: Record<string, Source> = {
 };
 beforeAll(() => {
   plugins.add('probe', probe);
-  open_world(sources);
+  open_world({ sources });
 });
 beforeEach(() => vi.clearAllMocks());
 

@@ -1,0 +1,253 @@
+import { NOT_STATIC_PROP } from '@/constants/elements';
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import type { State } from '@/lang/elements/State';
+import type { Style } from '@/lang/elements/Style';
+import type { AuthorValue, EvalContext } from '@/lang/types';
+import { or_throw } from '@/lib';
+import * as logger from '@/logger';
+import { FakeWatcher, type Watcher } from '@/u/shared/async/autorun';
+import { type KeyBase, throw_not_ready, WaitFor } from '@/u/shared/async/k_async';
+import { Fiber } from '@/u/shared/async/k_fiber';
+import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
+import { NotReadyError, OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { on_server, running_test } from '@/u/shared/run_environment';
+import { allow_overrides_check } from './allow_overrides_check';
+import { edit_eval } from './element_edit_eval';
+import type { Instance } from './instance';
+import { find_watcher, is_state_on, owned_watcher } from './instance_watchers';
+import { eval_property } from './node_eval';
+import { get_mapped_property } from './property_mapping';
+import { run_eval, static_value_of_style } from './run_eval';
+
+export { is_state_on };
+
+/**
+ * The present value of a property as the instance shows it. The running computation runs again when
+ * it changes. With `pre_cache` only its evaluation is started.
+ */
+export function evaluate_property(
+  instance: Instance | null | undefined,
+  name: string,
+  pre_cache = false,
+): AuthorValue {
+  if (!instance || instance.is_destroyed()) return null;
+  if (name === 'width' || name === 'height') {
+    const measure = measured_by(instance, name);
+    if (measure) return measure();
+  }
+  // What has a watcher by now can change.
+  if (!instance._watchers[name] && instance.run_mode()) {
+    const value = precomputed_value(instance, name);
+    if (value !== NOT_STATIC_PROP) return pre_cache ? undefined : value;
+  }
+  if (on_server() && !running_test()) {
+    const display = `Property ${name} of ${instance.element.display()} cannot be evaluated in workflows on the server`;
+    throw new OwnerError('cannot evaluate property on server', { name, display });
+  }
+  const watcher = property_watcher(instance, name);
+  if (!watcher) {
+    const element = instance.element.get_name(true);
+    throw new OwnerError(`Recursion when evaluating property ${name} on element "${element}"`);
+  }
+  return pre_cache ? undefined : read(watcher, instance, name);
+}
+
+/** What failed was reported when it did; drawing goes on without the value. */
+function read(watcher: Watcher<AuthorValue>, instance: Instance, name: string): AuthorValue {
+  const [is_ready, outcome] = watcher.get_current(true);
+  if (is_ready === null) return undefined;
+  const { CurrentAutoRun, CurrentNotReadyCatcher } = ReactiveGlobalState;
+  if (!(CurrentAutoRun || CurrentNotReadyCatcher || Fiber) && instance.run_mode()) {
+    logger.error('Calling evaluate_property outside of an autorun or watcher', { name });
+  }
+  if (is_ready) return outcome;
+  return throw_not_ready(outcome as KeyBase);
+}
+
+/** The layout engine decides the size of most elements, whatever is stored. */
+function measured_by(
+  instance: Instance,
+  dimension: 'width' | 'height',
+): (() => AuthorValue) | undefined {
+  const { element } = instance;
+  const root = element.root();
+  if (root?.get_responsive_version() !== 0 && element.uses_css_responsive()) {
+    return () => instance.state(`current_${dimension}`);
+  }
+  if (root?.use_responsive_algorithm() && !or_throw().is_edit_mode()) {
+    return () => instance._dimension_box(dimension);
+  }
+  return undefined;
+}
+
+/** Worked out once for all instances of the element. */
+function precomputed_value(instance: Instance, name: string): AuthorValue {
+  try {
+    const known = instance.element.get_precomputed();
+    if (!(name in known)) known[name] = instance.get_static_property(name, true) ?? null;
+    return known[name];
+  } catch {
+    // A definition that can't be read fails again in the property's watcher, which reports it.
+    return NOT_STATIC_PROP;
+  }
+}
+
+function property_watcher(instance: Instance, name: string): Watcher<AuthorValue> | undefined {
+  return find_watcher(instance, name, () => make_property_watcher(instance, name));
+}
+
+function make_property_watcher(instance: Instance, name: string): Watcher<AuthorValue> {
+  const evaluate = evaluator_or_failure(instance.element, name);
+  if (typeof evaluate !== 'function') return FakeWatcher(evaluate);
+  const watcher = owned_watcher(instance, () =>
+    name === 'is_visible' ? evaluate_visibility(instance, evaluate) : evaluate(instance),
+  );
+  if (!or_throw().is_edit_mode()) {
+    watcher.on_error((error) => instance.on_run_eval_error(name, error));
+  }
+  return watcher;
+}
+
+function evaluate_visibility(instance: Instance, evaluate: Evaluator): AuthorValue {
+  instance.evaluating_visibility = true;
+  try {
+    return evaluate(instance);
+  } finally {
+    instance.evaluating_visibility = false;
+  }
+}
+
+type Evaluator = (instance: Instance) => AuthorValue;
+
+/** Shared by all instances of an element: a constant, or how an instance gets its value. */
+const evaluators = new WeakMap<GenericElement, Map<string, Evaluator | AuthorValue>>();
+
+function evaluator_or_failure(element: GenericElement, name: string): Evaluator | AuthorValue {
+  try {
+    return evaluator_of(element, name);
+  } catch (error) {
+    return () => {
+      throw error;
+    };
+  }
+}
+
+function evaluator_of(element: GenericElement, name: string): Evaluator | AuthorValue {
+  if (or_throw().is_edit_mode()) return (instance: Instance) => edit_eval(name, instance);
+  const known = evaluators.get(element) ?? new Map<string, Evaluator | AuthorValue>();
+  if (!on_server()) evaluators.set(element, known);
+  if (!known.has(name)) known.set(name, make_evaluator(element, name));
+  return known.get(name);
+}
+
+function make_evaluator(element: GenericElement, name: string): Evaluator | AuthorValue {
+  const style = element.is_styleable_property(name) ? element.get_style_if_exists() : null;
+  const states = relevant_states(element, style, name);
+  const is_own = !style || (allow_overrides_check(element, name) && has_own_value(element, name));
+  const value = is_own ? own_value(element, name) : undefined;
+  if (!states.length && value !== NOT_STATIC_PROP) {
+    return is_own ? value : static_value_of_style(style, name);
+  }
+  return (instance: Instance) => run_eval(name, style, states, value, instance, element);
+}
+
+/** Those that set the property; of the ones that are on, the last wins. */
+function relevant_states(element: GenericElement, style: Style | null, name: string): State[] {
+  const versions = [element.element_version(false), element.element_version(true)] as const;
+  const stored_name = get_mapped_property(...versions, name) ?? name;
+  return [
+    ...(style?.states() ?? []).filter((state) => state.property_names().includes(name)),
+    ...element.states().filter((state) => state.property_names().includes(stored_name)),
+  ];
+}
+
+const has_own_value = (element: GenericElement, name: string) =>
+  element.definition_or_self.property(name).json.exists();
+
+function own_value(element: GenericElement, name: string): AuthorValue {
+  const expression = element.property(name);
+  if (expression.is_empty()) return element.get_default(name) ?? null;
+  const stored = expression.json._raw();
+  return typeof stored === 'object' ? NOT_STATIC_PROP : stored;
+}
+
+/**
+ * For what is evaluated once per item: the value against the given context, from the last of the
+ * element's own states that is on and sets the property, else from the node.
+ */
+export function eval_property_with_states(
+  node: GenericElement,
+  name: string,
+  context: EvalContext,
+): AuthorValue {
+  const instance: Instance = context.element;
+  const winner = instance.element
+    .states()
+    .filter((state) => !state.property(name).is_empty() && is_state_on(instance, state))
+    .at(-1);
+  return eval_property(winner ?? node, name, context);
+}
+
+export function get_property_watcher(instance: Instance, name: string): Watcher<AuthorValue> {
+  const watcher = property_watcher(instance, name);
+  if (!watcher) throw new UnexpectedError('get_property_watcher called recursively');
+  return watcher;
+}
+
+/** Starts the evaluation of what will be drawn, so that the waits for data overlap. */
+export function pre_cache(instance: Instance, names: readonly string[]): void {
+  for (const name of names) evaluate_property(instance, name, true);
+}
+
+type Callback = (value: AuthorValue) => void;
+
+/**
+ * Calls back with the value, or a record of values, once it is ready and after every change, until
+ * the instance is destroyed. What can't change is told once, at once.
+ */
+export function on_property_change(
+  instance: Instance,
+  names: string | readonly string[],
+  callback: Callback,
+): void {
+  const tell = while_alive(instance, callback);
+  if (typeof names === 'string') {
+    const value = instance.run_mode() ? precomputed_value(instance, names) : NOT_STATIC_PROP;
+    if (value === NOT_STATIC_PROP) changing_property(instance, names).on_value(tell);
+    else tell(value);
+    return;
+  }
+  const fixed: Record<string, AuthorValue> = {};
+  const changing: [name: string, watcher: Watcher<AuthorValue>][] = [];
+  for (const name of names) {
+    const value = instance.run_mode() ? precomputed_value(instance, name) : NOT_STATIC_PROP;
+    if (value === NOT_STATIC_PROP) changing.push([name, changing_property(instance, name)]);
+    else fixed[name] = value;
+  }
+  if (!changing.length && instance.run_mode()) tell(fixed);
+  else {
+    owned_watcher(instance, () => ({
+      ...Object.fromEntries(changing.map(([name, watcher]) => [name, watcher.get()])),
+      ...fixed,
+    })).on_value(tell);
+  }
+}
+
+function changing_property(instance: Instance, name: string): Watcher<AuthorValue> {
+  const watcher = property_watcher(instance, name);
+  if (!watcher) throw new UnexpectedError('on_property_change called recursively');
+  return watcher;
+}
+
+/** A callback that meets a value still loading is called again with the same value. */
+function while_alive(instance: Instance, callback: Callback): Callback {
+  return function tell(value) {
+    if (instance.is_destroyed() || !instance.element.exists()) return;
+    try {
+      callback(value);
+    } catch (error) {
+      if (!(error instanceof NotReadyError && error.not_ready_key)) throw error;
+      WaitFor(error.not_ready_key as KeyBase, () => tell(value));
+    }
+  };
+}

@@ -1,0 +1,56 @@
+import type { State } from '@/lang/elements/State';
+import type { AuthorValue } from '@/lang/types';
+import { Watcher } from '@/u/shared/async/autorun';
+import { OwnerError } from '@/u/shared/errors';
+import type { Instance } from './instance';
+import { evaluate_state_condition } from './node_eval';
+
+/**
+ * The instance's watcher under the key, made when it is first asked for. Nothing, when its own
+ * evaluation asks for it.
+ */
+export function find_watcher(
+  instance: Instance,
+  key: string,
+  make: () => Watcher<AuthorValue>,
+): Watcher<AuthorValue> | undefined {
+  const { _watchers, _created_watchers } = instance;
+  const known = _watchers[key];
+  if (known) return (known as { recomputing?: boolean }).recomputing ? undefined : known;
+  if (_created_watchers[key]) return undefined;
+  _created_watchers[key] = true;
+  try {
+    const made = make();
+    _watchers[key] = made;
+    return made;
+  } finally {
+    if (!_watchers[key]) delete _created_watchers[key];
+  }
+}
+
+export function owned_watcher<T>(instance: Instance, fn: () => T) {
+  const watcher = Watcher(fn);
+  instance.on_destroy(() => watcher.destroy());
+  return watcher;
+}
+
+const condition_keys = new WeakMap<State, string>();
+
+function key_of(state: State): string {
+  const key = condition_keys.get(state) ?? `state:${state.toUniqueString()}`;
+  condition_keys.set(state, key);
+  return key;
+}
+
+/** Off while the condition is loading: whoever asks is evaluated again when it is known. */
+export function is_state_on(instance: Instance, state: State): AuthorValue {
+  const watcher = find_watcher(instance, key_of(state), () =>
+    owned_watcher(instance, () => evaluate_state_condition(state, instance.prop_eval_context())),
+  );
+  if (!watcher) {
+    const name = instance.element.get_name(true);
+    throw new OwnerError(`Recursion when evaluating a condition on element "${name}"`);
+  }
+  const [is_ready, value] = watcher.get_current();
+  return is_ready ? value : false;
+}

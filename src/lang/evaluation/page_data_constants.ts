@@ -1,0 +1,1 @@
+export const HAS_GRANTED_LOCATION_PERMISSIONS = 'Has Granted Location Permissions';

@@ -1,0 +1,121 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { appData } from '../../../example/app';
+import { FakeInstance, open_world } from '../../../test/evaluation_world';
+
+vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
+
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import type { AuthorValue, EvalContext } from '@/lang/types';
+import { evaluate_property, on_property_change } from './element_eval';
+import { evaluate } from './expression_eval';
+import { get_basic_datasources, get_page_data, get_page_data_names } from './page_state';
+
+const definitions = {
+  'Element:Page': { field_names: { title: {} } },
+  'Element:Text': { field_names: { text: {}, font_color: {} } },
+};
+
+/** The example app on a phone, as it shows one element of its first view. */
+function show(id: string, lib?: object) {
+  const { appjson } = appData('');
+  const app = open_world({ appjson, definitions, lib });
+  const element = app.element(id) as GenericElement;
+  const view = new FakeInstance(element.root() as GenericElement);
+  return { app, view, instance: new FakeInstance(element, view) };
+}
+
+test('a text follows the width of its view, and a condition on it', async () => {
+  const { view, instance } = show('home_width');
+  const texts: string[] = [];
+  view.state('current_width', 390);
+  on_property_change(instance, 'text', (text) => texts.push(text));
+  for (const width of [844, 320, 375]) {
+    view.state('current_width', width);
+    await vi.waitFor(() => expect(texts.at(-1)).toBe(evaluate_property(instance, 'text')));
+  }
+  expect(texts).toEqual([
+    'This view is 390 wide',
+    'This view is 844 wide',
+    'Turn the phone to see more',
+    'This view is 375 wide',
+  ]);
+});
+
+test('all that is evaluated in one context sees the same moment', () => {
+  vi.useFakeTimers();
+  const now = { '%x': 'PageData', '%p': { '%nm': 'Current Date/Time' } };
+  const moment = (context: EvalContext) => {
+    vi.advanceTimersByTime(1000);
+    return evaluate(now, context)[0];
+  };
+  const [one, other] = [show('home_width'), show('home_width')].map(({ instance }) =>
+    instance.prop_eval_context(),
+  ) as [EvalContext, EvalContext];
+  const first = moment(one);
+  expect(first).toBeInstanceOf(Date);
+  expect(moment(one)).toEqual(first);
+  expect(moment(other).getTime()).toBe(first.getTime() + 2000);
+  expect(moment(one)).toEqual(first);
+  vi.useRealTimers();
+});
+
+const location = {
+  get_page: () => 'Home',
+  get_server_base: ({ canonicalizeLiveVersion }: AuthorValue) =>
+    canonicalizeLiveVersion ? 'https://example.test' : 'https://example.test/live.2',
+  is_online: () => false,
+};
+const element = { page_done_loading: (_page: unknown, entirely: boolean) => !entirely };
+const lib = { location, element, app_version: () => 'live.2' };
+
+beforeEach(() => void show('home_width', lib));
+
+test.each<[string, AuthorValue]>([
+  ['Website Home', 'https://example.test'],
+  ['Current Page Name', 'Home'],
+  ['Current View Title', 'Reading list'],
+  ['Page Loaded Above Fold', true],
+  ['Page Loaded (Entire)', false],
+  ['AppIsTest', false],
+  ['IsOffline', true],
+  ['Current Page Scrolling Position', 0],
+  ['Is Reset Password Token Valid', null],
+])('%s', (name, value) => {
+  const { instance } = show('home_width', lib);
+  expect(get_page_data(name, instance.prop_eval_context())).toBe(value);
+});
+
+test.each<[string, EvalContext, RegExp]>([
+  ['constructor', {}, /^unrecognized: constructor$/],
+  ['This Url', { is_api: true }, /^calling a PageData datasource in API invalid: This Url$/],
+  ['AppVersion', { in_pageservice: true }, /^Datasource not allowed in page$/],
+  ['Current Page Name', { datasources: { page_name: () => 'Shop' } }, /^PAGE DISCREPANCY$/],
+])('%s can not be had everywhere', (name, context, problem) => {
+  expect(() => get_page_data(name, context)).toThrow(problem);
+});
+
+test('the current user is a thing of the database from runtime version 23 on', () => {
+  const thing = { name: 'Ann' };
+  const user = { _id: () => '1x2' };
+  const user_of = (version: number) => {
+    const { app } = show('home_width', {
+      current_user: () => user,
+      db_instance: () => ({ get: (id: string) => (id === '1x2' ? thing : null) }),
+      kestro_version: () => version,
+    });
+    const root = app.element('home') as AuthorValue;
+    return get_basic_datasources(root).current_user?.();
+  };
+  expect(user_of(22)).toBe(user);
+  expect(user_of(23)).toBe(thing);
+});
+
+test('an expression is offered what it may use', () => {
+  const { instance } = show('home_width');
+  const names = (owner_type: string) =>
+    get_page_data_names({ owner_type, owner_node: instance.element });
+  expect(names('BackendWorkflow')).toHaveLength(6);
+  expect(names('Element')).toContain('Current View Title');
+  expect(names('Workflow')).not.toContain('Current View Title');
+  expect(names('Element')).not.toContain('Can Update Via Refresh');
+});
