@@ -1,5 +1,12 @@
 import { by_id, text, value } from '../stored_forms.ts';
 
+const page_width = value('PageData', { name: 'Current Page Width' });
+const is_narrow = value(
+  'PageData',
+  { name: 'Current Page Width' },
+  { name: 'less_than', args: 360 },
+);
+
 const novel = value('OneOptionValue', { option_set: 'genre', option_value: 'novel' });
 
 /** Greets whoever is there, and leads to the view on which a book is added. */
@@ -41,6 +48,19 @@ export const home = {
       default_name: 'Button A',
       style: 'Button_main_',
       properties: { text: 'Add a book', order: 2, min_height_css: '48px' },
+    },
+    {
+      id: 'home_width',
+      type: 'Text',
+      default_name: 'Text B',
+      properties: { text: text('This view is ', page_width, ' wide'), order: 3, fit_height: true },
+      states: {
+        0: {
+          name: 'the view is narrow',
+          condition: is_narrow,
+          properties: { text: 'Turn the phone to see more' },
+        },
+      },
     },
   ),
   workflows: by_id({
