@@ -14,14 +14,14 @@ maybeCompleteAuthSession({ skipRedirectCheck: true });
 /** Logs in on the app's own server page. Gives the authorization code, or null when the user left. */
 export async function browserLogin(
   clientId: string,
-  url_parameters: Record<string, string> = {},
+  url_parameters?: Record<string, string> | null,
 ): Promise<string | null> {
   const request = new AuthRequest({
     clientId,
     redirectUri: return_address(),
     responseType: 'code',
     extraParams: {
-      query_params_from_action: json_stringify(url_parameters),
+      query_params_from_action: json_stringify(url_parameters ?? {}),
       force_logout: 'true',
     },
   });
