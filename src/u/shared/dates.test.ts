@@ -11,7 +11,13 @@ import {
 
 // Clocks went forward on 10 March and back on 3 November 2013, both at two in the morning.
 const new_york = 'America/New_York';
-beforeAll(() => set_global_lib({ current_timezone: () => new_york } as LibObject));
+const settings = { adv_timezone_overridden: false };
+beforeAll(() =>
+  set_global_lib({
+    current_timezone: () => new_york,
+    app: () => ({ get_public_setting: (name: keyof typeof settings) => settings[name] }),
+  } as unknown as LibObject),
+);
 
 const iso = (date: Date | null) => date?.toISOString() ?? null;
 
@@ -33,6 +39,8 @@ describe('mk_date', () => {
     ['15-Jan-2013', '2013-01-15T05:00:00.000Z'],
     ['Jan 15, 2013 12:05 am', '2013-01-15T05:05:00.000Z'],
     ['1/15/2013 2:05PM', '2013-01-15T19:05:00.000Z'],
+    ['1/15/2013, 2:05:09\u202fPM', '2013-01-15T19:05:09.000Z'],
+    ['Jan  15, 2013 5 pm', '2013-01-15T22:00:00.000Z'],
     ['Tue, 15 Jan 2013 14:05:09 GMT', '2013-01-15T14:05:09.000Z'],
     ['Tue Jan 15 2013 14:05:09 GMT-0500 (Eastern Standard Time)', '2013-01-15T19:05:09.000Z'],
   ])('reads %j', (value, expected) => expect(iso(mk_date(value))).toBe(expected));
@@ -50,6 +58,7 @@ describe('mk_date', () => {
     ['13/01/2013'],
     ['2013-02-30'],
     ['Jan 15, 2013 14:05 pm'],
+    ['Jan 15, 2013 5 apples'],
     ['555-12-3456'],
   ])('finds no date in %j', (value) => expect(mk_date(value)).toBeNull());
 
@@ -78,7 +87,7 @@ describe('format_date', () => {
 
   test("writes the names of the app's language", () => {
     const names = {
-      dayNames: 'dimanche,lundi,mardi,mercredi,jeudi,vendredi,samedi'.split(','),
+      dayNames: 'dimanche, lundi, mardi, mercredi, jeudi, vendredi, samedi'.split(','),
       monthNames: 'janvier,février'.split(','),
     };
     expect(format_date(date, 'dddd (ddd) d mmmm (mmm)', names)).toBe(
@@ -143,16 +152,21 @@ describe('date_math', () => {
     expect(extract('hour', paris)).toBe(3);
     expect(extract('hour', { ...paris, tz_type: 'dynamic' })).toBe(11);
     expect(extract('hour', { ...paris, tz_type: 'browser' })).toBe(21);
+    settings.adv_timezone_overridden = true;
+    const tokyo = { tz_type_overridden: 'static', tz_static_overridden: 'Asia/Tokyo' };
+    expect(extract('hour', { ...paris, ...tokyo })).toBe(11);
+    settings.adv_timezone_overridden = false;
   });
 });
 
 test('intervals', () => {
   expect(format_date_interval(129600000, 'days')).toBe(1.5);
   expect(format_date_interval(-90000, 'minutes')).toBe(-1.5);
-  const texts = [25200000000, 90061001, -3600000, 0, null].map(print_date_interval);
+  const texts = [25200000000, 90061001, 31952, -3600000, 0, null].map(print_date_interval);
   expect(texts).toEqual([
     '291 days, 16 hours',
     '1 day, 1 hour, 1 minute, 1.001 seconds',
+    '31.952 seconds',
     '-1 hour',
     '0 seconds',
     '',

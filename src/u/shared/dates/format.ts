@@ -15,16 +15,19 @@ const library_text =
   (at) =>
     at.format(token);
 
+/** Translators also write a space after the comma between two names. */
+const name_of = (names: string[] | undefined, index: number) => names?.[index]?.trim();
+
 /** Small m is the month, capital M the minute. */
 const writers: ReadonlyMap<string, Writer> = new Map([
   ['d', library_text('D')],
   ['dd', library_text('DD')],
-  ['ddd', (at, names) => names?.dayNames[at.day()]?.slice(0, 3) ?? at.format('ddd')],
-  ['dddd', (at, names) => names?.dayNames[at.day()] ?? at.format('dddd')],
+  ['ddd', (at, names) => name_of(names?.dayNames, at.day())?.slice(0, 3) ?? at.format('ddd')],
+  ['dddd', (at, names) => name_of(names?.dayNames, at.day()) ?? at.format('dddd')],
   ['m', library_text('M')],
   ['mm', library_text('MM')],
-  ['mmm', (at, names) => names?.monthNames[at.month()]?.slice(0, 3) ?? at.format('MMM')],
-  ['mmmm', (at, names) => names?.monthNames[at.month()] ?? at.format('MMMM')],
+  ['mmm', (at, names) => name_of(names?.monthNames, at.month())?.slice(0, 3) ?? at.format('MMM')],
+  ['mmmm', (at, names) => name_of(names?.monthNames, at.month()) ?? at.format('MMMM')],
   ['yy', library_text('YY')],
   ['yyyy', library_text('YYYY')],
   ['h', library_text('h')],
@@ -76,7 +79,7 @@ export function print_date_interval(milliseconds: number | null | undefined): st
     [Math.floor(size.asDays()), 'day'],
     [size.hours(), 'hour'],
     [size.minutes(), 'minute'],
-    [size.seconds() + size.milliseconds() / 1000, 'second'],
+    [(size.seconds() * 1000 + size.milliseconds()) / 1000, 'second'],
   ];
   const text = parts
     .filter(([count]) => count !== 0)

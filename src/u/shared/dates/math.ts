@@ -1,5 +1,6 @@
 import type { Moment } from 'moment-timezone';
 import type { AuthorValue, EvalContext } from '@/lang/types';
+import Lib from '@/lib';
 import { to_num } from '@/u/shared/k_string/numbers';
 import { in_zone, mk_date, valid_date } from './values';
 
@@ -43,11 +44,17 @@ const components: ReadonlyMap<string, (at: Moment) => number> = new Map([
   ['UNIX', (at) => at.valueOf()],
 ]);
 
-/** In the zone that the operator's own fields choose: `tz_static`, `tz_dynamic` or the device's. */
+/**
+ * In the zone that the operator's own fields choose: `tz_static`, `tz_dynamic` or the device's. An
+ * app that overrides time zones has a second set of these fields.
+ */
 const extract_from_date: DateOperator<number | null | ''> = (value, _argument, properties) => {
   const date = mk_date(value);
   if (!date) return '';
-  const at = in_zone(date, properties?.[`tz_${properties.tz_type}`]);
+  const overridden = Lib()?.app().get_public_setting('adv_timezone_overridden');
+  const suffix = overridden ? '_overridden' : '';
+  const choice = properties?.[`tz_type${suffix}`];
+  const at = in_zone(date, properties?.[`tz_${choice}${suffix}`]);
   return components.get(properties?.component_to_extract)?.(at) ?? null;
 };
 

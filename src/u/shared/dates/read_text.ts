@@ -32,16 +32,16 @@ const days = [
   /(?<month>\d{1,2})[/-](?<day>\d{1,2})[/-](?<year>\d{4}|\d{2})/,
   /(?<day>\d{1,2})\.(?<month>\d{1,2})\.(?<year>\d{4}|\d{2})/,
   /(?<day>\d{1,2})(?:st|nd|rd|th)?[ -]+(?<name>[a-z]{3,9})\.?,?[ -]+(?<year>\d{4})/,
-  /(?<name>[a-z]{3,9})\.? +(?<day>\d{1,2})(?:st|nd|rd|th)?,? +(?<year>\d{4})/,
+  /(?<name>[a-z]{3,9})\.? (?<day>\d{1,2})(?:st|nd|rd|th)?,? (?<year>\d{4})/,
 ];
 
-const weekday = /(?:(?:sun|mon|tue|wed|thu|fri|sat)[a-z]*,? +)?/;
+const weekday = /(?:(?:sun|mon|tue|wed|thu|fri|sat)[a-z]*,? )?/;
 const time =
-  /(?:T|,? +(?:at +)?)(?<hour>\d{1,2}):?(?<minute>\d{2})(?::?(?<second>\d{2})(?:[.,](?<fraction>\d+))?)?/;
-const half = /(?: *(?<half>[ap])\.?m\.?)?/;
+  /(?:T|,? (?:at )?)(?<hour>\d{1,2})(?::?(?<minute>\d{2})(?::?(?<second>\d{2})(?:[.,](?<fraction>\d+))?)?|(?= ?[ap]))/;
+const half = /(?: ?(?<half>[ap])\.?m\.?)?/;
 const offset =
-  /(?: *(?<utc>z|gmt|utc)?(?:(?<sign>[+-])(?<offset_hour>\d{2}):?(?<offset_minute>\d{2})?)?)/;
-const zone_name = /(?: *\([^)]*\))?/;
+  /(?: ?(?<utc>z|gmt|utc)?(?:(?<sign>[+-])(?<offset_hour>\d{2}):?(?<offset_minute>\d{2})?)?)/;
+const zone_name = /(?: ?\([^)]*\))?/;
 
 const patterns = days.map(
   (day) =>
@@ -53,9 +53,10 @@ const patterns = days.map(
 
 /** Reads ISO 8601, the texts of mails and web headers, and what people type in English. */
 export function read_date_text(text: string): DateText | null {
-  const trimmed = text.trim();
+  // Browsers write a narrow space before "PM". With single spaces no pattern has to search.
+  const spaced = text.trim().replace(/\s+/g, ' ');
   for (const pattern of patterns) {
-    const found = pattern.exec(trimmed)?.groups;
+    const found = pattern.exec(spaced)?.groups;
     if (found) return read(found);
   }
   return null;
