@@ -12,11 +12,14 @@ export function interpret_separators(text: string): Separators {
   return { decimal_separator: first === last ? null : last, group_separator: first };
 }
 
-/** Whether the separator stands before every three characters from the end, and only there. */
+/**
+ * Whether the separator stands before every three characters from the end, and only there. A lone
+ * zero leads no group: 0.125 is a fraction wherever it is typed.
+ */
 export function is_group_valid(text: string, separator: string | null): boolean {
   if (!separator) return false;
   const [first = '', ...groups] = text.split(separator);
-  if (first.length < 1 || first.length > 3 || groups.length === 0) return false;
+  if (!/^.{1,3}$/.test(first) || first === '0' || groups.length === 0) return false;
   return groups.every((group) => group.length === 3);
 }
 

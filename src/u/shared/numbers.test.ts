@@ -11,6 +11,7 @@ test.each([
   ['5', 5, true],
   ['abc', undefined, true],
   ['abc', 0, false],
+  [true, 1, false],
   [1234567890123456, 1234567890123457, false],
   [Number.MAX_VALUE, -Number.MAX_VALUE, false],
 ])('%s equals %s: %s', (a, b, equal) => {

@@ -15,7 +15,9 @@ export function num_equals(a: AuthorValue, b: AuthorValue): boolean {
   if (x === y) return true;
   if (!x || !y || (Number.isSafeInteger(x) && Number.isSafeInteger(y))) return false;
   const size = Math.min(Math.abs(x) + Math.abs(y), Number.MAX_VALUE);
-  return Math.abs(x - y) / size < 1e-15;
+  const difference = Math.abs(x - y);
+  // Without a difference the two are of different kinds: true passes as 1 but is no number.
+  return difference > 0 && difference / size < 1e-15;
 }
 
 /**
