@@ -60,10 +60,10 @@ test.each<[string, Partial<HttpRequest>, string, string | null]>([
 });
 
 test('fields join the query that the address has; the given record stays as it is', async () => {
-  const given = { url: `${server.url}/outside?a=1#end`, qs: { a: 2, 'b&': 'ü' } };
+  const given = { url: `${server.url}/outside?a=1#end`, qs: { a: 2, 'b&': 'ü\ud83d' } };
   await http_request_client(new PromiseClass<HttpRequest>(given));
-  expect(new URL(seen[0]?.url ?? '').search).toBe('?a=1&a=2&b%26=%C3%BC');
-  expect(given.qs).toEqual({ a: 2, 'b&': 'ü' });
+  expect(new URL(seen[0]?.url ?? '').search).toBe('?a=1&a=2&b%26=%C3%BC%EF%BF%BD');
+  expect(given.qs).toEqual({ a: 2, 'b&': 'ü\ud83d' });
 });
 
 test('a request is given up when nothing moves for its time, however long it takes', async () => {

@@ -1,4 +1,5 @@
 import type { AjaxOptions, AjaxRequest } from '@/mobile/ajax';
+import { format_query } from '@/shared/url_parts';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { json_deep_copy, json_stringify } from '@/u/shared/k_object';
 
@@ -114,12 +115,10 @@ function content(request: CompleteRequest): Pick<AjaxOptions, 'data' | 'headers'
 function with_query(address: string, fields: HttpRequest['qs']): string {
   if (!fields) return address;
   const [, start = '', hash = ''] = /^([^#]*)(.*)$/s.exec(address) ?? [];
-  const added = Object.entries(fields).map(
-    ([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(String(value ?? ''))}`,
-  );
-  if (!added.length) return address;
+  const added = format_query(fields);
+  if (!added) return address;
   const joint = !start.includes('?') ? '?' : /[?&]$/.test(start) ? '' : '&';
-  return start + joint + added.join('&') + hash;
+  return start + joint + added + hash;
 }
 
 /** Aborts a request once nothing has moved for so many milliseconds: a long one may go on. */

@@ -1,3 +1,5 @@
+import { encode_uri_component } from '@/u/shared/uri';
+
 /** An address taken apart. What it lacks is absent, so that a relative address is one too. */
 export interface UrlParts {
   /** With its ":". */
@@ -35,8 +37,11 @@ export function parse_query(text = ''): Record<string, string> {
 
 export type QueryFields = Record<string, string | number | boolean | null | undefined>;
 
-export function format_query(query: QueryFields): string {
+export function format_query(query: Record<string, unknown>): string {
   return Object.entries(query)
-    .map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(value ?? '')}`)
+    .map(
+      ([name, value]) =>
+        `${encode_uri_component(name)}=${encode_uri_component(String(value ?? ''))}`,
+    )
     .join('&');
 }

@@ -59,6 +59,7 @@ const cases: Case[] = [
   ['remove_control_characters', 'ab', 'a\u0000\n\u007fb'],
   ['remove_invalid_from_num', '-1 234,5', '-1 234,5 €-'.replace(' €', '€')],
   ['fixedEncodeURIComponent', 'a%2ab%21%20%C3%A9', 'a*b! é'],
+  ['fixedEncodeURIComponent', 'a%EF%BF%BD', 'a😀'.slice(0, 2)],
   ['increment_filename', 'report (10).pdf', 'report (9).pdf'],
   ['increment_filename', 'archive.tar (1).gz', 'archive.tar.gz'],
   ['increment_filename', 'photo (1)', 'photo'],

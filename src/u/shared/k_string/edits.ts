@@ -1,3 +1,5 @@
+import { encode_uri_component } from '@/u/shared/uri';
+
 /** The native styles call this on the animation thread: it may use nothing but its argument. */
 export function FirstLetterCapitalize<T>(value: T): T | string {
   'worklet';
@@ -95,7 +97,7 @@ export function escape_js_string(text: string): string {
 
 /** Leaves only letters, digits and "-", "_", ".", "~" unencoded. */
 export function fixedEncodeURIComponent(text: string): string {
-  return encodeURIComponent(text).replace(
+  return encode_uri_component(text).replace(
     /[!'()*]/g,
     (character) => `%${character.charCodeAt(0).toString(16)}`,
   );

@@ -1,5 +1,6 @@
 import { custom_type } from '@/lang/ktype_ids';
 import { UnexpectedError } from '@/u/shared/errors';
+import { encode_uri_component } from '@/u/shared/uri';
 
 /** The characters that may not stand in a key. In an escaped key each is "&" and its place here. */
 const illegal = ['.', '$', '#', '[', ']', '/'];
@@ -27,7 +28,7 @@ export function id_safe(id: string | number | null | undefined): string {
 }
 
 export function create_compound_key(parts: string[]): string {
-  return parts.map(encodeURIComponent).join('/');
+  return parts.map(encode_uri_component).join('/');
 }
 
 export function create_css_class_from_label(label: string): string {
