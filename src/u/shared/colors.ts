@@ -111,9 +111,9 @@ const sides: ReadonlyMap<string, { keyword: string; angle: string; swapped?: tru
 ]);
 
 export function generate_css_gradient_color(gradient: Gradient, keep_keywords = false): string {
-  const { style = 'linear', from, mid, to, direction = 'top', angle = 45 } = gradient;
+  const { from, mid, to } = gradient;
   const stops = (colours: Array<string | undefined>) => colours.filter(Boolean).join(', ');
-  if (style !== 'linear') {
+  if ((gradient.style ?? 'linear') !== 'linear') {
     gradient.shape ??= 'ellipse';
     gradient.pos ??= 'farthest-corner';
     gradient.xpos ??= 10;
@@ -121,7 +121,10 @@ export function generate_css_gradient_color(gradient: Gradient, keep_keywords = 
     const { shape, pos, xpos, ypos } = gradient;
     return `radial-gradient(${shape} ${pos} at ${xpos}% ${ypos}%, ${stops([from, mid, to])})`;
   }
-  if (direction === 'custom') return `linear-gradient(${angle}deg, ${stops([from, mid, to])})`;
+  const direction = gradient.direction ?? 'top';
+  if (direction === 'custom') {
+    return `linear-gradient(${gradient.angle ?? 45}deg, ${stops([from, mid, to])})`;
+  }
   const side = sides.get(direction);
   const towards = side ? (keep_keywords ? side.keyword : side.angle) : direction;
   return `linear-gradient(${towards}, ${stops(side?.swapped ? [to, mid, from] : [from, mid, to])})`;
