@@ -1,3 +1,4 @@
+import { DAY_MS, DAY_S } from '@/constants/time';
 import { proxy_geolocation_request } from '@/core/core_elements/shared/maps';
 import * as logger from '@/logger';
 import { alert } from '@/platform/alert';
@@ -19,11 +20,9 @@ export function init(): void {
   bind('client', { request_timezone, request_geocode, request_autocomplete, localization_hasher });
 }
 
-const DAY = 24 * 60 * 60;
-
 /** A zone's offsets change at midnight at the earliest: one answer serves for a UTC day. */
 function request_timezone(parameters: GeocodeParameters): TimeZoneRecord | undefined {
-  const day = Math.floor(parameters.timestamp / DAY) * DAY * 1000;
+  const day = Math.floor(parameters.timestamp / DAY_S) * DAY_MS;
   const hash = localization_hasher({ ...parameters, timestamp: day });
   let key = time_zone_keys.get(hash);
   if (!key) {

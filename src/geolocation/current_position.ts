@@ -1,13 +1,11 @@
 import type { AuthorValue } from '@/lang/types';
-import { or_throw } from '@/lib';
 import * as logger from '@/logger';
-import { Dependency } from '@/u/shared/async/dependency';
+import { Box } from '@/u/shared/async/autorun';
 import { ensure_ready, type Key, MakeKey } from '@/u/shared/async/k_async';
 import { timestamp } from '@/u/shared/dates';
 import {
   type PlaceSuggestion,
   request_autocomplete,
-  request_from_cache,
   request_timezone,
   type TimeZoneRecord,
 } from './geolocation_service';
@@ -16,16 +14,15 @@ import {
   geographic_distance,
   is_k_location,
   type Position,
-  round_lat_lng,
-} from './k_location_utils';
+  with_known_address,
+} from './k_location';
 
 /** Milliseconds that the first position may be old. */
 const MAX_AGE = 30 * 60 * 1000;
 /** Miles: smaller moves don't count, so that what reads the position stays calm. */
 const MIN_MOVE = 0.01;
 
-let current: Position | null = null;
-const moved = Dependency();
+const current = Box<Position | null>(null);
 let first_answer: Key | undefined;
 
 /** In a browser: where the device is, by its address when that is known. The phone has its own way. */
@@ -34,13 +31,8 @@ export function get_current_geographic_position(): GeographicAddress | null {
   if (!geolocation) return null;
   first_answer ??= start(geolocation);
   ensure_ready(first_answer);
-  moved.register();
-  if (!current) return null;
-  const position = { ...current };
-  round_lat_lng(position);
-  const language = or_throw().app_language();
-  const request = { request_type: 'geocode_latlong', language, ...position };
-  return request_from_cache(request) ?? position;
+  const position = current();
+  return position && with_known_address(position);
 }
 
 function start(geolocation: Geolocation): Key {
@@ -67,9 +59,8 @@ function start(geolocation: Geolocation): Key {
 
 function take({ coords }: GeolocationPosition): void {
   const position = { lat: coords.latitude, lng: coords.longitude };
-  if (current && geographic_distance(current, position) <= MIN_MOVE) return;
-  current = position;
-  moved.invalidate();
+  const known = current.dangerously_peek();
+  if (!known || geographic_distance(known, position) > MIN_MOVE) current(position);
 }
 
 export function get_timezone_for_location(value: AuthorValue): TimeZoneRecord | '' | undefined {

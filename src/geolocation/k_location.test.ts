@@ -181,6 +181,9 @@ test('plain values of plugin code', async () => {
   const deferred = type.JS_to_kestro('1 Pariser Platz');
   expect((await ready(() => type.cast(deferred))).placeId).toBe('place-berlin');
   expect(type.JS_to_kestro(position)).toEqual(position);
+  const at_sea = { lat: 0, lng: -30 };
+  const given = await ready(() => type.get_JS_object(at_sea));
+  expect(type.cast(type.JS_to_kestro(given))).toEqual(at_sea);
   expect(
     [{ lat: 1 }, { lat: 1, lng: Number.NaN }, null].map((one) => type.JS_to_kestro(one)),
   ).toEqual([null, null, null]);

@@ -3,12 +3,13 @@ import { GEOHASH_PRECISION } from '@/constants/geolocation';
 import type { AuthorValue } from '@/lang/types';
 import { or_throw } from '@/lib';
 import type { GeocodeOptions, GeocodeParameters } from './geocode_cache';
-import { request_geocode } from './geolocation_service';
+import { request_from_cache, request_geocode } from './geolocation_service';
 import {
   type Components,
   type GeographicAddress,
   is_hashed,
   is_k_location,
+  type Position,
   round,
   round_lat_lng,
   to_json_components,
@@ -111,19 +112,32 @@ export function is_equal(a: AuthorValue, b: AuthorValue): boolean {
   return one?.lat === other?.lat && one?.lng === other?.lng;
 }
 
+/** The rounded position, by its address if that was looked up before. Asks nobody. */
+export function with_known_address({ lat, lng }: Position): GeographicAddress {
+  const parameters = make_parameters('geocode_latlong', { lat, lng });
+  return request_from_cache(parameters) ?? { lat: parameters.lat, lng: parameters.lng };
+}
+
 function geocode(
-  request_type: 'geocode' | 'geocode_latlong',
+  request_type: RequestType,
   fields: Record<string, AuthorValue>,
   options: GeocodeOptions,
 ): GeographicAddress | null | undefined {
   if (!['place_id', 'address', 'lat', 'lng'].some((name) => fields[name] != null)) return null;
-  const parameters: GeocodeParameters = {
-    request_type,
-    language: or_throw().app_language(),
-    ...fields,
-  };
+  return request_geocode(make_parameters(request_type, fields), to_address, options);
+}
+
+type RequestType = 'geocode' | 'geocode_latlong';
+
+/** Their JSON text is the key of the answer, so the order of the members counts. */
+function make_parameters(
+  request_type: RequestType,
+  fields: Record<string, AuthorValue>,
+): GeocodeParameters {
+  const language = or_throw().app_language();
+  const parameters: GeocodeParameters = { request_type, language, ...fields };
   round_lat_lng(parameters);
-  return request_geocode(parameters, to_address, options);
+  return parameters;
 }
 
 function to_address(result: AuthorValue): GeographicAddress {

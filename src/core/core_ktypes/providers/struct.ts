@@ -7,7 +7,7 @@ import { or_throw } from '@/lib';
 import { base64decode } from '@/u/client/buffer';
 import { UnexpectedError } from '@/u/shared/errors';
 
-type Fields = Map<string, [display: string, ktype_id: string]>;
+type Field = [display: string, ktype_id: string];
 
 const is_record = (value: AuthorValue): boolean =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
@@ -20,8 +20,7 @@ function create_struct(encoded: string): KtypePlugin {
   const id = `struct.${encoded}`;
   const { caption, definition } = JSON.parse(base64decode(encoded));
   if (!is_record(definition ?? {})) throw new UnexpectedError(`Bad struct val: ${encoded}`);
-  const fields: Fields = new Map(Object.entries(definition ?? {}));
-  const types = [...fields].map(([key, [display, ktype_id]]) => ({ key, display, ktype_id }));
+  const fields = new Map<string, Field>(Object.entries(definition ?? {}));
   const make = (data: AuthorValue, db?: AuthorValue) => new StaticObject(data, db, id);
 
   return {
@@ -30,12 +29,16 @@ function create_struct(encoded: string): KtypePlugin {
     get_message: (name) => field_message(name, fields.get(name)),
     equals(a, b) {
       if (!a || !b) return !a && !b;
-      return types.every(({ key, ktype_id }) =>
+      return [...fields].every(([key, [, ktype_id]]) =>
         get(ktype_id).equals(a.child(key).get(), b.child(key).get()),
       );
     },
     get_sample: () =>
-      make(Object.fromEntries(types.map(({ key, ktype_id }) => [key, get(ktype_id).get_sample()]))),
+      make(
+        Object.fromEntries(
+          [...fields].map(([key, [, ktype_id]]) => [key, get(ktype_id).get_sample()]),
+        ),
+      ),
     get_kestro_null: () => null,
     cast(value) {
       if (!is_record(value)) return null;
@@ -50,7 +53,7 @@ function create_struct(encoded: string): KtypePlugin {
       if (!is_record(data)) return null;
       const db = or_throw().db_instance();
       return Object.fromEntries(
-        types.map(({ key, display, ktype_id }) => [
+        [...fields].map(([key, [display, ktype_id]]) => [
           display,
           get(ktype_id).get_JS_object(rehydrate_tree(db, data[key])),
         ]),
@@ -73,7 +76,7 @@ function create_struct(encoded: string): KtypePlugin {
   };
 }
 
-function field_message(name: string, field: [string, string] | undefined): MessageSpec {
+function field_message(name: string, field: Field | undefined): MessageSpec {
   const [display, ktype_id] = field ?? [`[Missing: ${name}]`, 'null'];
   return {
     description: `'s ${display}`,
@@ -92,15 +95,8 @@ function plain_copy(value: AuthorValue): AuthorValue {
   }
 }
 
-/** An id always means the same type, and each use of a row's field asks for it. */
-const known = new Map<string, KtypePlugin>();
-
 const struct: KtypeProvider = {
-  get(encoded) {
-    const plugin = known.get(encoded) ?? create_struct(encoded);
-    known.set(encoded, plugin);
-    return plugin;
-  },
+  get: create_struct,
   list: () => undefined,
   display: () => 'struct',
 };

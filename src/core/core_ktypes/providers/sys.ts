@@ -1,10 +1,11 @@
 import { COMPOSER_INPUT_TYPES } from '@/constants/composer';
 import {
-  bool_equals,
+  and_message,
   format_boolean_message,
   format_boolean_number_message,
-  render_bool,
+  or_message,
   to_bool,
+  yes_no_members,
 } from '@/core/core_ktypes/utilities/boolean_utilities';
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
 import {
@@ -61,41 +62,17 @@ const raw_json = build_simple('json', {
 
 /** What comparisons and conditions give. */
 const bool = build_simple('bool', {
-  display: () => 'yes / no',
-  runmode_display: render_bool,
-  export_to_string: (value, options) =>
-    options?.booleans_yes_no ? render_bool(value) : (value ?? false),
-  equals: bool_equals,
-  get_sample: () => true,
-  cast: to_bool,
-  get_JS_object: (value) => to_bool(value) ?? false,
-  convert_to_kestro_instance: to_bool,
-  composer_input_type: COMPOSER_INPUT_TYPES.BOOLEAN,
+  ...yes_no_members,
   synonyms: ['boolean'],
   storable: false,
   bindable: false,
   messages: {
-    and_: {
-      ...connects(' and '),
-      can_shortcircuit_args: (value) => !to_bool(value),
-      fn: (value, arg) => {
-        const flag = to_bool(value);
-        return flag ? to_bool(arg) : flag;
-      },
-    },
-    or_: {
-      ...connects(' or '),
-      can_shortcircuit_args: (value) => !!to_bool(value),
-      fn: (value, arg) => to_bool(value) || to_bool(arg),
-    },
+    and_: { ...and_message, can_shortcircuit_args: (value) => !to_bool(value) },
+    or_: { ...or_message, can_shortcircuit_args: (value) => !!to_bool(value) },
     format_boolean: format_boolean_message,
     format_boolean_number: format_boolean_number_message,
   },
 });
-
-function connects(description: string): MessageSpec {
-  return { description, section: 'Operators', ret_ktype: 'sys.bool', arg_ktype: 'sys.bool' };
-}
 
 /** An identifier: the length of an id, its beginning and its end may be asked for. */
 const uid = build_simple('uid', {

@@ -49,6 +49,12 @@ test.each<OperatorCase>([
   ['format_date', winter, { formatting_type: 'custom', custom_format: 'HH:MM' }, '14:05'],
   ['format_date', winter, { formatting_type: 'HH:MM', ...in_tokyo }, '22:05'],
   ['format_date', winter, { formatting_type: 'iso_date', ...in_tokyo }, '2025-01-15T13:05:09.120Z'],
+  [
+    'format_date',
+    at('2025-01-15'),
+    { formatting_type: 'custom', custom_format: 'iso_date' },
+    '2025-01-15T00:00:00.000Z',
+  ],
   ['format_date', 'never', null, ''],
   ['format_json_encode', winter, null, '"2025-01-15T13:05:09.120Z"'],
   ['format_json_encode', 'never', null, 'null'],
@@ -98,6 +104,7 @@ test('ranges of dates', () => {
   expect(type.debugging_display([late, early])).toBe(
     '(Jan 1, 2025 1:00 am -> Jan 2, 2025 1:00 am)',
   );
+  expect(type.JS_to_kestro(type.get_JS_object([]))).toEqual([]);
   expect(() => type.JS_to_kestro([late])).toThrow('Expected a date range, but got a object');
   expect(operate('date_range', 'range_contains_point', [early, late], early)).toBe(true);
 });

@@ -102,17 +102,17 @@ export default build_simple('date', {
     change_month: arithmetic('change_month', ' change month to '),
     change_years: arithmetic('change_years', ' change years to '),
     extract_from_date: {
-      ...of_component((node) => `:extract ${chosen(node, 'component_to_extract')}`),
+      ...of_component(':extract'),
       ret_ktype: 'number',
-      fn: arithmetic('extract_from_date', '').fn,
+      fn: by_version('extract_from_date'),
     },
     rounded_down: {
-      ...of_component((node) => `:rounded down to ${chosen(node, 'component_to_extract')} `),
+      ...of_component(':rounded down to', ' '),
       ret_ktype: 'date',
       fn: (value, _arg, properties) => round_down(value, properties),
     },
     equals_rounded_down: {
-      ...of_component((node) => `equals rounded down to ${chosen(node, 'component_to_extract')} `),
+      ...of_component('equals rounded down to ', ' '),
       ret_ktype: 'sys.bool',
       arg_ktype: 'date',
       fn: (value, arg, properties) =>
@@ -139,25 +139,31 @@ function outermost(
   return is_beaten(one.getTime(), other.getTime()) ? other : one;
 }
 
-/** How dates are moved depends on the app's runtime version. */
+/** How dates are reckoned with depends on the app's runtime version. */
+function by_version(name: keyof typeof date_math): MessageSpec['fn'] {
+  return (...given) =>
+    or_throw()
+      .rv()
+      .date_code[name](...given);
+}
+
 function arithmetic(name: keyof typeof date_math, description: string): MessageSpec {
   return {
     description,
     section: 'Other Operators',
     ret_ktype: 'date',
     arg_ktype: 'number',
-    fn: (...given) =>
-      or_throw()
-        .rv()
-        .date_code[name](...given),
+    fn: by_version(name),
   };
 }
 
+/** Names the component between the words. */
 function of_component(
-  description: (node: AuthorValue) => string,
+  words: string,
+  end = '',
 ): Pick<MessageSpec, 'description' | 'section' | 'spot_data' | 'field_names'> {
   return {
-    description,
+    description: (node) => `${words} ${chosen(node, 'component_to_extract')}${end}`,
     section: 'Other Operators',
     spot_data: 'SlidableAtom',
     field_names: { component_to_extract: {}, ...custom_tz_field_names },
@@ -176,8 +182,8 @@ function format_as(value: AuthorValue, properties: Properties): string {
   const date = mk_date(value);
   if (!date) return '';
   const { formatting_type, custom_format } = properties;
-  if (formatting_type === 'iso_date') return date.toISOString();
   const mask = formatting_type === 'custom' ? custom_format : formatting_type;
+  if (mask === 'iso_date') return date.toISOString();
   const names = or_throw().get_text('BUILT_IN', 'DATE_FORMAT');
   const zone = get_custom_tz({ static_eval: (field) => properties[field], not_overridden: true });
   return format_date(date, mask, names, is_zone(zone) ? zone : require_date_library().tz.guess());

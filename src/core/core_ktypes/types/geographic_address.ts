@@ -3,7 +3,7 @@ import { SAMPLE_VALUE } from '@/constants/geolocation';
 import { generate_JS_to_kestro_error } from '@/core/core_elements/core_elements_utilities/plain_values';
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
 import {
-  chosen,
+  ending_with,
   equals,
   is_empty,
   is_not_empty,
@@ -45,7 +45,8 @@ export default build_simple('geographic_address', {
   },
   JS_to_kestro(value) {
     if (value === null || value === undefined) return null;
-    const text = typeof value === 'string' ? value : value.address;
+    // Plugin code is given a place that has no address with an empty one.
+    const text = typeof value === 'string' ? value : value.address || undefined;
     if (typeof text !== 'string') return position(value);
     // On the phone the geocoder's answer may be waited for only where the value is used.
     return on_server() ? from_address(text) : () => from_address(text);
@@ -82,10 +83,7 @@ export default build_simple('geographic_address', {
           : '';
       }),
       section: 'Other Operators',
-      description(node) {
-        const component = chosen(node, 'component_to_extract');
-        return `:extract${component === '...' ? component : ` ${component}`}`;
-      },
+      description: (node) => `:extract${ending_with(node, 'component_to_extract')}`,
       spot_data: 'SlidableAtom',
       field_names: { component_to_extract: {} },
     },

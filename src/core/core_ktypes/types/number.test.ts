@@ -58,6 +58,7 @@ test.each<OperatorCase>([
   ['format_number', 1234.5, { decimal_separator: ',', thousand_separator: 'Space' }, '1 234,5'],
   ['format_number', 1.1e21, { decimal_place: 2 }, '1.1e+21'],
   ['format_number', null, money, ''],
+  ['format_number', 10.5, { decimal_place: 2, decimal_separator: '' }, '10.50'],
   ['is_contained_by_list', 0.3, ['0.3', 7], true],
 ])('%s of %j with %j', (operator, value, given, result) => {
   expect(operate('number', operator, value, given)).toEqual(result);
@@ -76,6 +77,7 @@ test.each([
   [0.1 + 0.2, '0,3'],
   [1e-7, '1e-7'],
   [null, ''],
+  [true, '1'],
 ])('%j is shown as %j', (value, text) => {
   expect(get('number').runmode_display(value)).toBe(text);
 });
@@ -105,6 +107,7 @@ test.each<[string, AuthorValue, AuthorValue]>([
   ['export_to_string', [], '[]'],
   ['JS_to_kestro', [2, 1], [1, 2]],
   ['JS_to_kestro', null, []],
+  ['JS_to_kestro', [], []],
 ])('number range: %s of %j', (member, value, result) => {
   const type = get('number_range') as unknown as Record<string, (value: AuthorValue) => unknown>;
   expect(type[member]?.(value)).toEqual(result);

@@ -19,12 +19,18 @@ import { dec_to_string, num_equals } from '@/u/shared/numbers';
 
 type Properties = Record<string, AuthorValue>;
 
+/** `to_num` lets a value of another kind through when it reads as a number: true, from an API. */
+function to_number(value: AuthorValue): number | null {
+  const known = to_num(value);
+  return known === null ? null : Number(known);
+}
+
 /** An absent side counts as zero. */
-const number = (value: AuthorValue): number => to_num(value) ?? 0;
+const number = (value: AuthorValue): number => to_number(value) ?? 0;
 
 /** In the notation of the app's language, without groups of digits. */
 function show(value: AuthorValue): string {
-  const known = to_num(value);
+  const known = to_number(value);
   return known === null ? '' : or_throw().locale().format_decimal(known);
 }
 
@@ -33,13 +39,13 @@ export default build_simple('number', {
   runmode_display: show,
   equals: num_equals,
   get_sample: () => 42,
-  cast: to_num,
-  get_JS_object: to_num,
+  cast: to_number,
+  get_JS_object: to_number,
   JS_to_kestro(value) {
     if (value === null || value === undefined) return null;
-    return to_num(value) ?? generate_JS_to_kestro_error('number', value);
+    return to_number(value) ?? generate_JS_to_kestro_error('number', value);
   },
-  convert_to_kestro_instance: to_num,
+  convert_to_kestro_instance: to_number,
   composer_input_type: COMPOSER_INPUT_TYPES.NUMBER,
   can_sort: true,
   storable: true,
@@ -126,7 +132,7 @@ function round(value: number, decimals: number): number {
 }
 
 function format(value: AuthorValue, properties: Properties): string {
-  const known = to_num(value);
+  const known = to_number(value);
   if (known === null) return '';
   const { formatting_type, negative_parenthese, currency_symbol } = properties;
   const shown = formatting_type === 'percentage' ? known * 100 : known;
@@ -145,7 +151,7 @@ function format(value: AuthorValue, properties: Properties): string {
 
 function write_digits(value: number, properties: Properties): string {
   const { decimal_separator, thousand_separator } = properties;
-  const point = separator_text(decimal_separator ?? '.');
+  const point = separator_text(decimal_separator || '.');
   const [whole = '', ...fraction] = with_decimals(value, properties.decimal_place).split('.');
   const grouped = thousand_separator
     ? add_thousand_sep(whole, separator_text(thousand_separator))

@@ -3,6 +3,7 @@ import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
 import {
   cast_range,
   create_range_ktype_messages,
+  is_empty_list,
   same_range,
 } from '@/core/core_ktypes/utilities/range_utilities';
 import type { AuthorValue } from '@/lang/types';
@@ -23,7 +24,7 @@ export default build_simple('number_range', {
   cast,
   get_JS_object: (value) => (value ? cast(value) : null),
   JS_to_kestro(value) {
-    if (!value) return [];
+    if (!value || is_empty_list(value)) return [];
     const is_range = Array.isArray(value) && value.slice(0, 2).every(Number.isFinite);
     return is_range && value.length > 1
       ? cast(value)

@@ -5,8 +5,8 @@ import {
 } from '@/core/core_elements/core_elements_utilities/plain_values';
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
 import {
-  chosen,
   compares,
+  ending_with,
   equals,
   is_blank,
   is_empty,
@@ -17,6 +17,7 @@ import {
 import { first_units, last_units } from '@/core/core_ktypes/utilities/cut_text';
 import { format_name, format_text } from '@/core/core_ktypes/utilities/text_formats';
 import { find_matches, replace_matches } from '@/core/core_ktypes/utilities/text_patterns';
+import { S } from '@/lang/json/shrinks';
 import { get } from '@/lang/ktypes';
 import type { AuthorValue, MessageSpec } from '@/lang/types';
 import { or_throw } from '@/lib';
@@ -69,7 +70,7 @@ export default build_simple('text', {
     to_lowercase: computes(':lowercase', (value) => (is_text(value) ? value.toLowerCase() : '')),
     format_text: {
       ...computes(
-        (node) => `:formatted as${name_choice(node, 'formatting_type', format_name)}`,
+        (node) => `:formatted as${ending_with(node, 'formatting_type', format_name)}`,
         (value, _arg, properties) =>
           is_absent(value) ? '' : format_text(cast_to_string(value), properties),
       ),
@@ -84,7 +85,7 @@ export default build_simple('text', {
     },
     use_text_as: {
       ...computes(
-        (node) => `:used as${name_choice(node, 'data_type', name_use)}`,
+        (node) => `:used as${ending_with(node, 'data_type', name_use)}`,
         (value, _arg, _properties, raw) => {
           const type = get(data_type(raw));
           return type.is_missing() ? value : (type.cast(value) ?? value);
@@ -97,7 +98,7 @@ export default build_simple('text', {
     length: computes(':number of characters', (value) => cast_to_string(value).length, 'number'),
     extract_from_text: {
       ...computes(
-        (node) => `:extract${name_choice(node, 'component_to_extract', (name) => name)}`,
+        (node) => `:extract${ending_with(node, 'component_to_extract')}`,
         (value, _arg, properties) => extract_from_email(value, properties),
       ),
       ...takes({ text_type: {}, component_to_extract: {} }),
@@ -161,23 +162,13 @@ function joins(description: string, arg_ktype: string, fn: MessageSpec['fn']): M
   return { description, section: 'Other Operators', ret_ktype: 'text', arg_ktype, fn };
 }
 
-/** The author's choice in words, or "..." while there is none. */
-function name_choice(
-  node: AuthorValue,
-  property: string,
-  name: (choice: string) => string,
-): string {
-  const choice = chosen(node, property);
-  return choice === '...' ? choice : ` ${name(choice)}`;
-}
-
 const uses = new Map([
   ['file', 'a file'],
   ['image', 'an image'],
 ]);
 const name_use = (type: string) => uses.get(type) ?? '[invalid type]';
 function data_type(raw: AuthorValue): string {
-  return raw?.['%p']?.data_type ?? 'text';
+  return raw?.[S.properties]?.data_type ?? 'text';
 }
 
 const email_parts = new Map<string, (alias: string, domain: string) => string>([

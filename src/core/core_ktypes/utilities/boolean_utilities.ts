@@ -1,4 +1,6 @@
-import type { AuthorValue, MessageSpec } from '@/lang/types';
+import { COMPOSER_INPUT_TYPES } from '@/constants/composer';
+import { S } from '@/lang/json/shrinks';
+import type { AuthorValue, KtypePlugin, MessageSpec } from '@/lang/types';
 import { or_throw } from '@/lib';
 
 const words = new Map([
@@ -22,8 +24,44 @@ export function render_bool(value: AuthorValue): string {
 
 export const bool_equals = (a: AuthorValue, b: AuthorValue) => to_bool(a) === to_bool(b);
 
+/** What the stored type and the system's own have in common. */
+export const yes_no_members = {
+  display: () => 'yes / no',
+  runmode_display: render_bool,
+  export_to_string: (value, options) =>
+    options?.booleans_yes_no ? render_bool(value) : (value ?? false),
+  equals: bool_equals,
+  get_sample: () => true,
+  cast: to_bool,
+  get_JS_object: (value) => to_bool(value) ?? false,
+  convert_to_kestro_instance: to_bool,
+  composer_input_type: COMPOSER_INPUT_TYPES.BOOLEAN,
+} satisfies Partial<KtypePlugin>;
+
+const connective = {
+  section: 'Operators',
+  ret_ktype: 'sys.bool',
+  arg_ktype: 'sys.bool',
+};
+
+/** Of a value that is neither yes nor no, that. */
+export const and_message: MessageSpec = {
+  ...connective,
+  description: ' and ',
+  fn: (value, arg) => {
+    const flag = to_bool(value);
+    return flag ? to_bool(arg) : flag;
+  },
+};
+
+export const or_message: MessageSpec = {
+  ...connective,
+  description: ' or ',
+  fn: (value, arg) => to_bool(value) || to_bool(arg),
+};
+
 /** A new use starts with these texts, which the author then changes. */
-const literal = (text: string) => ({ '%x': 'TextExpression', '%e': { 0: text } });
+const literal = (text: string) => ({ [S.type]: 'TextExpression', [S.entries]: { 0: text } });
 
 export const format_boolean_message: MessageSpec = {
   description: ':formatted as text',

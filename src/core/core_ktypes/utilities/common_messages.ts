@@ -43,6 +43,16 @@ export function chosen(node: AuthorValue, property: string): string {
   return (place && !place.is_empty() && place.get_static()) || '...';
 }
 
+/** The same for the end of a description, with a blank before the choice, in other words if need be. */
+export function ending_with(
+  node: AuthorValue,
+  property: string,
+  name = (choice: string) => choice,
+): string {
+  const choice = chosen(node, property);
+  return choice === '...' ? choice : ` ${name(choice)}`;
+}
+
 /**
  * For what only the server can compute. Recorded in a workflow's frozen state, the phone's stand-in
  * would be taken for the real value.

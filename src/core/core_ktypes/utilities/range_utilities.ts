@@ -27,6 +27,10 @@ export function cast_range(
   return ordered_ends(range, to_number)?.map(from_number) ?? [];
 }
 
+/** As plugin code gets an empty range, and gives it back. */
+export const is_empty_list = (value: AuthorValue): boolean =>
+  Array.isArray(value) && value.length === 0;
+
 /** Two unreadable ranges are equal; the order of the ends doesn't matter. */
 export function same_range(a: AuthorValue, b: AuthorValue, to_number: ToNumber): boolean {
   const [one, other] = [ordered_ends(a, to_number), ordered_ends(b, to_number)];
