@@ -43,7 +43,7 @@ export function chosen(node: AuthorValue, property: string): string {
   return (place && !place.is_empty() && place.get_static()) || '...';
 }
 
-/** The same for the end of a description, with a blank before the choice, in other words if need be. */
+/** Ends a description: with a blank and the choice, as `name` puts it, or with "...". */
 export function ending_with(
   node: AuthorValue,
   property: string,
