@@ -71,7 +71,7 @@ export interface LibObject {
   ip: string;
 }
 
-let installed: LibObject | undefined;
+/** The installed lib object, or a view of it while `extend` runs. */
 let seen: LibObject | undefined;
 let waiting: Array<() => void> = [];
 
@@ -88,12 +88,11 @@ export function or_throw(): LibObject {
 
 /** Runs the callback as soon as a lib object is installed: at once when one is. */
 export function wait_for_lib(callback: () => void): void {
-  if (installed) callback();
+  if (seen) callback();
   else waiting.push(callback);
 }
 
 export function set_global_lib(lib: LibObject): void {
-  installed = lib;
   seen = lib;
   const callbacks = waiting;
   waiting = [];
@@ -105,12 +104,17 @@ const operations = new Set(['appname', 'app_version', 'ignore_privacy_rules']);
 
 /** Runs `fn` while the lib is seen with other answers; what `fn` schedules sees the installed one. */
 export function extend<T>(overrides: Record<string, unknown>, fn: () => T): T {
-  const outer = seen;
-  const view = Object.create(or_throw());
-  for (const [name, value] of Object.entries(overrides)) {
-    view[name] = operations.has(name) ? () => value : value;
-  }
-  seen = view;
+  const outer = or_throw();
+  const members = new Map<string | symbol, unknown>(
+    Object.entries(overrides).map(([name, value]) => [
+      name,
+      operations.has(name) ? () => value : value,
+    ]),
+  );
+  // What is set on the view belongs to the installed lib: its list of secrets is made on first need.
+  seen = new Proxy(outer, {
+    get: (lib, name) => (members.has(name) ? members.get(name) : Reflect.get(lib, name)),
+  });
   try {
     return fn();
   } finally {
