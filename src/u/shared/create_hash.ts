@@ -1,4 +1,5 @@
 import { md5 } from 'js-md5';
+import { well_formed } from './uri';
 
 /** An MD5 hasher, whatever algorithm and encodings its callers name. */
 export function create_hash(_algorithm?: string) {
@@ -6,8 +7,7 @@ export function create_hash(_algorithm?: string) {
   return {
     /** Appends the text's UTF-8 bytes. */
     update(text: string, _encoding?: string): void {
-      // Half of a surrogate pair has no bytes of its own; the server writes the same character.
-      hasher.update(text.replace(/[\ud800-\udfff]/gu, '\ufffd'));
+      hasher.update(well_formed(text));
     },
     /** 32 lower-case hexadecimal digits. Ask once. */
     digest(_encoding?: string): string {

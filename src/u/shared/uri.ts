@@ -1,9 +1,9 @@
-/** Halves of a character that lack the other half: no encoding knows them. */
-const lone_surrogates = /[\ud800-\udfff]/gu;
+/** Half a character, left by a cut, has no bytes of its own in any encoding: it becomes U+FFFD. */
+export const well_formed = (text: string): string => text.replace(/[\ud800-\udfff]/gu, '\ufffd');
 
-/** Never fails: half a character becomes U+FFFD. */
+/** Never fails, whatever the text. */
 export function encode_uri_component(text: string): string {
-  return encodeURIComponent(text.replace(lone_surrogates, '\ufffd'));
+  return encodeURIComponent(well_formed(text));
 }
 
 /** A text that is not well encoded, such as "100%", comes back as it is. */
