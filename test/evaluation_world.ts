@@ -16,6 +16,8 @@ import { Random } from '../src/u/shared/ids.ts';
 /** The definition of a source, as the plugin loader gives it. */
 export interface Source {
   field_names: AuthorValue;
+  /** As the app's author sees it. */
+  get_ktype?(): string;
   get_runmode_ktype(stored: AuthorValue, context: EvalContext, properties: AuthorValue): string;
   evaluate(properties: AuthorValue, context: EvalContext): AuthorValue;
   get_unique_string?(properties: AuthorValue): string | null;
@@ -26,7 +28,10 @@ export const source = (
   ktype_id: string,
   evaluate: Source['evaluate'],
   more?: Partial<Source>,
-): Source => ({ field_names: {}, get_runmode_ktype: () => ktype_id, evaluate, ...more });
+): Source => {
+  const get_ktype = () => ktype_id;
+  return { field_names: {}, get_ktype, get_runmode_ktype: get_ktype, evaluate, ...more };
+};
 
 const basic_sources: Record<string, Source> = {
   InjectedValue: {

@@ -57,6 +57,7 @@ export const build_config = {
   amplitude_experiment_key: '',
   amplitude_experiments_enabled: true,
   intercom_app_id: '',
+  workos_auth_url: '',
   is_clustered: true,
   hide_export_bulk_operation: true,
   otel_client_tracing_flag: true,

@@ -76,6 +76,8 @@ export interface EvalContext {
   random_generator?: AuthorValue;
   frozen_state?: FrozenState;
   reduce_mode?: boolean;
+  /** While reducing: the results of the properties evaluated so far, by stored expression. */
+  reduced_parts?: Map<StoredJSON, EvaluationResult>;
   object_id?: string;
   duplicated_from_context?: string;
   duplicated_at?: string;

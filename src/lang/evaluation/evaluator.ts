@@ -200,7 +200,6 @@ function evaluate_text(stored: StoredJSON, context: EvalContext): EvaluationResu
 }
 
 function display(value: AuthorValue, ktype_id: string | undefined, context: EvalContext) {
-  if (ktype_id === 'text') return value;
   const type = get(ktype_id);
   if (type.has_runmode_display()) return type.runmode_display(value, context);
   if (ktype_id !== kestro_null) report_undisplayable();
@@ -239,27 +238,28 @@ export function evaluate_properties(
     const stored_name = shrink(name);
     const expression = stored && Object.hasOwn(stored, stored_name) ? stored[stored_name] : null;
     if (prop_type === EVAL_TYPE.thunk) {
-      values[name] = (other_context?: EvalContext) =>
-        value_or_marker(evaluate(expression, other_context ?? context, null, default_value));
+      values[name] = (other_context: EvalContext = context) => {
+        const [value, ktype_id] = evaluate(expression, other_context, null, default_value);
+        return ktype_id === REDUCED ? REDUCED_MARKER : value;
+      };
       continue;
     }
     const result = evaluate(expression, context, null, default_value);
     context.on_property_evaluation?.(name, result[0]);
+    context.reduced_parts?.set(expression, result);
     if (result[1] === REDUCED) return REDUCED_MARKER;
     values[name] = result[0];
   }
   return values;
 }
 
-const value_or_marker = ([value, ktype_id]: EvaluationResult) =>
-  ktype_id === REDUCED ? REDUCED_MARKER : value;
-
 function evaluate_all(stored: StoredJSON, context: EvalContext): Properties {
   const values: [string, AuthorValue][] = [];
   for (const key of stored_members(stored)) {
-    const value = value_or_marker(evaluate(stored[key], context));
-    if (value === REDUCED_MARKER) return REDUCED_MARKER;
-    values.push([expand(key), value]);
+    const result = evaluate(stored[key], context);
+    context.reduced_parts?.set(stored[key], result);
+    if (result[1] === REDUCED) return REDUCED_MARKER;
+    values.push([expand(key), result[0]]);
   }
   return Object.fromEntries(values);
 }
@@ -281,10 +281,15 @@ function append_operator(
   return [append(create_reduced(prev, prior_ktype_id ?? undefined), operator), REDUCED];
 }
 
+/**
+ * Takes what `evaluate_properties` has found out before it met a symbolic part: to evaluate that
+ * again at every level would take twice as long for each.
+ */
 function reduce_members(stored: StoredJSON, context: EvalContext): StoredJSON {
   const members: [string, StoredJSON][] = [];
   for (const key of stored_members(stored)) {
-    const [value, ktype_id] = evaluate(stored[key], context);
+    const known = context.reduced_parts?.get(stored[key]);
+    const [value, ktype_id] = known ?? evaluate(stored[key], context);
     members.push([key, create_reduced(value, ktype_id)]);
   }
   return Object.fromEntries(members);

@@ -6,8 +6,17 @@ vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 import { NV_MARKER } from '@/constants/hydration';
 import { plugins } from '@/core/core_ktypes/registry';
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
+import { RuntimeJSON } from '@/lang/json';
+import { new_expression } from '@/lang/nodes';
 import type { AuthorValue, EvalContext, FrozenState } from '@/lang/types';
-import { evaluate, evaluate_properties, reduce } from './expression_eval';
+import { Watcher } from '@/u/shared/async/autorun';
+import { MakeKey, throw_not_ready } from '@/u/shared/async/k_async';
+import {
+  evaluate,
+  evaluate_properties,
+  make_partial_expression_evaluator,
+  reduce,
+} from './expression_eval';
 
 const log = vi.hoisted(() => ({ info: vi.fn(), warn: vi.fn() }));
 vi.mock('@/logger', async (original) => ({ ...(await original<object>()), ...log }));
@@ -33,6 +42,14 @@ const sources: Record<string, Source> = {
     field_names: { type_to_find: { default: 'user' } },
     get_unique_string: ({ type_to_find }) => `Search_${type_to_find}`,
   }),
+  Loading: source(
+    'text',
+    (_, { loading }) => {
+      if (loading.is_turned()) return 'loaded';
+      return throw_not_ready(loading);
+    },
+    { get_unique_string: () => 'Loading' },
+  ),
   Failing: source('text', () => {
     throw new Error('still loading');
   }),
@@ -188,6 +205,40 @@ test('a workflow run computes each value once, and what it was told from outside
   expect(frozen_state.is_trusted('invalid')).toBe(true);
 });
 
+test('what is computed while something is loading is not kept for the run', () => {
+  const frozen_state = new Frozen();
+  const key = MakeKey(null, 'data');
+  const source_state = { '%x': 'Loading', '%n': op('append', '!') };
+  const watcher = Watcher(() => evaluate(source_state, { frozen_state, loading: key })[0]);
+  expect(watcher.get_current()[0]).toBe(false);
+  expect(frozen_state.values).toEqual(new Map());
+  key.turn();
+  expect(watcher.get_current()).toEqual([true, 'loaded!']);
+  expect([...frozen_state.values.values()]).toEqual(['loaded', 'loaded!']);
+});
+
+test('a debugger sees the value of a chain up to any of its operators', () => {
+  const chain = new RuntimeJSON(
+    search(op('append', '!', op('is_empty'))),
+    null,
+    null,
+    null,
+    '',
+    '',
+  );
+  const context: EvalContext = {};
+  const evaluate_up_to = make_partial_expression_evaluator(context);
+  const results = ['', '%n', '%n.%n'].map((path) =>
+    evaluate_up_to(new_expression(chain.by_path(path), { id: () => 'owner' })),
+  );
+  expect(results).toEqual([
+    ['searched', 'text'],
+    ['searched!', 'text'],
+    [false, 'sys.bool'],
+  ]);
+  expect(context.is_in_partial).toBe(false);
+});
+
 const injected = { '%x': 'InjectedValue' };
 const constant = (val: AuthorValue, value_id: string) => value(val, value_id);
 
@@ -229,6 +280,12 @@ test.each<[string, AuthorValue, AuthorValue]>([
   ],
 ])('%s, reduced', (_, stored, reduced) => {
   expect(reduce(stored, {})).toEqual(reduced);
+});
+
+test('what hangs on an item is worked out once, however deep it lies', () => {
+  let stored: AuthorValue = injected;
+  for (let level = 0; level < 100; level++) stored = { '%x': 'Search', '%p': { '%t5': stored } };
+  expect(reduce(stored, {})).toEqual(stored);
 });
 
 test('a reduced expression is evaluated once per item', () => {

@@ -19,9 +19,11 @@ export function unescape_app_json_key(key: string): string {
 export function raw_to_child_names(value: unknown): string[] {
   if (!is_record(value)) return [];
   if (Array.isArray(value)) return Array.from(value, (_, index) => String(index));
-  const keys = Object.keys(value).filter(
-    (key) => value[key] !== undefined && !INVISIBLE_KEYS.has(key),
-  );
+  const stored = Object.keys(value);
+  // Most lists have no gaps. Evaluation asks for the parts of a text whenever it writes it.
+  const is_dense = stored.every((key, at) => key === String(at) && value[key] !== undefined);
+  if (is_dense) return stored;
+  const keys = stored.filter((key) => value[key] !== undefined && !INVISIBLE_KEYS.has(key));
   const length = list_length(keys);
   return length ? Array.from({ length }, (_, index) => String(index)) : keys.sort();
 }
