@@ -126,6 +126,21 @@ test('a property follows what its expression reads', async () => {
   expect(evaluate_property(instance, 'text')).toBeNull();
 });
 
+test('one change evaluates only what read it', async () => {
+  const instance = show({
+    properties: { text: read('Visits'), color: read('IsMember') },
+    states: { 0: when(read('IsMember'), { tip: 'for members' }) },
+  });
+  const told = vi.fn();
+  for (const name of ['text', 'color', 'tip']) on_property_change(instance, name, () => told(name));
+  const evaluated = vi.spyOn(instance, 'prop_eval_context');
+  told.mockClear();
+  visits(1);
+  await settled();
+  expect(told.mock.calls).toEqual([['text']]);
+  expect(evaluated).toHaveBeenCalledTimes(1);
+});
+
 test.each<[string, AuthorValue, AuthorValue, [off: AuthorValue, on: AuthorValue]]>([
   ['its default', {}, {}, ['black', 'black']],
   ['its own value', { properties: { color: 'red' } }, {}, ['red', 'red']],

@@ -10,6 +10,7 @@ import { type KeyBase, throw_not_ready, WaitFor } from '@/u/shared/async/k_async
 import { Fiber } from '@/u/shared/async/k_fiber';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import { NotReadyError, OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { compare } from '@/u/shared/k_object';
 import { on_server, running_test } from '@/u/shared/run_environment';
 import { allow_overrides_check } from './allow_overrides_check';
 import { edit_eval } from './element_edit_eval';
@@ -35,8 +36,7 @@ export function evaluate_property(
     const measure = measured_by(instance, name);
     if (measure) return measure();
   }
-  // What has a watcher by now can change.
-  if (!instance._watchers[name] && instance.run_mode()) {
+  if (instance.run_mode()) {
     const value = precomputed_value(instance, name);
     if (value !== NOT_STATIC_PROP) return pre_cache ? undefined : value;
   }
@@ -226,12 +226,16 @@ export function on_property_change(
   }
   if (!changing.length && instance.run_mode()) tell(fixed);
   else {
-    owned_watcher(instance, () => ({
+    const fn = () => ({
       ...Object.fromEntries(changing.map(([name, watcher]) => [name, watcher.get()])),
       ...fixed,
-    })).on_value(tell);
+    });
+    owned_watcher(instance, { fn, compare: have_same_members }).on_value(tell);
   }
 }
+
+const have_same_members = (a: Record<string, AuthorValue>, b: Record<string, AuthorValue>) =>
+  Object.keys(a).every((name) => compare(a[name], b[name]));
 
 function changing_property(instance: Instance, name: string): Watcher<AuthorValue> {
   const watcher = property_watcher(instance, name);

@@ -24,7 +24,10 @@ export interface Instance {
   state(name: string): AuthorValue;
   _dimension_box(name: string): AuthorValue;
 
-  /** By property name, or by "state:" and the name of a condition. */
+  /**
+   * By property name, or by "state:" and what identifies a condition. Both records have no prototype:
+   * their keys differ from element to element, which makes ordinary records slow.
+   */
   _watchers: Record<string, Watcher<AuthorValue>>;
   _created_watchers: Record<string, true>;
   /** While set, asking whether the instance is visible is an error. */

@@ -28,8 +28,9 @@ export function find_watcher(
   }
 }
 
-export function owned_watcher<T>(instance: Instance, fn: () => T) {
-  const watcher = Watcher(fn);
+/** Dies with the instance. */
+export function owned_watcher<T>(instance: Instance, source: Parameters<typeof Watcher<T>>[0]) {
+  const watcher = Watcher(source);
   instance.on_destroy(() => watcher.destroy());
   return watcher;
 }

@@ -12,6 +12,7 @@ import { MessageNode } from './MessageNode';
 import { ObjectLiteral } from './ObjectLiteral';
 import { TextExpression } from './TextExpression';
 
+export { make_partial_expression_evaluator } from '@/lang/evaluation/expression_eval';
 export { create_reduced, expression_find_expressions } from '@/lang/expression_utils';
 export { get_static, is_static } from './static_values';
 
