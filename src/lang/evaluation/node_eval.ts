@@ -41,7 +41,7 @@ export function eval_property(
   prev?: AuthorValue,
   default_value?: AuthorValue,
 ): AuthorValue {
-  // Few ask for the expression's node, and making it costs as much as most evaluations.
+  // Few ask for the expression's node, so it is made only for them.
   return with_eval_node(
     () => node.property(name),
     () => {
