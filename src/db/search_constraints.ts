@@ -58,27 +58,54 @@ const geographic_search: Resolve = ({ entry, null_not_dropped }) => {
   return { ...entry, value: { ...entry.value, origin_address: from_address(origin) } };
 };
 
-const names = {
-  without_value: 'is_empty, is_not_empty, empty, not empty, not true, is_true, is_false',
-  with_list:
-    'in, not in, range_contains, range_contained_by, range_overlaps, range_greater_than, range_less_than',
-  with_value:
-    'not equal, contains, not contains, greater than, gte, less than, lte, text contains, not text contains, text contains string, not text contains string, contains_all_fields, prefix_search, match_phrase_prefix, email_equals, email_contains_string, email_prefix_search',
-};
+const names_by_resolution = new Map<Resolve, string[]>([
+  [equals, ['equals']],
+  [geographic_search, ['geographic_search']],
+  [
+    without_value,
+    ['is_empty', 'is_not_empty', 'empty', 'not empty', 'not true', 'is_true', 'is_false'],
+  ],
+  [
+    with_list,
+    [
+      'in',
+      'not in',
+      'range_contains',
+      'range_contained_by',
+      'range_overlaps',
+      'range_greater_than',
+      'range_less_than',
+    ],
+  ],
+  [
+    with_value,
+    [
+      'not equal',
+      'contains',
+      'not contains',
+      'greater than',
+      'gte',
+      'less than',
+      'lte',
+      'text contains',
+      'not text contains',
+      'text contains string',
+      'not text contains string',
+      'contains_all_fields',
+      'prefix_search',
+      'match_phrase_prefix',
+      'email_equals',
+      'email_contains_string',
+      'email_prefix_search',
+    ],
+  ],
+]);
 
 const types = new Map<string, SearchConstraintType>();
-
-function add(list: string, resolve_constraint: Resolve): void {
-  for (const name of list.split(', ')) {
-    const takes_no_value = () => resolve_constraint === without_value;
-    types.set(name, { name, takes_no_value, resolve_constraint });
-  }
+for (const [resolve_constraint, names] of names_by_resolution) {
+  const takes_no_value = () => resolve_constraint === without_value;
+  for (const name of names) types.set(name, { name, takes_no_value, resolve_constraint });
 }
-add(names.without_value, without_value);
-add(names.with_list, with_list);
-add(names.with_value, with_value);
-add('equals', equals);
-add('geographic_search', geographic_search);
 
 export const get = (name: string): SearchConstraintType | undefined => types.get(name);
 export const all = (): SearchConstraintType[] => [...types.values()];

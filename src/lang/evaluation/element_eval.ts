@@ -2,6 +2,7 @@ import { NOT_STATIC_PROP } from '@/constants/elements';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { State } from '@/lang/elements/State';
 import type { Style } from '@/lang/elements/Style';
+import { S } from '@/lang/json/shrinks';
 import type { AuthorValue, EvalContext } from '@/lang/types';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
@@ -16,7 +17,7 @@ import { allow_overrides_check } from './allow_overrides_check';
 import { edit_eval } from './element_edit_eval';
 import type { Instance } from './instance';
 import { find_watcher, is_state_on, owned_watcher } from './instance_watchers';
-import { eval_property } from './node_eval';
+import { eval_property, stored_property } from './node_eval';
 import { get_mapped_property } from './property_mapping';
 import { run_eval, static_value_of_style } from './run_eval';
 
@@ -162,12 +163,11 @@ function relevant_states(element: GenericElement, style: Style | null, name: str
 }
 
 const has_own_value = (element: GenericElement, name: string) =>
-  element.definition_or_self.property(name).json.exists();
+  (stored_property(element.definition_or_self, name) ?? null) !== null;
 
 function own_value(element: GenericElement, name: string): AuthorValue {
-  const expression = element.property(name);
-  if (expression.is_empty()) return element.get_default(name) ?? null;
-  const stored = expression.json._raw();
+  const stored = stored_property(element, name) ?? null;
+  if (stored === null || stored[S.type] === 'Empty') return element.get_default(name) ?? null;
   return typeof stored === 'object' ? NOT_STATIC_PROP : stored;
 }
 

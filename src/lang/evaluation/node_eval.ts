@@ -53,10 +53,11 @@ export function eval_property(
 }
 
 /** A reusable element keeps most of its properties in its definition, which finds them. */
-const stored_property = (node: WithProperties, name: string): StoredJSON =>
-  node.E?.property_transformer
+export function stored_property(node: WithProperties, name: string): StoredJSON {
+  return node.E?.property_transformer
     ? node.property(name).json._raw()
     : node.json._raw_gchild(S.properties, shrink(name));
+}
 
 function label_expression(stored: StoredJSON): void {
   if (!in_transaction()) return;
