@@ -3,6 +3,7 @@ import type { AuthorValue, JSONNode } from './lang/types';
 import { Lib, or_throw } from './lib';
 import * as logger from './logger';
 import { UnexpectedError } from './u/shared/errors';
+import { own } from './u/shared/k_object';
 import { on_client, on_server } from './u/shared/run_environment';
 
 /** The runtime's texts in one language, by section and key. */
@@ -27,9 +28,6 @@ export const LANGUAGE_DATA_TYPE_TO_KEY = {
   translation: 'server_translations',
   application_message: 'server_application_messages',
 } as const;
-
-const own = <T>(table: Record<string, T> | null | undefined, key: string): T | undefined =>
-  table && Object.hasOwn(table, key) ? table[key] : undefined;
 
 /** A text as the app's author put it, else as the platform translates it, else in English. */
 export function get_text(section: string, key: string, language?: string): AuthorValue {

@@ -11,6 +11,7 @@ import { get_db_version, is_hardcode } from '@/locations';
 import { is_production } from '@/shared/environment_utilities';
 import { isLiveVersion } from '@/shared/version_control/multiple_live_versions';
 import { get_domain_components } from '@/u/shared/domain_components';
+import { own } from '@/u/shared/k_object';
 import { on_server } from '@/u/shared/run_environment';
 import { AppSettings } from './AppSettings';
 import { mobile_view_id_to_name } from './name_maps';
@@ -51,7 +52,7 @@ export class AppOperations extends AppSettings {
   admin_email_hostname(): string {
     return (
       this.get_public_setting('app_topdomain') ||
-      get_domain_components(this.domain() ?? VANTOR_HOSTNAME).top_domain
+      get_domain_components(this.domain() || VANTOR_HOSTNAME).top_domain
     );
   }
   use_shared_sendgrid_key(): boolean {
@@ -80,7 +81,7 @@ export class AppOperations extends AppSettings {
   }
   /** Keeps what stood for the feature before it had a setting in step. */
   set_advanced_feature_enabled(name: string, value: boolean): void {
-    const feature = Object.hasOwn(ADVANCED_FEATURES, name) ? ADVANCED_FEATURES[name] : undefined;
+    const feature = own(ADVANCED_FEATURES, name);
     if (!feature) return;
     this.editing.set_setting(true, `${ADVANCED_FEATURE_JSON_SETTINGS_PATH}.${name}`, value);
     const [kind, argument] = feature.fallback ?? [];

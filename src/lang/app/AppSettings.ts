@@ -18,6 +18,7 @@ import type { AuthorValue } from '@/lang/types';
 import * as logger from '@/logger';
 import { defaults_for_plugins_settings } from '@/services/shared/plugin_registry';
 import { error_append, UnexpectedError } from '@/u/shared/errors';
+import { own } from '@/u/shared/k_object';
 
 type Kind = 'public' | 'private';
 type Fallback = readonly [kind: string, argument: string];
@@ -31,11 +32,6 @@ const public_defaults = { admin_email: 'admin', app_language: 'en_us' };
 
 /** From this runtime version on, an advanced feature has a setting of its own. */
 const ADVANCED_FEATURES_VERSION = 22;
-
-/** Names come from authors, and "constructor" is one of them. */
-function own<T>(record: Record<string, T> | undefined, name: string): T | undefined {
-  return record && Object.hasOwn(record, name) ? record[name] : undefined;
-}
 
 /** Who the app is, how it is set up, and which features that switches on. */
 export class AppSettings extends AppNode {

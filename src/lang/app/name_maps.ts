@@ -1,4 +1,5 @@
 import { or_throw } from '@/lib';
+import { own } from '@/u/shared/k_object';
 
 interface Named {
   id: string;
@@ -9,8 +10,7 @@ function maps(index: string) {
   const by_name = (): Record<string, Named> => or_throw().derived(index).content();
   return {
     to_id(name: string): string | undefined {
-      const named = by_name();
-      return Object.hasOwn(named, name) ? named[name]?.id : undefined;
+      return own(by_name(), name)?.id;
     },
     to_name(id: string | null | undefined): string | undefined {
       return Object.entries(by_name()).find(([, named]) => id && named.id === id)?.[0];

@@ -5,6 +5,7 @@ import { S, shrink } from '@/lang/json/shrinks';
 import { list_type } from '@/lang/ktype_ids';
 import type { AuthorValue, EvalContext, FieldNames, JSONNode } from '@/lang/types';
 import { run_cache, run_cache_1_param } from '@/u/shared/cached';
+import { own } from '@/u/shared/k_object';
 import { AppNode } from './AppNode';
 import { new_expression } from './node_registry';
 import { type EnhancedArray, enhance_array } from './raw_utilities';
@@ -37,7 +38,7 @@ export abstract class HasProperties extends AppNode {
   get_default(name: string): AuthorValue {
     const fields = this.field_names();
     if (fields === DETECT_FIELD_NAMES) return null;
-    return Object.hasOwn(fields, name) ? fields[name]?.default : undefined;
+    return own(fields, name)?.default;
   }
   get_custom_parameters(): CustomParameter[] {
     const parameters = this.property('parameters');

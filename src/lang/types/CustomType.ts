@@ -3,6 +3,7 @@ import { get } from '@/lang/ktypes';
 import { AppNode, create } from '@/lang/nodes';
 import type { AuthorValue, JSONNode, KtypeObject } from '@/lang/types';
 import { or_throw } from '@/lib';
+import { own } from '@/u/shared/k_object';
 import type { CustomField } from './CustomField';
 import type { PrivacyRole } from './PrivacyRole';
 import type { FakeField } from './special_types';
@@ -73,7 +74,7 @@ export class CustomType extends AppNode {
 
   /** The defaults as the server derived them. */
   default(): DefaultField[] | undefined {
-    return or_throw().derived('DefaultValues').content()[this.name()];
+    return own(or_throw().derived('DefaultValues').content(), this.name());
   }
   get_default_fields(names_only = false): DefaultField[] {
     return this.fields().map((field) => {

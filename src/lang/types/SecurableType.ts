@@ -2,6 +2,7 @@ import appquery from '@/lang/appquery';
 import { custom_type } from '@/lang/ktype_ids';
 import type { AuthorValue, JSONNode } from '@/lang/types';
 import { get_plugin } from '@/services/shared/plugin_getter';
+import { own } from '@/u/shared/k_object';
 import { CustomType } from './CustomType';
 import { create_fake_field, type FakeField } from './special_types';
 
@@ -36,10 +37,7 @@ export class SecurableType extends CustomType {
     return 'Data';
   }
   my_data(): SecurableDescription | undefined {
-    const described = get_plugin(this.plugin)?.securable;
-    return described && Object.hasOwn(described, this.plugin_type)
-      ? described[this.plugin_type]
-      : undefined;
+    return own(get_plugin(this.plugin)?.securable, this.plugin_type);
   }
   override display(): string {
     return this.my_data()?.display || `[missing: ${this.plugin} ${this.plugin_type}]`;
@@ -56,9 +54,8 @@ export class SecurableType extends CustomType {
     );
   }
   override field(name: string): FakeField {
-    const fields = this.my_data()?.fields ?? {};
     const missing = { display: `Missing: ${name}`, value: 'null' };
-    return create_fake_field(name, Object.hasOwn(fields, name) ? fields[name] : missing);
+    return create_fake_field(name, own(this.my_data()?.fields, name) ?? missing);
   }
   permissions_node(type_name: string): JSONNode {
     return appquery.app().json.child('user_types').child(type_name).child('privacy_role');

@@ -1,6 +1,7 @@
 import { add, add_generic } from '@/lang/nodes';
 import type { JSONNode } from '@/lang/types';
 import { or_throw } from '@/lib';
+import { own } from '@/u/shared/k_object';
 import { Action } from './Action';
 import { APIEventObject, Event, GenericEvent, WorkflowObject } from './WorkflowObject';
 
@@ -37,8 +38,10 @@ export function get_api_event(name: string): APIEventObject | null {
 }
 
 function id_by_name(name: string, ...args: unknown[]): string | undefined {
-  const ids = or_throw()
-    .derived('APIWFByName', ...args)
-    .content();
-  return Object.hasOwn(ids, name) ? ids[name] : undefined;
+  return own(
+    or_throw()
+      .derived('APIWFByName', ...args)
+      .content(),
+    name,
+  );
 }

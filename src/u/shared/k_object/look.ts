@@ -7,6 +7,14 @@ export function is_record(value: unknown): value is Dynamic {
   return typeof value === 'object' && value !== null;
 }
 
+/** A member of the record itself: names from outside include "constructor". */
+export function own<T>(
+  record: Readonly<Record<string, T>> | null | undefined,
+  name: string,
+): T | undefined {
+  return record && Object.hasOwn(record, name) ? record[name] : undefined;
+}
+
 export function has_a_key(value: unknown): boolean {
   if (is_record(value)) for (const _ in value) return true;
   return false;
