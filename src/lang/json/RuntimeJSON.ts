@@ -20,14 +20,15 @@ export class RuntimeJSON extends JSONBase {
   readonly _parent: JSONBase | null;
   readonly __name: string;
   readonly _root: JSONBase;
-  readonly _appname: string;
-  readonly _app_version: string;
+  /** Only the root has these two: there are many nodes. */
+  readonly _appname?: string;
+  readonly _app_version?: string;
 
-  private __path: string | undefined;
   private _unique_id: string | undefined;
   private _children: Map<string, RuntimeJSON> | undefined;
   private _child_names_cache: string[] | undefined;
-  private _smart_cache: Map<string, unknown> | undefined;
+  /** Its keys are the program's own, so a record does: a small Map takes three times its room. */
+  private _smart_cache: Record<string, unknown> | undefined;
   _indexers: Map<string, AuthorValue> | undefined;
   /** At the root: the nodes that have indexers, by stored path. */
   _has_indexers: Map<string, JSONBase> | undefined;
@@ -38,14 +39,15 @@ export class RuntimeJSON extends JSONBase {
     parent: JSONBase | null,
     name: string | number | null,
     root: JSONBase | null,
-    appname: string,
-    app_version: string,
+    appname?: string,
+    app_version?: string,
   ) {
     super();
     this.cache = stored;
     this._parent = parent;
     this.__name = parent ? String(name) : '';
     this._root = (parent && root) ?? this;
+    if (parent) return;
     this._appname = appname;
     this._app_version = app_version;
   }
@@ -56,7 +58,7 @@ export class RuntimeJSON extends JSONBase {
     let child = this._children.get(key);
     if (!child) {
       const stored = member(this.cache, key);
-      child = new RuntimeJSON(stored, this, key, this._root, this._appname, this._app_version);
+      child = new RuntimeJSON(stored, this, key, this._root);
       this._children.set(key, child);
     }
     return child;
@@ -68,8 +70,8 @@ export class RuntimeJSON extends JSONBase {
     return this.__name;
   }
   _path(): string {
-    this.__path ??= [this._parent?._path(), this.__name].filter(Boolean).join('.');
-    return this.__path;
+    const above = this._parent?._path();
+    return above ? `${above}.${this.__name}` : this.__name;
   }
   _raw(): StoredJSON {
     return this.cache;
@@ -125,10 +127,10 @@ export class RuntimeJSON extends JSONBase {
     return this._root;
   }
   appname(): string {
-    return this._root === this ? this._appname : this._root.appname();
+    return this._root === this ? (this._appname ?? '') : this._root.appname();
   }
   app_version(): string {
-    return this._root === this ? this._app_version : this._root.app_version();
+    return this._root === this ? (this._app_version ?? '') : this._root.app_version();
   }
   application(): AuthorValue {
     return create('FakeApplication', this._root);
@@ -140,7 +142,7 @@ export class RuntimeJSON extends JSONBase {
   }
 
   toString(): string {
-    return `RuntimeJSON<${this._appname ?? ''}_${this._app_version}_${this._path()}>`;
+    return `RuntimeJSON<${this.appname()}_${this.app_version()}_${this._path()}>`;
   }
   toUniqueString(): string {
     this._unique_id ??= LUID();
@@ -155,9 +157,9 @@ export class RuntimeJSON extends JSONBase {
     fn: (node: JSONBase, argument: A) => T,
     argument?: A,
   ): T {
-    this._smart_cache ??= new Map();
-    if (!this._smart_cache.has(key)) this._smart_cache.set(key, fn(this, argument as A));
-    return this._smart_cache.get(key) as T;
+    this._smart_cache ??= {};
+    if (!Object.hasOwn(this._smart_cache, key)) this._smart_cache[key] = fn(this, argument as A);
+    return this._smart_cache[key] as T;
   }
   clear_smart_cache(): void {
     this._smart_cache = undefined;

@@ -228,14 +228,17 @@ function convert(
 ): unknown {
   if (depth % 3 === 2) optional_pause();
   if (typeof value !== 'object' || value === null) return value;
-  const inside = (item: unknown, position: number) => {
-    if (position % 10 === 0) optional_pause();
-    return convert(item, convert_key, depth + 1, check);
-  };
-  if (Array.isArray(value)) return value.map(inside);
-  check?.(value);
-  const members = Object.entries(value);
-  return Object.fromEntries(members.map(([key, item], at) => [convert_key(key), inside(item, at)]));
+  const is_list = Array.isArray(value);
+  if (!is_list) check?.(value);
+  // A plain loop, since the engine's stack bounds how deep a value may go.
+  const converted: unknown[] = [];
+  for (const item of is_list ? value : Object.values(value)) {
+    if (converted.length % 10 === 0) optional_pause();
+    converted.push(convert(item, convert_key, depth + 1, check));
+  }
+  if (is_list) return converted;
+  const keys = Object.keys(value);
+  return Object.fromEntries(keys.map((key, at) => [convert_key(key), converted[at]]));
 }
 
 function report_class(object: object): void {

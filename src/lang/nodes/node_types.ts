@@ -41,5 +41,3 @@ export const ROOT = 'Root';
 export const PAGE = 'Page';
 export const CUSTOM_DEFINITION = 'CustomDefinition';
 export const GLOBAL_ELEMENT = 'GlobalElement';
-export const DETECT_FIELD_NAMES = 'DETECT';
-export const MISSING_TYPE = '<<MISSING TYPE INFO>>';
