@@ -16,7 +16,9 @@ const offer = (name: string, value: unknown) =>
   Object.defineProperty(running, name, { value, configurable: true, writable: true });
 
 function add_methods(cls: { prototype: object }): void {
-  for (const name of all_keys(cls.prototype)) offer(name, forwarder(name));
+  // A node's `app` is that of its own tree; the facade keeps the running one under this name.
+  const names = all_keys(cls.prototype).filter((name) => name !== 'app');
+  for (const name of names) offer(name, forwarder(name));
 }
 
 /** Looks the app up at each call, so that it always speaks for the one that runs now. */

@@ -106,10 +106,11 @@ const definition = {
         opt1: {
           display: 'Red',
           db_value: 'red',
-          shades: { 0: 'a', 2: 'c' },
+          shades: { 0: 'a', 2: 'c', length: 3 },
           mixed: { 0: 1, x: 2 },
         },
         opt2: { display: 'Blue', db_value: '' },
+        length: 2,
       },
     },
     keyed: {
@@ -167,6 +168,10 @@ test('an element value gives way to its style, from version 4 on the other way r
   expect(read('font_size')).toBe(30);
 });
 
+test('an element tells which of its properties a style may give', () => {
+  expect(first().get_styleable_properties()).toMatchObject({ font_size: true, icon: false });
+});
+
 test('what an expression or a state can change is not static, the rest is known at once', () => {
   const precomputed = first().get_precomputed();
   expect(precomputed).toMatchObject({
@@ -212,6 +217,19 @@ test('an element knows its place: view, parents, children, workflows', () => {
   expect(first().get_name(true)).toBe('Text A');
 });
 
+test('a search for expressions goes through the whole app', () => {
+  run((shop) => {
+    shop.api = { sync: { id: 'sync', actions: { 0: { id: 'a', properties: { text: moving } } } } };
+    shop.user_types.apple.privacy_role.owner = { condition: moving };
+  });
+  expect(app.find_expressions('PageData').map((expression) => expression.path())).toEqual([
+    'mobile_views.home.elements.group.elements.inner.properties.text',
+    'api.sync.actions.0.properties.text',
+    'user_types.apple.privacy_role.owner.condition',
+  ]);
+  expect(app.api().events().id()).toEqual(['sync']);
+});
+
 test('the definition of a reusable element answers for the element that shows it', () => {
   const load_custom = (id: string) => ({
     field_names: {},
@@ -245,12 +263,8 @@ test.each([
 
 test('options are found by what stored data calls them', () => {
   const colors = app.option_set('color');
-  expect(['red', 'opt1', 'opt2', 'constructor'].map((id) => colors?.value(id).exists())).toEqual([
-    true,
-    false,
-    true,
-    false,
-  ]);
+  const ids = ['red', 'opt1', 'opt2', 'length', 'constructor'];
+  expect(ids.filter((id) => colors?.value(id).exists())).toEqual(['red', 'opt2']);
   expect(colors?.values().map((value) => value.id())).toEqual(['red', 'opt2']);
   expect(app.option_set('keyed')?.value('opt1').name()).toBe('opt1');
   const red = colors?.value('red');
@@ -369,6 +383,7 @@ test('an experiment that has become standard reads as off', () => {
 
 test('the facade answers for the app that runs now', () => {
   expect(appquery.appname()).toBe('shop');
+  expect(appquery.app()).toBe(app);
   expect(appquery.get_mobile_view_by_name('home')?.is_mobile()).toBe(true);
   expect(
     appquery

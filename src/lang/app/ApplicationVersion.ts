@@ -6,6 +6,7 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { GlobalElement } from '@/lang/elements/GlobalElement';
 import type { Page } from '@/lang/elements/Page';
 import type { Style } from '@/lang/elements/Style';
+import type { Expression } from '@/lang/expressions/Expression';
 import { is_custom_type, is_option_set } from '@/lang/ktype_ids';
 import {
   create,
@@ -23,10 +24,12 @@ import type { CustomType } from '@/lang/types/CustomType';
 import type { SecurableType } from '@/lang/types/SecurableType';
 import { STATIC_TYPE_NAMES } from '@/lang/types/StaticType';
 import { type FakeType, SPECIAL_TYPES } from '@/lang/types/special_types';
+import type { API } from '@/lang/workflow/API';
 import { or_throw } from '@/lib';
 import { get_plugin } from '@/services/shared/plugin_getter';
 import { cached } from '@/u/shared/cached';
 import { UnexpectedError } from '@/u/shared/errors';
+import { own } from '@/u/shared/k_object';
 import { is_edit_mode, is_plugin_edit_mode, on_server } from '@/u/shared/run_environment';
 import { AppOperations } from './AppOperations';
 
@@ -76,7 +79,7 @@ export class ApplicationVersion extends AppOperations {
   }
   get_custom_by_name(name: string): CustomDefinition | null {
     const table: Record<string, { id: string }> = this.derived('CustomByNameV2');
-    return this.custom_definition(Object.hasOwn(table, name) ? table[name]?.id : null);
+    return this.custom_definition(own(table, name)?.id);
   }
   global_elements(filter?: NodeFilter): EnhancedArray<GlobalElement> {
     return this.children_of('global_elements', 'GlobalElement', filter);
@@ -179,8 +182,7 @@ export class ApplicationVersion extends AppOperations {
     return style;
   }
   get_style_default(element_type: string): string | undefined {
-    const defaults = this.get_public_setting('default_styles') ?? {};
-    return Object.hasOwn(defaults, element_type) ? defaults[element_type] : undefined;
+    return own(this.get_public_setting('default_styles'), element_type);
   }
 
   // Plugins and what they provide
@@ -220,8 +222,8 @@ export class ApplicationVersion extends AppOperations {
     return is_plugin_edit_mode() ? [] : this.derived('UserCalls');
   }
 
-  /** In every page, reusable element, backend workflow and privacy role, in this order. */
-  find_expressions(filter?: NodeFilter): AuthorValue[] {
+  /** In every page, view, reusable element, backend workflow and privacy role, in this order. */
+  find_expressions(filter?: NodeFilter): Expression[] {
     const roots: AuthorValue[] = [
       ...this.pages(),
       ...this.custom_definitions(),
@@ -230,11 +232,15 @@ export class ApplicationVersion extends AppOperations {
     ];
     return roots.flatMap((root) => root.find_expressions(filter));
   }
+  /** Mobile views too. */
   pages(filter?: NodeFilter): EnhancedArray<Page> {
-    return this.children_of('pages', 'Page', filter);
+    const roots = ['pages', 'mobile_views'].flatMap((place) =>
+      this.children_of<Page>(place, 'Page').to_array(),
+    );
+    return filter_array(filter, roots);
   }
   /** The root of the backend workflows. */
-  api(): AuthorValue {
+  api(): API {
     return create('API', this.json.child('api'));
   }
 

@@ -107,6 +107,11 @@ export abstract class ElementLayout extends ElementProperties {
     return (this.root()?.get_responsive_version() ?? 0) > 0;
   }
 
+  /** Where the older web layout puts the children, as the editor worked it out. */
+  get_responsive_data(): AuthorValue {
+    return this.from_definition('get_responsive_data', null);
+  }
+
   /** How the element lays out its children: a key of the layout table. */
   container_layout(): string | null {
     return this.standard_container_layout() ?? this.get_static_property('container_layout');

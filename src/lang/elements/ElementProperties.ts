@@ -1,6 +1,6 @@
 import { NOT_STATIC_PROP } from '@/constants/elements';
 import { get_states_from_raw_json } from '@/core/core_elements/core_elements_utilities/element_helpers';
-import { get_style_properties } from '@/core/style_properties';
+import { get_style_properties, is_style_property } from '@/core/style_properties';
 import { allow_overrides_check } from '@/lang/evaluation/allow_overrides_check';
 import { get_unmapped_properties } from '@/lang/evaluation/property_mapping';
 import type { Expression } from '@/lang/expressions/Expression';
@@ -15,6 +15,7 @@ import type {
   StoredJSON,
 } from '@/lang/types';
 import { run_cache } from '@/u/shared/cached';
+import { own } from '@/u/shared/k_object';
 import type { State } from './State';
 import type { Style } from './Style';
 import { stored_member } from './stored_places';
@@ -72,7 +73,7 @@ export abstract class ElementProperties extends HasID {
   }
   field(name: string): FieldRecord | undefined {
     const names = this.field_names();
-    return names !== 'DETECT' && Object.hasOwn(names, name) ? names[name] : undefined;
+    return names === 'DETECT' ? undefined : own(names, name);
   }
   /** The fields of the editor's property panel. */
   fields(flag?: boolean): AuthorValue[] {
@@ -103,12 +104,12 @@ export abstract class ElementProperties extends HasID {
     const style = this.get_style();
     return style?.exists() ? style : null;
   }
+  /** The definition's own word counts before the names that any style may carry. */
   is_styleable_property(name: string): boolean {
-    return !!this.get_styleable_properties()[name];
+    return own(this.E.styleable_properties, name) ?? is_style_property(name);
   }
-  /** The definition's own word, laid over the names that any style may carry. */
   get_styleable_properties(): Record<string, boolean> {
-    return Object.assign(Object.create(get_style_properties()), this.E.styleable_properties);
+    return { ...get_style_properties(), ...this.E.styleable_properties };
   }
 
   /** In stored order: of those that are on, the last wins. */
@@ -177,9 +178,5 @@ export abstract class ElementProperties extends HasID {
     for (const name of ['own_style', 'own_states', 'names_set_by_states'] as const) {
       prototype[name] = run_cache(name, prototype[name] as () => never);
     }
-    prototype.get_styleable_properties = run_cache(
-      'get_styleable_properties',
-      prototype.get_styleable_properties,
-    );
   }
 }

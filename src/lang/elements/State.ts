@@ -114,7 +114,7 @@ export class State extends AnsweringNode {
     for (const name of answered_by_element) {
       const value = function (this: State, ...args: unknown[]) {
         const element: AuthorValue = this.context_element();
-        return element[name]?.(...args) ?? false;
+        return element[name] ? element[name](...args) : false;
       };
       Object.defineProperty(prototype, name, { value, configurable: true, writable: true });
     }

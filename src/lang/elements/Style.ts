@@ -4,6 +4,7 @@ import {
   get_states_from_raw_json,
 } from '@/core/core_elements/core_elements_utilities/element_helpers';
 import { get_static } from '@/lang/expressions/static_values';
+import { visible_entries } from '@/lang/json/json_keys';
 import { expand, S } from '@/lang/json/shrinks';
 import {
   create,
@@ -190,7 +191,7 @@ export class HybridStyle extends Style {
 function precompute(style: Style): Precomputed {
   const values: Precomputed = Object.create(null);
   const stored = style.json._raw_child(S.properties) ?? {};
-  for (const [name, value] of Object.entries(stored)) values[expand(name)] = get_static(value);
+  for (const [name, value] of visible_entries(stored)) values[expand(name)] = get_static(value);
   for (const state of style.states()) {
     for (const name of state.property_names()) values[name] = NOT_STATIC_PROP;
   }

@@ -1,5 +1,6 @@
 import { GLOBAL_ELEMENTS } from '@/constants/elements';
 import { ElementInstance, type InstanceMode } from '@/core/element_instance';
+import db_classes from '@/db/db';
 import '@/lang/expressions';
 import { add, add_generic } from '@/lang/nodes';
 import type { JSONNode } from '@/lang/types';
@@ -62,6 +63,9 @@ function make(json: JSONNode, style_flag?: boolean): GenericElement {
 add_generic('element', (json: JSONNode, style_flag?: boolean) =>
   json.smart_cache('element', make, style_flag),
 );
+
+// The database builds instances from their plain forms, but must not load what draws them.
+Object.assign(db_classes, { ElementInstance });
 
 /** Makes the runtime objects of elements, in one of the modes. */
 export default {

@@ -1,5 +1,4 @@
-import { INVISIBLE_KEYS } from '@/constants/app_json';
-import { raw_to_child_names } from '@/lang/json/json_keys';
+import { raw_to_child_names, visible_entries } from '@/lang/json/json_keys';
 import { expand, S } from '@/lang/json/shrinks';
 import type { AuthorValue, StoredJSON } from '@/lang/types';
 
@@ -57,8 +56,6 @@ export function get_static_text_expression(stored: StoredJSON): string {
 
 export function get_static_object_literal(stored: StoredJSON): Record<string, AuthorValue> {
   return Object.fromEntries(
-    Object.entries(stored)
-      .filter(([key]) => !INVISIBLE_KEYS.has(key))
-      .map(([key, value]) => [expand(key), get_static(value)]),
+    visible_entries(stored).map(([key, value]) => [expand(key), get_static(value)]),
   );
 }

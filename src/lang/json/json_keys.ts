@@ -15,6 +15,11 @@ export function unescape_app_json_key(key: string): string {
   return key.replace(/\^\{([pc])1\}/g, (_, letter) => (letter === 'p' ? '.' : '^'));
 }
 
+/** The members of a record as stored, without those that only mark it. */
+export function visible_entries<T>(record: Record<string, T>): Array<[name: string, member: T]> {
+  return Object.entries(record).filter(([name]) => !INVISIBLE_KEYS.has(name));
+}
+
 /** Names of the places in a stored value, in order. */
 export function raw_to_child_names(value: unknown): string[] {
   if (!is_record(value)) return [];
@@ -23,7 +28,9 @@ export function raw_to_child_names(value: unknown): string[] {
   // Most lists have no gaps. Evaluation asks for the parts of a text whenever it writes it.
   const is_dense = stored.every((key, at) => key === String(at) && value[key] !== undefined);
   if (is_dense) return stored;
-  const keys = stored.filter((key) => value[key] !== undefined && !INVISIBLE_KEYS.has(key));
+  const is_place = (key: string) => value[key] !== undefined && !INVISIBLE_KEYS.has(key);
+  // Nodes keep these lists, and `filter` gives one with room to grow.
+  const keys = stored.every(is_place) ? stored : stored.filter(is_place);
   const length = list_length(keys);
   return length ? Array.from({ length }, (_, index) => String(index)) : keys.sort();
 }

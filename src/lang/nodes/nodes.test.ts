@@ -73,6 +73,7 @@ const element = (properties: object, Kind: typeof Element = Element) => {
   return new Kind(root.child('elements').child('bA'));
 };
 const text = (...parts: unknown[]) => ({ type: 'TextExpression', entries: { ...parts } });
+const counted = { type: 'TextExpression', entries: { 0: 'Hello', length: 1 } };
 const dynamic = { type: 'CurrentUser', next: { type: 'Message', name: 'email' } };
 
 test.each([
@@ -81,6 +82,7 @@ test.each([
   ['null, which counts as nothing', null, 1],
   ['an emptied value, which is no reason for the default', { type: 'Empty' }, null],
   ['a text', text('Hello ', null, 'world'), 'Hello world'],
+  ['a text that tells how many parts it has', counted, 'Hello'],
   ['a text without parts', { type: 'TextExpression' }, ''],
   ['an address', { type: 'GeoAddress', val: 'Rome' }, 'Rome'],
   ['what needs evaluation', dynamic, shrink_object(dynamic)],

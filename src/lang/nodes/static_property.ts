@@ -1,3 +1,4 @@
+import { raw_to_child_names } from '@/lang/json/json_keys';
 import { S } from '@/lang/json/shrinks';
 import type { AuthorValue, StoredJSON } from '@/lang/types';
 import * as logger from '@/logger';
@@ -21,7 +22,8 @@ function join_parts(_raw: StoredJSON): string {
     logger.verbose('stringifying object object', { _raw });
     return '[object Object]';
   };
-  return Object.values(_raw[S.entries] ?? {})
-    .map(as_text)
+  const entries = _raw[S.entries];
+  return raw_to_child_names(entries)
+    .map((name) => as_text(entries[name]))
     .join('');
 }

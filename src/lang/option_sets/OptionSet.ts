@@ -1,4 +1,5 @@
 import { LIST_OPERATOR_NAMES, OPTION_VALUE_FORMATS } from '@/constants/lang';
+import { visible_entries } from '@/lang/json/json_keys';
 import { expand } from '@/lang/json/shrinks';
 import { option_set_type } from '@/lang/ktype_ids';
 import { AppNode, create } from '@/lang/nodes';
@@ -85,7 +86,7 @@ function map_ids(json: JSONNode): Map<string, string> {
   const by_key = names_by_key(json);
   const stored: Record<string, StoredJSON> = json.child('values')._raw() ?? {};
   return new Map(
-    Object.entries(stored).map(([stored_key, option]) => {
+    visible_entries(stored).map(([stored_key, option]) => {
       const key = expand(stored_key);
       return [(!by_key && option?.db_value) || key, key];
     }),

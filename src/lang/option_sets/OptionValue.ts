@@ -1,5 +1,6 @@
 import { OPTION_VALUE_FORMATS } from '@/constants/lang';
 import { holder } from '@/lang/holder';
+import { visible_entries } from '@/lang/json/json_keys';
 import { AppNode, create } from '@/lang/nodes';
 import type { AuthorValue, JSONNode } from '@/lang/types';
 import type { OptionSet } from './OptionSet';
@@ -42,7 +43,7 @@ export class OptionValue extends AppNode {
 /** Lists are stored as records keyed by position. */
 function decode_list(stored: AuthorValue): AuthorValue {
   if (!stored || typeof stored !== 'object') return stored;
-  const entries = Object.entries(stored);
+  const entries = visible_entries(stored);
   if (!entries.every(([key]) => /^\d+$/.test(key))) return stored;
   const list: AuthorValue[] = [];
   for (const [position, value] of entries) list[Number.parseInt(position, 10)] = value;
