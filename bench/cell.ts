@@ -1,30 +1,22 @@
-/** Measures one cell of the table: the module of a file, the row's title and the contestant. */
+/** Measures one contestant in one row: prints milliseconds, or the contestant's own figure. */
 import type { Bench } from './bench.ts';
 
-const WARM_UP = 300;
-const MEASURE = 1000;
+const DURATION = 400;
 
 const [module = '', title = '', name = ''] = process.argv.slice(2);
 const { default: bench }: { default: Bench } = await import(/* @vite-ignore */ module);
 const measured = await bench[title]?.[name]?.();
-if (typeof measured === 'function') process.stdout.write(format(await fastest(measured)));
-else process.stdout.write(measured?.figure ?? '');
+process.stdout.write(
+  typeof measured === 'function' ? String(await fastest(measured)) : (measured?.figure ?? ''),
+);
 
-/** Milliseconds of the fastest run: the others were disturbed. */
+/** The others were disturbed, or ran before the engine had compiled the code. */
 async function fastest(run: () => unknown): Promise<number> {
   let best = Number.POSITIVE_INFINITY;
-  const start = performance.now();
-  while (performance.now() - start < WARM_UP + MEASURE) {
+  for (const start = performance.now(); performance.now() - start < DURATION; ) {
     const before = performance.now();
     await run();
-    const after = performance.now();
-    if (after - start > WARM_UP) best = Math.min(best, after - before);
+    best = Math.min(best, performance.now() - before);
   }
   return best;
-}
-
-function format(milliseconds: number): string {
-  return milliseconds < 1
-    ? `${(milliseconds * 1000).toPrecision(3)} µs`
-    : `${milliseconds.toPrecision(3)} ms`;
 }

@@ -1,6 +1,7 @@
 /**
  * Runs every `*.bench.ts` of this folder, or those whose names hold the first argument, and prints
- * one table. Each cell is measured in a process of its own, so that none warms up another's code.
+ * one table. Each contestant is measured in processes of its own, so that none warms up another's
+ * code, and in turn with the others, so that a busy machine is unfair to all of them alike.
  */
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
@@ -10,6 +11,8 @@ import { pathToFileURL } from 'node:url';
 import { build } from 'vite';
 import config from '../vitest.config.ts';
 import type { Bench } from './bench.ts';
+
+const ROUNDS = 3;
 
 const folder = import.meta.dirname;
 const wanted = process.argv[2] ?? '';
@@ -28,7 +31,6 @@ try {
     build: {
       ssr: true,
       outDir: output,
-      minify: false,
       rollupOptions: {
         input: ['cell.ts', ...files].map((name) => join(folder, name)),
         output: { entryFileNames: '[name].mjs' },
@@ -36,19 +38,12 @@ try {
     },
   });
 
-  const rows: Record<string, Record<string, string>> = {};
+  const rows = [['', 'kestro', 'others']];
   for (const file of files) {
     const module = join(output, file.replace(/\.ts$/, '.mjs'));
     const { default: bench }: { default: Bench } = await import(pathToFileURL(module).href);
     for (const [title, contestants] of Object.entries(bench)) {
-      rows[title] = {};
-      for (const name of Object.keys(contestants)) {
-        const cell = [join(output, 'cell.mjs'), module, title, name];
-        rows[title][name] = execFileSync(process.execPath, ['--expose-gc', ...cell], {
-          encoding: 'utf8',
-          stdio: ['ignore', 'pipe', 'inherit'],
-        });
-      }
+      rows.push([title, ...compare(module, title, Object.keys(contestants))]);
       process.stderr.write('.');
     }
   }
@@ -58,27 +53,35 @@ try {
   rmSync(output, { recursive: true });
 }
 
-function print(rows: Record<string, Record<string, string>>): void {
-  const names = [...new Set(Object.values(rows).flatMap(Object.keys))];
-  const lines = [
-    ['', ...names],
-    ...Object.entries(rows).map(([title, cells]) => [
-      title,
-      ...names.map((name) => cells[name] ?? ''),
-    ]),
-  ];
-  const widths = ['', ...names].map((_, at) =>
-    Math.max(...lines.map((line) => line[at]?.length ?? 0)),
+/** Our own figure, and those of the others behind their names. */
+function compare(module: string, title: string, names: string[]): [own: string, others: string] {
+  const best = new Map<string, string>();
+  for (let round = 0; round < ROUNDS; round++) {
+    for (const name of names) {
+      const cell = ['--expose-gc', join(output, 'cell.mjs'), module, title, name];
+      const figure = execFileSync(process.execPath, cell, { encoding: 'utf8' });
+      const before = best.get(name);
+      if (before === undefined || Number(figure) < Number(before)) best.set(name, figure);
+    }
+  }
+  const [own = '', ...others] = names.map((name) => format(best.get(name) ?? ''));
+  return [own, others.map((figure, at) => `${names[at + 1]} ${figure}`).join(', ')];
+}
+
+/** A number is a time in milliseconds. */
+function format(figure: string): string {
+  const time = Number(figure);
+  if (Number.isNaN(time)) return figure;
+  const [amount, unit] = time < 1 ? [time * 1000, 'µs'] : [time, 'ms'];
+  return `${amount < 100 ? amount.toPrecision(3) : Math.round(amount)} ${unit}`;
+}
+
+function print([head = [], ...rows]: string[][]): void {
+  const widths = head.map((_, at) =>
+    Math.max(...[head, ...rows].map((row) => row[at]?.length ?? 0)),
   );
-  const write = (line: string[]) =>
-    console.log(
-      `| ${line.map((cell, at) => (at ? cell.padStart(widths[at] ?? 0) : cell.padEnd(widths[0] ?? 0))).join(' | ')} |`,
-    );
-  lines.forEach((line, at) => {
-    write(line);
-    if (at === 0)
-      write(
-        widths.map((width, column) => '-'.repeat(width - (column ? 1 : 0)) + (column ? ':' : '')),
-      );
-  });
+  const lines = [head, widths.map((width) => '-'.repeat(width)), ...rows].map((row) =>
+    row.map((text, at) => text.padEnd(widths[at] ?? 0)).join(' | '),
+  );
+  console.log(lines.map((line) => `| ${line} |`).join('\n'));
 }

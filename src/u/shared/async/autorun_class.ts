@@ -19,7 +19,7 @@ import {
   TransientKeyList,
   throw_not_ready,
 } from './k_async_new';
-import { Listeners } from './listeners';
+import { Audience } from './listeners';
 import { ReactiveGlobalState } from './reactive_state_new';
 import { call, report } from './telling';
 
@@ -71,9 +71,7 @@ export class Autorun<T = unknown> extends Computation {
   /** Of the last awaited keys one that had already turned when the run ended; for diagnosis. */
   _debug_turned_key: KeyBase | undefined = undefined;
 
-  private listeners: Listeners<T> | undefined = undefined;
-  private error_listeners: Listeners<KestroError> | undefined = undefined;
-  private not_ready_listeners: Listeners<void> | undefined = undefined;
+  private audience: Audience<T> | undefined = undefined;
 
   /** Doesn't run yet. */
   constructor(fn: () => T, options: AutorunOptions<T> = {}) {
@@ -157,7 +155,7 @@ export class Autorun<T = unknown> extends Computation {
       this._debug_turned_key = undefined;
       this.invalidate_observers(2);
     }
-    if (this.error_listeners?.any()) this.error_listeners.call(failure);
+    if (this.audience?.error.any()) this.audience.error.call(failure);
     else if (this._log_errors) log(failure);
   }
 
@@ -170,9 +168,9 @@ export class Autorun<T = unknown> extends Computation {
     this.error = undefined;
     this._debug_turned_key = undefined;
     this.invalidate_observers(2);
-    if (!this.listeners) return;
+    if (!this.audience) return;
     this.clear_marks();
-    this.listeners.call(value);
+    this.audience.value.call(value);
   }
 
   /** A comparison that can't be made counts as a difference: readers run once too often. */
@@ -191,7 +189,7 @@ export class Autorun<T = unknown> extends Computation {
       register_dependency((awaited[0] as KeyBase).turned_dependency(), this);
       return;
     }
-    if (this.ready) this.not_ready_listeners?.call();
+    if (this.ready) this.audience?.not_ready.call();
     this.ready = false;
     this.value = result;
     this.error = undefined;
@@ -226,9 +224,7 @@ export class Autorun<T = unknown> extends Computation {
     } catch (failure) {
       error('Error while cleaning up autorun', { error: ensure_kestro_error(failure) });
     }
-    this.listeners = undefined;
-    this.error_listeners = undefined;
-    this.not_ready_listeners = undefined;
+    this.audience = undefined;
     this.ready_keys?.destroy();
     this.ready_keys = undefined;
     this._fn = undefined;
@@ -299,57 +295,52 @@ export class Autorun<T = unknown> extends Computation {
     return this.ready ? [null, true, this.value as T] : [null, false, this.ready_keys];
   }
 
-  private value_listeners(): Listeners<T> {
-    this.listeners ??= new Listeners();
-    return this.listeners;
-  }
-
-  private failure_listeners(): Listeners<KestroError> {
-    this.error_listeners ??= new Listeners();
-    return this.error_listeners;
+  private listeners(): Audience<T> {
+    this.audience ??= new Audience();
+    return this.audience;
   }
 
   on_value(listener: Handler<T>): void {
     this.refresh();
-    this.value_listeners().add(listener);
+    this.listeners().value.add(listener);
     if (this.error) log(this.error);
     else if (this.ready) call(listener, this.value as T);
   }
 
-  on_condition(condition: Condition<T>, listener: (value: T) => void): void {
+  on_condition(condition: Condition<T>, listener: Handler<T>): void {
     this.on_value((value) => {
       if (holds(condition, value)) listener(value);
     });
   }
 
-  on_not_ready(listener: () => void): void {
-    this.not_ready_listeners ??= new Listeners();
-    this.not_ready_listeners.add(listener);
-    if (!this.ready) call(listener, undefined);
-  }
-
-  on_error(listener: (error: KestroError) => void): void {
+  on_error(listener: Handler<KestroError>): void {
     this.refresh();
-    this.failure_listeners().add(listener);
+    this.listeners().error.add(listener);
     if (this.error) call(listener, this.error);
   }
 
-  once_error(listener: (error: KestroError) => void): void {
-    this.on_error(this.failure_listeners().once(listener));
+  on_not_ready(listener: () => void): void {
+    this.listeners().not_ready.add(listener);
+    if (!this.ready) call(listener, undefined);
   }
 
-  once_value(listener: (value: T) => void): void {
-    this.on_value(this.value_listeners().once(listener));
+  once_value(listener: Handler<T>): void {
+    this.on_value(this.listeners().value.once(listener));
   }
 
-  once_condition(condition: Condition<T>, listener: (value: T) => void): void {
-    this.on_value(this.value_listeners().once(listener, (value) => holds(condition, value)));
+  once_condition(condition: Condition<T>, listener: Handler<T>): void {
+    const applies = (value: T) => holds(condition, value);
+    this.on_value(this.listeners().value.once(listener, applies));
+  }
+
+  once_error(listener: Handler<KestroError>): void {
+    this.on_error(this.listeners().error.once(listener));
   }
 
   /** Called with the next value, not with the present one. */
-  once_change(listener: (value: T) => void): void {
-    const listeners = this.value_listeners();
-    listeners.add(listeners.once(listener));
+  once_change(listener: Handler<T>): void {
+    const { value } = this.listeners();
+    value.add(value.once(listener));
   }
 }
 

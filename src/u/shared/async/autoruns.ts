@@ -1,7 +1,7 @@
 import { log } from '@/logger';
 import { ensure_kestro_error, NotReadyError } from '@/u/shared/errors';
 import { Autorun, type AutorunOptions } from './autorun_class';
-import { batch, schedule } from './autorun_scheduler';
+import { batch, open_queue, schedule } from './autorun_scheduler';
 import type { WatcherFace } from './fixed_watchers';
 import { ReactiveGlobalState } from './reactive_state_new';
 
@@ -103,6 +103,8 @@ export function singleton<T>(Class: new () => T): () => T {
 
 export type Watcher<T> = WatcherFace<T>;
 
+const plain_watcher = { watcher: true };
+
 /**
  * Keeps the function's value up to date for everyone who reads it. It first runs when it is read,
  * or else after the current task, and belongs to its maker, who destroys it.
@@ -110,8 +112,11 @@ export type Watcher<T> = WatcherFace<T>;
 export function Watcher<T>(
   source: (() => T) | { fn: () => T; compare?: AutorunOptions<T>['compare'] },
 ): Autorun<T> {
-  const { fn, compare } = typeof source === 'function' ? { fn: source } : source;
-  const watcher = new Autorun(fn, { watcher: true, compare });
-  batch(() => schedule(watcher));
+  const watcher =
+    typeof source === 'function'
+      ? new Autorun(source, plain_watcher)
+      : new Autorun(source.fn, { watcher: true, compare: source.compare });
+  open_queue();
+  schedule(watcher);
   return watcher;
 }

@@ -1,8 +1,9 @@
+import type { KestroError } from '@/u/shared/errors';
 import type { Handler } from './handler';
 import { call } from './telling';
 
 /** Those who want to hear of something. A listener that fails is logged, and the others hear it. */
-export class Listeners<T> {
+class Listeners<T> {
   private readonly listeners = new Set<Handler<T>>();
 
   any(): boolean {
@@ -13,15 +14,11 @@ export class Listeners<T> {
     this.listeners.add(listener);
   }
 
-  delete(listener: Handler<T>): void {
-    this.listeners.delete(listener);
-  }
-
   /** The listener in a form that leaves when it is called, with the first value that applies. */
   once(listener: Handler<T>, applies: (argument: T) => boolean = () => true): Handler<T> {
     const once = (argument: T) => {
       if (!applies(argument)) return;
-      this.delete(once);
+      this.listeners.delete(once);
       listener(argument);
     };
     return once;
@@ -33,4 +30,11 @@ export class Listeners<T> {
       if (this.listeners.has(listener)) call(listener, argument);
     }
   }
+}
+
+/** Everyone who listens to one watcher. Most watchers have nobody, only readers. */
+export class Audience<T> {
+  readonly value = new Listeners<T>();
+  readonly error = new Listeners<KestroError>();
+  readonly not_ready = new Listeners<void>();
 }
