@@ -40,7 +40,10 @@ interface NameOptions {
   sanitize_name_fn?: (name: string) => string;
 }
 /** Where the server found a page or view. */
-type PlaceByName = Record<string, { id: string; _path: string }>;
+interface PlaceOfRoot {
+  id: string;
+  _path: string;
+}
 
 /** One version of the app's definition: the way to everything in it. */
 export class ApplicationVersion extends AppOperations {
@@ -62,13 +65,8 @@ export class ApplicationVersion extends AppOperations {
   }
   private find_page(table: string, name: string, options: NameOptions = {}): Page | null {
     if (!name) return null;
-    const places = new Map(Object.entries<PlaceByName[string]>(this.derived(table)));
-    const { sanitize_name_fn } = options;
-    const alike = () => {
-      const wanted = sanitize_name_fn?.(name);
-      return [...places.keys()].find((key) => sanitize_name_fn?.(key) === wanted);
-    };
-    const place = places.get(name) ?? (sanitize_name_fn && places.get(alike() ?? ''));
+    const places: Record<string, PlaceOfRoot> = this.derived(table);
+    const place = own(places, name) ?? find_alike(places, name, options);
     return place ? create('Page', this.json.by_path(place._path)) : null;
   }
   custom_definition(id: Id): CustomDefinition | null {
@@ -258,6 +256,16 @@ export class ApplicationVersion extends AppOperations {
       prototype.get_user_calls,
     );
   }
+}
+
+function find_alike<T>(
+  by_name: Record<string, T>,
+  name: string,
+  { sanitize_name_fn: sanitize }: NameOptions,
+): T | undefined {
+  if (!sanitize) return undefined;
+  const wanted = sanitize(name);
+  return Object.entries(by_name).find(([key]) => sanitize(key) === wanted)?.[1];
 }
 
 function is_workflow_item(json: JSONNode): boolean {

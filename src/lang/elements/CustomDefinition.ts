@@ -8,7 +8,7 @@ export class CustomDefinition extends Root {
     super(json, { _type: 'CustomDefinition' });
   }
 
-  is_custom_definition(): boolean {
+  override is_custom_definition(): boolean {
     return true;
   }
   override is_mobile(): boolean {

@@ -2,18 +2,12 @@ import { NOT_STATIC_PROP } from '@/constants/elements';
 import { get_states_from_raw_json } from '@/core/core_elements/core_elements_utilities/element_helpers';
 import { get_style_properties, is_style_property } from '@/core/style_properties';
 import { allow_overrides_check } from '@/lang/evaluation/allow_overrides_check';
+import { stored_property } from '@/lang/evaluation/node_eval';
 import { get_unmapped_properties } from '@/lang/evaluation/property_mapping';
 import type { Expression } from '@/lang/expressions/Expression';
 import { get_static, is_static } from '@/lang/expressions/static_values';
-import { S, shrink } from '@/lang/json/shrinks';
-import { create, HasID, type HasProperties } from '@/lang/nodes';
-import type {
-  AuthorValue,
-  ElementDefinition,
-  FieldNames,
-  FieldRecord,
-  StoredJSON,
-} from '@/lang/types';
+import { create, HasID } from '@/lang/nodes';
+import type { AuthorValue, ElementDefinition, FieldNames, FieldRecord } from '@/lang/types';
 import { run_cache } from '@/u/shared/cached';
 import { own } from '@/u/shared/k_object';
 import type { State } from './State';
@@ -22,9 +16,6 @@ import { stored_member } from './stored_places';
 
 /** Property names to their static values, or to the mark of those that have none. */
 export type Precomputed = Record<string, AuthorValue>;
-
-const stored_property = (node: HasProperties, name: string): StoredJSON =>
-  node.json?._raw_gchild(S.properties, shrink(name));
 
 /**
  * The values that an element, its style, its states and its type's defaults give its properties.
@@ -141,10 +132,7 @@ export abstract class ElementProperties extends HasID {
     const style = this.is_styleable_property(name) ? this.get_style_if_exists() : null;
     const source = style && !this.overrides_style(name) ? style : this;
     if (!only_static) return source.get_static_property(name);
-    const stored =
-      source === this && this.E.property_transformer
-        ? this.property(name).json?._raw()
-        : stored_property(source, name);
+    const stored = stored_property(source, name);
     if (!is_static(stored)) return NOT_STATIC_PROP;
     return get_static(stored) ?? source.get_static_property(name);
   }
@@ -162,8 +150,8 @@ export abstract class ElementProperties extends HasID {
     return this.precomputed;
   }
   private precompute(): Precomputed {
-    const stored = [...new Set([this, this.definition_or_self])].flatMap(
-      (node) => node.json?.child('properties').child_names() ?? [],
+    const stored = [...new Set([this, this.definition_or_self])].flatMap((node) =>
+      node.json.child('properties').child_names(),
     );
     const styled = Object.keys(this.get_style_if_exists()?.get_precomputed() ?? {});
     const values: Precomputed = Object.create(null);

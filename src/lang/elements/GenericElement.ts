@@ -213,10 +213,8 @@ export class GenericElement extends ElementLayout {
   get_related_workflows(event_type: string): EnhancedArray<AuthorValue> {
     const related = this.E.get_related_workflows?.(this);
     if (related) return related(event_type);
-    const events = this.root()?.events().to_array() ?? [];
-    const is_related = (event: AuthorValue) =>
-      event.type() === event_type && event.element_id() === this.id();
-    return enhance_array(events.filter(is_related));
+    const own_events = this.root()?.events_by_element().get(this.id()) ?? [];
+    return enhance_array(own_events).filter((event) => event.type() === event_type);
   }
   get_visible_workflows(): EnhancedArray<AuthorValue> {
     const visible = this.E.get_visible_workflows?.(this);
@@ -248,6 +246,8 @@ export class GenericElement extends ElementLayout {
     const { prototype } = GenericElement;
     prototype.E_object = run_cache('E_object', prototype.E_object);
     prototype.root = run_cache('root', prototype.root);
+    prototype.elements = run_cache('elements', prototype.elements);
+    prototype.events = run_cache('events', prototype.events);
     prototype.element_version = run_cache_1_param('element_version', prototype.element_version);
     prototype.get_related_workflows = run_cache_1_param(
       'get_related_workflows',

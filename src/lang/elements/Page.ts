@@ -13,7 +13,7 @@ export class Page extends Root {
     super(json, { _type: 'Page' });
   }
 
-  is_page(): boolean {
+  override is_page(): boolean {
     return true;
   }
   override is_mobile(): boolean {
@@ -23,10 +23,10 @@ export class Page extends Root {
     logger.info('Used deprecated is_mobile_view function on Page');
     return this.is_mobile();
   }
-  is_editor(): boolean {
+  override is_editor(): boolean {
     return this.flag('is_editor');
   }
-  is_plugin_editor(): boolean {
+  override is_plugin_editor(): boolean {
     return this.flag('is_plugin_editor');
   }
   private flag(name: string): boolean {

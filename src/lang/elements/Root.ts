@@ -1,5 +1,6 @@
 import type { AuthorValue, JSONNode } from '@/lang/types';
 import { or_throw } from '@/lib';
+import { run_cache } from '@/u/shared/cached';
 import { on_server } from '@/u/shared/run_environment';
 import { GenericElement } from './GenericElement';
 
@@ -9,7 +10,25 @@ export abstract class Root extends GenericElement {
     super(json, false, options);
   }
 
+  // What kind of root it is.
+
   abstract is_mobile(): boolean;
+  is_page(): boolean {
+    return false;
+  }
+  is_custom_definition(): boolean {
+    return false;
+  }
+  is_api(): boolean {
+    return false;
+  }
+  /** Of the platform's own editor, as the next. */
+  is_editor(): boolean {
+    return false;
+  }
+  is_plugin_editor(): boolean {
+    return false;
+  }
 
   /** 0 for the older layout. The server's pages are drawn without the newer one unless asked. */
   get_responsive_version(force = false): number {
@@ -45,10 +64,24 @@ export abstract class Root extends GenericElement {
   override is_root(): boolean {
     return true;
   }
-  is_api(): boolean {
-    return false;
-  }
   name(): string {
     return this.json.child('name').get() as string;
+  }
+
+  /** The workflows by the element on whose events they run: each element asks for its own. */
+  events_by_element(): ReadonlyMap<string | null, AuthorValue[]> {
+    const found = new Map<string | null, AuthorValue[]>();
+    for (const event of this.events()) {
+      const id = event.element_id();
+      const known = found.get(id);
+      if (known) known.push(event);
+      else found.set(id, [event]);
+    }
+    return found;
+  }
+
+  static {
+    const { prototype } = Root;
+    prototype.events_by_element = run_cache('events_by_element', prototype.events_by_element);
   }
 }
