@@ -3,7 +3,6 @@ import { holder } from '@/lang/holder';
 import {
   AppNode,
   type EnhancedArray,
-  enhance_array,
   filter_array,
   type NodeFilter,
   new_expression,
@@ -28,11 +27,9 @@ export class PrivacyRole extends AppNode {
     return new_expression(this.json.child('condition'), this);
   }
   find_expressions(filter?: NodeFilter): EnhancedArray<Expression> {
-    const condition: Expression = this.condition();
-    return enhance_array([
-      ...filter_array(filter, [condition]),
-      ...condition.find_expressions(filter),
-    ]);
+    const condition = this.condition();
+    const stored = condition.exists() ? [condition, ...condition.find_expressions()] : [];
+    return filter_array(filter, stored);
   }
   get_permissions(): Record<string, unknown> {
     return this.json.child('permissions').raw() ?? {};
