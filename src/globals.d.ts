@@ -23,6 +23,14 @@ declare global {
   var kestro_session_uid: string | undefined;
   /** The runtime version that the app was made for. */
   var kestro_version: number | undefined;
+  /** Addresses of the app's font files by font key. */
+  var app_fonts: Record<string, string> | undefined;
+  /** Definitions of the installed plugins by plugin id, each as a record or as its JSON text. */
+  var plugins: Record<string, unknown> | undefined;
+  /** With which web views answer when they are asked who is there. */
+  var kestro_webview_credentials: unknown;
+  /** Present where a web page shows the running app as a preview. */
+  var native_web_preview: { hideSplashScreen(): void } | undefined;
   /** The temporary database that a test app runs on. */
   var native_temp_db: string | undefined;
   /** Set by a web page, to tell one visit of it from the next. */

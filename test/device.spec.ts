@@ -1,10 +1,11 @@
 import type { Page } from '@playwright/test';
+import { translation_data } from '../example/app/texts.ts';
 import type { KestroNativeBridge } from '../src/mobile/native_bridge/KestroNativeBridge.ts';
 import { expect, test } from './fixtures.ts';
 
 test.beforeEach(async ({ page }) => {
-  await page.goto('/?services');
-  await page.waitForFunction(() => !!globalThis.Lib?.());
+  await page.goto('/');
+  await expect(page.getByText('Home')).toBeVisible();
 });
 
 type Operation = {
@@ -39,6 +40,12 @@ const tell = (page: Page, answers: Record<string, unknown>) =>
 
 const refused = { status: 'denied', granted: false, canAskAgain: true };
 const granted = { status: 'granted', granted: true, canAskAgain: true };
+
+/** What the app says about something that it was refused. */
+function explained(subject: string): string {
+  const { MOBILE } = translation_data.en_us as { MOBILE: Record<string, string> };
+  return `${MOBILE[`${subject}_HEADER`]}\n\n${MOBILE[`${subject}_BODY`]}`;
+}
 
 /** What the alerts say. Each is answered with "OK". */
 function alerts_of(page: Page): string[] {
@@ -118,7 +125,7 @@ test.describe('pictures', () => {
       const alerts = alerts_of(page);
       await tell(page, { [permission]: refused, launchCameraAsync: 'must not open' });
       expect(await call(page, 'launchCamera', { ...options, ...more })).toBeNull();
-      expect(alerts).toEqual([`MOBILE ${subject}_HEADER\n\nMOBILE ${subject}_BODY`]);
+      expect(alerts).toEqual([explained(subject)]);
     });
   }
 });
@@ -206,7 +213,7 @@ test.describe('the position', () => {
     await page.reload();
     await tell(page, { requestForegroundPermissionsAsync: { ...refused, canAskAgain: false } });
     expect(await call(page, 'requestLocationPermissions', true)).toBe(false);
-    expect(alerts).toEqual(['MOBILE LOCATION_HEADER\n\nMOBILE LOCATION_BODY']);
+    expect(alerts).toEqual([explained('LOCATION')]);
   });
 });
 
@@ -239,4 +246,20 @@ test('push messages need a yes, and give the token of the device', async ({ page
   const token = { token: 'A', type: 'ios' };
   expect(await call(page, 'registerForPushNotifications')).toEqual(token);
   expect(await call(page, 'getPushNotificationToken')).toEqual(token);
+});
+
+test('a device that takes push messages is known to the server from the start', async ({
+  page,
+  request,
+}) => {
+  const known = async () => (await request.get('/devices')).json();
+  expect(await known()).toEqual({});
+  await page.addInitScript(() => {
+    globalThis.device_answers = {
+      getNotificationPermissionsAsync: async () => ({ granted: true }),
+      getDevicePushTokenAsync: async () => ({ data: 'B', type: 'android' }),
+    };
+  });
+  await page.reload();
+  await expect.poll(known).toEqual({ B: 'android' });
 });

@@ -1,10 +1,10 @@
 import { expect, test } from './fixtures.ts';
 
-test('the page opens and shows the example app', async ({ page }) => {
+test('the page opens on the first view of the example app', async ({ page }) => {
   const errors: Error[] = [];
   page.on('pageerror', (error) => errors.push(error));
   await page.goto('/');
-  await expect(page.getByText('example')).toBeVisible();
+  await expect(page.getByText('Home')).toBeVisible();
   expect(errors).toEqual([]);
 });
 

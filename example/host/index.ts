@@ -19,12 +19,12 @@ const server = Platform.OS === 'web' ? window.location.origin : process.env.EXPO
 const initialProps = {
   ...(globalThis.example_start_properties ?? {
     originallyBundledAppData: appData(server ?? 'http://localhost:8400'),
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
   }),
 };
 
-if (Platform.OS === 'web' && window.location.search === '?services') {
-  import('./services');
-} else if (Platform.OS === 'web') {
+if (Platform.OS === 'web') {
   const rootTag = document.getElementById('root') as unknown as RootTag;
   AppRegistry.runApplication('main', { rootTag, initialProps });
 } else {

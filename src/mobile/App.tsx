@@ -1,30 +1,61 @@
-import { Text, View } from 'react-native';
+import { Component, type ReactNode, useEffect } from 'react';
+import { Button, StyleSheet, Text, View } from 'react-native';
+import { or_throw } from '@/lib';
+import { RootView } from './RootView';
+import { drawing_failed, restart } from './run_app';
+import { hide_splash_screen } from './splash_screen';
+import { useStage } from './stage';
+import { type StartProperties, start_once } from './start';
 
-/** What ships with an app, is stored on the device, or comes over the air: one shape for all. */
-export interface AppData {
-  appjson: { _id: string; app_version: string; appname?: string; [member: string]: unknown };
-  base_url: string;
-}
+export { type AppData, type Metadata, setWindowValues } from './app_data';
+export type { StartProperties } from './start';
 
-/** Tells which of two app data is newer. */
-export interface Metadata {
-  /** Milliseconds, also as text. */
-  timestamp: number | string;
-  [field: string]: unknown;
-}
+/** The root component: starts the app when it is first drawn, and shows it once it is loaded. */
+export function App(properties: StartProperties) {
+  start_once(properties);
+  const stage = useStage();
 
-/** The start-up properties that the native host hands over. */
-export interface StartProperties {
-  originallyBundledAppData?: AppData;
-  originallyBundledMetadata?: Metadata;
-  runtimeVersion?: string;
-  extraBundle?: string;
-}
+  useEffect(() => {
+    if (stage !== 'loaded') return undefined;
+    const timer = setTimeout(() => or_throw().element.ready_key.turn());
+    return () => clearTimeout(timer);
+  }, [stage]);
 
-export function App({ originallyBundledAppData }: StartProperties) {
+  if (stage === 'failed') return <StartFailed />;
+  if (stage === 'loading') return null;
   return (
-    <View style={{ flex: 1, alignItems: 'center', justifyContent: 'center' }}>
-      <Text>{originallyBundledAppData?.appjson._id}</Text>
+    <Guard>
+      <RootView />
+    </Guard>
+  );
+}
+
+class Guard extends Component<{ children: ReactNode }> {
+  override state = { has_failed: false };
+
+  static getDerivedStateFromError = () => ({ has_failed: true });
+
+  override componentDidCatch(failure: unknown): void {
+    drawing_failed(failure);
+  }
+
+  override render(): ReactNode {
+    return this.state.has_failed ? null : this.props.children;
+  }
+}
+
+/** There may be no app to take texts from. */
+function StartFailed() {
+  useEffect(hide_splash_screen, []);
+  return (
+    <View style={styles.message}>
+      <Text style={styles.text}>The app could not be started.</Text>
+      <Button title="Try again" onPress={restart} />
     </View>
   );
 }
+
+const styles = StyleSheet.create({
+  message: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
+  text: { fontSize: 17, textAlign: 'center' },
+});

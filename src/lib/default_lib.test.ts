@@ -1,0 +1,50 @@
+import { beforeEach, expect, test } from 'vitest';
+import { extend, type LibObject, set_global_lib } from '@/lib';
+import { register } from './default_lib';
+import { DefaultLib } from './lib_factory';
+
+let lib: LibObject;
+let user: { _id(): string } | undefined;
+let setting: number | null = null;
+
+beforeEach(() => {
+  register();
+  lib = {
+    ...DefaultLib.get(),
+    appname: () => 'shop',
+    app_version: () => 'live',
+    app: () => ({ get_public_setting: () => setting }),
+    current_user: () => user,
+  } as never;
+  set_global_lib(lib);
+});
+
+test('the version of the app is the one that it shipped with, else the one in its settings', () => {
+  expect(lib.kestro_version()).toBe(0);
+  setting = 12;
+  expect(lib.kestro_version()).toBe(12);
+  globalThis.kestro_version = 30;
+  expect(lib.kestro_version()).toBe(30);
+  expect(lib.rv().date_code).toBeDefined();
+});
+
+test('a user stays in one bucket of an experiment, and users spread over all of them', () => {
+  expect(lib.experiment('colours', 2)).toBe(-1);
+  const buckets = Array.from({ length: 50 }, (_, id) => {
+    user = { _id: () => String(id) };
+    expect(lib.experiment('colours', 3)).toBe(lib.experiment('colours', 3));
+    return lib.experiment('colours', 3);
+  });
+  expect(new Set(buckets)).toEqual(new Set([0, 1, 2]));
+});
+
+test('an app is named with what is given, and completed by the app that runs', () => {
+  expect(lib.app_indicator('blog', 'test')).toEqual({
+    appname: 'blog',
+    app_version: 'test',
+    temp_db: null,
+  });
+  const given = { app_version: 'test' };
+  expect(extend({ appname: 'blog' }, () => lib.app_indicator(given))).toBe(given);
+  expect(given).toEqual({ appname: 'blog', app_version: 'test', temp_db: null });
+});

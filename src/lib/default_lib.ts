@@ -1,0 +1,79 @@
+import seedrandom from 'seedrandom';
+import { WorkflowEngine } from '@/client/workflow/WorkflowEngine';
+import { load_custom } from '@/core/core_elements/load_custom';
+import { app_language, get_text } from '@/languages';
+import { type LibObject, or_throw } from '@/lib';
+import { log } from '@/logger';
+import { get_rv } from '@/runtime_versions';
+import type { VersionBehaviour } from '@/runtime_versions/base';
+import { PageParamService } from '@/services/client/page_param_service';
+import { type DefinitionKind, load_plugin, type_to_prefix } from '@/services/shared/plugin_loader';
+import { require_date_library } from '@/u/shared/dates';
+import { http_request_client } from './http_request';
+import { type AppIndicator, getLibFactory } from './lib_factory';
+import { Locale } from './locale';
+
+export {
+  http_request_client,
+  reset_do_request_client,
+  set_do_request_client,
+} from './http_request';
+
+export function register(): void {
+  getLibFactory().registerLibCreator('default', get);
+}
+
+/** What every app needs. Loading an app adds the members that depend on it. */
+export const get = (): Partial<LibObject> => ({
+  kestro_version,
+  rv: () => get_rv(kestro_version()) as VersionBehaviour,
+  load_plugin,
+  plugin_prefixes: plugin_prefixes(),
+  load_custom,
+  current_timezone: () => require_date_library().tz.guess(),
+  log,
+  workflow: new WorkflowEngine(),
+  pageparam: new PageParamService(),
+  app_language,
+  get_text,
+  locale: () => Locale.from_posix(or_throw().app_language()),
+  browser_locale: () => {
+    const tag = globalThis.navigator?.language;
+    return tag ? Locale.from_ietf(tag) : undefined;
+  },
+  test_prod: false,
+  ip: '',
+  app_indicator,
+  temp_db: () => null,
+  http_request: http_request_client,
+  experiment,
+});
+
+function kestro_version(): number {
+  return globalThis.kestro_version ?? or_throw().app().get_public_setting('kestro_version') ?? 0;
+}
+
+const plugin_prefixes = () =>
+  Object.fromEntries(
+    Object.entries(type_to_prefix).map(([kind, word]) => [kind, `${word}:`]),
+  ) as Record<DefinitionKind, string>;
+
+/** What is not given is that of the running app. */
+function app_indicator(
+  app?: string | AppIndicator,
+  app_version?: string,
+  temp_db?: unknown,
+): AppIndicator {
+  const lib = or_throw();
+  const record = typeof app === 'object' ? app : { appname: app, app_version, temp_db };
+  record.appname ??= lib.appname();
+  record.app_version ??= lib.app_version();
+  record.temp_db ??= lib.temp_db();
+  return record;
+}
+
+/** The bucket of the current user: the same one at each call. */
+function experiment(name: string, buckets: number): number {
+  const user = or_throw().current_user();
+  return user ? Math.floor(seedrandom(name + user._id())() * buckets) : -1;
+}

@@ -1,0 +1,86 @@
+import { BottomSheetModalProvider } from '@gorhom/bottom-sheet';
+import { PortalProvider } from '@gorhom/portal';
+import { NavigationContainer } from '@react-navigation/native';
+import { useEffect, useState } from 'react';
+import { LogBox, StyleSheet } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { getGlobalTabBar } from '@/core/core_elements/shared/tab_bar_utils';
+import { or_throw } from '@/lib';
+import { warn } from '@/logger';
+import { setupPushNotificationHandling } from './native_bridge/push_notifications';
+import { NoTabEntrypoint, TabEntrypoint } from './navigation/entrypoints';
+import { ResetViewProvider } from './navigation/navigationActions';
+import { RootSizingProvider } from './navigation/rootSizing';
+import { loadFonts } from './ota/assets';
+import { first_view_drawn } from './run_app';
+import { hide_splash_screen } from './splash_screen';
+import { type FirstView, first_view, useInitialURL } from './useInitialURL';
+
+// Modals hold a stack of their own, with screens of the same names.
+LogBox.ignoreLogs(['Found screens with the same name nested inside one another']);
+
+/** The running app: its navigation on the first view, once fonts and the opening link are known. */
+export function RootView({ previewView }: { previewView?: string }) {
+  const { firstView, setFirstView, processing } = useInitialURL(previewView);
+  const [fontsReady, setFontsReady] = useState(false);
+
+  useEffect(() => {
+    load_fonts().finally(() => setFontsReady(true));
+  }, []);
+  useEffect(setupPushNotificationHandling, []);
+  useEffect(hide_splash_screen, []);
+  useEffect(() => {
+    if (!fontsReady) return undefined;
+    const timer = setTimeout(() => globalThis.native_web_preview?.hideSplashScreen());
+    return () => clearTimeout(timer);
+  }, [fontsReady]);
+
+  const isReady = fontsReady && !processing;
+  useEffect(() => {
+    if (isReady) first_view_drawn();
+  }, [isReady]);
+  if (!isReady) return null;
+
+  const resetView = (viewId: string, data?: FirstView['data']) =>
+    setFirstView(first_view(viewId, data));
+  return (
+    <SafeAreaProvider>
+      <NavigationContainer
+        key={firstView.key}
+        linking={{ prefixes: [`${or_throw().app().appname()}://`] }}
+      >
+        <GestureHandlerRootView style={StyleSheet.absoluteFill}>
+          <BottomSheetModalProvider>
+            <PortalProvider>
+              <ResetViewProvider resetView={resetView}>
+                <RootSizingProvider style={StyleSheet.absoluteFill}>
+                  <Entrypoint firstView={firstView} />
+                </RootSizingProvider>
+              </ResetViewProvider>
+            </PortalProvider>
+          </BottomSheetModalProvider>
+        </GestureHandlerRootView>
+      </NavigationContainer>
+    </SafeAreaProvider>
+  );
+}
+
+function Entrypoint({ firstView }: { firstView: FirstView }) {
+  const entry = { initialView: firstView.viewId, initialData: firstView.data };
+  const tabBar = getGlobalTabBar();
+  return tabBar?.elements().length ? (
+    <TabEntrypoint tabBar={tabBar} {...entry} />
+  ) : (
+    <NoTabEntrypoint {...entry} />
+  );
+}
+
+/** Never fails: an app without its fonts is still the app. */
+async function load_fonts(): Promise<void> {
+  try {
+    await loadFonts(globalThis.app_fonts);
+  } catch (err) {
+    if (or_throw().location.is_online()) warn('Error loading fonts', { err });
+  }
+}

@@ -1,0 +1,5 @@
+/** Runs a code text that the app or its host brought, in the global scope. */
+export function run_code(text: string, name: string): void {
+  // The name is what stack traces call the code.
+  new Function(`${text}\n//# sourceURL=${name}`)();
+}

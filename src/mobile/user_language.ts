@@ -1,0 +1,33 @@
+import { getLocales } from 'expo-localization';
+import { appquery } from '@/lang/appquery';
+import type { Translations } from '@/languages';
+
+type Texts = Record<string, Translations>;
+
+/** Chooses the language in which the app speaks to this user, for the whole run. */
+export function setUserLanguage(translation_data: Texts): void {
+  const code = device_language(translation_data) ?? appquery.get_public_setting('app_language');
+  const { dayNames, monthNames, yes, no } = translation_data[code] ?? {};
+  globalThis.language_data = {
+    [code]: { day_names: dayNames, month_names: monthNames, yes, no, iso_code: code },
+  };
+  globalThis.application_language = code;
+}
+
+/** The first of the device's languages that the app speaks, in this region's form or another's. */
+function device_language(translation_data: Texts): string | undefined {
+  const supported: Record<string, { fallback?: string }> =
+    appquery.get_public_setting('supported_mobile_languages') ?? {};
+  const fallbacks = Object.values(supported).flatMap(({ fallback }) => fallback ?? []);
+  for (const { languageTag, languageCode } of getLocales()) {
+    const exact = Object.keys(translation_data).find(
+      (code) => normal(code) === normal(languageTag),
+    );
+    const code = exact ?? fallbacks.find((one) => one.split('_')[0] === languageCode);
+    if (code) return code;
+  }
+  return undefined;
+}
+
+/** "en_us" names the same language as "en-US". */
+const normal = (code: string) => code.toLowerCase().replace(/[_-]/g, '');

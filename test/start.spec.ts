@@ -1,0 +1,79 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './fixtures.ts';
+import { app_data, host_gives } from './start.ts';
+
+const errors_of = (page: Page) => {
+  const errors: string[] = [];
+  page.on('pageerror', ({ message }) => errors.push(message));
+  return errors;
+};
+
+test('without app data the start is refused', async ({ page }) => {
+  const errors = errors_of(page);
+  await host_gives(page, {});
+  await page.goto('/');
+  await expect.poll(() => errors).toContain('Must be local');
+  await expect(page.locator('#root')).toBeEmpty();
+});
+
+test('extra code that fails is told to the owner, and the app opens', async ({ page, server }) => {
+  const console_text: string[] = [];
+  page.on('console', (message) => console_text.push(message.text()));
+  await host_gives(page, {
+    originallyBundledAppData: app_data(server.url, 'Shelf'),
+    extraBundle: 'globalThis.extra = 1; throw new Error("No shelf")',
+  });
+  await page.goto('/');
+  await expect(page.getByText('Shelf')).toBeVisible();
+  expect(await page.evaluate('extra')).toBe(1);
+  expect(console_text.join()).toContain("The app's extra code failed: No shelf");
+});
+
+test('shipped data that fails leaves a message, and a way to try again', async ({
+  page,
+  server,
+}) => {
+  const optional_code = 'if (!localStorage.getItem("mended")) throw new Error("Not yet")';
+  const originallyBundledAppData = app_data(server.url, 'Shelf', { optional_code });
+  await host_gives(page, { originallyBundledAppData });
+  await page.goto('/');
+  await expect(page.getByText('could not be started')).toBeVisible();
+  await page.evaluate(() => localStorage.setItem('mended', 'yes'));
+  await page.getByText('Try again').click();
+  await expect(page.getByText('Shelf')).toBeVisible();
+});
+
+test.describe('a link for a new password', () => {
+  const link = 'example://reset_pw?reset=T0K3N&email=a%40b.c';
+
+  async function open_with(page: Page, base_url: string, getInitialURL: string): Promise<void> {
+    const settings = { built_in_mobile_views: { reset_password: 'add_book' } };
+    const originallyBundledAppData = app_data(base_url, 'Shelf', { settings });
+    await host_gives(page, { originallyBundledAppData });
+    await page.addInitScript(`device_answers = {
+      getInitialURL: ${getInitialURL},
+      onURL(listener) { globalThis.open_link = listener; return () => {}; },
+    }`);
+    await page.goto('/');
+  }
+
+  test('opens the view for it, and keeps the token', async ({ page, server }) => {
+    await open_with(page, server.url, `async () => '${link}'`);
+    await expect(page.getByText('Add a book')).toBeVisible();
+    expect(await page.evaluate('Lib().native_bridge.mobilePasswordResetToken')).toBe('T0K3N');
+  });
+
+  test('does so too while the app runs; other links change nothing', async ({ page, server }) => {
+    await open_with(page, server.url, 'async () => null');
+    await expect(page.getByText('Shelf')).toBeVisible();
+    await page.evaluate('open_link("example://elsewhere?reset=no")');
+    await expect(page.getByText('Shelf')).toBeVisible();
+    await page.evaluate(`open_link('${link}')`);
+    await expect(page.getByText('Add a book')).toBeVisible();
+  });
+
+  test('that can not be read does not keep the app from opening', async ({ page, server }) => {
+    await open_with(page, server.url, 'async () => { throw new Error("No links today") }');
+    await expect(page.getByText('Shelf')).toBeVisible();
+  });
+});
