@@ -1,0 +1,22 @@
+import { expect, test } from './fixtures.ts';
+
+test('what goes wrong on the way is tried again, under one name', async ({ page, request }) => {
+  await page.goto('/');
+  await page.waitForFunction('globalThis.Lib?.()?.location');
+  for (const trouble of [{ cut: true }, { status: 502 }, { status: 429 }]) {
+    await request.post('/misbehave', { data: { path: '/user/apm', ...trouble } });
+  }
+  const attempts: Array<string | undefined> = [];
+  page.on('request', (sent) => {
+    if (sent.url().endsWith('/user/apm')) attempts.push(sent.headers()['x-kestro-fiber-id']);
+  });
+  const result = await page.evaluate(`(async () => {
+    const { location } = Lib();
+    const report = { completedTransactions: [] };
+    const options = { fiber_id: 'mine', timeout: 10 };
+    const reply = await location.post('server://user/apm', report, null, options);
+    return [reply, location.is_online()];
+  })()`);
+  expect(result).toEqual([{}, true]);
+  expect(attempts).toEqual(['mine', 'mine', 'mine', 'mine']);
+});
