@@ -1,10 +1,10 @@
-import { getLocales } from 'expo-localization';
 import { beforeEach, expect, test, vi } from 'vitest';
 import '@/lang/lang';
 import { set_global_lib } from '@/lib';
+import { getLocales } from '@/platform/locales';
 import { setUserLanguage } from './user_language';
 
-vi.mock('expo-localization', () => ({ getLocales: vi.fn() }));
+vi.mock('@/platform/locales', () => ({ getLocales: vi.fn() }));
 
 const settings: Record<string, unknown> = {
   app_language: 'en_us',

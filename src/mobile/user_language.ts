@@ -1,6 +1,6 @@
-import { getLocales } from 'expo-localization';
 import { appquery } from '@/lang/appquery';
 import type { Translations } from '@/languages';
+import { getLocales } from '@/platform/locales';
 
 type Texts = Record<string, Translations>;
 

@@ -21,16 +21,37 @@ export class KestroNativeBridge {
   /** Of the link that opened the app, when that was one for a new password. */
   mobilePasswordResetToken?: string;
 
-  readonly browserLogin = browserLogin;
-  readonly oauthLogin = oauthLogin;
-  readonly launchCamera = launchCamera;
-  readonly launchImageLibrary = launchImageLibrary;
-  readonly registerForPushNotifications = registerForPushNotifications;
-  readonly getPushNotificationToken = getPushNotificationToken;
-  readonly requestLocationPermissions = requestLocationPermissions;
-  readonly getCurrentLocationIfPermitted = getCurrentLocationIfPermitted;
-  readonly getLocationWithPermission = getLocationWithPermission;
-  readonly getForegroundLocationPermissions = getForegroundLocationPermissions;
+  // Getters, so that each device service is loaded when it is first asked for, not at the start.
+  get browserLogin() {
+    return browserLogin;
+  }
+  get oauthLogin() {
+    return oauthLogin;
+  }
+  get launchCamera() {
+    return launchCamera;
+  }
+  get launchImageLibrary() {
+    return launchImageLibrary;
+  }
+  get registerForPushNotifications() {
+    return registerForPushNotifications;
+  }
+  get getPushNotificationToken() {
+    return getPushNotificationToken;
+  }
+  get requestLocationPermissions() {
+    return requestLocationPermissions;
+  }
+  get getCurrentLocationIfPermitted() {
+    return getCurrentLocationIfPermitted;
+  }
+  get getLocationWithPermission() {
+    return getLocationWithPermission;
+  }
+  get getForegroundLocationPermissions() {
+    return getForegroundLocationPermissions;
+  }
 
   /** Runs an app inside the companion preview app, and again whenever the host asks for it. */
   async loadInnerApp(appname: string, app_version: string): Promise<void> {

@@ -1,0 +1,154 @@
+/**
+ * The way from the first line of code to the first drawn view, in a browser that starts anew each
+ * time: `npm run bench:start`. A browser with a debugger takes a tenth of a second for each error
+ * that is thrown, so none is attached, and the page reports by itself.
+ */
+import { execFile } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { runnerImport } from 'vite';
+import { page } from '../example/server/page.ts';
+import { chromium } from '../test/chromium.ts';
+import config from '../vitest.config.ts';
+
+const RUNS = 9;
+const MEGABYTES = 5;
+const LIMIT_MS = 30000;
+
+interface Report {
+  /** Milliseconds from the first line to each step. */
+  steps: Record<string, number>;
+  modules: { known: number; run: number };
+}
+
+/** Runs in the page before the first line of the app. */
+function prepare(count_modules: boolean): void {
+  const modules = { known: 0, run: 0 };
+  if (count_modules) {
+    type Define = (module: (...args: unknown[]) => void, ...more: unknown[]) => void;
+    let define: Define | undefined;
+    const counting: Define = (module, ...more) => {
+      modules.known += 1;
+      const counted = (...args: unknown[]) => {
+        modules.run += 1;
+        module(...args);
+      };
+      define?.(counted, ...more);
+    };
+    Object.defineProperty(globalThis, '__d', {
+      get: () => define && counting,
+      set: (given: Define) => {
+        define = given;
+      },
+    });
+  }
+  new PerformanceObserver((list, observer) => {
+    if (!list.getEntriesByName('first view').length) return;
+    observer.disconnect();
+    const first_line = __BUNDLE_START_TIME__ - performance.timeOrigin;
+    const marks = performance.getEntriesByType('mark');
+    const steps = Object.fromEntries(
+      marks.map(({ name, startTime }) => [name, startTime - first_line]),
+    );
+    fetch('/report', { method: 'POST', body: JSON.stringify({ steps, modules }) });
+  }).observe({ type: 'mark' });
+}
+
+let app_data: object;
+let count_modules = false;
+let receive: (report: Report) => void;
+
+const server = createServer(async (request, response) => {
+  const path = request.url ?? '/';
+  if (request.method === 'POST') {
+    const chunks: Buffer[] = [];
+    for await (const chunk of request) chunks.push(chunk);
+    response.end('{}');
+    if (path === '/report') receive(JSON.parse(Buffer.concat(chunks).toString()));
+    return;
+  }
+  const file = await page(path);
+  response.writeHead(file?.status ?? 404, Object.fromEntries(file?.headers ?? []));
+  if (path !== '/') {
+    response.end(file && Buffer.from(await file.arrayBuffer()));
+    return;
+  }
+  const properties = JSON.stringify({ originallyBundledAppData: app_data }).replace(
+    /</g,
+    '\\u003c',
+  );
+  const scripts = `<script>example_start_properties = ${properties}</script>
+    <script>(${prepare})(${count_modules})</script>`;
+  response.end((await file?.text())?.replace('<body>', () => `<body>${scripts}`));
+});
+await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+
+async function start(): Promise<Report> {
+  const profile = mkdtempSync(join(tmpdir(), 'cold-start-'));
+  let too_late: ReturnType<typeof setTimeout> | undefined;
+  const reported = new Promise<Report>((resolve, reject) => {
+    receive = resolve;
+    too_late = setTimeout(reject, LIMIT_MS, new Error('The app does not open'));
+  });
+  const options = [
+    '--headless=new',
+    '--no-sandbox',
+    '--no-first-run',
+    `--user-data-dir=${profile}`,
+  ];
+  const browser = execFile(chromium() ?? 'chromium', [...options, url]);
+  const exited = new Promise((resolve) => browser.once('exit', resolve));
+  try {
+    return await reported;
+  } finally {
+    clearTimeout(too_late);
+    browser.kill();
+    await exited;
+    rmSync(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+  }
+}
+
+const middle = (numbers: number[]) => numbers.sort((a, b) => a - b)[numbers.length >> 1] ?? 0;
+
+async function measure(data: object): Promise<Record<string, number>> {
+  app_data = { ...data, base_url: url };
+  count_modules = false;
+  const reports: Report[] = [];
+  for (let run = 0; run < RUNS; run++) reports.push(await start());
+  count_modules = true;
+  const { modules } = await start();
+  const names = Object.keys(reports[0]?.steps ?? {});
+  const times = names.map((name) => [
+    name,
+    Math.round(middle(reports.map((one) => one.steps[name] ?? 0))),
+  ]);
+  return {
+    ...Object.fromEntries(times),
+    'modules run': modules.run,
+    'of all modules': modules.known,
+  };
+}
+
+const load = async <T>(file: string) =>
+  (await runnerImport<T>(file, { resolve: config.resolve, logLevel: 'error' })).module;
+const { ship } = await load<typeof import('../example/app/ship.ts')>('./example/app/ship.ts');
+const { definition } = await load<typeof import('../example/app/definition.ts')>(
+  './example/app/definition.ts',
+);
+const { generate } = await load<typeof import('../example/generate.ts')>('./example/generate.ts');
+
+const small = await measure(ship(definition));
+const large = await measure(ship(generate(MEGABYTES)));
+console.table(
+  Object.fromEntries(
+    Object.keys(small).map((step) => [
+      step,
+      { 'example app': small[step], [`${MEGABYTES} MB`]: large[step] },
+    ]),
+  ),
+);
+server.close();
