@@ -21,7 +21,7 @@ test('extra code that fails is told to the owner, and the app opens', async ({ p
   page.on('console', (message) => console_text.push(message.text()));
   await host_gives(page, {
     originallyBundledAppData: app_data(server.url, 'Shelf'),
-    extraBundle: 'globalThis.extra = 1; throw new Error("No shelf")',
+    extraBundle: 'globalThis.extra = u.to_num("1"); throw new Error("No shelf")',
   });
   await page.goto('/');
   await expect(page.getByText('Shelf')).toBeVisible();

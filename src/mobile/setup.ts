@@ -6,6 +6,7 @@ import { register_logger } from '@/logger';
 import * as performance_report from '@/monitoring/apm_flush';
 import * as element_service from '@/services/client/element_service';
 import * as plugin_loader from '@/services/shared/plugin_loader_init';
+import * as helpers from '@/u';
 import { error_append } from '@/u/shared/errors';
 import { start_crash_reports } from './crash_reports';
 import { install_global_error_handler } from './global_error_handler';
@@ -18,6 +19,7 @@ import { keep_splash_screen } from './splash_screen';
  */
 export const steps: ReadonlyArray<[name: string, run: () => void]> = [
   ['global error handler', install_global_error_handler],
+  ['shared helpers', offer_helpers],
   ['lib creator', default_lib.register],
   ['log backend', () => register_logger(client_logger)],
   ['performance report', performance_report.start],
@@ -28,6 +30,11 @@ export const steps: ReadonlyArray<[name: string, run: () => void]> = [
   ['crash reports', start_crash_reports],
   ['splash screen', keep_splash_screen],
 ];
+
+/** Code that comes with an app finds the shared helpers by name. Most apps do without. */
+function offer_helpers(): void {
+  Object.defineProperty(globalThis, 'u', { get: () => helpers, configurable: true });
+}
 
 /** A step that fails ends the start: nothing is drawn on half a runtime. */
 export function setup(): void {
