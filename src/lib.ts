@@ -12,6 +12,7 @@ import type { LocationService } from './mobile/services/LocationService';
 import type { UserService } from './mobile/services/UserService';
 import type { VersionBehaviour } from './runtime_versions/base';
 import type { ElementService } from './services/client/element_service';
+import type { PageParamService } from './services/client/page_param_service';
 import type { DefinitionKind, load_plugin } from './services/shared/plugin_loader';
 import { UnexpectedError } from './u/shared/errors';
 
@@ -42,7 +43,7 @@ export interface LibObject {
   native_bridge: KestroNativeBridge;
   user: UserService;
   /** The thing that a web page is about. */
-  pageparam: { get(): AuthorValue };
+  pageparam: Pick<PageParamService, '_dependency' | 'get' | 'invalidate'>;
   current_user: typeof current_user;
   /** The device's time zone by name. */
   current_timezone(): string;

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { platform_apps } from '../src/constants/build_config.ts';
 import { expect, test } from './fixtures.ts';
 import { app_data, host_gives } from './start.ts';
 
@@ -41,6 +42,38 @@ test('shipped data that fails leaves a message, and a way to try again', async (
   await page.evaluate(() => localStorage.setItem('mended', 'yes'));
   await page.getByText('Try again').click();
   await expect(page.getByText('Shelf')).toBeVisible();
+});
+
+test('the user is known from the next start on, before the server says so', async ({
+  page,
+  request,
+}) => {
+  const user = () => page.evaluate('Lib().current_user()._id()');
+  const reply = { path: '/user/hi', body: { kestro_session_uid: 'ann' } };
+  await request.post('/misbehave', { data: reply });
+  await page.goto('/');
+  await expect(page.getByText('Home')).toBeVisible();
+  await expect.poll(user).toBe('ann');
+
+  await page.route('**/user/hi', (route) => route.abort());
+  await page.reload();
+  await expect(page.getByText('Home')).toBeVisible();
+  expect(await user()).toBe('ann');
+});
+
+test('a test app gets a new database at each start, other apps none', async ({ page, server }) => {
+  const database = async () => {
+    const request = page.waitForRequest('**/user/hi');
+    await page.goto('/');
+    return (await request).headers()['x-kestro-temp-db'];
+  };
+  expect(await database()).toBeUndefined();
+  const data = app_data(server.url, 'Shelf');
+  data.appjson._id = platform_apps.run_mode_tests;
+  await host_gives(page, { originallyBundledAppData: data });
+  const first = await database();
+  expect(first).toMatch(/\d+$/);
+  expect(await database()).not.toBe(first);
 });
 
 test.describe('a link for a new password', () => {

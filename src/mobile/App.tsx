@@ -56,6 +56,13 @@ function StartFailed() {
 }
 
 const styles = StyleSheet.create({
-  message: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
-  text: { fontSize: 17, textAlign: 'center' },
+  message: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 16,
+    padding: 24,
+    backgroundColor: 'white',
+  },
+  text: { color: 'black', fontSize: 17, textAlign: 'center' },
 });

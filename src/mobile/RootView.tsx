@@ -2,7 +2,7 @@ import { BottomSheetModalProvider } from '@gorhom/bottom-sheet';
 import { PortalProvider } from '@gorhom/portal';
 import { NavigationContainer } from '@react-navigation/native';
 import { useEffect, useState } from 'react';
-import { LogBox, StyleSheet } from 'react-native';
+import { LogBox, Platform, StyleSheet } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { getGlobalTabBar } from '@/core/core_elements/shared/tab_bar_utils';
@@ -48,7 +48,12 @@ export function RootView({ previewView }: { previewView?: string }) {
     <SafeAreaProvider>
       <NavigationContainer
         key={firstView.key}
-        linking={{ prefixes: [`${or_throw().app().appname()}://`] }}
+        linking={{
+          prefixes: [`${or_throw().app().appname()}://`],
+          // A browser's page keeps its own address and title, whichever view is open.
+          enabled: Platform.OS !== 'web',
+        }}
+        documentTitle={{ enabled: false }}
       >
         <GestureHandlerRootView style={StyleSheet.absoluteFill}>
           <BottomSheetModalProvider>

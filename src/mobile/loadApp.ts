@@ -8,6 +8,7 @@ import { Lib, type LibObject, or_throw, set_global_lib } from '@/lib';
 import { DefaultLib } from '@/lib/lib_factory';
 import { ElementService } from '@/services/client/element_service';
 import { is_test } from '@/shared/special_apps';
+import { Dependency } from '@/u/shared/async/dependency';
 import { set_dedicated_subdomain } from '@/util';
 import type { AppData } from './app_data';
 import { KestroNativeBridge } from './native_bridge/KestroNativeBridge';
@@ -44,7 +45,8 @@ export function loadApp(app_json: AppData['appjson'], { baseUrl }: { baseUrl: st
     element: new ElementService({ shouldSkip: (instance) => !instance._is_visible_me }),
     ignore_privacy_rules: () => false,
     derived,
-    pageparam: { get: () => null, invalidate() {} },
+    // No view of a phone is opened by an address.
+    pageparam: { get: () => null, invalidate() {}, _dependency: Dependency() },
     native_bridge: new KestroNativeBridge(),
   } as LibObject);
 }

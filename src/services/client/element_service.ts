@@ -25,7 +25,9 @@ export class ElementService extends EventEmitter {
     return undefined;
   }
 
+  /** Reactive: a computation that reads it runs again when the answer changes. */
   page_done_loading(_instance: AuthorValue, _entire?: boolean): boolean {
+    this.ready_key.turned_dependency().register();
     return this.ready_key.is_turned();
   }
 }
