@@ -76,10 +76,11 @@ const server = createServer(async (request, response) => {
     response.end(file && Buffer.from(await file.arrayBuffer()));
     return;
   }
-  const properties = JSON.stringify({ originallyBundledAppData: app_data }).replace(
-    /</g,
-    '\\u003c',
-  );
+  const properties = JSON.stringify({
+    originallyBundledAppData: app_data,
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
+  }).replace(/</g, '\\u003c');
   const scripts = `<script>example_start_properties = ${properties}</script>
     <script>(${prepare})(${count_modules})</script>`;
   response.end((await file?.text())?.replace('<body>', () => `<body>${scripts}`));

@@ -38,7 +38,7 @@ test('shipped data that fails leaves a message, and a way to try again', async (
   const originallyBundledAppData = app_data(server.url, 'Shelf', { optional_code });
   await host_gives(page, { originallyBundledAppData });
   await page.goto('/');
-  await expect(page.getByText('could not be started')).toBeVisible();
+  await expect(page.getByText('has run into a problem')).toBeVisible();
   await page.evaluate(() => localStorage.setItem('mended', 'yes'));
   await page.getByText('Try again').click();
   await expect(page.getByText('Shelf')).toBeVisible();

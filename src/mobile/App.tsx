@@ -21,7 +21,7 @@ export function App(properties: StartProperties) {
     return () => clearTimeout(timer);
   }, [stage]);
 
-  if (stage === 'failed') return <StartFailed />;
+  if (stage === 'failed') return <Failed />;
   if (stage === 'loading') return null;
   return (
     <Guard>
@@ -45,11 +45,11 @@ class Guard extends Component<{ children: ReactNode }> {
 }
 
 /** There may be no app to take texts from. */
-function StartFailed() {
+function Failed() {
   useEffect(hide_splash_screen, []);
   return (
     <View style={styles.message}>
-      <Text style={styles.text}>The app could not be started.</Text>
+      <Text style={styles.text}>The app has run into a problem.</Text>
       <Button title="Try again" onPress={restart} />
     </View>
   );

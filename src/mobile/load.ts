@@ -6,14 +6,14 @@ import { ensure_kestro_error } from '@/u/shared/errors';
 import type { AppData } from './app_data';
 import { loadApp, setUserLanguage } from './loadApp';
 import { getItem, setItem } from './local_storage';
-import { mark, take_marks } from './marks';
+import { mark_load, take_load_times } from './marks';
 import { setGoogleMapsKey } from './native_host';
 import { offlineSupportEnabled } from './offline_support';
 import { evictAssets } from './ota/assets';
 
 /** Turns app data that is current into the running app. Once per process. */
 export function load({ appjson, base_url, translation_data }: AppData, path: string[]): void {
-  mark('appLoadStart');
+  mark_load('appLoadStart');
   loadApp(appjson, { baseUrl: base_url });
   restore_session(appjson);
   const { workflow, user, db_instance } = or_throw();
@@ -23,8 +23,8 @@ export function load({ appjson, base_url, translation_data }: AppData, path: str
   evictAssets(globalThis.app_fonts).catch((failure) => log(ensure_kestro_error(failure)));
   if (appjson._id === 'vantor') hand_over_maps_key();
   if (translation_data) setUserLanguage(translation_data);
-  mark('loadAppEnd');
-  info('app load durations: ', take_marks());
+  mark_load('loadAppEnd');
+  info('app load durations: ', take_load_times());
   info('android app layout testing:', { path });
 }
 

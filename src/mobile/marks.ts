@@ -1,14 +1,29 @@
-/** When each step of the start was reached, in milliseconds since the epoch. */
-let times: Record<string, number> = {};
+/** The steps of loading an app that its log entry tells. */
+type LoadStep =
+  | 'getFSAssetStart'
+  | 'appLoadStart'
+  | 'loadAppEnd'
+  | 'loadNewAppMetadataStart'
+  | 'loadNewAppMetadataEnd'
+  | 'loadNewUserAssetEnd'
+  | 'getNewUserAssetWithRetryStart'
+  | 'getNewUserAssetWithRetryEnd';
 
-/** Notes a step, also for the profilers of the platform. */
+/** In milliseconds since the epoch. */
+let times: Partial<Record<LoadStep, number>> = {};
+
+/** Shows a step of the start to the profilers of the platform. */
 export function mark(step: string): void {
-  times[step] = Date.now();
   globalThis.performance?.mark?.(step);
 }
 
-/** The steps so far; the next list begins anew. */
-export function take_marks(): Record<string, number> {
+export function mark_load(step: LoadStep): void {
+  times[step] = Date.now();
+  mark(step);
+}
+
+/** The times so far. The next list begins anew. */
+export function take_load_times(): typeof times {
   const taken = times;
   times = {};
   return taken;

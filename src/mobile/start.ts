@@ -5,7 +5,7 @@ import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/err
 import type { AppData, Metadata } from './app_data';
 import { tag_crash_reports } from './crash_reports';
 import { setEnvironment } from './environment';
-import { mark } from './marks';
+import { mark_load } from './marks';
 import { ownerError } from './native_host';
 import { getFilesystemAsset, startTrial } from './ota/assets';
 import { give_up, run_newest, run_shipped } from './run_app';
@@ -72,7 +72,7 @@ function run_extra_bundle(code: string): void {
 
 /** Runs the newest app data on the device, then looks for newer, to be used at the next start. */
 async function start_newest(shipped: Release, runtimeVersion: string): Promise<void> {
-  mark('getFSAssetStart');
+  mark_load('getFSAssetStart');
   const chosen = (await stored_release(shipped.metadata)) ?? shipped;
 
   // This app is always shown as new as it can be. (Stored data may be broken in any way.)

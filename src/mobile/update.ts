@@ -1,7 +1,7 @@
 import { log } from '@/logger';
 import { ensure_kestro_error } from '@/u/shared/errors';
 import type { AppData, Metadata } from './app_data';
-import { mark } from './marks';
+import { mark_load } from './marks';
 import { getNewUserAssetWithRetry, loadNewAppMetadata, loadNewUserAsset } from './ota/assets';
 
 /** App data and what tells how new it is. */
@@ -22,9 +22,9 @@ export async function update(current: Release, runtimeVersion: string): Promise<
   const { data, metadata } = current;
   const known = [data, metadata, runtimeVersion] as const;
   try {
-    mark('loadNewAppMetadataStart');
+    mark_load('loadNewAppMetadataStart');
     const newest = await loadNewAppMetadata(...known, data.base_url);
-    mark('loadNewAppMetadataEnd');
+    mark_load('loadNewAppMetadataEnd');
     if (Number(newest.timestamp) <= Number(metadata.timestamp)) return { branch: '2' };
   } catch (failure) {
     log(ensure_kestro_error(failure));
@@ -32,7 +32,7 @@ export async function update(current: Release, runtimeVersion: string): Promise<
   }
   try {
     const fresh = await loadNewUserAsset(...known, data.base_url);
-    mark('loadNewUserAssetEnd');
+    mark_load('loadNewUserAssetEnd');
     if (!fresh) retry(...known);
     return { fresh, branch: '3' };
   } catch (failure) {
@@ -43,10 +43,10 @@ export async function update(current: Release, runtimeVersion: string): Promise<
 }
 
 async function retry(...known: Parameters<typeof getNewUserAssetWithRetry>): Promise<void> {
-  mark('getNewUserAssetWithRetryStart');
+  mark_load('getNewUserAssetWithRetryStart');
   try {
     await getNewUserAssetWithRetry(...known);
-    mark('getNewUserAssetWithRetryEnd');
+    mark_load('getNewUserAssetWithRetryEnd');
   } catch (failure) {
     log(ensure_kestro_error(failure));
   }
