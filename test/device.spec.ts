@@ -263,3 +263,34 @@ test('a device that takes push messages is known to the server from the start', 
   await page.reload();
   await expect.poll(known).toEqual({ B: 'android' });
 });
+
+for (const { operation, args, allowed, failing } of [
+  {
+    operation: 'getLocationWithPermission',
+    args: [false],
+    allowed: 'getForegroundPermissionsAsync',
+    failing: 'getCurrentPositionAsync',
+  },
+  {
+    operation: 'registerForPushNotifications',
+    args: [],
+    allowed: 'getNotificationPermissionsAsync',
+    failing: 'getDevicePushTokenAsync',
+  },
+  {
+    operation: 'launchCamera',
+    args: [{}],
+    allowed: 'requestCameraPermissionsAsync',
+    failing: 'launchCameraAsync',
+  },
+  { operation: 'openUrl', args: ['tel:1'], allowed: 'canOpenURL', failing: 'openURL' },
+] as const) {
+  test(`a failure of the device reaches who asked: ${operation}`, async ({ page }) => {
+    await tell(page, { [allowed]: granted });
+    await page.evaluate((name) => {
+      const fail = async () => Promise.reject(new Error('Out of order'));
+      Object.assign(globalThis.device_answers ?? {}, { [name]: fail });
+    }, failing);
+    expect(await call(page, operation, ...args)).toBe('Out of order');
+  });
+}

@@ -44,6 +44,16 @@ test('shipped data that fails leaves a message, and a way to try again', async (
   await expect(page.getByText('Shelf')).toBeVisible();
 });
 
+test('fonts that can not be had do not keep the app from opening', async ({ page, server }) => {
+  const app_fonts = { Lost: `${server.url}/lost.ttf`, 'Un:reachable': 'http://127.0.0.1:1/a.ttf' };
+  const originallyBundledAppData = app_data(server.url, 'Shelf', { app_fonts });
+  await host_gives(page, { originallyBundledAppData });
+  const tried = page.waitForResponse('**/lost.ttf');
+  await page.goto('/');
+  await tried;
+  await expect(page.getByText('Shelf')).toBeVisible();
+});
+
 test('the user is known from the next start on, before the server says so', async ({
   page,
   request,
