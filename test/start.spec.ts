@@ -22,11 +22,12 @@ test('extra code that fails is told to the owner, and the app opens', async ({ p
   page.on('console', (message) => console_text.push(message.text()));
   await host_gives(page, {
     originallyBundledAppData: app_data(server.url, 'Shelf'),
-    extraBundle: 'globalThis.extra = u.to_num("1"); throw new Error("No shelf")',
+    extraBundle: `globalThis.extra = [u.to_num('1'), typeof safe_require.safe_register, typeof appquery];
+      throw new Error('No shelf')`,
   });
   await page.goto('/');
   await expect(page.getByText('Shelf')).toBeVisible();
-  expect(await page.evaluate('extra')).toBe(1);
+  expect(await page.evaluate('extra')).toEqual([1, 'function', 'function']);
   expect(console_text.join()).toContain("The app's extra code failed: No shelf");
 });
 

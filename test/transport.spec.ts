@@ -20,3 +20,14 @@ test('what goes wrong on the way is tried again, under one name', async ({ page,
   expect(result).toEqual([{}, true]);
   expect(attempts).toEqual(['mine', 'mine', 'mine', 'mine']);
 });
+
+test('a refusal comes as the error that the server threw', async ({ page, request }) => {
+  await page.goto('/');
+  await page.waitForFunction('globalThis.Lib?.()?.location');
+  const body = { error_class: 'Redirect', message: '', args: { status: 302, url: '/elsewhere' } };
+  await request.post('/misbehave', { data: { path: '/user/apm', status: 400, body } });
+  const failed = page.evaluate(`Lib().location.post('server://user/apm', {}).then(null, (error) => {
+    throw new Error(error.url);
+  })`);
+  await expect(failed).rejects.toThrow('/elsewhere');
+});

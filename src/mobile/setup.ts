@@ -1,11 +1,13 @@
 import * as client_logger from '@/client/client_logger';
 import { register_values } from '@/db/values/register_values';
 import * as geolocation from '@/geolocation/client_geolocation';
+import { appquery } from '@/lang/appquery';
 import * as default_lib from '@/lib/default_lib';
 import { register_logger } from '@/logger';
 import * as performance_report from '@/monitoring/apm_flush';
 import * as element_service from '@/services/client/element_service';
 import * as plugin_loader from '@/services/shared/plugin_loader_init';
+import * as module_registry from '@/shared/safe_require';
 import * as helpers from '@/u';
 import { error_append } from '@/u/shared/errors';
 import { start_crash_reports } from './crash_reports';
@@ -19,7 +21,7 @@ import { keep_splash_screen } from './splash_screen';
  */
 export const steps: ReadonlyArray<[name: string, run: () => void]> = [
   ['global error handler', install_global_error_handler],
-  ['shared helpers', offer_helpers],
+  ['globals', offer_globals],
   ['lib creator', default_lib.register],
   ['log backend', () => register_logger(client_logger)],
   ['performance report', performance_report.start],
@@ -31,9 +33,20 @@ export const steps: ReadonlyArray<[name: string, run: () => void]> = [
   ['splash screen', keep_splash_screen],
 ];
 
-/** Code that comes with an app finds the shared helpers by name. Most apps do without. */
-function offer_helpers(): void {
-  Object.defineProperty(globalThis, 'u', { get: () => helpers, configurable: true });
+/** What code that comes with an app finds by name. Each is loaded when it is first asked for. */
+const offered = new Map<string, () => unknown>([
+  ['appquery', () => appquery],
+  ['safe_require', () => module_registry],
+  ['u', () => helpers],
+]);
+
+function offer_globals(): void {
+  for (const [name, get] of offered) {
+    // Set by the module itself, once it is loaded.
+    const set = (value: unknown) =>
+      Object.defineProperty(globalThis, name, { value, writable: true, configurable: true });
+    Object.defineProperty(globalThis, name, { get, set, configurable: true });
+  }
 }
 
 /** A step that fails ends the start: nothing is drawn on half a runtime. */

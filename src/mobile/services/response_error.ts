@@ -1,5 +1,6 @@
 import type { AjaxOptions } from '@/mobile/ajax';
 import { offlineSupportEnabled } from '@/mobile/offline_support';
+import '@/server/server_errors';
 import {
   type ErrorRecord,
   from_json_client,
