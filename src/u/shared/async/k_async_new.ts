@@ -1,3 +1,6 @@
+// Gives keys their `to_promise`.
+import './promise';
+
 export {
   ensure_ready,
   FakeKey,
