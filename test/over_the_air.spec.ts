@@ -61,3 +61,32 @@ test('newer app data is seen at the next start, and broken data never stays', as
   await page.goto('/');
   await expect(page.getByText('Repaired')).toBeVisible();
 });
+
+test('one app is shown with its newest data at once, or with what there is', async ({
+  page,
+  request,
+  server,
+  baseURL,
+}) => {
+  const named = (view: string): AppData => {
+    const data = app_data(baseURL, view);
+    return { ...data, appjson: { ...data.appjson, appname: 'quentar' } };
+  };
+  const misbehave = (path: string) =>
+    request.post(`${server.url}/misbehave`, { data: { path, status: 500 } });
+  await host_gives(page, {
+    originallyBundledAppData: named('Shipped'),
+    originallyBundledMetadata: { timestamp: 100 },
+    runtimeVersion,
+  });
+  await start(page, 'Shipped');
+
+  const jsonMetadata = { timestamp: 200 };
+  const data = { runtimeVersion, jsonAsset: named('Newer'), jsonMetadata };
+  await request.post(`${server.url}/publish`, { data });
+  await misbehave('/api/1.1/mobile/app-metadata');
+  await start(page, 'Shipped');
+  await misbehave('/api/1.1/mobile/user-assets');
+  await start(page, 'Shipped');
+  await start(page, 'Newer');
+});
