@@ -88,7 +88,9 @@ const server = createServer(async (request, response) => {
 await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
 const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
 
-async function start(): Promise<Report> {
+async function start(data: object, counts = false): Promise<Report> {
+  app_data = { ...data, base_url: url };
+  count_modules = counts;
   const profile = mkdtempSync(join(tmpdir(), 'cold-start-'));
   let too_late: ReturnType<typeof setTimeout> | undefined;
   const reported = new Promise<Report>((resolve, reject) => {
@@ -113,27 +115,6 @@ async function start(): Promise<Report> {
   }
 }
 
-const middle = (numbers: number[]) => numbers.sort((a, b) => a - b)[numbers.length >> 1] ?? 0;
-
-async function measure(data: object): Promise<Record<string, number>> {
-  app_data = { ...data, base_url: url };
-  count_modules = false;
-  const reports: Report[] = [];
-  for (let run = 0; run < RUNS; run++) reports.push(await start());
-  count_modules = true;
-  const { modules } = await start();
-  const names = Object.keys(reports[0]?.steps ?? {});
-  const times = names.map((name) => [
-    name,
-    Math.round(middle(reports.map((one) => one.steps[name] ?? 0))),
-  ]);
-  return {
-    ...Object.fromEntries(times),
-    'modules run': modules.run,
-    'of all modules': modules.known,
-  };
-}
-
 const load = async <T>(file: string) =>
   (await runnerImport<T>(file, { resolve: config.resolve, logLevel: 'error' })).module;
 const { ship } = await load<typeof import('../example/app/ship.ts')>('./example/app/ship.ts');
@@ -142,14 +123,25 @@ const { definition } = await load<typeof import('../example/app/definition.ts')>
 );
 const { generate } = await load<typeof import('../example/generate.ts')>('./example/generate.ts');
 
-const small = await measure(ship(definition));
-const large = await measure(ship(generate(MEGABYTES)));
-console.table(
-  Object.fromEntries(
-    Object.keys(small).map((step) => [
-      step,
-      { 'example app': small[step], [`${MEGABYTES} MB`]: large[step] },
-    ]),
-  ),
-);
+const apps = Object.entries({
+  'example app': ship(definition),
+  [`${MEGABYTES} MB`]: ship(generate(MEGABYTES)),
+});
+const table: Record<string, Record<string, number>> = {};
+const reports = apps.map((): Report[] => []);
+// In turn, so that a busy machine treats them alike.
+for (let run = 0; run < RUNS; run++) {
+  for (const [index, [, data]] of apps.entries()) reports[index]?.push(await start(data));
+}
+for (const [index, [name, data]] of apps.entries()) {
+  const of_app = reports[index] ?? [];
+  for (const step of Object.keys(of_app[0]?.steps ?? {})) {
+    const times = of_app.map(({ steps }) => steps[step] ?? Number.NaN).sort((a, b) => a - b);
+    table[step] = { ...table[step], [name]: Math.round(times[RUNS >> 1] ?? Number.NaN) };
+  }
+  const { run, known } = (await start(data, true)).modules;
+  table['modules run'] = { ...table['modules run'], [name]: run };
+  table['of all modules'] = { ...table['of all modules'], [name]: known };
+}
+console.table(table);
 server.close();
