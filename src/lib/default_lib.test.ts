@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { NO_USER } from '@/constants/db';
 import { extend, type LibObject, set_global_lib } from '@/lib';
 import { register } from './default_lib';
 import { DefaultLib } from './lib_factory';
@@ -29,6 +30,8 @@ test('the version of the app is the one that it shipped with, else the one in it
 });
 
 test('a user stays in one bucket of an experiment, and users spread over all of them', () => {
+  expect(lib.experiment('colours', 2)).toBe(-1);
+  user = { _id: () => NO_USER };
   expect(lib.experiment('colours', 2)).toBe(-1);
   const buckets = Array.from({ length: 50 }, (_, id) => {
     user = { _id: () => String(id) };

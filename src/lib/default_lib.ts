@@ -1,5 +1,6 @@
 import seedrandom from 'seedrandom';
 import { WorkflowEngine } from '@/client/workflow/WorkflowEngine';
+import { NO_USER } from '@/constants/db';
 import { load_custom } from '@/core/core_elements/load_custom';
 import { app_language, get_text } from '@/languages';
 import { type LibObject, or_throw } from '@/lib';
@@ -65,15 +66,15 @@ function app_indicator(
   temp_db?: unknown,
 ): AppIndicator {
   const lib = or_throw();
-  const record = typeof app === 'object' ? app : { appname: app, app_version, temp_db };
+  const record = app instanceof Object ? app : { appname: app, app_version, temp_db };
   record.appname ??= lib.appname();
   record.app_version ??= lib.app_version();
   record.temp_db ??= lib.temp_db();
   return record;
 }
 
-/** The bucket of the current user: the same one at each call. */
+/** The bucket of the current user: the same one at each call. Nobody's is -1. */
 function experiment(name: string, buckets: number): number {
-  const user = or_throw().current_user();
-  return user ? Math.floor(seedrandom(name + user._id())() * buckets) : -1;
+  const id = or_throw().current_user()?._id() ?? NO_USER;
+  return id === NO_USER ? -1 : Math.floor(seedrandom(name + id)() * buckets);
 }
