@@ -120,11 +120,13 @@ export class FakeInstance implements Instance {
 
   is_destroyed = () => !this.cleanups;
   on_destroy(fn: () => void): void {
-    this.cleanups?.push(fn);
+    if (this.cleanups) this.cleanups.push(fn);
+    else fn();
   }
   destroy(): void {
     for (const fn of this.cleanups ?? []) fn();
     this.cleanups = null;
+    this._watchers = undefined;
   }
 
   prop_eval_context(fresh?: boolean): EvalContext {

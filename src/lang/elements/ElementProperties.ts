@@ -6,6 +6,7 @@ import { stored_property } from '@/lang/evaluation/node_eval';
 import { get_unmapped_properties } from '@/lang/evaluation/property_mapping';
 import type { Expression } from '@/lang/expressions/Expression';
 import { get_static, is_static } from '@/lang/expressions/static_values';
+import { S } from '@/lang/json/shrinks';
 import { create, HasID } from '@/lang/nodes';
 import type { AuthorValue, ElementDefinition, FieldNames, FieldRecord } from '@/lang/types';
 import { run_cache } from '@/u/shared/cached';
@@ -131,14 +132,22 @@ export abstract class ElementProperties extends HasID {
     if (only_static && this.names_set_by_states().has(name)) return NOT_STATIC_PROP;
     const style = this.is_styleable_property(name) ? this.get_style_if_exists() : null;
     const source = style && !this.overrides_style(name) ? style : this;
-    if (!only_static) return source.get_static_property(name);
-    const stored = stored_property(source, name);
-    if (!is_static(stored)) return NOT_STATIC_PROP;
-    return get_static(stored) ?? source.get_static_property(name);
+    if (only_static) {
+      const stored = stored_property(source, name);
+      if (!is_static(stored)) return NOT_STATIC_PROP;
+      const value = get_static(stored);
+      if (value !== null) return value;
+    }
+    const value = source.get_static_property(name) ?? null;
+    // An emptied property has its default, as when it is evaluated.
+    return value === null && source === this ? (this.get_default(name) ?? null) : value;
   }
-  private overrides_style(name: string): boolean {
+  /** Whether the element has a value of its own that stands above its style's. */
+  overrides_style(name: string): boolean {
     if (!allow_overrides_check(this, name)) return false;
-    return (stored_property(this.definition_or_self, name) ?? null) !== null;
+    const stored = stored_property(this.definition_or_self, name) ?? null;
+    const value = stored?.[S.type] === 'Empty' ? this.get_default(name) : stored;
+    return (value ?? null) !== null;
   }
 
   /**

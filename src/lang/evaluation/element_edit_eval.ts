@@ -3,7 +3,6 @@ import type { State } from '@/lang/elements/State';
 import type { Expression } from '@/lang/expressions/Expression';
 import type { AuthorValue, EvalContext } from '@/lang/types';
 import { or_throw } from '@/lib';
-import { allow_overrides_check } from './allow_overrides_check';
 import type { Instance } from './instance';
 import { evaluate_state_condition } from './node_eval';
 
@@ -37,9 +36,7 @@ function shown_expression(
     (state) => state.property_names().includes(name) && is_on(state),
   );
   if (winner) return winner.property(name);
-  const overrides =
-    allow_overrides_check(element, name) && !element.definition_or_self.property(name).is_empty();
-  return style && !overrides ? style.property(name) : element.property(name);
+  return (style && !element.overrides_style(name) ? style : element).property(name);
 }
 
 /** Where the author tries the conditions out instead of switching states on. */

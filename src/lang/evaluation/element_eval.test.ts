@@ -10,6 +10,7 @@ import { new_element } from '@/lang/nodes';
 import type { AuthorValue } from '@/lang/types';
 import { autorun, Box, wait_for_updates } from '@/u/shared/async/autorun';
 import { MakeKey, throw_not_ready } from '@/u/shared/async/k_async';
+import { fontface_keys } from '@/webfonts';
 import {
   eval_property_with_states,
   evaluate_property,
@@ -51,6 +52,7 @@ const read = (type: string, ...next: AuthorValue[]): AuthorValue => ({
   ...(next.length && { next: { ...next[0], ...(next[1] && { next: next[1] }) } }),
 });
 const operator = (name: string, args?: AuthorValue) => ({ type: 'Message', name, args });
+const empty = { type: 'Empty' };
 const text_of = (...entries: AuthorValue[]) => ({ type: 'TextExpression', entries });
 const when = (condition: AuthorValue, properties: AuthorValue) => ({ condition, properties });
 
@@ -144,6 +146,24 @@ test('one change evaluates only what read it', async () => {
 test.each<[string, AuthorValue, AuthorValue, [off: AuthorValue, on: AuthorValue]]>([
   ['its default', {}, {}, ['black', 'black']],
   ['its own value', { properties: { color: 'red' } }, {}, ['red', 'red']],
+  [
+    'its default once its own value is emptied',
+    { properties: { color: empty } },
+    {},
+    ['black', 'black'],
+  ],
+  [
+    'the same beside a state',
+    { properties: { color: empty }, states: { 0: when(read('IsMember'), { color: 'gold' }) } },
+    {},
+    ['black', 'gold'],
+  ],
+  [
+    "its style's value where it has no default either",
+    { style: 's1', element_version: 4, properties: { padding_top: empty } },
+    { properties: { padding_top: 2 } },
+    [2, 2],
+  ],
   ["its style's value", { style: 's1' }, { properties: { color: 'blue' } }, ['blue', 'blue']],
   [
     'its own value over its style',
@@ -184,7 +204,7 @@ test.each<[string, AuthorValue, AuthorValue, [off: AuthorValue, on: AuthorValue]
   ],
   [
     'nothing of a state that sets nothing',
-    { states: { 0: when(read('IsMember'), { color: { type: 'Empty' } }) } },
+    { states: { 0: when(read('IsMember'), { color: empty }) } },
     {},
     ['black', 'black'],
   ],
@@ -210,7 +230,7 @@ test.each<[string, AuthorValue, AuthorValue, [off: AuthorValue, on: AuthorValue]
 });
 
 test('an empty value of a state counts where the field says so', () => {
-  const instance = show({ states: { 0: when(true, { tip: { type: 'Empty' } }) } });
+  const instance = show({ states: { 0: when(true, { tip: empty }) } });
   expect(draw(instance, 'tip')).toBeNull();
 });
 
@@ -248,6 +268,50 @@ test('a callback that meets a value still loading is called again with its value
   });
   key.turn();
   expect(told).toEqual([0, 0]);
+});
+
+test('a callback that waited is not told a value of the past', async () => {
+  const instance = show({ properties: { text: read('Visits') } });
+  const told: AuthorValue[] = [];
+  on_property_change(instance, 'text', (value) => {
+    told.push(value);
+    if (value === 0) throw_not_ready(key);
+  });
+  visits(1);
+  await settled();
+  key.turn();
+  expect(told).toEqual([0, 1]);
+});
+
+test('whoever asks a destroyed instance learns nothing', () => {
+  const instance = show({
+    properties: { text: read('Visits') },
+    states: { 0: when(true, { text: 'on' }) },
+  });
+  instance.destroy();
+  const told = vi.fn();
+  on_property_change(instance, 'text', told);
+  on_property_change(instance, ['text', 'color'], told);
+  expect(told).not.toHaveBeenCalled();
+  const { element } = instance;
+  expect(eval_property_with_states(element, 'text', { element: instance })).toBe(0);
+});
+
+test('a text is held back for its own font, but not for long', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('wait_for_individual_fonts', true);
+  const fonts = { font_family: 'Lato', font_weight: '700' };
+  const instance = show(
+    { style: 's1', properties: { text: read('Visits') } },
+    { properties: fonts },
+  );
+  vi.spyOn(instance.element, 'element_version').mockReturnValue(1);
+  expect(draw(instance, 'text')).toBeUndefined();
+  expect(Object.keys(fontface_keys)).toEqual(['Lato:::700']);
+  vi.advanceTimersByTime(3000);
+  expect(draw(instance, 'text')).toBe(0);
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
 });
 
 test('a property that comes to ask for itself has no value, and its owner is told why', () => {

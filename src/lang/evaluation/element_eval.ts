@@ -13,8 +13,8 @@ import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import { NotReadyError, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { compare } from '@/u/shared/k_object';
 import { on_server, running_test } from '@/u/shared/run_environment';
-import { allow_overrides_check } from './allow_overrides_check';
 import { edit_eval } from './element_edit_eval';
+import { read_fonts_with } from './fonts';
 import type { Instance } from './instance';
 import { find_watcher, is_state_on, owned_watcher } from './instance_watchers';
 import { eval_property, stored_property } from './node_eval';
@@ -37,10 +37,8 @@ export function evaluate_property(
     const measure = measured_by(instance, name);
     if (measure) return measure();
   }
-  if (instance.run_mode()) {
-    const value = precomputed_value(instance, name);
-    if (value !== NOT_STATIC_PROP) return pre_cache ? undefined : value;
-  }
+  const value = fixed_value(instance, name);
+  if (value !== NOT_STATIC_PROP) return pre_cache ? undefined : value;
   if (on_server() && !running_test()) {
     const display = `Property ${name} of ${instance.element.display()} cannot be evaluated in workflows on the server`;
     throw new OwnerError('cannot evaluate property on server', { name, display });
@@ -52,6 +50,8 @@ export function evaluate_property(
   }
   return pre_cache ? undefined : read(watcher, instance, name);
 }
+
+read_fonts_with(evaluate_property);
 
 /** What failed was reported when it did; drawing goes on without the value. */
 function read(watcher: Watcher<AuthorValue>, instance: Instance, name: string): AuthorValue {
@@ -81,8 +81,9 @@ function measured_by(
   return undefined;
 }
 
-/** Worked out once for all instances of the element. */
-function precomputed_value(instance: Instance, name: string): AuthorValue {
+/** The value that no instance can change, worked out once for all of them; else the mark. */
+function fixed_value(instance: Instance, name: string): AuthorValue {
+  if (!instance.run_mode()) return NOT_STATIC_PROP;
   try {
     const known = instance.element.get_precomputed();
     if (!(name in known)) known[name] = instance.get_static_property(name, true) ?? null;
@@ -144,7 +145,7 @@ function evaluator_of(element: GenericElement, name: string): Evaluator | Author
 function make_evaluator(element: GenericElement, name: string): Evaluator | AuthorValue {
   const style = element.is_styleable_property(name) ? element.get_style_if_exists() : null;
   const states = relevant_states(element, style, name);
-  const is_own = !style || (allow_overrides_check(element, name) && has_own_value(element, name));
+  const is_own = !style || element.overrides_style(name);
   const value = is_own ? own_value(element, name) : undefined;
   if (!states.length && value !== NOT_STATIC_PROP) {
     return is_own ? value : static_value_of_style(style, name);
@@ -161,9 +162,6 @@ function relevant_states(element: GenericElement, style: Style | null, name: str
     ...element.states().filter((state) => state.property_names().includes(stored_name)),
   ];
 }
-
-const has_own_value = (element: GenericElement, name: string) =>
-  (stored_property(element.definition_or_self, name) ?? null) !== null;
 
 function own_value(element: GenericElement, name: string): AuthorValue {
   const stored = stored_property(element, name) ?? null;
@@ -212,7 +210,7 @@ export function on_property_change(
 ): void {
   const tell = while_alive(instance, callback);
   if (typeof names === 'string') {
-    const value = instance.run_mode() ? precomputed_value(instance, names) : NOT_STATIC_PROP;
+    const value = fixed_value(instance, names);
     if (value === NOT_STATIC_PROP) changing_property(instance, names).on_value(tell);
     else tell(value);
     return;
@@ -220,7 +218,7 @@ export function on_property_change(
   const fixed: Record<string, AuthorValue> = {};
   const changing: [name: string, watcher: Watcher<AuthorValue>][] = [];
   for (const name of names) {
-    const value = instance.run_mode() ? precomputed_value(instance, name) : NOT_STATIC_PROP;
+    const value = fixed_value(instance, name);
     if (value === NOT_STATIC_PROP) changing.push([name, changing_property(instance, name)]);
     else fixed[name] = value;
   }
@@ -243,15 +241,22 @@ function changing_property(instance: Instance, name: string): Watcher<AuthorValu
   return watcher;
 }
 
-/** A callback that meets a value still loading is called again with the same value. */
+/**
+ * A callback that meets a value still loading is called again with the same value, unless it has
+ * been told a later one.
+ */
 function while_alive(instance: Instance, callback: Callback): Callback {
+  let latest: AuthorValue;
   return function tell(value) {
     if (instance.is_destroyed() || !instance.element.exists()) return;
+    latest = value;
     try {
       callback(value);
     } catch (error) {
       if (!(error instanceof NotReadyError && error.not_ready_key)) throw error;
-      WaitFor(error.not_ready_key as KeyBase, () => tell(value));
+      WaitFor(error.not_ready_key as KeyBase, () => {
+        if (Object.is(value, latest)) tell(value);
+      });
     }
   };
 }

@@ -1,17 +1,8 @@
-import { FONT_FAMILY_VERSION } from '@/constants/elements';
 import { DIMENSION_TO_CROSS_AXIS, FIXED_LAYOUT, get_functional_layout } from '@/constants/layouts';
-import { to_font_face } from '@/webfonts';
 import { evaluate_property } from './element_eval';
-import { register_face_reader } from './font_waits';
 import type { Instance } from './instance';
 
-/** The font of the instance as one text, family and weight; empty when it has none. */
-export function get_font_face(instance: Instance): string {
-  const evaluate = (name: string) => evaluate_property(instance, name) ?? '';
-  if (instance.element.element_version(true) < FONT_FAMILY_VERSION) return evaluate('font_face');
-  return to_font_face(evaluate('font_family'), evaluate('font_weight')) ?? '';
-}
-register_face_reader(get_font_face);
+export { get_font_face } from './fonts';
 
 type Dimension = 'width' | 'height';
 

@@ -26,9 +26,10 @@ export interface Instance {
 
   /**
    * By property name, or by "state:" and what identifies a condition. Both records have no prototype:
-   * their keys differ from element to element, which makes ordinary records slow.
+   * their keys differ from element to element, which makes ordinary records slow. The first is dropped
+   * when the instance is destroyed.
    */
-  _watchers: Record<string, Watcher<AuthorValue>>;
+  _watchers: Record<string, Watcher<AuthorValue>> | undefined;
   _created_watchers: Record<string, true>;
   /** While set, asking whether the instance is visible is an error. */
   evaluating_visibility: boolean;

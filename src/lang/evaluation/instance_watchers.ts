@@ -1,13 +1,13 @@
 import type { State } from '@/lang/elements/State';
 import type { AuthorValue } from '@/lang/types';
-import { Watcher } from '@/u/shared/async/autorun';
+import { FakeWatcher, Watcher } from '@/u/shared/async/autorun';
 import { OwnerError } from '@/u/shared/errors';
 import type { Instance } from './instance';
 import { evaluate_state_condition } from './node_eval';
 
 /**
  * The instance's watcher under the key, made when it is first asked for. Nothing, when its own
- * evaluation asks for it.
+ * evaluation asks for it. A destroyed instance has no values.
  */
 export function find_watcher(
   instance: Instance,
@@ -15,6 +15,7 @@ export function find_watcher(
   make: () => Watcher<AuthorValue>,
 ): Watcher<AuthorValue> | undefined {
   const { _watchers, _created_watchers } = instance;
+  if (!_watchers) return FakeWatcher(null);
   const known = _watchers[key];
   if (known) return (known as { recomputing?: boolean }).recomputing ? undefined : known;
   if (_created_watchers[key]) return undefined;

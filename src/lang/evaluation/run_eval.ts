@@ -2,15 +2,14 @@ import { NOT_STATIC_PROP } from '@/constants/elements';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { State } from '@/lang/elements/State';
 import type { Style } from '@/lang/elements/Style';
-import { is_static } from '@/lang/expressions/static_values';
-import { S, shrink } from '@/lang/json/shrinks';
+import { get_static, is_static } from '@/lang/expressions/static_values';
 import { is } from '@/lang/nodes';
 import type { AuthorValue } from '@/lang/types';
 import { allow_overrides_check } from './allow_overrides_check';
-import { wait_for_fonts } from './font_waits';
+import { wait_for_fonts } from './fonts';
 import type { Instance } from './instance';
 import { is_state_on } from './instance_watchers';
-import { eval_property } from './node_eval';
+import { eval_property, stored_property } from './node_eval';
 import { get_mapped_property, map_property } from './property_mapping';
 
 /**
@@ -65,6 +64,6 @@ function choose_value(
 
 /** Nothing evaluates the expressions of a style: a value that isn't static counts as none. */
 export function static_value_of_style(style: Style, name: string): AuthorValue {
-  const stored = style.json._raw_gchild(S.properties, shrink(name));
-  return is_static(stored) ? style.get_static_property(name) : null;
+  const stored = stored_property(style, name);
+  return is_static(stored) ? (get_static(stored) ?? style.get_static_property(name)) : null;
 }

@@ -1,18 +1,33 @@
+import { FONT_FAMILY_VERSION } from '@/constants/elements';
+import type { AuthorValue } from '@/lang/types';
 import * as logger from '@/logger';
 import { ensure_ready, type Key, MakeKey } from '@/u/shared/async/k_async';
 import { on_client } from '@/u/shared/run_environment';
-import { active_key, fontface_key, fontface_keys, substitute_font_token } from '@/webfonts';
+import {
+  active_key,
+  fontface_key,
+  fontface_keys,
+  substitute_font_token,
+  to_font_face,
+} from '@/webfonts';
 import type { Instance } from './instance';
 
 /** Milliseconds after which a text shows without its font. */
 const PATIENCE = 3000;
 
-type FaceReader = (instance: Instance) => string;
-let get_font_face: FaceReader = () => '';
+type ReadProperty = (instance: Instance, name: string) => AuthorValue;
+let evaluate_property: ReadProperty;
 
-/** Reading a face evaluates properties, and evaluating a text waits for its face. */
-export function register_face_reader(reader: FaceReader): void {
-  get_font_face = reader;
+/** The font that a text waits for is a property too, so whoever evaluates properties hands that in. */
+export function read_fonts_with(read: ReadProperty): void {
+  evaluate_property = read;
+}
+
+/** The font of the instance as one text, family and weight; empty when it has none. */
+export function get_font_face(instance: Instance): string {
+  const evaluate = (name: string) => evaluate_property(instance, name) ?? '';
+  if (instance.element.element_version(true) < FONT_FAMILY_VERSION) return evaluate('font_face');
+  return to_font_face(evaluate('font_family'), evaluate('font_weight')) ?? '';
 }
 
 /** Holds a text back until it can be measured in its own font. */
