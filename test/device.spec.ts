@@ -136,6 +136,8 @@ test.describe('a login in the system browser', () => {
     page.evaluate((returned) => {
       globalThis.device_answers = {
         openAuthSessionAsync: async (address: string, return_address: string) => {
+          // The system knows an app by its link scheme alone.
+          if (!return_address.startsWith('app-example:')) return { type: 'dismiss' };
           const state = new URL(address).searchParams.get('state') ?? '';
           const query = new URLSearchParams({ state, ...returned });
           document.title = address;

@@ -1,2 +1,2 @@
 export { AuthRequest } from 'expo-auth-session';
-export { maybeCompleteAuthSession } from 'expo-web-browser';
+export { maybeCompleteAuthSession, openAuthSessionAsync } from 'expo-web-browser';

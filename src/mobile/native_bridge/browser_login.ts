@@ -1,6 +1,10 @@
 import { or_throw } from '@/lib';
 import { getEnvironment } from '@/mobile/environment';
-import { AuthRequest, maybeCompleteAuthSession } from '@/platform/system_browser';
+import {
+  AuthRequest,
+  maybeCompleteAuthSession,
+  openAuthSessionAsync,
+} from '@/platform/system_browser';
 import { get_redirect_url } from '@/services/oauth_redirect';
 import { UnexpectedError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
@@ -69,7 +73,11 @@ async function prompt(
   authorizationEndpoint: string,
   failure: string,
 ): Promise<string | null> {
-  const result = await request.promptAsync({ authorizationEndpoint });
+  const address = await request.makeAuthUrlAsync({ authorizationEndpoint });
+  // The request may name the platform's redirect page, but only a link of this app leads back here.
+  const session = await openAuthSessionAsync(address, return_address());
+  if (session.type !== 'success') return null;
+  const result = request.parseReturnUrl(session.url);
   if (result.type === 'error') throw result.error ?? new UnexpectedError(failure);
   return result.type === 'success' ? (result.params.code ?? null) : null;
 }
