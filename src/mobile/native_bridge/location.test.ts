@@ -88,6 +88,20 @@ test('readers of the position follow the moves that matter, with one subscriptio
   expect(values[1]).toEqual({ lat: 10.01, lng: 0 });
 });
 
+test('a subscription that failed is made anew at the next grant', async () => {
+  device.requestForegroundPermissionsAsync.mockResolvedValue(yes);
+  device.watchPositionAsync.mockRejectedValueOnce(new Error('switched off'));
+  await location.requestLocationPermissions();
+  await location.requestLocationPermissions();
+  expect(device.watchPositionAsync).toHaveBeenCalledTimes(2);
+
+  const [, , fail] = device.watchPositionAsync.mock.calls[1] ?? [];
+  await location.requestLocationPermissions();
+  fail('switched off again');
+  await location.requestLocationPermissions();
+  expect(device.watchPositionAsync).toHaveBeenCalledTimes(3);
+});
+
 test.each([
   ['refused', no, undefined],
   ['broken', yes, new Error('no signal')],

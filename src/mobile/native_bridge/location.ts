@@ -114,10 +114,15 @@ function first_permission(): Key {
   return key;
 }
 
+/** Follows the device, with one subscription. After one that failed, the next grant starts another. */
 function watch_position(): void {
   if (is_watching) return;
   is_watching = true;
-  device.watchPositionAsync({}, move_to).catch(report);
+  const end = (failure: unknown) => {
+    is_watching = false;
+    report(failure);
+  };
+  device.watchPositionAsync({}, move_to, end).catch(end);
 }
 
 function move_to({ coords }: DevicePosition): void {
