@@ -1,3 +1,4 @@
+import { LOCAL_STORAGE_PREFIXES } from '@/constants/db';
 import { WEEK_MS } from '@/constants/time';
 import { or_throw } from '@/lib';
 import { getAllKeys, getItem, removeItem, setItem } from '@/mobile/local_storage';
@@ -5,17 +6,17 @@ import * as files from '@/platform/files';
 import { evict_fonts } from './fonts';
 
 /** Before a file's name: the key under which the time of its last use is kept. */
-const LAST_USE = 'asset_';
+const LAST_USE = LOCAL_STORAGE_PREFIXES.ASSET_ENTRY;
 const KEPT_UNUSED_MS = 4 * WEEK_MS;
 
 /** The text of a file from the app's server, kept on the device from its first use on. */
 export async function downloadAsset(server_path: string): Promise<string> {
   const file = server_path.replaceAll('/', '_');
-  if (!(await files.exists(file))) {
+  const text = await files.read(file).catch(async () => {
     const base = or_throw().location.get_server_base();
     await files.download(base + server_path.replace(/^\//, ''), file);
-  }
-  const text = await files.read(file);
+    return files.read(file);
+  });
   setItem(LAST_USE + file, String(Date.now()));
   return text;
 }
