@@ -1,8 +1,9 @@
 import { type ClientRequest, type IncomingMessage, STATUS_CODES, request as send } from 'node:http';
 
 /**
- * The browser's request object over Node's HTTP, as far as the runtime uses it. Its own members are
- * hard-private: the runtime adds members to each request.
+ * A phone's request object over Node's HTTP, as far as the runtime uses it. When a reply breaks off,
+ * its status stays and its text says what went wrong; a browser's object forgets both. Its own
+ * members are hard-private: the runtime adds members to each request.
  */
 export class NodeXMLHttpRequest extends EventTarget {
   status = 0;
@@ -43,13 +44,17 @@ export class NodeXMLHttpRequest extends EventTarget {
     this.#request = send(this.#url, { method: this.#method, headers }, (reply) =>
       this.#receive(reply),
     );
-    this.#request.on('error', () => this.#fail('error'));
+    this.#request.on('error', (error) => this.#fail(error));
     this.#request.end(body ?? undefined);
   }
 
   abort(): void {
-    if (!this.#request) return;
-    this.#fail('abort');
+    if (!this.#request || this.#ended) return;
+    this.status = 0;
+    this.statusText = '';
+    this.responseText = '';
+    this.#reply = undefined;
+    this.#end('abort');
     this.#request.destroy();
   }
 
@@ -62,17 +67,14 @@ export class NodeXMLHttpRequest extends EventTarget {
       this.responseText += text;
       this.onprogress?.(new Event('progress'));
     });
-    reply.on('error', () => this.#fail('error'));
+    reply.on('error', (error) => this.#fail(error));
     reply.on('end', () => this.#end('load'));
   }
 
-  #fail(event: string): void {
+  #fail(error: Error): void {
     if (this.#ended) return;
-    this.status = 0;
-    this.statusText = '';
-    this.responseText = '';
-    this.#reply = undefined;
-    this.#end(event);
+    this.responseText = error.message;
+    this.#end('error');
   }
 
   #end(event: string): void {

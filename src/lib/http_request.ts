@@ -89,7 +89,8 @@ function send(request: CompleteRequest): PromiseClass<HttpReply> {
     .fail((failed, statusCode, error_text) => {
       const is_late = watch.end();
       const text = is_late ? `Nothing was received for ${timeout} ms` : error_text;
-      reply.resolve({ statusCode, body: failed.responseText || text });
+      // Without a reply a phone gives its own words for the failure as the text.
+      reply.resolve({ statusCode, body: (statusCode && failed.responseText) || text });
     });
   return reply;
 }

@@ -25,7 +25,7 @@ export interface AjaxRequest extends XMLHttpRequest {
   fail(callback: OnFail): AjaxRequest;
 }
 
-type Outcome = { value: unknown } | { error_text?: string };
+type Outcome = { value: unknown } | { status: number; error_text: string };
 
 export function ajax(url: string, options?: AjaxOptions): AjaxRequest;
 export function ajax(options: AjaxOptions): AjaxRequest;
@@ -35,8 +35,10 @@ export function ajax(first: string | AjaxOptions, second: AjaxOptions = {}): Aja
 
   const request = new XMLHttpRequest() as AjaxRequest;
   const outcome = new Promise<Outcome>((resolve) => {
-    // Comes after a reply as after a network failure and an abort.
-    request.addEventListener('loadend', () => resolve(read(request, options.dataType)));
+    request.addEventListener('load', () => resolve(read(request, options.dataType)));
+    // Without a load, it was a network failure or an abort. The request can't tell: on a phone it
+    // keeps the status of a reply that broke off.
+    request.addEventListener('loadend', () => resolve({ status: 0, error_text: '' }));
   });
   request.done = (callback) => {
     after(outcome, (end) => {
@@ -46,8 +48,7 @@ export function ajax(first: string | AjaxOptions, second: AjaxOptions = {}): Aja
   };
   request.fail = (callback) => {
     after(outcome, (end) => {
-      if (!('value' in end))
-        callback(request, request.status, end.error_text ?? request.statusText);
+      if ('status' in end) callback(request, end.status, end.error_text);
     });
     return request;
   };
@@ -65,14 +66,15 @@ export function ajax(first: string | AjaxOptions, second: AjaxOptions = {}): Aja
   return request;
 }
 
-function read(request: XMLHttpRequest, dataType?: string): Outcome {
-  const succeeded = (request.status >= 200 && request.status < 300) || request.status === 304;
-  if (!succeeded) return {};
-  if (dataType === 'text') return { value: request.responseText };
+function read({ status, statusText, responseText }: XMLHttpRequest, dataType?: string): Outcome {
+  const succeeded = (status >= 200 && status < 300) || status === 304;
+  // React Native has no status texts.
+  if (!succeeded) return { status, error_text: statusText ?? '' };
+  if (dataType === 'text') return { value: responseText };
   try {
-    return { value: JSON.parse(request.responseText) };
+    return { value: JSON.parse(responseText) };
   } catch {
-    return { error_text: 'Parse error' };
+    return { status, error_text: 'Parse error' };
   }
 }
 

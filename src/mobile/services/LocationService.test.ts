@@ -9,6 +9,7 @@ import {
   AbortError,
   NotReadyError,
   OfflineError,
+  OwnerError,
   UnexpectedError,
   UserError,
 } from '@/u/shared/errors';
@@ -135,6 +136,17 @@ test.each<[string, object, new (...args: never[]) => Error, string, attempts: nu
   expect(seen.length).toBe(attempts);
   if (!(error instanceof UserError)) expect(error.args.code).toBe('mine');
   expect(location.is_online()).toBe(!(error instanceof OfflineError));
+});
+
+test('a web page gives up on a request that was first sent 40 minutes ago', async () => {
+  vi.stubGlobal('location', new URL(server.url));
+  const send = (age: number) =>
+    location.post('server://user/hi', {}, null, { start_time: Date.now() - age, timeout: 60 });
+  expect(() => send(2_400_001)).toThrow(OwnerError);
+  await order({ status: 503 });
+  const error = await failure(send(2_400_000 - 50));
+  expect([error.message, seen.length]).toEqual(['Could not reach server', 1]);
+  Reflect.deleteProperty(globalThis, 'location');
 });
 
 test('a failure elsewhere says what was replied, and nothing of the own server', async () => {

@@ -136,8 +136,8 @@ export class ServerRequest<T> {
     this.sent = ajax(address.url, request_data)
       .done(this.guarded((value, _status, reply) => this.succeed(address, value, reply)))
       .fail(
-        this.guarded((reply, _status, error_text) =>
-          this.fail(address, reply, error_text, context),
+        this.guarded((reply, status, error_text) =>
+          this.fail(address, reply, status, error_text, context),
         ),
       );
   }
@@ -163,6 +163,7 @@ export class ServerRequest<T> {
   private fail(
     address: ServerAddress,
     reply: AjaxRequest,
+    status: number,
     error_text: string,
     context: FailedRequest,
   ): void {
@@ -178,7 +179,6 @@ export class ServerRequest<T> {
     rebuild_cookies();
     recheck_uid();
 
-    const { status } = reply;
     const { on_own_server } = address;
     if (on_own_server) this.transport.set_server_reachable(status >= 400 && status <= 599);
 
