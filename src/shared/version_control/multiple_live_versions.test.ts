@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { set_global_lib } from '@/lib';
 import {
   canonicalizeLiveVersion,
+  deprecateLiveVersion,
   getLastDeployedEngineNumber,
   getLiveVersionCopiesByStatusSorted,
   isLiveVersion,
@@ -41,4 +43,20 @@ test('copies come in the order of their deployment', () => {
 test('the engine is that of the latest build', () => {
   expect(getLastDeployedEngineNumber(versions)).toBe(13);
   expect(getLastDeployedEngineNumber({ test: versions.test })).toBe(17);
+});
+
+test('the editor speaks of the app that it edits', () => {
+  const post = vi.fn();
+  set_global_lib({
+    appname: () => 'vantor',
+    app: () => ({ appname: () => 'shop' }),
+    current_user: () => ({ _id: () => 'ann' }),
+    location: { post },
+  } as never);
+  deprecateLiveVersion({ live_app_version: 'live.a' });
+  const body = { appname: 'shop', user_id: 'ann', live_app_version: 'live.a' };
+  expect(post.mock.calls[0]?.slice(0, 2)).toEqual([
+    'server://appeditor/deprecate_live_version',
+    body,
+  ]);
 });

@@ -54,7 +54,7 @@ export function getLastDeployedEngineNumber(versions: Record<string, VersionReco
   const latest = [...getLiveVersionCopiesByStatusSorted({ versions, statuses }).values()].at(-1);
   if (!latest) return MOBILE_ENGINE_NUMBER;
   const number = latest.live_version_metadata?.mobile_engine_number;
-  if (number === undefined) {
+  if (number == null) {
     throw new UnexpectedError('Missing kestro engine number from previous build', {
       appname: or_throw().appname(),
       app_version: or_throw().app_version(),
@@ -77,7 +77,8 @@ export const forceFailMobileBuild = (copy: { live_app_version: string }): void =
 function tell_editor(address: string, { live_app_version }: { live_app_version: string }): void {
   const lib = or_throw();
   const body = {
-    appname: lib.appname(),
+    // The edited app: the editor is one itself.
+    appname: lib.app().appname(),
     user_id: lib.current_user()?._id(),
     live_app_version,
   };
