@@ -16,6 +16,7 @@ test.each([
   [`https://${platform}/site/shop/a`, `https://${platform}/site/shop/`, 'live'],
   ['https://shop.com:81/version-live.7/a', 'https://shop.com:81/version-live.7/', 'live.7'],
   ['http://127.0.0.1:8400', 'http://127.0.0.1:8400/', 'live'],
+  ['http://[::1]:8400/a', 'http://[::1]:8400/', 'live'],
 ])('the server of %s', (address, base, version) => {
   const location = new Location(address);
   expect(location.get_server_base()).toBe(base);
@@ -77,8 +78,10 @@ test('a query is read as it was written, whatever its names', () => {
 });
 
 test('characters beyond ASCII are escaped, and nothing is escaped twice', () => {
-  const { base_url } = new Location('https://shop.com/é%20a?b=ü c#é', { normalizeUnicode: true });
-  expect(base_url).toBe('https://shop.com/%C3%A9%20a?b=%C3%BC%20c#é');
+  const { base_url } = new Location('https://shop.com/é%20a?b=ü\ud800 c#é', {
+    normalizeUnicode: true,
+  });
+  expect(base_url).toBe('https://shop.com/%C3%A9%20a?b=%C3%BC%EF%BF%BD%20c#é');
 });
 
 test('versions share databases', () => {

@@ -14,6 +14,7 @@ import { format_query, parse_url, type QueryFields, type UrlParts } from '@/shar
 import { isLiveVersion, isLiveVersionCopy } from '@/shared/version_control/multiple_live_versions';
 import { UnexpectedError } from '@/u/shared/errors';
 import { is_UUID } from '@/u/shared/ids';
+import { decode_uri_component, well_formed } from '@/u/shared/uri';
 import {
   get_vantor_hostname,
   get_vantor_hostname_for_app,
@@ -125,7 +126,7 @@ export class Location {
   private format_host(pieces: AddressPieces, base: UrlParts): string {
     const port = base.port ? `:${base.port}` : '';
     const { domain, appname } = pieces;
-    if (domain) return domain.includes(':') ? domain : domain + port;
+    if (domain) return /:\d+$/.test(domain) ? domain : domain + port;
     if (client_config.apps_domain && !pieces.use_site_path) {
       return `${appname}.${client_config.apps_domain}${port}`;
     }
@@ -177,7 +178,9 @@ export class Location {
 
   get_slug_in_url(): string | null {
     const segment = this.get_pieces().path?.[1];
-    return segment === undefined || this.get_unique_id_in_url() ? null : decoded(segment);
+    return segment === undefined || this.get_unique_id_in_url()
+      ? null
+      : decode_uri_component(segment);
   }
 
   get_canonical_url(): string {
@@ -194,15 +197,7 @@ export class Location {
 }
 
 const ascii = (part: string): string =>
-  /[^\0-\x7f]/.test(part) ? part.replace(/[^%]+/g, encodeURI) : part;
-
-function decoded(segment: string): string {
-  try {
-    return decodeURIComponent(segment);
-  } catch {
-    return segment;
-  }
-}
+  /[^\0-\x7f]/.test(part) ? well_formed(part).replace(/[^%]+/g, encodeURI) : part;
 
 /** The version whose database the version uses. */
 export function get_db_version(app_version: string): string {
