@@ -8,7 +8,7 @@ import { report_crash } from './crash_reports';
 import { load } from './load';
 import { mark } from './marks';
 import { ownerError } from './native_host';
-import { failTrial, passTrial } from './ota/assets';
+import { failTrial, passTrial, startTrial } from './ota/assets';
 import { set_stage } from './stage';
 
 /** Which loads the start has tried, for the log. */
@@ -32,7 +32,7 @@ export async function run_newest(
   shipped: AppData,
   branch?: string,
 ): Promise<AppData> {
-  if (data === shipped) {
+  if (data === shipped || !(await startTrial())) {
     run_shipped(shipped, branch);
     return shipped;
   }

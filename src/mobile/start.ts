@@ -7,7 +7,7 @@ import { tag_crash_reports } from './crash_reports';
 import { setEnvironment } from './environment';
 import { mark_load } from './marks';
 import { ownerError } from './native_host';
-import { getFilesystemAsset, startTrial } from './ota/assets';
+import { getFilesystemAsset } from './ota/assets';
 import { give_up, run_newest, run_shipped } from './run_app';
 import { run_code } from './run_code';
 import { type Release, update } from './update';
@@ -85,9 +85,8 @@ async function start_newest(shipped: Release, runtimeVersion: string): Promise<v
   }
 }
 
-/** The app data that came over the air last, unless it is older than what shipped, or broken. */
+/** The app data that came over the air last, unless it is older than what shipped. */
 async function stored_release(shipped: Metadata): Promise<Release | undefined> {
   const stored = await getFilesystemAsset(shipped);
-  if (!stored || !(await startTrial())) return undefined;
-  return { data: stored.fsAppData, metadata: stored.fsMetadata };
+  return stored ? { data: stored.fsAppData, metadata: stored.fsMetadata } : undefined;
 }

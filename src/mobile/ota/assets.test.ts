@@ -113,12 +113,23 @@ test('app data comes over HTTPS only, also after a redirect', async () => {
 test('app data that fails is deleted, and only newer data is taken from then on', async () => {
   await publish('broken', 200);
   await download();
+  await ota.startTrial();
   await ota.failTrial();
   expect(await stored()).toBeUndefined();
   expect(await download()).toEqual(app('shipped'));
   expect(await stored()).toBeUndefined();
   await publish('repaired', 201);
   await download();
+  expect(await stored()).toBe('repaired');
+});
+
+test('newer app data that arrives while the old one fails is not to blame', async () => {
+  await publish('broken', 200);
+  await download();
+  await ota.startTrial();
+  await publish('repaired', 201);
+  await download();
+  await ota.failTrial();
   expect(await stored()).toBe('repaired');
 });
 

@@ -42,13 +42,17 @@ export async function store(data: AppData, metadata: Metadata): Promise<void> {
   removeItem(STARTS_KEY);
 }
 
+/** What this process tries. Newer data may be stored before it fails. */
+let tried: Metadata | undefined;
+
 /**
- * To be called before stored app data is applied. False: it had its chances, is deleted, and must
- * not be used.
+ * To be called before the stored app data is applied. False: it had its chances, is deleted, and
+ * must not be used.
  */
 export async function startTrial(): Promise<boolean> {
+  tried = await read_metadata().catch(() => undefined);
   const starts = Number(getItem(STARTS_KEY) ?? 0);
-  if (starts >= STARTS_ALLOWED) {
+  if (!tried || starts >= STARTS_ALLOWED) {
     await failTrial();
     return false;
   }
@@ -61,10 +65,13 @@ export function passTrial(): void {
   removeItem(STARTS_KEY);
 }
 
-/** To be called when stored app data can't be applied: deletes it, and remembers not to take it again. */
+/** To be called when what is tried can't be applied: deletes it, and remembers not to take it again. */
 export async function failTrial(): Promise<void> {
-  const metadata = await read_metadata().catch(() => undefined);
-  if (metadata) setItem(FAILED_KEY, String(metadata.timestamp));
+  if (tried) setItem(FAILED_KEY, String(tried.timestamp));
   removeItem(STARTS_KEY);
-  await Promise.all([files.remove(METADATA_FILE), files.remove(DATA_FILE)]);
+  const is_newer = await read_metadata().then(
+    () => true,
+    () => false,
+  );
+  if (!is_newer) await Promise.all([files.remove(METADATA_FILE), files.remove(DATA_FILE)]);
 }
