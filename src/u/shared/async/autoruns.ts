@@ -1,9 +1,9 @@
 import { log } from '@/logger';
-import { ensure_kestro_error, NotReadyError } from '@/u/shared/errors';
+import { NotReadyError } from '@/u/shared/errors';
 import { Autorun, type AutorunOptions } from './autorun_class';
 import { batch, open_queue, schedule } from './autorun_scheduler';
 import type { WatcherFace } from './fixed_watchers';
-import { ReactiveGlobalState } from './reactive_state_new';
+import { run_outside } from './reactive_state_new';
 
 interface Conditional {
   do: () => unknown;
@@ -50,6 +50,8 @@ function conditional_autorun(
       if (condition()) body.unpause();
       else body.pause();
     });
+    // Until the condition is known, it doesn't hold.
+    body.pause();
     gate.evaluate();
     body.updateIfNecessary();
     return body;
@@ -73,18 +75,11 @@ export function autorun_return<T>(fn: () => T): T {
 
 /** Runs the function outside every computation: what it reads links to nothing. */
 export function autorun_top<T>(fn: () => T): T {
-  const state = ReactiveGlobalState;
-  const { CurrentAutoRun, CurrentNotReadyCatcher } = state;
-  state.CurrentAutoRun = null;
-  state.CurrentNotReadyCatcher = null;
   try {
-    return fn();
+    return run_outside(fn);
   } catch (failure) {
-    if (failure instanceof NotReadyError) log(ensure_kestro_error(failure));
+    if (failure instanceof NotReadyError) log(failure);
     throw failure;
-  } finally {
-    state.CurrentAutoRun = CurrentAutoRun;
-    state.CurrentNotReadyCatcher = CurrentNotReadyCatcher;
   }
 }
 export { autorun_top as autorun_warn };

@@ -13,7 +13,13 @@
  * - A change only marks and queues readers. None of them runs inside the walk that tells them.
  */
 
-import { type Link, ReactiveGlobalState, type Source, type Subscriber } from './reactive_state_new';
+import {
+  type Link,
+  ReactiveGlobalState,
+  run_outside,
+  type Source,
+  type Subscriber,
+} from './reactive_state_new';
 import { tell } from './telling';
 
 export type { InvalidationLevel, Link, Source, Subscriber } from './reactive_state_new';
@@ -107,7 +113,7 @@ export class DependencyClass implements Source {
       _invalidate() {
         if (made > walk_began) return;
         unlinkSub(once.deps);
-        fn();
+        run_outside(fn);
       },
     };
     register_dependency(this, once);

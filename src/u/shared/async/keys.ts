@@ -4,7 +4,7 @@ import { is_edit_mode, running_test } from '@/u/shared/run_environment';
 import { Dependency, type DependencyClass } from './dependency_new';
 import { describe } from './describe';
 import { Block, Fiber } from './k_fiber';
-import { ReactiveGlobalState } from './reactive_state_new';
+import { ReactiveGlobalState, run_outside } from './reactive_state_new';
 import { report } from './telling';
 
 export type Name = string | (() => string);
@@ -330,7 +330,7 @@ class Waiter extends KeyBase implements Listener {
   notify(): void {
     const callback = this.callback;
     this.callback = undefined;
-    callback?.();
+    if (callback) run_outside(callback);
   }
 
   notify_dead(): void {}

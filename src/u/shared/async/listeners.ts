@@ -1,5 +1,6 @@
 import type { KestroError } from '@/u/shared/errors';
 import type { Handler } from './handler';
+import { run_outside } from './reactive_state_new';
 import { call } from './telling';
 
 /** Those who want to hear of something. A listener that fails is logged, and the others hear it. */
@@ -26,9 +27,11 @@ class Listeners<T> {
 
   /** Leaves out who goes meanwhile, and who comes. */
   call(argument: T): void {
-    for (const listener of [...this.listeners]) {
-      if (this.listeners.has(listener)) call(listener, argument);
-    }
+    run_outside(() => {
+      for (const listener of [...this.listeners]) {
+        if (this.listeners.has(listener)) call(listener, argument);
+      }
+    });
   }
 }
 

@@ -1,12 +1,6 @@
 import { LUID } from '@/u/shared/ids';
-import {
-  type InvalidationLevel,
-  type Link,
-  type Subscriber,
-  unlinkSub,
-  updateSources,
-} from './dependency_new';
-import { ReactiveGlobalState } from './reactive_state_new';
+import { type InvalidationLevel, type Link, type Subscriber, unlinkSub } from './dependency_new';
+import { run_for } from './reactive_state_new';
 
 /** Only records what is read, and can tell whether any of it has changed since. */
 class MockAutoRun implements Subscriber {
@@ -44,17 +38,7 @@ class MockAutoRun implements Subscriber {
 }
 
 export function mock_auto_run(fn: () => unknown): MockAutoRun {
-  const state = ReactiveGlobalState;
-  const { CurrentAutoRun, CurrentNotReadyCatcher } = state;
   const mock = new MockAutoRun();
-  state.CurrentAutoRun = mock;
-  state.CurrentNotReadyCatcher = null;
-  try {
-    fn();
-  } finally {
-    updateSources();
-    state.CurrentAutoRun = CurrentAutoRun;
-    state.CurrentNotReadyCatcher = CurrentNotReadyCatcher;
-  }
+  run_for(mock, null, fn);
   return mock;
 }

@@ -36,6 +36,25 @@ test('handlers run within the call that settles, and at once afterwards', () => 
   expect(promise.inspect()).toEqual({ state: 'fulfilled', value: 1 });
 });
 
+test('a chain settles however long it is, each handler followed by what it causes', () => {
+  const first = pending<number>();
+  let [last, adopted] = [first, first];
+  for (let at = 0; at < 20000; at++) {
+    last = last.then((value) => new PromiseClass(value + 1));
+    adopted = new PromiseClass(adopted);
+  }
+  const seen: string[] = [];
+  const note = (text: string) => () => seen.push(text);
+  first.then(note('a')).then(note('after a'));
+  first.then(note('b'));
+  first.resolve(0);
+  expect([last.inspect(), adopted.inspect()]).toEqual([
+    { state: 'fulfilled', value: 20000 },
+    { state: 'fulfilled', value: 0 },
+  ]);
+  expect(seen).toEqual(['a', 'after a', 'b']);
+});
+
 const reason = new UnexpectedError('reason');
 const inner = pending();
 inner.reject(reason);

@@ -3,20 +3,42 @@ import { partition } from '@/u/shared/arrays';
 import { ensure_kestro_error, NotReadyError, UnexpectedError } from '@/u/shared/errors';
 import { inspect } from '@/u/shared/inspect';
 import { on_client, on_native_app } from '@/u/shared/run_environment';
-import type { Handler } from './handler';
 import { Block, Fiber, suspend_fiber_timeout } from './k_fiber';
 import { ensure_ready, Key, KeyBase, LONGEST_TIMER, WaitFor } from './keys';
+import { run_outside } from './reactive_state_new';
 
 // biome-ignore lint/suspicious/noExplicitAny: anything can be thrown, and each catcher knows its own.
 type Anything = any;
 
 type ErrorFirst<T> = { call_back(error: Anything, value?: T): void }['call_back'];
 
+/** Told how a promise settled: with a failure, or with a value. */
+type Follower = (failed: boolean, outcome: Anything) => readonly Step[];
+
 /** What a pending promise waits for: another promise, or something to name in its text. */
 type Awaited = string | KeyBase | PromiseClass<Anything>;
 
 export type Inspection<T> =
   { state: 'pending' } | { state: 'fulfilled'; value: T } | { state: 'rejected'; reason: Anything };
+
+/** Something to do because a promise has settled, and what is to be done next because of that. */
+type Step = () => readonly Step[];
+const NOTHING: readonly Step[] = [];
+
+/**
+ * Each step is followed by its own consequences, as if it had called them. They come from a list,
+ * since a chain of promises may be longer than the stack is deep.
+ */
+function run(steps: readonly Step[]): void {
+  if (!steps.length) return;
+  run_outside(() => {
+    const left = [...steps].reverse();
+    for (let step = left.pop(); step; step = left.pop()) {
+      const next = step();
+      for (let at = next.length; at--; ) left.push(next[at] as Step);
+    }
+  });
+}
 
 /** Milliseconds that a rejection may wait for somebody to handle it. */
 const UNHANDLED_AFTER = 100;
@@ -33,8 +55,7 @@ export class PromiseClass<T = unknown> {
   private value: T | undefined;
   private handled = false;
   private waiting_on: Awaited | undefined;
-  private success_handlers: Handler<T>[] = [];
-  private failure_handlers: Handler<Anything>[] = [];
+  private followers: Follower[] = [];
   private key: Key | undefined;
 
   /** Pending when it is told what it waits for; else settled by the value or the function. */
@@ -70,39 +91,45 @@ export class PromiseClass<T = unknown> {
   }
 
   reject(error?: Anything): void {
-    if (this.settled) return;
-    if (error instanceof NotReadyError) {
-      warn('Promise rejected with a not-ready key: use a autorun.run_once!');
-    }
-    this.error = error;
-    const handlers = this.failure_handlers;
-    this.settle();
-    for (const handler of handlers) handler(error);
-    if (!handlers.length && on_client()) this.expect_handler();
+    run(this.fail(error));
   }
 
   /** Another promise of this class is followed; every other value, a foreign promise too, is kept. */
   resolve(value?: T | PromiseClass<T>): void {
-    if (this.settled) return;
-    if ((value as unknown) === this) {
-      this.reject(new UnexpectedError('promise resolved with itself'));
-    } else if (value instanceof PromiseClass) {
-      this.waiting_on = value;
-      value.on_success((result) => this.resolve(result));
-      value.on_failure((error) => this.reject(error));
-    } else {
-      this.value = value;
-      const handlers = this.success_handlers;
-      this.settle();
-      for (const handler of handlers) handler(value as T);
-    }
+    run(this.take(value));
   }
 
-  private settle(): void {
+  // These two settle the promise and leave it to the caller to tell its followers.
+
+  private fail(error: Anything): readonly Step[] {
+    if (this.settled) return NOTHING;
+    if (error instanceof NotReadyError) {
+      warn('Promise rejected with a not-ready key: use a autorun.run_once!');
+    }
+    this.error = error;
+    if (!this.followers.length && on_client()) this.expect_handler();
+    return this.settle(true, error);
+  }
+
+  private take(value: T | PromiseClass<T> | undefined): readonly Step[] {
+    if (this.settled) return NOTHING;
+    if ((value as unknown) === this) {
+      return this.fail(new UnexpectedError('promise resolved with itself'));
+    }
+    if (value instanceof PromiseClass) {
+      this.waiting_on = value;
+      return value.follow((failed, outcome) => (failed ? this.fail(outcome) : this.take(outcome)));
+    }
+    this.value = value;
+    return this.settle(false, value);
+  }
+
+  private settle(failed: boolean, outcome: Anything): readonly Step[] {
+    const steps = this.followers.map((follower) => () => follower(failed, outcome));
     this.settled = true;
     this.waiting_on = undefined;
-    this.success_handlers = [];
-    this.failure_handlers = [];
+    this.followers = [];
+    return steps;
   }
 
   private expect_handler(): void {
@@ -113,17 +140,15 @@ export class PromiseClass<T = unknown> {
     }, UNHANDLED_AFTER);
   }
 
-  private on_success(handler: Handler<T>): void {
-    if (!this.settled) this.success_handlers.push(handler);
-    else if (this.error == null) handler(this.value as T);
-  }
-
-  private on_failure(handler: Handler<Anything>): void {
-    if (!this.settled) this.failure_handlers.push(handler);
-    else if (this.error != null) {
-      this.handled = true;
-      handler(this.error);
+  /** Whoever comes late is told at once, as a part of what runs now. */
+  private follow(follower: Follower): readonly Step[] {
+    if (!this.settled) {
+      this.followers.push(follower);
+      return NOTHING;
     }
+    this.handled = true;
+    const failed = this.error != null;
+    return follower(failed, failed ? this.error : this.value);
   }
 
   /**
@@ -138,26 +163,18 @@ export class PromiseClass<T = unknown> {
     check_handler(on_ok);
     check_handler(on_fail);
     const next = new PromiseClass<R>(undefined, this);
-    this.on_success((value) => {
-      let result: R | PromiseClass<R>;
+    const pass_on: Follower = (failed, outcome) => {
+      let reason = outcome;
       try {
-        result = on_ok ? on_ok(value) : (value as unknown as R);
+        if (!failed) return next.take(on_ok ? on_ok(outcome) : outcome);
+        if (on_fail) reason = on_fail(outcome);
       } catch (failure) {
-        next.reject(failure);
-        return;
-      }
-      next.resolve(result);
-    });
-    this.on_failure((error) => {
-      let reason: Anything;
-      try {
-        reason = on_fail ? on_fail(error) : error;
-      } catch (failure) {
+        if (!failed) return next.fail(failure);
         reason = failure;
       }
-      if (reason == null) next.resolve();
-      else next.reject(reason);
-    });
+      return reason == null ? next.take(undefined) : next.fail(reason);
+    };
+    run(this.follow(pass_on));
     return next;
   }
 
@@ -174,10 +191,13 @@ export class PromiseClass<T = unknown> {
   /** Ends a chain: what fails from here on reaches the global error handler. */
   done(handler?: ((value: T) => void) | null): void {
     check_handler(handler);
-    this.then(handler).on_failure((error) => {
-      setTimeout(() => {
-        throw error;
-      }, 1);
+    this.then(handler).follow((failed, error) => {
+      if (failed) {
+        setTimeout(() => {
+          throw error;
+        }, 1);
+      }
+      return NOTHING;
     });
   }
 
@@ -205,8 +225,10 @@ export class PromiseClass<T = unknown> {
     if (!this.key) {
       const key = new Key(null, () => this.toString());
       this.key = key;
-      this.on_success(() => key.turn());
-      this.on_failure(() => key.turn());
+      this.follow(() => {
+        key.turn();
+        return NOTHING;
+      });
     }
     return this.key;
   }

@@ -49,3 +49,23 @@ export const ReactiveGlobalState: {
   server_connection_problems: false,
   batch: (fn) => fn(),
 };
+
+/** Runs the function as a part of the given computation, or of none. */
+export function run_for<T>(reader: Subscriber | null, catcher: KeyBase[] | null, fn: () => T): T {
+  const state = ReactiveGlobalState;
+  const { CurrentAutoRun, CurrentNotReadyCatcher } = state;
+  state.CurrentAutoRun = reader;
+  state.CurrentNotReadyCatcher = catcher;
+  try {
+    return fn();
+  } finally {
+    state.CurrentAutoRun = CurrentAutoRun;
+    state.CurrentNotReadyCatcher = CurrentNotReadyCatcher;
+  }
+}
+
+/**
+ * For callbacks: the computation that happens to cause one neither depends on what it reads nor
+ * owns what it makes.
+ */
+export const run_outside = <T>(fn: () => T): T => run_for(null, null, fn);

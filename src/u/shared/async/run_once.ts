@@ -4,7 +4,7 @@ import { on_native_app } from '@/u/shared/run_environment';
 import { Autorun } from './autorun_class';
 import { describe } from './describe';
 import { MakeKey, MakeKeyList, PromiseClass } from './k_async_new';
-import { ReactiveGlobalState } from './reactive_state_new';
+import { ReactiveGlobalState, run_for } from './reactive_state_new';
 import { TimeLimit } from './visible_time';
 
 /** Milliseconds between looks at the time limit: awaited keys may come with a limit of their own. */
@@ -78,15 +78,8 @@ export function run_once<T>(
 }
 
 /** Values still loading are collected all the same, so the function runs again when they are there. */
-function without_links<T>(fn: () => T): T {
-  const watcher = ReactiveGlobalState.CurrentAutoRun;
-  ReactiveGlobalState.CurrentAutoRun = null;
-  try {
-    return fn();
-  } finally {
-    ReactiveGlobalState.CurrentAutoRun = watcher;
-  }
-}
+const without_links = <T>(fn: () => T): T =>
+  run_for(null, ReactiveGlobalState.CurrentNotReadyCatcher, fn);
 
 function describe_wait(watcher: Autorun): string {
   const outcome = watcher.get_current_status();
