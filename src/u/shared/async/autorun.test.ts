@@ -4,7 +4,7 @@ import { NotReadyError, UnexpectedError } from '@/u/shared/errors';
 import { Autorun, autorun, Box, scheduled_key, Watcher } from './autorun';
 import { batch, schedule } from './autorun_scheduler';
 import type { Link } from './dependency';
-import { MakeKey, WaitFor } from './k_async';
+import { ensure_ready, type Key, MakeKey, MakeKeyList, PromiseClass, WaitFor } from './k_async';
 import { ReactiveGlobalState } from './reactive_state';
 
 const log = vi.fn();
@@ -151,6 +151,75 @@ test('readers do not wait for a key on which the outcome no longer depends', asy
   use_slow(false);
   await settle();
   expect(seen).toEqual(['fast']);
+});
+
+test('who waits for the keys of a watcher finds its value when they turn', () => {
+  const key = MakeKey(null, 'data');
+  const inner = Watcher(() => ensure_ready(key) && 'here');
+  const watcher = Watcher(() => inner.get());
+  const looked = vi.fn(() => {
+    try {
+      return watcher.get();
+    } catch (signal) {
+      WaitFor((signal as NotReadyError<Key>).not_ready_key, looked);
+      return 'loading';
+    }
+  });
+  looked();
+  key.turn();
+  expect(looked.mock.results.map(({ value }) => value)).toEqual(['loading', 'here']);
+});
+
+test('whoever hears that a value is not ready may make it so at once', async () => {
+  const use_slow = Box(false);
+  const key = MakeKey(null, 'slow');
+  const watcher = Watcher(() => (use_slow() ? ensure_ready(key) && 'slow' : 'fast'));
+  const seen: unknown[] = [];
+  autorun(() => seen.push(watcher.get()));
+  watcher.on_not_ready(() => key.turn());
+  use_slow(true);
+  await settle();
+  expect(seen).toEqual(['fast', 'slow']);
+});
+
+test('the key of a watcher that never ran tells of its later waits', async () => {
+  const box = Box(0, true);
+  const watcher = Watcher(() => box());
+  const list = MakeKeyList([watcher.get_ready_key()]);
+  await settle();
+  expect(list.is_turned()).toBe(false);
+  box(1);
+  await settle();
+  expect(list.is_turned()).toBe(true);
+});
+
+test('a callback belongs to no computation that happens to cause it', async () => {
+  const [trigger, other] = [Box(0), Box(0)];
+  const key = MakeKey(null, 'door');
+  const promise = new PromiseClass<void>(undefined, 'a test');
+  const watcher = Watcher(() => trigger());
+  const followed: string[] = [];
+  const follow = (name: string) => () => {
+    autorun(() => followed.push(`${name} ${other()}`));
+  };
+  WaitFor(key, follow('key'));
+  promise.then(follow('promise'));
+  watcher.get();
+  watcher.once_change(follow('listener'));
+  trigger(1);
+  const ran = vi.fn(() => {
+    watcher.get();
+    key.turn();
+    promise.resolve();
+  });
+  autorun(ran);
+  trigger(2);
+  await settle();
+  expect(ran).toHaveBeenCalledTimes(2);
+  followed.length = 0;
+  other(1);
+  await settle();
+  expect(followed).toEqual(['listener 1', 'key 1', 'promise 1']);
 });
 
 test('a key that turns while the run that misses it goes on does not leave half a value', () => {

@@ -15,12 +15,11 @@ import {
   ensure_ready,
   type KeyBase,
   type KeyList,
-  MakeKeyList,
   TransientKeyList,
   throw_not_ready,
 } from './k_async_new';
 import { Audience } from './listeners';
-import { ReactiveGlobalState } from './reactive_state_new';
+import { ReactiveGlobalState, run_outside } from './reactive_state_new';
 import { call, report } from './telling';
 
 export interface AutorunOptions<T> {
@@ -193,8 +192,7 @@ export class Autorun<T = unknown> extends Computation {
     this.ready = false;
     this.value = result;
     this.error = undefined;
-    this.ready_keys ??= MakeKeyList();
-    const keys = this.ready_keys;
+    const keys = this.get_ready_key();
     keys.batch_notifications();
     keys.remove_all();
     for (const key of awaited) {
@@ -205,6 +203,8 @@ export class Autorun<T = unknown> extends Computation {
     // Before others hear of the list: they may turn a key, which must reach this watcher.
     this.clear_marks();
     keys.notify_batch();
+    // Whoever heard that it isn't ready may have turned them all.
+    if (keys.is_turned()) this.invalidate();
   }
 
   /** For readers that wait for keys on which the outcome no longer depends. */
@@ -220,7 +220,7 @@ export class Autorun<T = unknown> extends Computation {
     this._cleanup = undefined;
     super.destroy();
     try {
-      cleanup?.();
+      if (cleanup) run_outside(cleanup);
     } catch (failure) {
       error('Error while cleaning up autorun', { error: ensure_kestro_error(failure) });
     }
@@ -230,8 +230,10 @@ export class Autorun<T = unknown> extends Computation {
     this._fn = undefined;
   }
 
+  /** Turned while there is an outcome. It stays the same, so its holder learns of every wait. */
   get_ready_key(): KeyList {
-    return this.ready_keys ?? TransientKeyList([]);
+    this.ready_keys ??= TransientKeyList([]);
+    return this.ready_keys;
   }
 
   stop_track_scheduling(): void {
@@ -254,6 +256,8 @@ export class Autorun<T = unknown> extends Computation {
 
   /** What the pull queues is flushed after it, never inside. */
   private refresh(): void {
+    // The keys tell computations last: one of their other listeners may ask before this one knows.
+    if (!this.ready && this.ready_keys?.is_turned()) this.mark(2);
     if (!this._check && !this._dirty) return;
     open_queue();
     this.updateIfNecessary();
@@ -261,8 +265,8 @@ export class Autorun<T = unknown> extends Computation {
 
   private require_ready(): void {
     ensure_ready(this.get_ready_key(), false);
-    this.updateIfNecessary();
-    if (!this.ready && this.ready_keys) throw_not_ready(this.ready_keys, false);
+    this.refresh();
+    if (!this.ready && !this.recomputing) throw_not_ready(this.get_ready_key(), false);
   }
 
   private get_last(): T {

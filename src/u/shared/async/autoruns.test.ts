@@ -24,10 +24,12 @@ afterEach(() => settle());
 const settle = () => vi.runAllTimersAsync();
 
 test('a conditional effect runs and reacts only while its condition holds', async () => {
-  const [on, box] = [Box(false), Box(0)];
+  const [on, box] = [Box(false, true), Box(0)];
   const seen: number[] = [];
   const ended = vi.fn();
-  const effect = autorun({ do: () => seen.push(box()), while: on, finally: ended });
+  const effect = autorun({ do: () => seen.push(box()), while: () => on(), finally: ended });
+  on(false);
+  await settle();
   expect(seen).toEqual([]);
   on(true);
   await settle();
