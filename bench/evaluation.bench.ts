@@ -119,7 +119,7 @@ for (const [name, open] of Object.entries(contestants)) {
         draw();
         best = Math.min(best, performance.now() - start);
       }
-      return { figure: `${best.toPrecision(3)} ms` };
+      return { figure: String(best) };
     },
   });
   Object.assign(bench[again] as object, {

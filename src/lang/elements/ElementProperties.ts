@@ -26,6 +26,8 @@ export type Precomputed = Record<string, AuthorValue>;
  */
 export abstract class ElementProperties extends HasID {
   private precomputed: Precomputed | undefined;
+  /** By property name: what evaluation shares between all instances of the element. */
+  _property_watcher_fns: Map<string, AuthorValue> | undefined;
 
   /** The definition of the element's type. */
   abstract get E(): ElementDefinition;
@@ -114,10 +116,10 @@ export abstract class ElementProperties extends HasID {
   }
   /** What conditional states can change, under the names that the element is drawn with. */
   protected names_set_by_states(): Set<string> {
+    const [stored, drawn] = [this.element_version(false), this.element_version(true)];
     const own = this.states()
       .flatMap((state) => state.property_names())
       .flatMap((name) => {
-        const [stored, drawn] = [this.element_version(false), this.element_version(true)];
         const renamed = get_unmapped_properties(stored, drawn, name);
         return renamed.length ? renamed : [name];
       });

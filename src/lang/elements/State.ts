@@ -67,6 +67,10 @@ export class State extends AnsweringNode {
   condition(): Expression {
     return new_expression(this.json.child('condition'), this);
   }
+  /** Under which an instance keeps the watcher of the condition. */
+  condition_key(): string {
+    return `state:${this.toUniqueString()}`;
+  }
   get_name(): string {
     return this.json.child('name').get() as string;
   }
@@ -111,6 +115,7 @@ export class State extends AnsweringNode {
     const { prototype } = State;
     prototype.property_names = run_cache('property_names', prototype.property_names);
     prototype.condition = run_cache('condition', prototype.condition);
+    prototype.condition_key = run_cache('condition_key', prototype.condition_key);
     for (const name of answered_by_element) {
       const value = function (this: State, ...args: unknown[]) {
         const element: AuthorValue = this.context_element();

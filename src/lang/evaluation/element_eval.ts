@@ -119,10 +119,8 @@ function evaluate_visibility(instance: Instance, evaluate: Evaluator): AuthorVal
   }
 }
 
+/** How an instance gets the value of a property; a constant where that is the same for all. */
 type Evaluator = (instance: Instance) => AuthorValue;
-
-/** Shared by all instances of an element: a constant, or how an instance gets its value. */
-const evaluators = new WeakMap<GenericElement, Map<string, Evaluator | AuthorValue>>();
 
 function evaluator_or_failure(element: GenericElement, name: string): Evaluator | AuthorValue {
   try {
@@ -136,8 +134,9 @@ function evaluator_or_failure(element: GenericElement, name: string): Evaluator 
 
 function evaluator_of(element: GenericElement, name: string): Evaluator | AuthorValue {
   if (or_throw().is_edit_mode()) return (instance: Instance) => edit_eval(name, instance);
-  const known = evaluators.get(element) ?? new Map<string, Evaluator | AuthorValue>();
-  if (!on_server()) evaluators.set(element, known);
+  if (on_server()) return make_evaluator(element, name);
+  element._property_watcher_fns ??= new Map();
+  const known = element._property_watcher_fns;
   if (!known.has(name)) known.set(name, make_evaluator(element, name));
   return known.get(name);
 }

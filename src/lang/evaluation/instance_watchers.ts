@@ -36,17 +36,9 @@ export function owned_watcher<T>(instance: Instance, source: Parameters<typeof W
   return watcher;
 }
 
-const condition_keys = new WeakMap<State, string>();
-
-function key_of(state: State): string {
-  const key = condition_keys.get(state) ?? `state:${state.toUniqueString()}`;
-  condition_keys.set(state, key);
-  return key;
-}
-
 /** Off while the condition is loading: whoever asks is evaluated again when it is known. */
 export function is_state_on(instance: Instance, state: State): AuthorValue {
-  const watcher = find_watcher(instance, key_of(state), () =>
+  const watcher = find_watcher(instance, state.condition_key(), () =>
     owned_watcher(instance, () => evaluate_state_condition(state, instance.prop_eval_context())),
   );
   if (!watcher) {
