@@ -17,7 +17,12 @@ interface Order {
   body?: unknown;
 }
 
-/** The server behaves badly when it is told to: "POST /misbehave" takes an order as JSON. */
+/**
+ * The server behaves badly when it is told to: "POST /misbehave" takes an order as JSON. This has
+ * the next three heartbeats refused:
+ *
+ *     curl localhost:8400/misbehave -d '{"path":"/user/hi","times":3,"status":503}'
+ */
 export function misbehaviour() {
   const orders: Order[] = [];
 
