@@ -73,3 +73,11 @@ test('a request is given up when nothing moves for its time, however long it tak
     body: 'Nothing was received for 50 ms',
   });
 });
+
+test.each([0, Number.MAX_SAFE_INTEGER])(
+  'a request with a time of %d is waited for',
+  async (timeout) => {
+    await order({ delay: 50 });
+    expect((await request({ timeout })).statusCode).toBe(404);
+  },
+);

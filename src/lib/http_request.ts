@@ -1,6 +1,7 @@
 import type { AjaxOptions, AjaxRequest } from '@/mobile/ajax';
 import { format_query } from '@/shared/url_parts';
 import { PromiseClass } from '@/u/shared/async/k_async';
+import { LONGEST_TIMER } from '@/u/shared/async/keys';
 import { json_deep_copy, json_stringify } from '@/u/shared/k_object';
 
 /** A request to an address outside the app's server. */
@@ -17,7 +18,7 @@ export interface HttpRequest {
   /** "text" leaves the reply as it is; it is read as JSON otherwise. */
   dataType?: string;
   xhrFields?: AjaxOptions['xhrFields'];
-  /** Milliseconds that may pass without anything being sent or received. */
+  /** Milliseconds that may pass without anything being sent or received; 0 for any time. */
   timeout?: number;
   [more: string]: unknown;
 }
@@ -130,10 +131,14 @@ function watch_progress(limit: number) {
 
   const renew = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => {
-      is_late = true;
-      request?.abort();
-    }, limit);
+    if (!limit) return;
+    timer = setTimeout(
+      () => {
+        is_late = true;
+        request?.abort();
+      },
+      Math.min(limit, LONGEST_TIMER),
+    );
   };
   return {
     renew,
