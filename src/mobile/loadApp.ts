@@ -24,7 +24,6 @@ export function loadApp(app_json: AppData['appjson'], { baseUrl }: { baseUrl: st
   const location = new LocationService(baseUrl);
   const { is_dedicated, dedicated_subdomain } = client_config;
   if (is_dedicated && dedicated_subdomain) set_dedicated_subdomain(dedicated_subdomain);
-  setTimeout(() => watchChanges(null, refresh), SECOND_MS);
   if (is_test(_id)) {
     globalThis.native_temp_db = String(Math.floor(Math.random() * 10000000001));
     LogBox.ignoreAllLogs();
@@ -49,6 +48,7 @@ export function loadApp(app_json: AppData['appjson'], { baseUrl }: { baseUrl: st
     pageparam: { get: () => null, invalidate() {}, _dependency: Dependency() },
     native_bridge: new KestroNativeBridge(),
   } as LibObject);
+  setTimeout(() => watchChanges(null, refresh), SECOND_MS);
 }
 
 /** The app or the platform has moved on: workflows of this revision are refused by the server. */
