@@ -1,4 +1,4 @@
-import { Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { appquery } from '@/lang/appquery';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 
@@ -10,8 +10,9 @@ interface EntryProps {
 /** Views are not drawn yet: the first one is named. */
 export function NoTabEntrypoint({ initialView }: EntryProps) {
   return (
-    <View style={{ flex: 1, alignItems: 'center', justifyContent: 'center' }}>
-      <Text>{appquery.page(initialView)?.name()}</Text>
+    <View style={styles.view}>
+      <Text style={styles.name}>{appquery.page(initialView)?.name()}</Text>
+      <Text style={styles.note}>The app opens on this view. Its elements are not drawn yet.</Text>
     </View>
   );
 }
@@ -19,3 +20,16 @@ export function NoTabEntrypoint({ initialView }: EntryProps) {
 export function TabEntrypoint({ tabBar: _, ...entry }: EntryProps & { tabBar: GenericElement }) {
   return <NoTabEntrypoint {...entry} />;
 }
+
+const styles = StyleSheet.create({
+  view: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+    padding: 32,
+    backgroundColor: '#F6F4EF',
+  },
+  name: { color: '#22333B', fontSize: 34, fontWeight: '700' },
+  note: { color: '#5C6B73', fontSize: 16, lineHeight: 24, textAlign: 'center' },
+});
