@@ -157,7 +157,9 @@ function find_source(name: string): AuthorValue {
 }
 
 function read_source(name: string, stored: StoredJSON, context: EvalContext): EvaluationResult {
-  if (name === 'InjectedValue' && context.reduce_mode) return [{ [S.type]: name }, REDUCED];
+  // An operator that goes through a list of its own supplies the items of that one.
+  const is_symbolic = name === 'InjectedValue' && context.reduce_mode;
+  if (is_symbolic && !context.datasources?.injected_value) return [{ [S.type]: name }, REDUCED];
   const source = find_source(name);
   const properties = evaluate_properties(stored[S.properties], context, source.field_names);
   if (properties === REDUCED_MARKER) {
@@ -283,13 +285,16 @@ function append_operator(
 
 /**
  * Takes what `evaluate_properties` has found out before it met a symbolic part: to evaluate that
- * again at every level would take twice as long for each.
+ * again at every level would take twice as long for each. What is empty is left out, so that it has
+ * its default again.
  */
 function reduce_members(stored: StoredJSON, context: EvalContext): StoredJSON {
   const members: [string, StoredJSON][] = [];
   for (const key of stored_members(stored)) {
-    const known = context.reduced_parts?.get(stored[key]);
-    const [value, ktype_id] = known ?? evaluate(stored[key], context);
+    const expression = stored[key] ?? null;
+    if (expression === null || expression[S.type] === 'Empty') continue;
+    const known = context.reduced_parts?.get(expression);
+    const [value, ktype_id] = known ?? evaluate(expression, context);
     members.push([key, create_reduced(value, ktype_id)]);
   }
   return Object.fromEntries(members);

@@ -36,6 +36,15 @@ const probe = build_simple('probe', {
   },
 });
 
+const of_item = (item: AuthorValue, ktype_id: string, context: EvalContext = {}): EvalContext => ({
+  ...context,
+  datasources: {
+    ...context.datasources,
+    injected_value: () => item,
+    injected_value_ktype: () => ktype_id,
+  },
+});
+
 const read = vi.fn(() => 'searched');
 const sources: Record<string, Source> = {
   Search: source('text', read, {
@@ -55,6 +64,16 @@ const sources: Record<string, Source> = {
   }),
   Invalid: source('text', () => ({ [NV_MARKER]: true }), { get_unique_string: () => 'invalid' }),
   Probe: source('probe', () => 'ab'),
+  Limited: source('text', ({ text, count }) => `${text} ${count}`, {
+    field_names: { text: {}, count: { default: 10 } },
+  }),
+  // As an operator does that goes through a list.
+  EachLetter: source(
+    'text',
+    ({ text }, { datasources, ...context }) =>
+      ['a', 'b'].map((letter) => text(of_item(letter, 'text', { datasources, ...context }))).join(),
+    { field_names: { text: { prop_type: 'THUNK' } } },
+  ),
   Loose: source('text', () => 5),
 };
 beforeAll(() => {
@@ -149,9 +168,7 @@ test('chains of any length have a value; what is nested without end is an error'
 test('a property is evaluated when its field says so', () => {
   const on_property_evaluation = vi.fn();
   const context: EvalContext = { on_property_evaluation };
-  const inner = {
-    datasources: { injected_value: () => 'inner', injected_value_ktype: () => 'text' },
-  };
+  const inner = of_item('inner', 'text');
   const injected = { '%x': 'InjectedValue' };
   const values = evaluate_properties({ '%v': 1, per_item: injected, '%c': 'x' }, context, {
     value: {},
@@ -288,19 +305,25 @@ test('what hangs on an item is worked out once, however deep it lies', () => {
   expect(reduce(stored, {})).toEqual(stored);
 });
 
-test('a reduced expression is evaluated once per item', () => {
-  const stored = {
-    ...injected,
-    '%n': op('plus', { ...constant(2, 'number'), '%n': op('plus', 3) }),
-  };
-  const reduced = reduce(stored, {});
-  const of_item = (item: number) =>
-    evaluate(reduced, {
-      datasources: { injected_value: () => item, injected_value_ktype: () => 'number' },
-    });
-  expect([of_item(1), of_item(10)]).toEqual([
-    [6, 'number'],
-    [15, 'number'],
-  ]);
+test.each<[string, AuthorValue, string]>([
+  [
+    'operators',
+    { ...injected, '%n': op('append', value('a', 'text', op('append', 'b')), op('to_uppercase')) },
+    'XAB',
+  ],
+  ['a text', text_of('a ', injected, 3), 'a x3'],
+  [
+    'an emptied property',
+    { '%x': 'Limited', '%p': { '%3': injected, count: { '%x': 'Empty' } } },
+    'x 10',
+  ],
+  ['a list of its own', { '%x': 'EachLetter', '%p': { '%3': text_of(injected, '!') } }, 'a!,b!'],
+])('a reduced expression, evaluated for an item, with %s', (_, stored, result) => {
+  const of_x = of_item('x', 'text');
+  expect(evaluate(reduce(stored, of_item('outer', 'text')), of_x)).toEqual([result, 'text']);
+  expect(evaluate(stored, of_x)).toEqual([result, 'text']);
+});
+
+test('what no item changes can be had as its plain value', () => {
   expect(reduce('abc', {}, true)).toBe('abc');
 });

@@ -34,6 +34,7 @@ export function reduce(stored: StoredJSON, context: EvalContext, unpacked = fals
     duplicated_from_context: context.object_id,
     object_id: UUID(),
     duplicated_at: 'evaluate.reduce',
+    datasources: { ...context.datasources, injected_value: undefined },
     reduced_parts: new Map(),
   });
   const reduced = create_reduced(...evaluate(stored, reducing));
