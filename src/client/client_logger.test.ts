@@ -141,6 +141,15 @@ test('objects of the running app are logged by name', async () => {
   });
 });
 
+test.each([null, Object.freeze({ a: 1 })])(
+  'data that takes no code is logged too: %j',
+  async (data) => {
+    const logger = await start();
+    logger.warn('look', data as never);
+    expect(posted()[0].data).toEqual({ ...data, code: expect.any(String) });
+  },
+);
+
 test('what the server told is not sent back, and logging never throws', async () => {
   const logger = await start();
   logger.error('known', { server_generated: true });

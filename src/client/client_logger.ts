@@ -23,8 +23,10 @@ let told_of_limit = false;
 let session_count = 0;
 
 /** Limits, prints, keeps and posts entries. It never throws, and no computation depends on it. */
-export function log(level: Level, message: string | undefined, data: LogData): void {
+export function log(level: Level, message: string | undefined, given: LogData): void {
   if (!is_allowed(message)) return;
+  // The caller's record takes the entry's code, unless it is frozen, or null from plugin code.
+  const data = Object.isExtensible(given) ? given : { ...given };
   autorun_top(() => {
     try {
       data.code ??= UUID();
