@@ -278,6 +278,17 @@ test('a comparison that fails counts as a difference, and the screen lives on', 
   expect(logged('error')).toEqual(['incomparable', 'incomparable']);
 });
 
+test('a comparison that meets a value still loading makes no reader wait for it', () => {
+  const [box, other, loading] = [Box(0), Box(0), Box(0, true)];
+  const compare = (value: number, old: number) => loading() === 0 && value === old;
+  const watcher = Watcher({ fn: () => box(), compare });
+  const reader = Watcher(() => other() + watcher.get());
+  expect(reader.get()).toBe(0);
+  box(1);
+  other(1);
+  expect(reader.get()).toBe(2);
+});
+
 test('an item of the queue that fails stops neither the others nor the queue', async () => {
   const box = Box(0);
   const seen: number[] = [];

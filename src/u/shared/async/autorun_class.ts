@@ -172,10 +172,14 @@ export class Autorun<T = unknown> extends Computation {
     this.audience.value.call(value);
   }
 
-  /** A comparison that can't be made counts as a difference: readers run once too often. */
+  /**
+   * A comparison may read, too. What it reads is nobody's source, and when some of it still loads it
+   * can't be made, which counts as a difference: readers run once too often.
+   */
   private equals(value: T, old: T): boolean {
+    const is_equal = this._compare ?? compare;
     try {
-      return this._compare ? this._compare(value, old) === true : compare(value, old);
+      return run_outside(() => is_equal(value, old) === true);
     } catch (failure) {
       if (!(failure instanceof NotReadyError)) report(failure);
       return false;
@@ -189,6 +193,7 @@ export class Autorun<T = unknown> extends Computation {
       return;
     }
     if (this.ready) this.audience?.not_ready.call();
+    if (this._is_destroyed) return;
     this.ready = false;
     this.value = result;
     this.error = undefined;

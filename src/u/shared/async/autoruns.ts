@@ -53,7 +53,6 @@ function conditional_autorun(
     // Until the condition is known, it doesn't hold.
     body.pause();
     gate.evaluate();
-    body.updateIfNecessary();
     return body;
   });
 }
