@@ -44,6 +44,10 @@ test.each([
     { body: '{"inner":"{\\"Token\\":\\"abc\\"}"}' },
     { body: '{"inner":"{\\"Token\\":\\"***\\"}"}' },
   ],
+  [{ body: '{"a":1,"password":"hunter2, cut o' }, { body: '{"a":1,"password":"hu***** o' }],
+  [{ body: 'user=a&Password=hunter2&page=1' }, { body: 'user=a&Password=*******&page=1' }],
+  [{ uri: 'https://a.test/?token=abc#top' }, { uri: 'https://a.test/?token=***#top' }],
+  [{ uri: 'https://a.test/?tokens=abc' }, { uri: 'https://a.test/?tokens=abc' }],
   [
     { headers_string: 'date: today\r\nSet-Cookie: a=1; Secure\r\ncookie: b\r\nage: 1' },
     { headers_string: 'date: today\r\nage: 1' },

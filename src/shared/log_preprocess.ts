@@ -128,14 +128,24 @@ function mask(secret: string): string {
 }
 
 const COOKIE_LINES = /^(?:set-)?cookie:.*(?:\r?\n|$)/gim;
+const keys = [...UNLOGGABLE_KEYS].join('|');
+/** A field of a form or of an address's query. */
+const FORM_FIELDS = new RegExp(`((?:^|[?&])(?:${keys})=)([^&#\\s]+)`, 'gi');
+/** A member of a JSON text that broke off, so that it can't be parsed. */
+const JSON_MEMBERS = new RegExp(`("(?:${keys})"\\s*:\\s*")((?:[^"\\\\]|\\\\.)+)`, 'gi');
 
 /** Bodies of requests and replies are logged as one text: secrets are looked for inside them. */
 export function mask_text(text: string, bad_values: readonly string[]): string {
-  let masked = mask_json(text, bad_values) ?? text.replace(COOKIE_LINES, '');
+  let masked = mask_json(text, bad_values) ?? mask_fields(text);
   for (const secret of bad_values) {
     if (secret) masked = masked.replaceAll(secret, () => mask(secret));
   }
   return masked;
+}
+
+function mask_fields(text: string): string {
+  const masked = (_: string, key: string, secret: string) => key + mask(secret);
+  return text.replace(COOKIE_LINES, '').replace(FORM_FIELDS, masked).replace(JSON_MEMBERS, masked);
 }
 
 function mask_json(text: string, bad_values: readonly string[]): string | undefined {

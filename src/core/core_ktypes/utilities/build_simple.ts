@@ -11,7 +11,7 @@ const never_in_lists = new Set(['null', 'geographic_address', 'key_combination']
 /** System types live in a namespace of their own, though they are built by their plain names. */
 const system_types = new Set(['error', 'json', 'bool', 'uid']);
 
-/** Completes the spec itself, without copying it. */
+/** Completes the record it is given, without copying it. */
 export function build_simple(name: string, spec: SimpleSpec): KtypePlugin {
   const messages = new Map(Object.entries(spec.messages));
   const id = system_types.has(name) ? `sys.${name}` : name;
