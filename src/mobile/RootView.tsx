@@ -4,7 +4,7 @@ import { NavigationContainer } from '@react-navigation/native';
 import { useEffect, useState } from 'react';
 import { LogBox, Platform, StyleSheet } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
-import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { getGlobalTabBar } from '@/core/core_elements/shared/tab_bar_utils';
 import { or_throw } from '@/lib';
 import { warn } from '@/logger';
@@ -45,7 +45,8 @@ export function RootView({ previewView }: { previewView?: string }) {
   const resetView = (viewId: string, data?: FirstView['data']) =>
     setFirstView(first_view(viewId, data));
   return (
-    <SafeAreaProvider>
+    // A phone knows its margins from the start: without them the first draw waits for a report.
+    <SafeAreaProvider initialMetrics={initialWindowMetrics}>
       <NavigationContainer
         key={firstView.key}
         linking={{
