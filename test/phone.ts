@@ -1,0 +1,156 @@
+import { createContext, runInContext } from 'node:vm';
+import nitro from 'react-native-nitro-modules/package.json' with { type: 'json' };
+import type { AuthorValue } from '../src/lang/types.ts';
+
+export interface Phone {
+  /** Every text that was drawn. */
+  texts: string[];
+  /** The warnings and errors in the platform's log. */
+  reports: string[];
+  switch_off(): void;
+}
+
+/**
+ * Opens the app of a native bundle as a phone does: the platform's own JavaScript runs in it, on
+ * native modules that know just enough for the app to open. Nothing reaches a network.
+ */
+export function open_on_phone(bundle: string): Phone {
+  const texts: string[] = [];
+  const reports: string[] = [];
+  const timers = new Set<ReturnType<typeof setTimeout>>();
+  let app_registry: () => AuthorValue = () => undefined;
+
+  const scope: Record<string, unknown> = {
+    ...{ performance, console, queueMicrotask, TextEncoder, TextDecoder, atob, btoa },
+    setTimeout: (...call: Parameters<typeof setTimeout>) => {
+      const timer = setTimeout(...call);
+      timers.add(timer);
+      return timer;
+    },
+    clearTimeout,
+    RN$Bridgeless: true,
+    RN$registerCallableModule(name: string, get: () => AuthorValue) {
+      if (name === 'AppRegistry') app_registry = get;
+    },
+    __turboModuleProxy: native_module,
+    nativeModuleProxy: new Proxy({}, { get: (_, name) => native_module(String(name)) }),
+    nativeLoggingHook(message: string, level: number) {
+      if (level > 1) reports.push(message);
+    },
+    nativeRuntimeScheduler: {
+      ...{ unstable_now: () => performance.now(), unstable_shouldYield: () => false },
+      ...{ unstable_getCurrentPriorityLevel: () => 3, unstable_requestPaint() {} },
+      unstable_scheduleCallback: (_priority: number, work: () => void) => setImmediate(work),
+      unstable_cancelCallback: clearImmediate,
+    },
+    nativeFabricUIManager: completed(
+      {
+        createNode(_tag: number, _view: string, _root: number, { text }: { text?: string }) {
+          if (text) texts.push(text);
+          return {};
+        },
+      },
+      () => () => ({}),
+    ),
+    __workletsModuleProxy: anything(),
+    __reanimatedModuleProxy: anything(),
+    NitroModulesProxy: { version: nitro.version, createHybridObject: memory_store },
+    expo: {
+      ...{ EventEmitter: Emitter, NativeModule: Emitter, SharedObject: Emitter },
+      SharedRef: Emitter,
+      modules: new Proxy({}, { get: (_, name) => expo_module(String(name)) }),
+    },
+  };
+  scope.global = scope;
+  createContext(scope);
+  runInContext(bundle, scope);
+  if (reports.length > 0) throw new Error(`The app does not start: ${reports.join('\n')}`);
+  app_registry().runApplication('main', { rootTag: 1, initialProps: {}, fabric: true });
+
+  return {
+    texts,
+    reports,
+    switch_off: () => timers.forEach(clearTimeout),
+  };
+}
+
+/** The record, with what it lacks made when it is asked for. */
+const completed = (known: AuthorValue, make: () => AuthorValue): AuthorValue =>
+  new Proxy(known, {
+    get(_, name) {
+      if (!(name in known) && typeof name === 'string' && name !== 'then') known[name] = make();
+      return known[name];
+    },
+  });
+
+/** Answers every question with more of the same. */
+const anything = (): AuthorValue => completed(() => anything(), anything);
+
+const nothing_found = () => async () => null;
+
+class Emitter {
+  addListener() {
+    return { remove() {} };
+  }
+}
+
+/** What the example's host has no module for. */
+const missing = /Updates|DevLauncher|ExpoGo|KestroModule|AppHandler/;
+
+const size = { width: 390, height: 844 };
+const constants: Record<string, unknown> = {
+  PlatformConstants: { reactNativeVersion: { major: 0, minor: 0, patch: 0 } },
+  DeviceInfo: { Dimensions: { window: size, screen: size } },
+  RNCSafeAreaContext: {
+    initialWindowMetrics: {
+      frame: { x: 0, y: 0, ...size },
+      insets: { top: 47, right: 0, bottom: 34, left: 0 },
+    },
+  },
+};
+const native_members: Record<string, AuthorValue> = {
+  NativeMicrotasksCxx: { queueMicrotask },
+  RNCNetInfo: { getCurrentState: async () => ({ type: 'none', isConnected: false }) },
+};
+
+function native_module(name: string): AuthorValue {
+  if (missing.test(name)) return null;
+  if (name === 'NativeReactNativeFeatureFlagsCxx') return completed({}, () => () => false);
+  const getConstants = () => constants[name] ?? {};
+  return completed({ getConstants, ...native_members[name] }, nothing_found);
+}
+
+class NoFile extends Emitter {
+  exists = false;
+  validatePath() {}
+}
+const expo_members: Record<string, AuthorValue> = {
+  ExponentConstants: { manifest: undefined },
+  FileSystem: {
+    documentDirectory: 'file:///',
+    FileSystemFile: NoFile,
+    FileSystemDirectory: NoFile,
+  },
+  ExpoLocalization: { getLocales: () => [{ languageTag: 'en-US', languageCode: 'en' }] },
+  ExpoNotificationPermissionsModule: { getPermissionsAsync: async () => ({ granted: false }) },
+};
+
+const expo_module = (name: string): AuthorValue =>
+  missing.test(name)
+    ? undefined
+    : completed(Object.assign(new Emitter(), expo_members[name]), nothing_found);
+
+/** The key-value store of the device, and whatever it is made with. */
+function memory_store(): AuthorValue {
+  const entries = new Map<string, string>();
+  const store = completed(
+    {
+      getString: (key: string) => entries.get(key),
+      set: (key: string, value: string) => entries.set(key, value),
+      getAllKeys: () => [...entries.keys()],
+      createMMKV: () => store,
+    },
+    nothing_found,
+  );
+  return store;
+}
