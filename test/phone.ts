@@ -45,8 +45,8 @@ export function open_on_phone(bundle: string): Phone {
     },
     nativeFabricUIManager: completed(
       {
-        createNode(_tag: number, _view: string, _root: number, { text }: { text?: string }) {
-          if (text) texts.push(text);
+        createNode(_tag: number, _view: string, _root: number, changes: { text?: string } | null) {
+          if (changes?.text) texts.push(changes.text);
           return {};
         },
       },
