@@ -2,6 +2,7 @@ import { MISSING_PLUGIN } from '@/constants/missing_plugin';
 import { plugins, providers } from '@/core/core_ktypes/registry';
 import Lib from '@/lib';
 import { UnexpectedError } from '@/u/shared/errors';
+import { own } from '@/u/shared/k_object';
 import { is_edit_mode } from '@/u/shared/run_environment';
 import { is_list, kestro_null, list_element_type } from './ktype_ids';
 import type {
@@ -320,5 +321,5 @@ export class Message implements MessageType {
 /** Things and structured values answer `child`; anything else is a plain record. */
 function stored_field(value: AuthorValue, key: string): AuthorValue {
   if (typeof value.child === 'function') return value.child(key).get();
-  return Object.hasOwn(Object(value), key) ? value[key] : null;
+  return own(value, key) ?? null;
 }

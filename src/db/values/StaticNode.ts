@@ -10,6 +10,7 @@ import { get } from '@/lang/ktypes';
 import type { AuthorValue } from '@/lang/types';
 import Lib from '@/lib';
 import * as logger from '@/logger';
+import { extract_from_object, is_record, own } from '@/u/shared/k_object';
 import * as class_names from './class_names';
 import { Dynamic } from './Dynamic';
 import * as value_registry from './value_registry';
@@ -106,16 +107,9 @@ export class StaticNode extends Dynamic {
 
 /** "a.b" is a path when the data has a record "a", else a name as it stands. */
 function member(data: AuthorValue, name: string): AuthorValue {
-  const [first = name, ...rest] = name.split('.');
-  const start = own(data, first);
-  if (rest.length && typeof start === 'object' && start !== null) return rest.reduce(own, start);
-  return own(data, name);
+  const path = name.split('.');
+  return extract_from_object(data, is_record(own(data, path[0] as string)) ? path : [name]);
 }
-
-const own = (record: AuthorValue, key: string): AuthorValue =>
-  record !== null && record !== undefined && Object.hasOwn(Object(record), key)
-    ? record[key]
-    : null;
 
 export function cached<T>(cache: Map<string, T>, key: string, make: () => T): T {
   const known = cache.get(key);

@@ -17,6 +17,7 @@ import type {
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { OwnerError } from '@/u/shared/errors';
+import { own } from '@/u/shared/k_object';
 import { frozen_value } from './frozen_values';
 import { append, join, REDUCED, REDUCED_MARKER } from './reduced_expressions';
 import { report_change, report_undisplayable } from './reports';
@@ -238,7 +239,7 @@ export function evaluate_properties(
     const { prop_type, default: default_value } = field_names[name] ?? {};
     if (prop_type === EVAL_TYPE.skip) continue;
     const stored_name = shrink(name);
-    const expression = stored && Object.hasOwn(stored, stored_name) ? stored[stored_name] : null;
+    const expression = own(stored, stored_name) ?? null;
     if (prop_type === EVAL_TYPE.thunk) {
       values[name] = (other_context: EvalContext = context) => {
         const [value, ktype_id] = evaluate(expression, other_context, null, default_value);

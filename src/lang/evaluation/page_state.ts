@@ -7,6 +7,7 @@ import { Box } from '@/u/shared/async/autorun';
 import { FakeKey } from '@/u/shared/async/k_async';
 import { timestamp } from '@/u/shared/dates';
 import { OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { own } from '@/u/shared/k_object';
 import { on_native_app, on_server } from '@/u/shared/run_environment';
 import { evaluate_property } from './element_eval';
 import type { Instance } from './instance';
@@ -128,10 +129,8 @@ const page_data: Record<string, PageDatum> = {
   'Is Reset Password Token Valid': { ktype_id: 'boolean', read: () => null },
 };
 
-const datum_of = (name: string) => (Object.hasOwn(page_data, name) ? page_data[name] : undefined);
-
 export function get_page_data(name: string, context: EvalContext): AuthorValue {
-  const datum = datum_of(name);
+  const datum = own(page_data, name);
   if (context.is_api && !datum?.in_api) {
     throw new UnexpectedError(`calling a PageData datasource in API invalid: ${name}`);
   }
@@ -144,7 +143,8 @@ export function get_page_data(name: string, context: EvalContext): AuthorValue {
   return datum.read(context);
 }
 
-export const get_page_data_type = (name: string): string => datum_of(name)?.ktype_id ?? 'text';
+export const get_page_data_type = (name: string): string =>
+  own(page_data, name)?.ktype_id ?? 'text';
 
 function current_page_name({ datasources }: EvalContext): string {
   const location_page = or_throw().location.get_page();

@@ -2,12 +2,9 @@ import { create } from '@/lang/nodes/node_registry';
 import type { AuthorValue, StoredJSON } from '@/lang/types';
 import { UnexpectedError } from '@/u/shared/errors';
 import { LUID } from '@/u/shared/ids';
-import { is_record } from '@/u/shared/k_object';
+import { own } from '@/u/shared/k_object';
 import { JSONBase } from './JSONBase';
 import { raw_to_child_names } from './json_keys';
-
-const member = (value: StoredJSON, name: string): StoredJSON =>
-  is_record(value) && Object.hasOwn(value, name) ? value[name] : undefined;
 
 /**
  * A place in the definition that the phone holds in memory. What is asked about a place is worked
@@ -57,7 +54,7 @@ export class RuntimeJSON extends JSONBase {
     this._children ??= new Map();
     let child = this._children.get(key);
     if (!child) {
-      const stored = member(this.cache, key);
+      const stored = own(this.cache, key);
       child = new RuntimeJSON(stored, this, key, this._root);
       this._children.set(key, child);
     }
@@ -77,10 +74,10 @@ export class RuntimeJSON extends JSONBase {
     return this.cache;
   }
   override _raw_child(name: string): StoredJSON {
-    return member(this.cache, name);
+    return own(this.cache, name);
   }
   override _raw_gchild(a: string, b: string): StoredJSON {
-    return member(member(this.cache, a), b);
+    return own(own(this.cache, a), b);
   }
   _child_names(): string[] {
     return this._child_names_cache ?? this._rebuild_child_names();
@@ -102,7 +99,7 @@ export class RuntimeJSON extends JSONBase {
     return typeof this.cache === 'object' ? null : this.cache;
   }
   id(): string | null {
-    return member(this.cache, 'id') ?? null;
+    return own(this.cache, 'id') ?? null;
   }
   exists(): boolean {
     return this.cache !== undefined && this.cache !== null;
@@ -137,7 +134,7 @@ export class RuntimeJSON extends JSONBase {
   }
   raw_index(...keys: string[]): AuthorValue {
     let found = this._root._raw_child('_index') ?? null;
-    for (const key of keys) found = member(found, String(key));
+    for (const key of keys) found = own(found, String(key));
     return found;
   }
 

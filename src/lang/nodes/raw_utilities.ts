@@ -1,7 +1,7 @@
 import { raw_to_child_names } from '@/lang/json/json_keys';
 import { S, shrink } from '@/lang/json/shrinks';
 import type { AuthorValue, JSONNode, StoredJSON } from '@/lang/types';
-import { is_record } from '@/u/shared/k_object';
+import { own } from '@/u/shared/k_object';
 import type { AppNode } from './AppNode';
 import { build_class, type EArray } from './EArray';
 import { static_property } from './static_property';
@@ -34,9 +34,10 @@ export function to_raw({ json, _property_owner }: AppNode): RawNode {
 
 /** Nothing where the member is missing. `owner` is the raw node whose owner the child's shall be. */
 export function raw_child(node: RawNode, key: string, { owner } = node): RawNode | undefined {
-  const stored = is_record(node._raw) && Object.hasOwn(node._raw, key) ? node._raw[key] : null;
-  if (stored === undefined || stored === null) return undefined;
-  return { _raw: stored, place: () => node.place()._child(key), owner };
+  const stored: StoredJSON = own(node._raw, key) ?? null;
+  return stored === null
+    ? undefined
+    : { _raw: stored, place: () => node.place()._child(key), owner };
 }
 
 /** The members of a stored object or list, in order. */

@@ -3,6 +3,7 @@ import { get_plugin_and_type } from '@/lang/plugin_names';
 import type { AuthorValue } from '@/lang/types';
 import { safe_require } from '@/shared/safe_require';
 import { UnexpectedError } from '@/u/shared/errors';
+import { own } from '@/u/shared/k_object';
 import { get_plugin } from './plugin_getter';
 
 /** Definitions are fetched by a prefix word, ":" and their name: "Element:Button". */
@@ -63,10 +64,9 @@ export function load_plugin(name: string, optional = false, extra?: unknown): Au
 function from_live_table(name: string, known: Map<string, AuthorValue>): AuthorValue {
   const [prefix, rest] = split_prefix(name);
   const kind = kinds.get(prefix);
-  const table = kind && tables[kind];
-  if (!table || !Object.hasOwn(table, rest)) return undefined;
-  known.set(name, table[rest]);
-  return table[rest];
+  const definition = own(kind && tables[kind], rest);
+  if (definition) known.set(name, definition);
+  return definition;
 }
 
 /** Plugins bring elements, actions and events. They keep their own cache. */

@@ -24,6 +24,7 @@ import {
 } from '@/geolocation/k_location';
 import type { AuthorValue, MessageSpec } from '@/lang/types';
 import { or_throw } from '@/lib';
+import { own } from '@/u/shared/k_object';
 import { on_server } from '@/u/shared/run_environment';
 
 type Properties = Record<string, AuthorValue>;
@@ -76,12 +77,12 @@ export default build_simple('geographic_address', {
     equals: equals('text', is_equal),
     not_equals: not_equals('text', is_equal),
     extract_from_address: {
-      ...reads('', 'text', (address, { component_to_extract }) => {
-        const components: Record<string, string> = get_components(address) ?? {};
-        return Object.hasOwn(components, component_to_extract)
-          ? components[component_to_extract]
-          : '';
-      }),
+      ...reads(
+        '',
+        'text',
+        (address, { component_to_extract }) =>
+          own(get_components(address), component_to_extract) ?? '',
+      ),
       section: 'Other Operators',
       description: (node) => `:extract${ending_with(node, 'component_to_extract')}`,
       spot_data: 'SlidableAtom',

@@ -14,6 +14,7 @@ import { cast_range } from '@/core/core_ktypes/utilities/range_utilities';
 import { separator_text } from '@/core/core_ktypes/utilities/stored_names';
 import type { AuthorValue, MessageSpec } from '@/lang/types';
 import { or_throw } from '@/lib';
+import { own } from '@/u/shared/k_object';
 import { add_thousand_sep, to_num } from '@/u/shared/k_string';
 import { dec_to_string, num_equals } from '@/u/shared/numbers';
 
@@ -143,9 +144,7 @@ function format(value: AuthorValue, properties: Properties): string {
   if (in_parentheses) text = `(${text})`;
   if (formatting_type !== 'currency' || !currency_symbol) return text;
 
-  const symbol = Object.hasOwn(legacy_currency_symbols, currency_symbol)
-    ? legacy_currency_symbols[currency_symbol]
-    : currency_symbol;
+  const symbol = own(legacy_currency_symbols, currency_symbol) ?? currency_symbol;
   return shown < 0 && !in_parentheses ? `-${symbol}${text.replace('-', '')}` : symbol + text;
 }
 

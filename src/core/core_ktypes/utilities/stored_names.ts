@@ -1,3 +1,5 @@
+import { own } from '@/u/shared/k_object';
+
 /*
  * Names that stored apps hold and that no other place fixes. Change one here, and apps that use it
  * are read otherwise.
@@ -39,6 +41,5 @@ export const SEPARATORS: Record<string, string> = {
 
 /** In any case. Another text is a separator as it stands. */
 export function separator_text(choice: string): string {
-  const name = choice.toLowerCase();
-  return Object.hasOwn(SEPARATORS, name) ? (SEPARATORS[name] as string) : choice;
+  return own(SEPARATORS, choice.toLowerCase()) ?? choice;
 }

@@ -7,12 +7,12 @@ export function is_record(value: unknown): value is Dynamic {
   return typeof value === 'object' && value !== null;
 }
 
-/** A member of the record itself: names from outside include "constructor". */
+/** A member of the record itself: names from outside include "constructor". Texts have none. */
 export function own<T>(
   record: Readonly<Record<string, T>> | null | undefined,
   name: string,
 ): T | undefined {
-  return record && Object.hasOwn(record, name) ? record[name] : undefined;
+  return is_record(record) && Object.hasOwn(record, name) ? record[name] : undefined;
 }
 
 export function has_a_key(value: unknown): boolean {
@@ -72,10 +72,7 @@ export function all_keys(value: unknown, stop: unknown = Object.prototype): stri
 /** The value found by following the keys, or null as soon as one leads nowhere. */
 export function extract_from_object(value: AuthorValue, keys: readonly string[]): AuthorValue {
   let found = value;
-  for (const key of keys) {
-    if (!is_record(found) || !Object.hasOwn(found, key)) return null;
-    found = found[key] ?? null;
-  }
+  for (const key of keys) found = own(found, key) ?? null;
   return found;
 }
 
