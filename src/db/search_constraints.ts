@@ -1,5 +1,6 @@
 import { from_address } from '@/geolocation/k_location';
 import type { AuthorValue } from '@/lang/types';
+import { is_blank } from '@/u/shared/k_object';
 
 /** One condition on the things of a search. All of a list apply. */
 export interface SearchConstraint {
@@ -23,10 +24,9 @@ type Resolve = (given: Given) => SearchConstraint | undefined;
 export interface SearchConstraintType {
   name: string;
   takes_no_value(): boolean;
+  takes_list(): boolean;
   resolve_constraint: Resolve;
 }
-
-const is_blank = (value: AuthorValue) => value === null || value === undefined || value === '';
 
 /** No thing meets it, so that the search needs no server. */
 const find_nothing = ({ key }: SearchConstraint) => ({ key, constraint_type: 'return_empty_set' });
@@ -104,7 +104,10 @@ const names_by_resolution = new Map<Resolve, string[]>([
 const types = new Map<string, SearchConstraintType>();
 for (const [resolve_constraint, names] of names_by_resolution) {
   const takes_no_value = () => resolve_constraint === without_value;
-  for (const name of names) types.set(name, { name, takes_no_value, resolve_constraint });
+  const takes_list = () => resolve_constraint === with_list;
+  for (const name of names) {
+    types.set(name, { name, takes_no_value, takes_list, resolve_constraint });
+  }
 }
 
 export const get = (name: string): SearchConstraintType | undefined => types.get(name);

@@ -2,6 +2,7 @@ import { decode, encode } from 'ngeohash';
 import { GEOHASH_PRECISION } from '@/constants/geolocation';
 import type { AuthorValue } from '@/lang/types';
 import { or_throw } from '@/lib';
+import { is_blank } from '@/u/shared/k_object';
 import type { GeocodeOptions, GeocodeParameters } from './geocode_cache';
 import { request_from_cache, request_geocode } from './geolocation_service';
 import {
@@ -94,7 +95,7 @@ function read_part<Part extends 'address' | 'components'>(
   part: Part,
   options: GeocodeOptions,
 ): GeographicAddress[Part] {
-  if (value === null || value === undefined || value === '') return undefined;
+  if (is_blank(value)) return undefined;
   const address = is_hashed(value) ? convert_to_new_format(value, part === 'address') : value;
   if (address[part]) return address[part];
   const found =

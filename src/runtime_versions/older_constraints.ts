@@ -1,24 +1,9 @@
 import { ADVANCED_SEARCH_CONSTRAINT, UNIQUE_ID } from '@/constants/special_keys';
-import {
-  type ConstraintEntries,
-  constraints_without_values,
-} from '@/core/core_datasources/utilities/core_ds_db_ops_utilities';
-import type { SearchConstraint } from '@/db/search_constraints';
-import { from_address } from '@/geolocation/k_location';
-import type { AuthorValue } from '@/lang/types';
+import type { ConstraintEntries } from '@/core/core_datasources/utilities/core_ds_db_ops_utilities';
+import { get, type SearchConstraint, type SearchConstraintType } from '@/db/search_constraints';
+import { is_blank } from '@/u/shared/k_object';
 
-const membership = ['in', 'not in'];
-const ranges = [
-  'range_contains',
-  'range_contained_by',
-  'range_overlaps',
-  'range_greater_than',
-  'range_less_than',
-];
-const lists = [...membership, ...ranges];
-
-const is_blank = (value: AuthorValue) => value === null || value === undefined || value === '';
-const takes_value = (type: string) => !constraints_without_values.includes(type);
+const takes_value = (type: string) => !get(type)?.takes_no_value();
 
 /** A constraint whose value is empty never applies. */
 export function resolve_constraints_4(entries?: ConstraintEntries): SearchConstraint[] {
@@ -26,7 +11,7 @@ export function resolve_constraints_4(entries?: ConstraintEntries): SearchConstr
     const { key, constraint_type } = entry;
     if (!takes_value(type)) return entry;
     const resolved = resolve_value(entry, type);
-    return resolved && lists.includes(type)
+    return resolved && get(type)?.takes_list()
       ? { key, constraint_type, value: resolved.value }
       : resolved;
   });
@@ -60,15 +45,10 @@ function resolve_each(
   return resolved.filter((constraint) => constraint !== undefined);
 }
 
+/** As today, but an empty list after "in" or "not in" applies too. An unknown type needs a value. */
 function resolve_value(entry: SearchConstraint, type: string): SearchConstraint | undefined {
-  if (lists.includes(type)) {
-    const value = Array.isArray(entry.value) ? entry.value : (entry.value?.all?.() ?? []);
-    return value.length || membership.includes(type) ? { ...entry, value } : undefined;
-  }
-  if (type !== 'geographic_search') return is_blank(entry.value) ? undefined : entry;
-  const origin = entry.value?.origin_address;
-  if (is_blank(origin)) return undefined;
-  return { ...entry, value: { ...entry.value, origin_address: from_address(origin) } };
+  const { resolve_constraint } = get(type) ?? (get('equals') as SearchConstraintType);
+  return resolve_constraint({ entry, null_not_dropped: ['in', 'not in'].includes(type) });
 }
 
 /** An absent value was never configured; only an empty one is searched for. */

@@ -8,7 +8,6 @@ import {
   compares,
   ending_with,
   equals,
-  is_blank,
   is_empty,
   is_not_empty,
   not_equals,
@@ -21,6 +20,7 @@ import { S } from '@/lang/json/shrinks';
 import { get } from '@/lang/ktypes';
 import type { AuthorValue, MessageSpec } from '@/lang/types';
 import { or_throw } from '@/lib';
+import { is_blank } from '@/u/shared/k_object';
 import {
   cast_to_string,
   is_email,

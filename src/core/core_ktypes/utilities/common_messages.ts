@@ -1,10 +1,8 @@
 import type { AuthorValue, MessageSpec } from '@/lang/types';
+import { is_blank } from '@/u/shared/k_object';
 import { on_server } from '@/u/shared/run_environment';
 
 /** Operators that many data types offer in the same words. */
-
-export const is_blank = (value: AuthorValue): boolean =>
-  value === null || value === undefined || value === '';
 
 export const is_empty = (section = 'Operators'): MessageSpec => ({
   description: ' is empty',

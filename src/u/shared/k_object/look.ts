@@ -29,6 +29,9 @@ export function is_empty(value: unknown): boolean {
   return is_record(value) && Object.keys(value).length === 0;
 }
 
+/** Nothing, or a text without letters. */
+export const is_blank = (value: unknown): boolean => value == null || value === '';
+
 /** Identifies its content by a text, as the things of a database do. */
 export interface HasUniqueString {
   toUniqueString(): string;
