@@ -1,6 +1,5 @@
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(0, {
   message: 'The behaviour of the platform when its runtime versions began.',
-  link: announcement(0),
 });

@@ -1,8 +1,7 @@
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(11, {
   message:
     'Consecutive database actions of a workflow are sent together, which makes workflows faster.',
-  link: announcement(11),
   date: 1610956800000,
 });

@@ -1,9 +1,8 @@
 import { NO_SUCH_USER, WRONG_PASSWORD } from '@/constants/auth';
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(12, {
   message: 'Inputs with a number format need a number as their initial content.',
-  link: announcement(12),
   date: 1614958909000,
   NO_SUCH_USER,
   WRONG_PASSWORD,

@@ -1,7 +1,6 @@
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(15, {
   message: 'Conditions keep their order as their list grows and when they are moved.',
-  link: announcement(15),
   date: 1629989931728,
 });

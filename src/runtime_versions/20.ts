@@ -1,8 +1,7 @@
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(20, {
   message:
     'The time zone of date and time inputs can be chosen. A focus group is placed against the padding and border of its reference element. The experimental feature for time zones ends.',
-  link: announcement(20),
   date: 1670263960000,
 });

@@ -1,7 +1,6 @@
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(21, {
   message: 'Pages are rendered in a new way that prepares properties on the server.',
-  link: announcement(21),
   date: 1673288443000,
 });

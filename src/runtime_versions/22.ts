@@ -1,7 +1,6 @@
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(22, {
   message: 'The settings have a section of advanced options for features of time zones.',
-  link: announcement(22),
   date: 1681935138000,
 });

@@ -1,7 +1,6 @@
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(23, {
   message: 'Workflows on the server apply the permissions of the current user in every case.',
-  link: announcement(23),
   date: 1684949231611,
 });

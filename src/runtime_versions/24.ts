@@ -1,7 +1,6 @@
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(24, {
   message: 'Structured results of API calls tell correctly whether they are empty.',
-  link: announcement(24),
   date: 1687989750000,
 });

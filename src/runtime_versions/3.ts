@@ -1,9 +1,8 @@
 import { apply_dynamic_properties_text } from './older_text';
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(3, {
   message: 'Custom HTML in the header of a page is rendered as written.',
-  link: announcement(3),
   date: 1526335265254,
   apply_dynamic_properties_text,
 });

@@ -1,7 +1,6 @@
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(30, {
   message: "Backend workflows that run with an administrator's API token ignore privacy rules.",
-  link: announcement(30),
   date: 1737556932000,
 });

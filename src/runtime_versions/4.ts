@@ -1,9 +1,8 @@
 import { resolve_constraints_4 } from './older_constraints';
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(4, {
   message: 'Invisible text elements take no height.',
-  link: announcement(4),
   date: 1537371411459,
   resolve_constraints: resolve_constraints_4,
 });

@@ -1,10 +1,9 @@
 import { resolve_constraints_6 } from './older_constraints';
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(6, {
   message:
     'Files of up to 5 GB can be uploaded, instead of 50 MB. Requests for files are redirected to the file store and no longer pass through the server.',
-  link: announcement(6),
   date: 1585770930000,
   resolve_constraints: resolve_constraints_6,
 });

@@ -1,7 +1,6 @@
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(8, {
   message: 'Multiline inputs that stretch to fit their content start with one row instead of two.',
-  link: announcement(8),
   date: 1596721120000,
 });

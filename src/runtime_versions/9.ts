@@ -1,8 +1,7 @@
-import { announcement, register } from './version_registry';
+import { register } from './version_registry';
 
 register(9, {
   message:
     'The result of a step that makes changes to a thing no longer keeps the fields that it would have changed.',
-  link: announcement(9),
   date: 1601129650137,
 });

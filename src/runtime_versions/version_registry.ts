@@ -10,8 +10,6 @@ export type { VersionBehaviour };
 export interface VersionRecord extends Partial<VersionBehaviour> {
   /** What the version changed, for the authors of apps. */
   message: string;
-  /** The page that announced it. */
-  link: string;
   /** When it was released, in milliseconds. The first version has no date. */
   date?: number;
 }
@@ -19,16 +17,15 @@ export interface VersionRecord extends Partial<VersionBehaviour> {
 export const LATEST_VERSION = 30;
 
 const versions = Array.from({ length: LATEST_VERSION + 1 }, (_, version) => version);
-const records = new Map<number, VersionRecord>();
+const records = new Map<number, VersionRecord & { link: string }>();
 let behaviours: Map<number, VersionBehaviour> | undefined;
 let messages: ReturnType<typeof collect_messages> | undefined;
 let warned = false;
 
+/** Every version was announced on a page of its own. */
 export function register(version: number, record: VersionRecord): void {
-  records.set(version, record);
+  records.set(version, { link: `${BLOG_URL}runtime-version-${version}`, ...record });
 }
-
-export const announcement = (version: number) => `${BLOG_URL}runtime-version-${version}`;
 
 /** How the platform behaves for an app of the version. */
 export function get_rv(version: number): VersionBehaviour | undefined {
@@ -50,7 +47,7 @@ function build(): Map<number, VersionBehaviour> {
   return built;
 }
 
-function record_of(version: number): VersionRecord {
+function record_of(version: number) {
   const record = records.get(version);
   if (!record) throw new UnexpectedError('A runtime version is not loaded', { version });
   return record;
