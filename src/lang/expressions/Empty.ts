@@ -1,7 +1,8 @@
+import { kestro_null } from '@/lang/ktype_ids';
+import { get } from '@/lang/ktypes';
 import { new_expression } from '@/lang/nodes';
 import type { KtypeObject } from '@/lang/types';
 import type { Expression } from './Expression';
-import { kestro_null_type } from './null_type';
 import { StaticExpression } from './StaticExpression';
 
 export class Empty extends StaticExpression {
@@ -12,7 +13,7 @@ export class Empty extends StaticExpression {
     return true;
   }
   override get_ktype(): KtypeObject {
-    return kestro_null_type();
+    return get(kestro_null);
   }
   override display(): string {
     return '';

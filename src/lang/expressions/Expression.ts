@@ -1,5 +1,7 @@
 import appquery from '@/lang/appquery';
 import { expression_find_expressions } from '@/lang/expression_utils';
+import { kestro_null } from '@/lang/ktype_ids';
+import { get } from '@/lang/ktypes';
 import {
   type AppNode,
   type EnhancedArray,
@@ -15,7 +17,6 @@ import type { AuthorValue, JSONNode, KtypeObject } from '@/lang/types';
 import * as logger from '@/logger';
 import { UnexpectedError } from '@/u/shared/errors';
 import { find_control } from './find_control';
-import { kestro_null_type } from './null_type';
 
 /** Told of an argument that does not fit its operator. */
 export type Report = (message: string, node: Expression) => void;
@@ -65,7 +66,7 @@ export abstract class Expression extends HasProperties {
   }
   /** The type of the value once the whole chain that begins here is applied. */
   get_eval_value(_report?: Report): KtypeObject {
-    return kestro_null_type();
+    return get(kestro_null);
   }
   /** The key under which the expression is stored. */
   node_name(): string {

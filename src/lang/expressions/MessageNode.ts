@@ -1,3 +1,5 @@
+import { kestro_null } from '@/lang/ktype_ids';
+import { get } from '@/lang/ktypes';
 import { type AppNode, new_expression } from '@/lang/nodes';
 import type {
   AuthorValue,
@@ -10,7 +12,6 @@ import type {
 import { UnexpectedError } from '@/u/shared/errors';
 import type { Expression } from './Expression';
 import { LiveExpression, type PropertyFetcher } from './LiveExpression';
-import { kestro_null_type } from './null_type';
 
 /** What the node asks of an operator. */
 interface Operator {
@@ -33,7 +34,7 @@ export class MessageNode extends LiveExpression {
   constructor(json: JSONNode, owner: AppNode) {
     super(json, owner);
     this._name = json.child('name').get() as string;
-    this._parent_value = this.prior().get_ktype?.() ?? kestro_null_type();
+    this._parent_value = this.prior().get_ktype?.() ?? get(kestro_null);
     const message = this._parent_value.get_message(this._name);
     this._message = message.is_not_found() ? not_found(this._name) : message;
   }
@@ -90,7 +91,7 @@ function not_found(name: string): Operator & Record<string, unknown> {
   return {
     NOT_FOUND: true,
     fn() {},
-    ret_ktype: kestro_null_type,
+    ret_ktype: () => get(kestro_null),
     arg_ktype: () => null,
     spot_data: () => undefined,
     properties_for_new() {},
