@@ -5,6 +5,7 @@ import { static_type } from '@/lang/ktype_ids';
 import { get } from '@/lang/ktypes';
 import type { AuthorValue, JSONNode } from '@/lang/types';
 import { or_throw } from '@/lib';
+import { own } from '@/u/shared/k_object';
 import { CustomType, type DefaultField } from './CustomType';
 
 interface Definition {
@@ -13,7 +14,7 @@ interface Definition {
   privacy_role: Record<string, { permissions: Record<string, unknown> }>;
 }
 
-const STATIC_TYPE_DEFINITIONS = {
+const STATIC_TYPE_DEFINITIONS: Record<string, Definition> = {
   device: {
     display: 'Device',
     fields: {
@@ -37,11 +38,9 @@ const STATIC_TYPE_DEFINITIONS = {
       },
     },
   },
-} satisfies Record<string, Definition>;
+};
 
-export const STATIC_TYPE_NAMES = ['device'];
-
-const definitions = new Map<string, Definition>(Object.entries(STATIC_TYPE_DEFINITIONS));
+export const STATIC_TYPE_NAMES = Object.keys(STATIC_TYPE_DEFINITIONS);
 
 /** A data type that every app with a mobile app has. */
 export class StaticType extends CustomType {
@@ -98,13 +97,13 @@ export class StaticType extends CustomType {
   }
 
   private table() {
-    return Object.entries(definitions.get(this.static_name)?.fields ?? {});
+    return Object.entries(own(STATIC_TYPE_DEFINITIONS, this.static_name)?.fields ?? {});
   }
 }
 
 /** The definition beside the stored types, so that it is read as they are. */
 function place(name: string): JSONNode {
-  const definition = { deleted: false, exposed_api: false, ...definitions.get(name) };
+  const definition = { deleted: false, exposed_api: false, ...own(STATIC_TYPE_DEFINITIONS, name) };
   const beside = appquery.app().json.child('user_types').child('fake_location');
   return Object.assign(VirtualJSON(beside, definition), {
     name: () => name,
