@@ -6,11 +6,11 @@ import type { AuthorValue, KtypePlugin, KtypeProvider, MessageSpec } from '@/lan
 import { or_throw } from '@/lib';
 import { base64decode } from '@/u/client/buffer';
 import { UnexpectedError } from '@/u/shared/errors';
+import { is_record } from '@/u/shared/k_object';
 
 type Field = [display: string, ktype_id: string];
 
-const is_record = (value: AuthorValue): boolean =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+const has_fields = (value: AuthorValue) => is_record(value) && !Array.isArray(value);
 
 /**
  * A structured value whose definition stands in the type's id, as Base64 of the JSON text of its
@@ -19,7 +19,7 @@ const is_record = (value: AuthorValue): boolean =>
 function create_struct(encoded: string): KtypePlugin {
   const id = `struct.${encoded}`;
   const { caption, definition } = JSON.parse(base64decode(encoded));
-  if (!is_record(definition ?? {})) throw new UnexpectedError(`Bad struct val: ${encoded}`);
+  if (!has_fields(definition ?? {})) throw new UnexpectedError(`Bad struct val: ${encoded}`);
   const fields = new Map<string, Field>(Object.entries(definition ?? {}));
   const make = (data: AuthorValue, db?: AuthorValue) => new StaticObject(data, db, id);
 
@@ -41,7 +41,7 @@ function create_struct(encoded: string): KtypePlugin {
       ),
     get_kestro_null: () => null,
     cast(value) {
-      if (!is_record(value)) return null;
+      if (!has_fields(value)) return null;
       if (typeof value.raw === 'function') {
         return value.ktype_id === id ? value : make(value, value.db);
       }
@@ -50,7 +50,7 @@ function create_struct(encoded: string): KtypePlugin {
     },
     get_JS_object(value) {
       const data = typeof value?.raw === 'function' ? value.raw() : null;
-      if (!is_record(data)) return null;
+      if (!has_fields(data)) return null;
       const db = or_throw().db_instance();
       return Object.fromEntries(
         [...fields].map(([key, [display, ktype_id]]) => [
@@ -62,7 +62,7 @@ function create_struct(encoded: string): KtypePlugin {
     /** Plugin code names the fields by their keys here, though it is given them by their words. */
     JS_to_kestro(value) {
       if (value === null || value === undefined) return null;
-      if (!is_record(value)) return generate_JS_to_kestro_error(caption, value);
+      if (!has_fields(value)) return generate_JS_to_kestro_error(caption, value);
       const convert = ([key, member]: [string, AuthorValue]) => {
         const field = fields.get(key);
         if (!field) throw new UnexpectedError(`the key ${key} is not part of the ktype definition`);
