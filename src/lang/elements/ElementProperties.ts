@@ -1,4 +1,5 @@
 import { NOT_STATIC_PROP } from '@/constants/elements';
+import { DETECT_FIELD_NAMES } from '@/constants/lang';
 import { get_states_from_raw_json } from '@/core/core_elements/core_elements_utilities/element_helpers';
 import { get_style_properties, is_style_property } from '@/core/style_properties';
 import { allow_overrides_check } from '@/lang/evaluation/allow_overrides_check';
@@ -46,19 +47,19 @@ export abstract class ElementProperties extends HasID {
   override property(name: string): Expression {
     const transformer = this.E.property_transformer;
     return transformer
-      ? transformer(this, (own: string) => super.property(own))(name)
+      ? transformer(this, (asked: string) => super.property(asked))(name)
       : super.property(name);
   }
   override get_static_property(name: string, flag?: boolean): AuthorValue {
     const transformer = this.E.get_static_property_transformer;
     return transformer
-      ? transformer(this, (own: string) => super.get_static_property(own))(name, flag)
+      ? transformer(this, (asked: string) => super.get_static_property(asked))(name, flag)
       : super.get_static_property(name);
   }
   override get_default(name: string): AuthorValue {
     const transformer = this.E.default_transformer;
     return transformer
-      ? transformer(this, (own: string) => super.get_default(own))(name)
+      ? transformer(this, (asked: string) => super.get_default(asked))(name)
       : super.get_default(name);
   }
 
@@ -67,7 +68,7 @@ export abstract class ElementProperties extends HasID {
   }
   field(name: string): FieldRecord | undefined {
     const names = this.field_names();
-    return names === 'DETECT' ? undefined : own(names, name);
+    return names === DETECT_FIELD_NAMES ? undefined : own(names, name);
   }
   /** The fields of the editor's property panel. */
   fields(flag?: boolean): AuthorValue[] {
@@ -117,16 +118,16 @@ export abstract class ElementProperties extends HasID {
   /** What conditional states can change, under the names that the element is drawn with. */
   protected names_set_by_states(): Set<string> {
     const [stored, drawn] = [this.element_version(false), this.element_version(true)];
-    const own = this.states()
+    const of_element = this.states()
       .flatMap((state) => state.property_names())
       .flatMap((name) => {
         const renamed = get_unmapped_properties(stored, drawn, name);
         return renamed.length ? renamed : [name];
       });
-    const styled = (this.get_style_if_exists()?.states() ?? [])
+    const of_style = (this.get_style_if_exists()?.states() ?? [])
       .flatMap((state) => state.property_names())
       .filter((name) => this.is_styleable_property(name));
-    return new Set([...own, ...styled]);
+    return new Set([...of_element, ...of_style]);
   }
 
   /** The value before conditional states; with `only_static`, the mark where it is not fixed. */

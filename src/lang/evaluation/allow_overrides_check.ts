@@ -1,5 +1,7 @@
 import { OLD_VERSION_OVERRIDE_PROPERTIES, VERSION_STYLE_OVERRIDES } from '@/constants/elements';
+import { DETECT_FIELD_NAMES } from '@/constants/lang';
 import type { FieldNames } from '@/lang/types';
+import { own } from '@/u/shared/k_object';
 
 interface Versioned {
   element_version(): number;
@@ -15,5 +17,5 @@ export function allow_overrides_check(
   if (element.element_version() >= VERSION_STYLE_OVERRIDES) return true;
   if (!OLD_VERSION_OVERRIDE_PROPERTIES.includes(name)) return false;
   const fields = field_names ?? element.definition_or_self.field_names();
-  return fields !== 'DETECT' && !!fields[name]?.allow_overrides;
+  return fields !== DETECT_FIELD_NAMES && !!own(fields, name)?.allow_overrides;
 }

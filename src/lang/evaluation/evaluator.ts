@@ -1,9 +1,9 @@
-import { INVISIBLE_KEYS } from '@/constants/app_json';
 import { EVAL_TYPE, NV_MARKER } from '@/constants/hydration';
+import { DETECT_FIELD_NAMES } from '@/constants/lang';
 import { is_json_class } from '@/db/hydrate';
 import { ensure_valid_location } from '@/geolocation/k_location';
 import { create_reduced, lit_eval_value, missing_datasource } from '@/lang/expression_utils';
-import { raw_to_child_names } from '@/lang/json/json_keys';
+import { raw_to_child_names, visible_entries } from '@/lang/json/json_keys';
 import { expand, S, shrink } from '@/lang/json/shrinks';
 import { kestro_null } from '@/lang/ktype_ids';
 import { get } from '@/lang/ktypes';
@@ -213,16 +213,15 @@ function display(value: AuthorValue, ktype_id: string | undefined, context: Eval
 function evaluate_object(stored: StoredJSON, context: EvalContext): EvaluationResult {
   if (is_json_class(stored)) return [stored];
   const members: [key: string, value: AuthorValue, ktype_id?: string][] = [];
-  for (const key of stored_members(stored)) members.push([key, ...evaluate(stored[key], context)]);
+  for (const [key, part] of visible_entries<StoredJSON>(stored)) {
+    members.push([key, ...evaluate(part, context)]);
+  }
   if (members.some(([, , ktype_id]) => ktype_id === REDUCED)) {
     const reduced = members.map(([key, value, id]) => [key, create_reduced(value, id)]);
     return [Object.fromEntries(reduced), REDUCED];
   }
   return [Object.fromEntries(members.map(([key, value]) => [expand(key), value]))];
 }
-
-const stored_members = (stored: StoredJSON): string[] =>
-  Object.keys(stored ?? {}).filter((key) => !INVISIBLE_KEYS.has(key));
 
 /**
  * The values of an expression's or a node's properties by field name, as far as its definition wants
@@ -233,7 +232,7 @@ export function evaluate_properties(
   context: EvalContext,
   field_names: FieldNames,
 ): Properties {
-  if (field_names === 'DETECT') return evaluate_all(stored, context);
+  if (field_names === DETECT_FIELD_NAMES) return evaluate_all(stored, context);
   const values: Properties = {};
   for (const name of Object.keys(field_names)) {
     const { prop_type, default: default_value } = field_names[name] ?? {};
@@ -258,9 +257,9 @@ export function evaluate_properties(
 
 function evaluate_all(stored: StoredJSON, context: EvalContext): Properties {
   const values: [string, AuthorValue][] = [];
-  for (const key of stored_members(stored)) {
-    const result = evaluate(stored[key], context);
-    context.reduced_parts?.set(stored[key], result);
+  for (const [key, expression] of visible_entries<StoredJSON>(stored ?? {})) {
+    const result = evaluate(expression, context);
+    context.reduced_parts?.set(expression, result);
     if (result[1] === REDUCED) return REDUCED_MARKER;
     values.push([expand(key), result[0]]);
   }
@@ -291,9 +290,8 @@ function append_operator(
  */
 function reduce_members(stored: StoredJSON, context: EvalContext): StoredJSON {
   const members: [string, StoredJSON][] = [];
-  for (const key of stored_members(stored)) {
-    const expression = stored[key] ?? null;
-    if (expression === null || expression[S.type] === 'Empty') continue;
+  for (const [key, expression] of visible_entries<StoredJSON>(stored ?? {})) {
+    if ((expression ?? null) === null || expression[S.type] === 'Empty') continue;
     const known = context.reduced_parts?.get(expression);
     const [value, ktype_id] = known ?? evaluate(expression, context);
     members.push([key, create_reduced(value, ktype_id)]);
