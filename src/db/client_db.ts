@@ -1,5 +1,6 @@
 import { NO_USER } from '@/constants/db';
 import { or_throw } from '@/lib';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { smush } from '@/u/shared/k_object';
 import { _uid, get_temp_db, recheck_uid } from './client_db_shared';
 import { DB } from './db';
@@ -33,9 +34,7 @@ export class ClientDB extends DB {
   private readonly things = new Map<string, Thing>();
 
   override get(id: string): Thing {
-    const thing = this.things.get(id) ?? new Thing(id);
-    this.things.set(id, thing);
-    return thing;
+    return get_or_make(this.things, id, () => new Thing(id));
   }
 
   populate_from_storage(): void {}
@@ -50,9 +49,7 @@ export function instance(
   temp_db = get_temp_db(),
 ): ClientDB {
   const key = smush(appname, app_version, temp_db);
-  const database = databases.get(key) ?? new ClientDB();
-  databases.set(key, database);
-  return database;
+  return get_or_make(databases, key, () => new ClientDB());
 }
 
 /** Reactive: whoever reads it runs again when another user is signed in. */

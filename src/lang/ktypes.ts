@@ -2,6 +2,7 @@ import { MISSING_PLUGIN } from '@/constants/missing_plugin';
 import { plugins, providers } from '@/core/core_ktypes/registry';
 import Lib from '@/lib';
 import { UnexpectedError } from '@/u/shared/errors';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { own } from '@/u/shared/k_object';
 import { is_edit_mode } from '@/u/shared/run_environment';
 import { is_list, kestro_null, list_element_type } from './ktype_ids';
@@ -40,12 +41,7 @@ const types_by_app = new WeakMap<object, Map<string, KtypeObject>>();
 
 function types_of_app(): Map<string, KtypeObject> | undefined {
   const app = is_edit_mode() ? undefined : Lib()?.app?.();
-  if (!app) return undefined;
-  const known = types_by_app.get(app);
-  if (known) return known;
-  const none = new Map<string, KtypeObject>();
-  types_by_app.set(app, none);
-  return none;
+  return app && get_or_make(types_by_app, app, () => new Map());
 }
 
 function make(id: string): KtypeObject {

@@ -10,6 +10,7 @@ import { get } from '@/lang/ktypes';
 import type { AuthorValue } from '@/lang/types';
 import Lib from '@/lib';
 import * as logger from '@/logger';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { extract_from_object, is_record, own } from '@/u/shared/k_object';
 import * as class_names from './class_names';
 import { Dynamic } from './Dynamic';
@@ -36,7 +37,7 @@ export class StaticNode extends Dynamic {
   }
   /** The very same node that was dehydrated, when that happened on this database. */
   static rehydrate(db: DB, payload: string): StaticNode {
-    return cached(db.__StaticNode_rehydrate_cache, payload, () => {
+    return get_or_make(db.__StaticNode_rehydrate_cache, payload, () => {
       const { data, ktype_id } = _rehydrate_ktype_id_data(db, payload);
       return new StaticNode(data, db, ktype_id);
     });
@@ -109,12 +110,4 @@ export class StaticNode extends Dynamic {
 function member(data: AuthorValue, name: string): AuthorValue {
   const path = name.split('.');
   return extract_from_object(data, is_record(own(data, path[0] as string)) ? path : [name]);
-}
-
-export function cached<T>(cache: Map<string, T>, key: string, make: () => T): T {
-  const known = cache.get(key);
-  if (known) return known;
-  const made = make();
-  cache.set(key, made);
-  return made;
 }

@@ -4,7 +4,8 @@ import { _rehydrate_ktype_id_data } from '@/db/hydrate';
 import type { AuthorValue } from '@/lang/types';
 import { extend, or_throw } from '@/lib';
 import { incremental_digest } from '@/u/shared/digest';
-import { cached, StaticNode } from './StaticNode';
+import { get_or_make } from '@/u/shared/get_or_make';
+import { StaticNode } from './StaticNode';
 
 /** Literal data that behaves as a thing. */
 export class StaticObject extends StaticNode {
@@ -31,7 +32,7 @@ export class StaticObject extends StaticNode {
     return new StaticObject(json.data, db, json.ktype_id ?? json.value_id);
   }
   static override rehydrate(db: DB, payload: string): StaticObject {
-    return cached(db.__StaticObject_rehydrate_cache, payload, () => {
+    return get_or_make(db.__StaticObject_rehydrate_cache, payload, () => {
       const { data, ktype_id } = _rehydrate_ktype_id_data(db, payload);
       return new StaticObject(data, db, ktype_id);
     });

@@ -18,6 +18,7 @@ import type { AuthorValue } from '@/lang/types';
 import * as logger from '@/logger';
 import { defaults_for_plugins_settings } from '@/services/shared/plugin_registry';
 import { error_append, UnexpectedError } from '@/u/shared/errors';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { own } from '@/u/shared/k_object';
 
 type Kind = 'public' | 'private';
@@ -129,12 +130,9 @@ export class AppSettings extends AppNode {
   private setting_node(kind: Kind, name: string): Expression {
     if (!name) throw new UnexpectedError('missing name');
     const path = `${places[kind]}.${name}`;
-    let node = this.setting_nodes.get(path);
-    if (!node) {
-      node = new_expression(this.json.child_by_path(path), this) as Expression;
-      this.setting_nodes.set(path, node);
-    }
-    return node;
+    return get_or_make(this.setting_nodes, path, () =>
+      new_expression(this.json.child_by_path(path), this),
+    );
   }
   settings_default(is_public: boolean, name: string): AuthorValue {
     const fixed = is_public ? own(public_defaults, name) : undefined;

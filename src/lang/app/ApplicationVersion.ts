@@ -29,6 +29,7 @@ import { or_throw } from '@/lib';
 import { get_plugin } from '@/services/shared/plugin_getter';
 import { cached } from '@/u/shared/cached';
 import { UnexpectedError } from '@/u/shared/errors';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { own } from '@/u/shared/k_object';
 import { is_edit_mode, is_plugin_edit_mode, on_server } from '@/u/shared/run_environment';
 import { AppOperations } from './AppOperations';
@@ -172,12 +173,9 @@ export class ApplicationVersion extends AppOperations {
   }
   /** It does not exist when the app has no style of that name. */
   style(name: string): Style {
-    let style = this._styles_cache.get(name);
-    if (!style) {
-      style = create('Style', this.json.child('styles').child(name)) as Style;
-      this._styles_cache.set(name, style);
-    }
-    return style;
+    return get_or_make(this._styles_cache, name, () =>
+      create('Style', this.json.child('styles').child(name)),
+    );
   }
   get_style_default(element_type: string): string | undefined {
     return own(this.get_public_setting('default_styles'), element_type);

@@ -1,3 +1,5 @@
+import { get_or_make } from '@/u/shared/get_or_make';
+
 type Branch = Map<string, Branch> & { is_end?: boolean };
 
 /**
@@ -9,11 +11,7 @@ export function consolidate(paths: string[], { prefer_roots = false } = {}): str
   const root: Branch = new Map();
   for (const path of paths) {
     let branch = root;
-    for (const piece of path.split('.')) {
-      const next: Branch = branch.get(piece) ?? new Map();
-      branch.set(piece, next);
-      branch = next;
-    }
+    for (const piece of path.split('.')) branch = get_or_make(branch, piece, () => new Map());
     branch.is_end = true;
   }
 

@@ -1,6 +1,7 @@
 import type { AuthorValue, JSONNode } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { run_cache } from '@/u/shared/cached';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { on_server } from '@/u/shared/run_environment';
 import { GenericElement } from './GenericElement';
 
@@ -72,10 +73,7 @@ export abstract class Root extends GenericElement {
   events_by_element(): ReadonlyMap<string | null, AuthorValue[]> {
     const found = new Map<string | null, AuthorValue[]>();
     for (const event of this.events()) {
-      const id = event.element_id();
-      const known = found.get(id);
-      if (known) known.push(event);
-      else found.set(id, [event]);
+      get_or_make(found, event.element_id(), () => []).push(event);
     }
     return found;
   }
