@@ -22,7 +22,6 @@ async function open_app() {
   const { FakeInstance, open_world, source } = await import('../test/evaluation_world.ts');
   const { evaluate_property } = await import('@/lang/evaluation/element_eval');
   const { autorun, Box } = await import('@/u/shared/async/autorun');
-  const { shrink_object } = await import('@/lang/json/shrinks');
   const { new_element } = await import('@/lang/nodes');
 
   const box = Box(0);
@@ -54,7 +53,7 @@ async function open_app() {
   const app = open_world({
     sources: { Box: source('number', () => box()), Other: source('number', () => other()) },
     definitions: { 'Element:Text': { field_names: {} } },
-    appjson: shrink_object({ pages: { p: { id: 'p', type: 'Page', elements } } }),
+    app: { pages: { p: { id: 'p', name: 'p', type: 'Page', elements } } },
   });
   const page = app.json.child_by_path('pages.p.elements');
   const instances = Object.keys(elements).map(

@@ -1,4 +1,5 @@
-/** An app with data sources and shown elements, for tests and benchmarks of evaluation. */
+/** A small app and its shown elements, for tests and benchmarks of the app model and of evaluation. */
+import { type Definition, ship } from '../example/app/ship.ts';
 import '../src/core/core_ktypes/index.ts';
 import { DB } from '../src/db/db.ts';
 import { register_values } from '../src/db/values/register_values.ts';
@@ -7,9 +8,10 @@ import type { GenericElement } from '../src/lang/elements/GenericElement.ts';
 import type { Instance } from '../src/lang/evaluation/instance.ts';
 import { get_basic_datasources } from '../src/lang/evaluation/page_state.ts';
 import { make_run_app } from '../src/lang/lang.ts';
-import type { AuthorValue, EvalContext, StoredJSON } from '../src/lang/types.ts';
+import type { AuthorValue, EvalContext } from '../src/lang/types.ts';
 import { Locale } from '../src/lib/locale.ts';
 import { type LibObject, set_global_lib } from '../src/lib.ts';
+import { get as derived } from '../src/mobile/services/derived.ts';
 import { Box } from '../src/u/shared/async/autorun.ts';
 import { Random } from '../src/u/shared/ids.ts';
 
@@ -57,26 +59,29 @@ interface World {
   sources?: Record<string, Source>;
   /** Definitions of elements and actions by prefixed name: "Element:Text". */
   definitions?: Record<string, AuthorValue>;
-  /** The app as shipped. */
-  appjson?: StoredJSON;
+  /** As its author has it. */
+  app?: Partial<Definition>;
   /** Other members of the lib. */
   lib?: object;
 }
 
 /** Installs a lib for the app and gives its model. */
 export function open_world(world: World): ApplicationVersion {
-  const { sources = {}, definitions = {}, appjson = {}, lib } = world;
+  const { sources = {}, definitions = {}, lib } = world;
   const plugins = new Map(Object.entries(definitions));
   for (const [name, plugin] of Object.entries({ ...basic_sources, ...sources })) {
     plugins.set(`Datasource:${name}`, plugin);
   }
   const db = new DB();
-  const app = make_run_app(appjson, 'test-app', 'test');
+  const shipped = ship({ _id: 'test-app', app_version: 'test', ...world.app });
+  globalThis.kestro_run_derived = shipped.kestro_run_derived;
+  const app = make_run_app(shipped.appjson, 'test-app', 'test');
   const locale = new Locale({ posix_code: 'en_us' });
   register_values();
   set_global_lib({
     app: () => app,
     db_instance: () => db,
+    derived,
     get_text: (_section: string, key: string) => key.toLowerCase(),
     is_edit_mode: () => false,
     locale: () => locale,

@@ -1,27 +1,14 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import '@/core/core_ktypes';
 import { register_style_property } from '@/core/style_properties';
 import { appquery } from '@/lang/appquery';
-import { make_run_app } from '@/lang/lang';
-import { set_global_lib } from '@/lib';
-import { get as derived } from '@/mobile/services/derived';
+import { open_world } from '../../test/evaluation_world.ts';
 import { definition } from './definition.ts';
-import { ship } from './ship.ts';
 
 vi.hoisted(() => vi.stubGlobal('window', {}));
 
 beforeAll(() => {
-  const { appjson, kestro_run_derived } = ship(definition);
-  vi.stubGlobal('kestro_run_derived', kestro_run_derived);
-  const app = make_run_app(appjson, appjson._id, appjson.app_version);
   const fields = { text: { default: '' }, font_color: {}, font_size: {}, bgcolor: {} };
-  set_global_lib({
-    app: () => app,
-    derived,
-    is_edit_mode: () => false,
-    load_plugin: (name: string) => (name.startsWith('Element:') ? { field_names: fields } : null),
-    plugin_prefixes: { element: 'Element:', datasource: 'Datasource:' },
-  } as never);
+  open_world({ app: definition, definitions: { 'Element:Text': { field_names: fields } } });
   for (const name of ['font_color', 'font_size', 'bgcolor']) register_style_property(name);
 });
 

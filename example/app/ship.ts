@@ -17,7 +17,7 @@ export interface Definition extends Stored {
   pages?: Record<string, Root>;
   mobile_views?: Record<string, Root>;
   element_definitions?: Record<string, Root>;
-  user_types?: Record<string, { fields: Record<string, Field> }>;
+  user_types?: Record<string, { fields?: Record<string, Field> }>;
   api?: Record<string, { id: string; properties: { wf_name: string } }>;
 }
 
@@ -57,7 +57,7 @@ function derived(definition: Definition): Record<string, unknown> {
     backend_events.map(({ id, properties }) => [properties.wf_name, id]),
   );
   const default_values = Object.fromEntries(
-    Object.entries(definition.user_types ?? {}).map(([type, { fields }]) => [
+    Object.entries(definition.user_types ?? {}).map(([type, { fields = {} }]) => [
       type,
       Object.entries(fields).map(([name, field]) => ({ name, ...field })),
     ]),

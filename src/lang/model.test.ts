@@ -1,25 +1,24 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { open_world } from '../../test/evaluation_world';
+
+vi.hoisted(() => vi.stubGlobal('window', {}));
+
 import client_config from '@/client_config';
 import { NOT_STATIC_PROP } from '@/constants/elements';
-import '@/core/core_ktypes';
 import { register_style_property } from '@/core/style_properties';
 import { set_global_lib } from '@/lib';
 import type { ApplicationVersion } from './app/ApplicationVersion';
 import { consolidate } from './app/consolidate';
 import { appquery } from './appquery';
-import { shrink_object } from './json/shrinks';
-import { make_run_app } from './lang';
 import type { AuthorValue, ElementDefinition } from './types';
 import { sort_types_fn } from './types/sort_types';
 import { get_special_fields, SPECIAL_TYPES } from './types/special_types';
 
-vi.hoisted(() => vi.stubGlobal('window', {}));
-
 const moving = { type: 'PageData', properties: { name: 'Current Page Name' } };
 const state = (properties: AuthorValue) => ({ id: 's', condition: true, properties });
 
-const elements: Record<string, ElementDefinition> = {
-  Text: {
+const definitions: Record<string, ElementDefinition> = {
+  'Element:Text': {
     display: 'Text',
     field_names: {
       text: { default: '...edit me...' },
@@ -31,7 +30,7 @@ const elements: Record<string, ElementDefinition> = {
     styleable_properties: { icon: false },
     get_states: () => ['is_hovered'],
   },
-  Page: { field_names: { responsive_version: {}, tz_type: {} }, can_have_children: true },
+  'Element:Page': { field_names: { responsive_version: {}, tz_type: {} }, can_have_children: true },
 };
 for (const name of ['font_size', 'bgcolor', 'padding_top', 'font_family', 'icon']) {
   register_style_property(name);
@@ -74,6 +73,7 @@ const definition = {
   element_definitions: {
     card: {
       id: 'card',
+      name: 'card',
       type: 'CustomDefinition',
       properties: {
         parameters: { 0: { param_id: 'a_b', default_value: 7 }, 1: { param_id: 'a' } },
@@ -120,34 +120,14 @@ const definition = {
   },
 };
 
-/** Where every record with an id lies, as the server's index tells it. */
-function paths_by_id(stored: AuthorValue, path = ''): Array<[string, string]> {
-  if (!stored || typeof stored !== 'object') return [];
-  const below = Object.entries(stored).flatMap(([key, value]) =>
-    paths_by_id(value, path ? `${path}.${key}` : key),
-  );
-  return typeof stored.id === 'string' ? [[stored.id, path], ...below] : below;
-}
-
 let app: ApplicationVersion;
 
 /** Runs the shop; `change` may alter its definition before. */
 function run(change: (shop: AuthorValue) => void = () => {}, lib: AuthorValue = {}) {
   const shop: AuthorValue = structuredClone(definition);
   change(shop);
-  const stored = shrink_object(shop);
-  stored._index = { id_to_path: Object.fromEntries(paths_by_id(stored)) };
-  app = make_run_app(stored, 'shop', 'test');
-  const views = { home: { id: 'home', _path: 'mobile_views.home' } };
-  set_global_lib({
-    app: () => app,
-    is_edit_mode: () => false,
-    current_timezone: () => 'Europe/Rome',
-    plugin_prefixes: { element: 'Element:', datasource: 'Datasource:' },
-    load_plugin: (name: string) => elements[name.replace('Element:', '')] ?? null,
-    derived: () => ({ set_app() {}, content: () => views }),
-    ...lib,
-  });
+  const current_timezone = () => 'Europe/Rome';
+  app = open_world({ app: shop, definitions, lib: { current_timezone, ...lib } });
 }
 beforeEach(() => run());
 
@@ -219,7 +199,13 @@ test('an element knows its place: view, parents, children, workflows', () => {
 
 test('a search for expressions goes through the whole app', () => {
   run((shop) => {
-    shop.api = { sync: { id: 'sync', actions: { 0: { id: 'a', properties: { text: moving } } } } };
+    shop.api = {
+      sync: {
+        id: 'sync',
+        properties: { wf_name: 'sync' },
+        actions: { 0: { id: 'a', properties: { text: moving } } },
+      },
+    };
     shop.user_types.apple.privacy_role.owner = { condition: moving };
   });
   expect(app.find_expressions('PageData').map((expression) => expression.path())).toEqual([

@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest';
-import { ship } from '../../example/app/ship';
 import { FakeInstance, open_world, source } from '../../test/evaluation_world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
@@ -67,7 +66,7 @@ test('an element is as high as its text, and keeps its height while it is invisi
   const pages = { p1: { id: 'p1', name: 'p', type: 'Page', elements } };
   const app = open_world({
     sources: { Text: source('text', () => text()) },
-    appjson: ship({ _id: 'test', app_version: 'test', pages }).appjson,
+    app: { pages },
   });
   const instance = new WebText(app.element('e1') as GenericElement);
   const drawn = (times: number) => vi.waitFor(() => expect(turn).toHaveBeenCalledTimes(times));

@@ -1,5 +1,4 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { ship } from '../../../example/app/ship';
 import { FakeInstance, open_world } from '../../../test/evaluation_world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
@@ -43,9 +42,8 @@ const store = (tree: Tree): AuthorValue =>
 let app: ApplicationVersion;
 beforeAll(() => {
   const repeats = { is_repeating: true, field_names: {} };
-  const { appjson } = ship({ _id: 'test', app_version: 'test', pages: store(pages) });
   const definitions = { 'Element:RepeatingGroup': repeats, 'Element:Table': repeats };
-  app = open_world({ appjson, definitions });
+  app = open_world({ app: { pages: store(pages) }, definitions });
 });
 
 const at = (id: string) => app.element(id) as GenericElement;

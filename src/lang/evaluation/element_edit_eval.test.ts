@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest';
-import { ship } from '../../../example/app/ship';
 import { FakeInstance, open_world } from '../../../test/evaluation_world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
@@ -13,7 +12,7 @@ function show(stored: AuthorValue): FakeInstance {
   const pages = { p1: { id: 'p1', name: 'p', type: 'Page', elements } };
   const author = { field_names: {}, get_ktype: () => 'text', display: () => "Book's author" };
   const app = open_world({
-    appjson: ship({ _id: 'test', app_version: 'test', pages }).appjson,
+    app: { pages },
     definitions: {
       'Element:Text': { field_names: { text: { default: 'Text' } } },
       'Datasource:Author': author,

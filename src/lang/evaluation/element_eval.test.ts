@@ -5,8 +5,6 @@ vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime
 
 import { register_style_property } from '@/core/style_properties';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import { shrink_object } from '@/lang/json/shrinks';
-import { new_element } from '@/lang/nodes';
 import type { AuthorValue } from '@/lang/types';
 import { autorun, Box, wait_for_updates } from '@/u/shared/async/autorun';
 import { MakeKey, throw_not_ready } from '@/u/shared/async/k_async';
@@ -59,7 +57,7 @@ const when = (condition: AuthorValue, properties: AuthorValue) => ({ condition, 
 /** Shows one element of a page of an app that has one style. */
 function show(stored: AuthorValue, style?: AuthorValue, page_properties?: AuthorValue) {
   const elements = { e1: { id: 'e1', type: 'Text', ...stored } };
-  const page = { id: 'p1', type: 'Page', properties: page_properties, elements };
+  const page = { id: 'p1', name: 'p', type: 'Page', properties: page_properties, elements };
   const app = open_world({
     sources,
     definitions: {
@@ -76,9 +74,9 @@ function show(stored: AuthorValue, style?: AuthorValue, page_properties?: Author
       'Element:Group': { field_names: { width: {} }, uses_css_responsive: true },
       'Element:Page': { field_names: {} },
     },
-    appjson: shrink_object({ pages: { p1: page }, styles: { s1: { type: 'Text', ...style } } }),
+    app: { pages: { p1: page }, styles: { s1: { type: 'Text', ...style } } },
   });
-  const element: GenericElement = new_element(app.json.child_by_path('pages.p1.elements.e1'));
+  const element = app.element('e1') as GenericElement;
   return new FakeInstance(element, new FakeInstance(element.root() as GenericElement));
 }
 

@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest';
-import { ship } from '../../../example/app/ship';
 import { FakeInstance, open_world } from '../../../test/evaluation_world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
@@ -13,7 +12,7 @@ function show(definition: object, own: AuthorValue, container_layout = 'row'): F
   const elements = { e1: { id: 'e1', type: 'Box', properties: { width: 80, height: 20, ...own } } };
   const page = { id: 'p1', name: 'p', type: 'Page', properties: { container_layout }, elements };
   const app = open_world({
-    appjson: ship({ _id: 'test', app_version: 'test', pages: { p1: page } }).appjson,
+    app: { pages: { p1: page } },
     definitions: {
       'Element:Box': { field_names: {}, uses_css_responsive: true, ...definition },
       'Element:Page': { field_names: {} },

@@ -3,7 +3,6 @@ import { open_world, type Source, source } from '../../../test/evaluation_world'
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 
-import { shrink_object } from '@/lang/json/shrinks';
 import { new_action, new_event } from '@/lang/nodes';
 import type { AuthorValue, EvalContext } from '@/lang/types';
 import type { Action } from '@/lang/workflow/Action';
@@ -54,8 +53,8 @@ const definitions = {
 function workflow(type: string, properties: AuthorValue, event: AuthorValue = {}) {
   const actions = { 0: { id: 'a1', type, properties } };
   const stored = { id: 'w1', type: 'ButtonClicked', properties: event, actions };
-  const pages = { p1: { id: 'p1', type: 'Page', workflows: { w1: stored } } };
-  const { json } = open_world({ sources, definitions, appjson: shrink_object({ pages }) });
+  const pages = { p1: { id: 'p1', name: 'p', type: 'Page', workflows: { w1: stored } } };
+  const { json } = open_world({ sources, definitions, app: { pages } });
   const at = json.child_by_path('pages.p1.workflows.w1');
   const action = new_action(at.child_by_path('actions.0'));
   return { event: new_event(at) as GenericEvent, action: action as Action };

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { appData } from '../../../example/app';
+import { definition } from '../../../example/app/definition';
 import { FakeInstance, open_world } from '../../../test/evaluation_world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
@@ -17,8 +17,7 @@ const definitions = {
 
 /** The example app on a phone, as it shows one element of its first view. */
 function show(id: string, lib?: object) {
-  const { appjson } = appData('');
-  const app = open_world({ appjson, definitions, lib });
+  const app = open_world({ app: definition, definitions, lib });
   const element = app.element(id) as GenericElement;
   const view = new FakeInstance(element.root() as GenericElement);
   return { app, view, instance: new FakeInstance(element, view) };

@@ -1,41 +1,25 @@
 import { expect, test, vi } from 'vitest';
-import { RuntimeJSON } from '@/lang/json';
-import { shrink_object } from '@/lang/json/shrinks';
-import { create, new_expression } from '@/lang/nodes';
-import type { AuthorValue } from '@/lang/types';
-import { set_global_lib } from '@/lib';
-import '@/core/core_ktypes';
-import '@/lang/lang';
-import type { Expression } from './Expression';
-import { is_static } from './static_values';
+import { open_world } from '../../../test/evaluation_world';
 
 vi.hoisted(() => vi.stubGlobal('window', {}));
 
+import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
+import { new_expression } from '@/lang/nodes';
+import type { AuthorValue } from '@/lang/types';
+import type { Expression } from './Expression';
+import { is_static } from './static_values';
+
 /** A source of values of the type that its property `type` names. */
-const datasources: Record<string, AuthorValue> = {
-  Value: { field_names: { type: {} }, get_ktype: (get: AuthorValue) => get('type') },
-  Described: { field_names: {}, get_ktype: () => 'text', display: () => 'the title' },
-};
+const Value = { field_names: { type: {} }, get_ktype: (get: AuthorValue) => get('type') };
 
-const app = () => appquery_root;
-let appquery_root: AuthorValue;
-
-set_global_lib({
-  app,
-  is_edit_mode: () => false,
-  load_plugin: (name: string) => datasources[name.replace('Datasource:', '')] ?? null,
-  plugin_prefixes: { datasource: 'Datasource:', element: 'Element:' },
-} as AuthorValue);
+let app: ApplicationVersion;
 
 /** The expression that an element stores as its text. */
 function stored_text(text: AuthorValue): Expression {
   const element = { id: 'e1', type: 'Text', properties: { text } };
-  const definition = { pages: { p1: { id: 'p1', type: 'Page', elements: { e1: element } } } };
-  const stored: AuthorValue = shrink_object(definition);
-  stored._index = { id_to_path: { e1: '%p3.p1.%el.e1', p1: '%p3.p1' } };
-  const root = new RuntimeJSON(stored, null, null, null, 'shop', 'test');
-  appquery_root = create('ApplicationVersion', root);
-  return appquery_root.element('e1').property('text');
+  const pages = { p1: { id: 'p1', name: 'p', type: 'Page', elements: { e1: element } } };
+  app = open_world({ app: { pages }, definitions: { 'Datasource:Value': Value } });
+  return app.element('e1')?.property('text') as Expression;
 }
 
 const source = (type: string, next?: AuthorValue) => ({
@@ -148,7 +132,7 @@ test('values nested beyond reason are left to evaluation', () => {
 
 test('a place has one expression node, whoever asks', () => {
   const text = stored_text('Hi');
-  expect(appquery_root.element('e1').property('text')).toBe(text);
+  expect(app.element('e1')?.property('text')).toBe(text);
   expect(() => new_expression(text.json.child('elsewhere'), undefined)).toThrow(
     'expression created without owner',
   );
