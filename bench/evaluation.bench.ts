@@ -19,7 +19,7 @@ const following = ['f', 'g', 'h', 'i', 'j'];
 /** Half of these read one box, the others have a condition and two operators. */
 async function open_app() {
   prepare();
-  const { FakeInstance, open_world, source } = await import('../test/evaluation_world.ts');
+  const { FakeInstance, open_world, source } = await import('../test/world.ts');
   const { evaluate_property } = await import('@/lang/evaluation/element_eval');
   const { autorun, Box } = await import('@/u/shared/async/autorun');
   const { new_element } = await import('@/lang/nodes');

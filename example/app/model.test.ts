@@ -1,7 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { register_style_property } from '@/core/style_properties';
 import { appquery } from '@/lang/appquery';
-import { open_world } from '../../test/evaluation_world.ts';
+import { open_world } from '../../test/world.ts';
 import { definition } from './definition.ts';
 
 vi.hoisted(() => vi.stubGlobal('window', {}));

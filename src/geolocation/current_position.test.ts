@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { install_test_lib } from '@/core/core_ktypes/test_lib';
 import { autorun, wait_for_updates } from '@/u/shared/async/autorun';
+import { install_test_lib } from '../../test/data_types';
 import { init } from './client_geolocation';
 import { get_current_geographic_position } from './current_position';
 

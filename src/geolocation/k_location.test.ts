@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { install_test_lib, operate } from '@/core/core_ktypes/test_lib';
 import { get } from '@/lang/ktypes';
 import type { AuthorValue } from '@/lang/types';
 import { type Key, WaitFor } from '@/u/shared/async/k_async';
 import { NotReadyError } from '@/u/shared/errors';
 import { type RunningServer, startServer } from '../../example/server/server';
+import { install_test_lib, operate } from '../../test/data_types';
 import { init } from './client_geolocation';
 import { get_address_place_autocomplete } from './current_position';
 import * as geolocation_service from './geolocation_service';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { open_world } from '../../test/evaluation_world';
+import { open_world } from '../../test/world';
 
 vi.hoisted(() => vi.stubGlobal('window', {}));
 

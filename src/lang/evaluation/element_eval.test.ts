@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { FakeInstance, open_world, type Source, source } from '../../../test/evaluation_world';
+import { FakeInstance, open_world, type Source, source } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 

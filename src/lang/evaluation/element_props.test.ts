@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { FakeInstance, open_world } from '../../../test/evaluation_world';
+import { FakeInstance, open_world } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 

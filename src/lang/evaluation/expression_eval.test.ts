@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { open_world, type Source, source } from '../../../test/evaluation_world';
+import { open_world, type Source, source } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 

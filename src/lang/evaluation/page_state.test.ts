@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { definition } from '../../../example/app/definition';
-import { FakeInstance, open_world } from '../../../test/evaluation_world';
+import { FakeInstance, open_world } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 

@@ -1,10 +1,10 @@
 import { beforeAll, expect, test } from 'vitest';
-import { install_test_lib, type OperatorCase, operate } from '@/core/core_ktypes/test_lib';
 import type { DB } from '@/db/db';
 import { StaticObject } from '@/db/values/StaticObject';
 import { get } from '@/lang/ktypes';
 import type { AuthorValue } from '@/lang/types';
 import { base64 } from '@/u/client/buffer';
+import { install_test_lib, type OperatorCase, operate } from '../../../../test/data_types';
 
 let db: DB;
 beforeAll(() => {

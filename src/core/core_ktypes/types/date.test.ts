@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { beforeAll, expect, test } from 'vitest';
-import { install_test_lib, type OperatorCase, operate } from '@/core/core_ktypes/test_lib';
 import { get } from '@/lang/ktypes';
+import { install_test_lib, type OperatorCase, operate } from '../../../../test/data_types';
 
 beforeAll(() => {
   install_test_lib();

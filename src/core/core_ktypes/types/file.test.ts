@@ -1,8 +1,8 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import client_config from '@/client_config';
-import { install_test_lib, type OperatorCase, operate } from '@/core/core_ktypes/test_lib';
 import { get } from '@/lang/ktypes';
 import { get_file_cdn_url } from '@/shared/file_cdn';
+import { install_test_lib, type OperatorCase, operate } from '../../../../test/data_types';
 
 // Where a window exists, the code runs on a phone or in a page.
 vi.hoisted(() => vi.stubGlobal('window', {}));

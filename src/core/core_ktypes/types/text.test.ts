@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { install_test_lib, type OperatorCase, operate } from '@/core/core_ktypes/test_lib';
 import { get } from '@/lang/ktypes';
+import { install_test_lib, type OperatorCase, operate } from '../../../../test/data_types';
 
 // Where a window exists, the code runs on a phone or in a page.
 vi.hoisted(() => vi.stubGlobal('window', {}));

@@ -1,11 +1,11 @@
-import { DB } from '@/db/db';
-import { register_values } from '@/db/values/register_values';
-import { get } from '@/lang/ktypes';
-import type { AuthorValue } from '@/lang/types';
-import { type LibObject, set_global_lib } from '@/lib';
-import { Locale } from '@/lib/locale';
-import { date_math } from '@/u/shared/dates';
-import '.';
+/** An app for tests of data types, and a way to try their operators. */
+import type { DB } from '../src/db/db.ts';
+import { get } from '../src/lang/ktypes.ts';
+import type { AuthorValue } from '../src/lang/types.ts';
+import { Locale } from '../src/lib/locale.ts';
+import { or_throw } from '../src/lib.ts';
+import { date_math } from '../src/u/shared/dates.ts';
+import { open_world } from './world.ts';
 
 const texts: Record<string, AuthorValue> = {
   YES: 'Oui',
@@ -16,27 +16,23 @@ const texts: Record<string, AuthorValue> = {
   },
 };
 
-/** For tests: a French app of the newest runtime version on a phone in Paris, an English one. */
+/** A French app of the newest runtime version on a phone in Paris, an English one. */
 export function install_test_lib(overrides: Record<string, unknown> = {}): DB {
-  const db = new DB();
-  register_values();
-  set_global_lib({
-    appname: () => 'test-app',
-    app_language: () => 'fr_fr',
-    app: () => ({
-      get_public_setting: (name: string) => (name === 'kestro_version' ? 30 : undefined),
-      has_feature_enabled: () => false,
-    }),
-    kestro_version: () => 30,
-    rv: () => ({ date_code: date_math }),
-    current_timezone: () => 'Europe/Paris',
-    get_text: (_section: string, key: string) => texts[key],
-    locale: () => new Locale({ posix_code: 'fr_fr' }),
-    browser_locale: () => new Locale({ ietf_code: 'en-US' }),
-    db_instance: () => db,
-    ...overrides,
-  } as unknown as LibObject);
-  return db;
+  open_world({
+    app: { settings: { client_safe: { kestro_version: 30 } } },
+    lib: {
+      appname: () => 'test-app',
+      app_language: () => 'fr_fr',
+      kestro_version: () => 30,
+      rv: () => ({ date_code: date_math }),
+      current_timezone: () => 'Europe/Paris',
+      get_text: (_section: string, key: string) => texts[key],
+      locale: () => new Locale({ posix_code: 'fr_fr' }),
+      browser_locale: () => new Locale({ ietf_code: 'en-US' }),
+      ...overrides,
+    },
+  });
+  return or_throw().db_instance();
 }
 
 /** An operator, the value before it, what it is given, and the result. */
