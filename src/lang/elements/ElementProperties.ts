@@ -3,7 +3,6 @@ import { DETECT_FIELD_NAMES } from '@/constants/lang';
 import { get_states_from_raw_json } from '@/core/core_elements/core_elements_utilities/element_helpers';
 import { get_style_properties, is_style_property } from '@/core/style_properties';
 import { allow_overrides_check } from '@/lang/evaluation/allow_overrides_check';
-import { stored_property } from '@/lang/evaluation/node_eval';
 import { get_unmapped_properties } from '@/lang/evaluation/property_mapping';
 import type { Expression } from '@/lang/expressions/Expression';
 import { get_static, is_static } from '@/lang/expressions/static_values';
@@ -14,7 +13,7 @@ import { run_cache } from '@/u/shared/cached';
 import { own } from '@/u/shared/k_object';
 import type { State } from './State';
 import type { Style } from './Style';
-import { stored_member } from './stored_places';
+import { stored_member, stored_property } from './stored_places';
 
 /** Property names to their static values, or to the mark of those that have none. */
 export type Precomputed = Record<string, AuthorValue>;

@@ -1,24 +1,26 @@
+import type { Expression } from '@/lang/expressions/Expression';
 import { get_static } from '@/lang/expressions/static_values';
-import { shrink } from '@/lang/json/shrinks';
-import type { AuthorValue, JSONNode } from '@/lang/types';
+import { S, shrink } from '@/lang/json/shrinks';
+import type { AuthorValue, ElementDefinition, JSONNode, StoredJSON } from '@/lang/types';
+import { is_blank } from '@/u/shared/k_object';
 
-/** Where a record may keep what is no property of its type, the first place found first. */
-const places = {
-  style: ['own', 'properties'],
-  element_version: ['own', 'properties'],
-} as const;
+/** The value of what is no property of its type, but may be stored as one; null when there is none. */
+export function stored_member(json: JSONNode, name: 'style' | 'element_version'): AuthorValue {
+  const stored_name = shrink(name);
+  const places = [json._raw_child(stored_name), json._raw_gchild(S.properties, stored_name)];
+  return places.map((stored) => get_static(stored)).find((value) => !is_blank(value)) ?? null;
+}
 
-const read = {
-  own: (json: JSONNode, stored_name: string) => json._raw_child(stored_name),
-  properties: (json: JSONNode, stored_name: string) =>
-    json._raw_gchild(shrink('properties'), stored_name),
-};
+export interface WithProperties {
+  json: JSONNode;
+  property(name: string): Expression;
+  /** Of an element: the definition of its type. */
+  E?: ElementDefinition;
+}
 
-/** The record's value of `name`, wherever the app keeps it; null when it has none. */
-export function stored_member(json: JSONNode, name: keyof typeof places): AuthorValue {
-  for (const place of places[name]) {
-    const value = get_static(read[place](json, shrink(name)));
-    if (value !== null && value !== '') return value;
-  }
-  return null;
+/** A reusable element keeps most of its properties in its definition, which finds them. */
+export function stored_property(node: WithProperties, name: string): StoredJSON {
+  return node.E?.property_transformer
+    ? node.property(name).json._raw()
+    : node.json._raw_gchild(S.properties, shrink(name));
 }

@@ -2,6 +2,7 @@ import { NOT_STATIC_PROP } from '@/constants/elements';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { State } from '@/lang/elements/State';
 import type { Style } from '@/lang/elements/Style';
+import { stored_property } from '@/lang/elements/stored_places';
 import { S } from '@/lang/json/shrinks';
 import type { AuthorValue, EvalContext } from '@/lang/types';
 import { or_throw } from '@/lib';
@@ -17,7 +18,7 @@ import { edit_eval } from './element_edit_eval';
 import { read_fonts_with } from './fonts';
 import type { Instance } from './instance';
 import { find_watcher, is_state_on, owned_watcher } from './instance_watchers';
-import { eval_property, stored_property } from './node_eval';
+import { eval_property } from './node_eval';
 import { get_mapped_property } from './property_mapping';
 import { run_eval, static_value_of_style } from './run_eval';
 

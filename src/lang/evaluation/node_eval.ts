@@ -1,14 +1,8 @@
 import type { State } from '@/lang/elements/State';
-import type { Expression } from '@/lang/expressions/Expression';
-import { expand_object, S, shrink } from '@/lang/json/shrinks';
+import { stored_property, type WithProperties } from '@/lang/elements/stored_places';
+import { expand_object, S } from '@/lang/json/shrinks';
 import type { HasProperties } from '@/lang/nodes';
-import type {
-  AuthorValue,
-  ElementDefinition,
-  EvalContext,
-  JSONNode,
-  StoredJSON,
-} from '@/lang/types';
+import type { AuthorValue, EvalContext, StoredJSON } from '@/lang/types';
 import { Action } from '@/lang/workflow/Action';
 import { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
@@ -25,13 +19,6 @@ type Properties = Record<string, AuthorValue>;
 
 /** Seconds that an action may wait for its data. */
 const TIMEOUT = 30;
-
-interface WithProperties {
-  json: JSONNode;
-  property(name: string): Expression;
-  /** Of an element: the definition of its type. */
-  E?: ElementDefinition;
-}
 
 /** The value of one property; a missing or empty one has the default. */
 export function eval_property(
@@ -50,13 +37,6 @@ export function eval_property(
       return evaluate(stored, context, prev, default_value)[0];
     },
   );
-}
-
-/** A reusable element keeps most of its properties in its definition, which finds them. */
-export function stored_property(node: WithProperties, name: string): StoredJSON {
-  return node.E?.property_transformer
-    ? node.property(name).json._raw()
-    : node.json._raw_gchild(S.properties, shrink(name));
 }
 
 function label_expression(stored: StoredJSON): void {

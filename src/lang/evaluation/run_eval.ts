@@ -2,6 +2,7 @@ import { NOT_STATIC_PROP } from '@/constants/elements';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { State } from '@/lang/elements/State';
 import type { Style } from '@/lang/elements/Style';
+import { stored_property } from '@/lang/elements/stored_places';
 import { get_static, is_static } from '@/lang/expressions/static_values';
 import { is } from '@/lang/nodes';
 import type { AuthorValue } from '@/lang/types';
@@ -9,7 +10,7 @@ import { allow_overrides_check } from './allow_overrides_check';
 import { wait_for_fonts } from './fonts';
 import type { Instance } from './instance';
 import { is_state_on } from './instance_watchers';
-import { eval_property, stored_property } from './node_eval';
+import { eval_property } from './node_eval';
 import { get_mapped_property, map_property } from './property_mapping';
 
 /**
