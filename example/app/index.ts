@@ -5,6 +5,5 @@ import { translation_data } from './texts.ts';
 
 /** The example app. It grows with the runtime: whatever the runtime can do is seen here. */
 export function appData(base_url: string): AppData {
-  const data = { ...ship(definition), base_url, translation_data };
-  return data;
+  return { ...ship(definition), base_url, translation_data };
 }

@@ -24,7 +24,9 @@ import type { CustomType } from '@/lang/types/CustomType';
 import type { SecurableType } from '@/lang/types/SecurableType';
 import { STATIC_TYPE_NAMES } from '@/lang/types/StaticType';
 import { type FakeType, SPECIAL_TYPES } from '@/lang/types/special_types';
+import type { Action } from '@/lang/workflow/Action';
 import type { API } from '@/lang/workflow/API';
+import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { get_plugin } from '@/services/shared/plugin_getter';
 import { cached } from '@/u/shared/cached';
@@ -104,17 +106,17 @@ export class ApplicationVersion extends AppOperations {
     }
     return json.parent()?.path() === 'styles' ? new_element(json, true) : new_element(json);
   }
-  workflow_item(id: Id): AuthorValue {
+  workflow_item(id: Id): GenericEvent | Action | null {
     return id ? new_workflow_item(this.json.by_id(id)) : null;
   }
-  event(id: Id): AuthorValue {
+  event(id: Id): GenericEvent | null {
     return id ? new_event(this.json.by_id(id)) : null;
   }
-  action(id: Id): AuthorValue {
+  action(id: Id): Action | null {
     return id ? new_action(this.json.by_id(id)) : null;
   }
   /** Null for an id that is not in the app. */
-  by_id(id: Id): AuthorValue {
+  by_id(id: Id): GenericEvent | Action | GenericElement | null {
     const json = id ? this.json.by_id(id) : null;
     if (!json?.exists()) return null;
     return is_workflow_item(json) ? this.workflow_item(id) : this.element(id);

@@ -26,6 +26,7 @@ import type {
   KtypeObject,
   MessageSpec,
 } from '@/lang/types';
+import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { run_cache, run_cache_1_param } from '@/u/shared/cached';
 import type { CustomState } from './CustomState';
@@ -205,18 +206,18 @@ export class GenericElement extends ElementLayout {
   }
 
   /** The workflows stored with the node: those of a page or a reusable element. */
-  events(): EnhancedArray<AuthorValue> {
+  events(): EnhancedArray<GenericEvent> {
     const workflows = this.json.child('workflows').children();
-    return enhance_array(workflows.map((json) => new_event(json)));
+    return enhance_array(workflows.map((json) => new_event(json) as GenericEvent));
   }
   /** The workflows that run on an event of this element. */
-  get_related_workflows(event_type: string): EnhancedArray<AuthorValue> {
+  get_related_workflows(event_type: string): EnhancedArray<GenericEvent> {
     const related = this.E.get_related_workflows?.(this);
     if (related) return related(event_type);
     const own_events = this.root()?.events_by_element().get(this.id()) ?? [];
     return enhance_array(own_events).filter((event) => event.type() === event_type);
   }
-  get_visible_workflows(): EnhancedArray<AuthorValue> {
+  get_visible_workflows(): EnhancedArray<GenericEvent> {
     const visible = this.E.get_visible_workflows?.(this);
     return visible ?? this.root()?.events() ?? enhance_array([]);
   }

@@ -1,4 +1,5 @@
 import type { AuthorValue, JSONNode } from '@/lang/types';
+import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { run_cache } from '@/u/shared/cached';
 import { get_or_make } from '@/u/shared/get_or_make';
@@ -70,8 +71,8 @@ export abstract class Root extends GenericElement {
   }
 
   /** The workflows by the element on whose events they run: each element asks for its own. */
-  events_by_element(): ReadonlyMap<string | null, AuthorValue[]> {
-    const found = new Map<string | null, AuthorValue[]>();
+  events_by_element(): ReadonlyMap<string | null, GenericEvent[]> {
+    const found = new Map<string | null, GenericEvent[]>();
     for (const event of this.events()) {
       get_or_make(found, event.element_id(), () => []).push(event);
     }
