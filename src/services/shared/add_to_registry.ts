@@ -1,5 +1,6 @@
 import type { AuthorValue } from '@/lang/types';
 import { UnexpectedError } from '@/u/shared/errors';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { toTitleCase } from '@/u/shared/k_string';
 
 /** An outside service that the platform builds in. */
@@ -13,13 +14,14 @@ export interface Service {
 }
 export type ServiceClass = new () => Partial<Service>;
 
-/** Builds the service unless the table has one of the name. */
-export function add_to_registry(
+/** Builds the service, unless the table has one of the name, and gives the one that it has. */
+export const add_to_registry = (
   name: string,
   service_class: ServiceClass,
   table: Map<string, Service>,
-): void {
-  if (table.has(name)) return;
+): Service => get_or_make(table, name, () => build(name, service_class));
+
+function build(name: string, service_class: ServiceClass): Service {
   const service = new service_class() as Service;
   service.name = name;
   service.human ??= toTitleCase(name);
@@ -27,5 +29,5 @@ export function add_to_registry(
     throw new UnexpectedError(`Error building service ${name}: missing authenticator`);
   }
   if (typeof service.authenticator !== 'function') service.authenticator._service = service;
-  table.set(name, service);
+  return service;
 }

@@ -6,7 +6,7 @@ type Listener = (name: string, service: Service) => void;
 
 const services = new Map<string, Service>();
 /** A name registered twice stands here twice. */
-const registrations: string[] = [];
+const registrations: [name: string, service: Service][] = [];
 const listeners: Listener[] = [];
 
 /** Default values of the app settings that hold a service's keys: "maps_api_key". */
@@ -14,9 +14,8 @@ export const defaults_for_plugins_settings: Record<string, AuthorValue> = {};
 
 /** Registers a plugin that the platform builds in. */
 export function register_plugin(name: string, { cls }: { cls: ServiceClass }): void {
-  add_to_registry(name, cls, services);
-  registrations.push(name);
-  const service = services.get(name) as Service;
+  const service = add_to_registry(name, cls, services);
+  registrations.push([name, service]);
   for (const [key, descriptor] of Object.entries(service.keys ?? {})) {
     if (descriptor.default) defaults_for_plugins_settings[`${name}_${key}`] = descriptor.default;
   }
@@ -26,7 +25,7 @@ export function register_plugin(name: string, { cls }: { cls: ServiceClass }): v
 /** Tells the listener of every registration, past ones first. */
 export function on_plugin_registration(listener: Listener): void {
   listeners.push(listener);
-  for (const name of registrations) listener(name, services.get(name) as Service);
+  for (const registration of registrations) listener(...registration);
 }
 
 export function get_hardcoded_plugin(name: string | null | undefined): Service | undefined {
