@@ -1,4 +1,5 @@
 import { ADVANCED_SEARCH_CONSTRAINT } from '@/constants/special_keys';
+import { create_sort_function } from '@/u/shared/compare';
 import { dehydrate_tree } from './hydrate';
 import type { SearchConstraint } from './search_constraints';
 
@@ -41,6 +42,5 @@ export function sort_constraints(constraints: SearchConstraint[]): SearchConstra
   const ranks = new Map(
     constraints.map((one) => [one, `${Number(can_execute_in_memory(one))}${sort_text(one)}`]),
   );
-  const rank = (one: SearchConstraint) => ranks.get(one) as string;
-  return constraints.sort((a, b) => (rank(a) < rank(b) ? -1 : Number(rank(a) > rank(b))));
+  return constraints.sort(create_sort_function((one) => ranks.get(one)));
 }

@@ -2,7 +2,7 @@ import { decode, encode } from 'ngeohash';
 import { GEOHASH_PRECISION } from '@/constants/geolocation';
 import type { AuthorValue } from '@/lang/types';
 import { or_throw } from '@/lib';
-import { is_blank } from '@/u/shared/k_object';
+import { is_blank, is_record, json_parse } from '@/u/shared/k_object';
 import type { GeocodeOptions, GeocodeParameters } from './geocode_cache';
 import { request_from_cache, request_geocode } from './geolocation_service';
 import {
@@ -46,18 +46,9 @@ function without_tail(text: string): string {
   const plain = text.replace(/\/(?:undefined|null)$/, '');
   if (plain !== text) return plain;
   for (let cut = text.indexOf('/{'); cut >= 0; cut = text.indexOf('/{', cut + 1)) {
-    if (is_json(text.slice(cut + 1))) return text.slice(0, cut);
+    if (is_record(json_parse(text.slice(cut + 1), true))) return text.slice(0, cut);
   }
   return text;
-}
-
-function is_json(text: string): boolean {
-  try {
-    JSON.parse(text);
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 export function convert_to_old_format(value: GeographicAddress): string {

@@ -1,4 +1,5 @@
 import appquery from '@/lang/appquery';
+import { create_sort_function } from '@/u/shared/compare';
 
 interface Sortable {
   display(): string | undefined | null;
@@ -15,8 +16,6 @@ export function safely_retrieve_display_name(type: Sortable): string {
 }
 
 /** Orders data types by the name that authors see, whatever its case. */
-export function sort_types_fn(a: Sortable, b: Sortable): number {
-  const first = safely_retrieve_display_name(a).toLowerCase();
-  const second = safely_retrieve_display_name(b).toLowerCase();
-  return first < second ? -1 : first > second ? 1 : 0;
-}
+export const sort_types_fn = create_sort_function((type: Sortable) =>
+  safely_retrieve_display_name(type).toLowerCase(),
+);

@@ -1,5 +1,5 @@
+import { wait_for_updates } from '@/u/shared/async/autorun';
 import { type Key, type KeyList, MakeKey, MakeKeyList, WaitFor } from '@/u/shared/async/k_async';
-import { wait_for_updates } from '@/u/shared/async/waits';
 
 const TIMEOUT_SECONDS = 30;
 
