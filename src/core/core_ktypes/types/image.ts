@@ -1,31 +1,22 @@
-import { COMPOSER_INPUT_TYPES } from '@/constants/composer';
 import { get_file_messages } from '@/core/core_elements/core_elements_utilities/file_messages';
 import { generate_JS_to_kestro_error } from '@/core/core_elements/core_elements_utilities/plain_values';
 import { add_processing_options } from '@/core/core_elements/shared/image_processing';
 import { skip_image_processing } from '@/core/core_elements/shared/image_utils';
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
-import { cast_to_string } from '@/u/shared/k_string';
+import { text_members } from '@/core/core_ktypes/utilities/text_members';
 
 /** The address of an image. */
 export default build_simple('image', {
+  ...text_members,
   display: () => 'image',
-  runmode_display: cast_to_string,
-  equals: (a, b) => a === b,
   get_sample: () => 'image_name.png',
-  get_kestro_null: () => '',
-  cast: cast_to_string,
-  get_JS_object: (value) => (value ? cast_to_string(value) : null),
   JS_to_kestro(value) {
     if (value === null || value === undefined) return '';
     return typeof value === 'string'
       ? value
       : generate_JS_to_kestro_error('image url as a string', value);
   },
-  convert_to_kestro_instance: cast_to_string,
-  composer_input_type: COMPOSER_INPUT_TYPES.TEXT,
   synonyms: ['text'],
-  storable: true,
-  bindable: false,
   messages: {
     ...get_file_messages('file'),
     imgix_treatment: {

@@ -1,4 +1,3 @@
-import { COMPOSER_INPUT_TYPES } from '@/constants/composer';
 import {
   generate_JS_to_kestro_error,
   get_json_encode_msg,
@@ -15,6 +14,7 @@ import {
 } from '@/core/core_ktypes/utilities/common_messages';
 import { first_units, last_units } from '@/core/core_ktypes/utilities/cut_text';
 import { format_name, format_text } from '@/core/core_ktypes/utilities/text_formats';
+import { text_members } from '@/core/core_ktypes/utilities/text_members';
 import { find_matches, replace_matches } from '@/core/core_ktypes/utilities/text_patterns';
 import { S } from '@/lang/json/shrinks';
 import { get } from '@/lang/ktypes';
@@ -40,22 +40,14 @@ const list_of = (texts: readonly string[]) =>
     .static_list('text', [...texts]);
 
 export default build_simple('text', {
+  ...text_members,
   display: () => 'text',
-  runmode_display: cast_to_string,
-  equals: (a, b) => a === b,
   get_sample: () => 'Lorem ipsum...',
-  get_kestro_null: () => '',
-  cast: cast_to_string,
-  get_JS_object: (value) => (value ? cast_to_string(value) : null),
   JS_to_kestro(value) {
     if (value === null || value === undefined) return '';
     return is_text(value) ? value : generate_JS_to_kestro_error('string', value);
   },
-  convert_to_kestro_instance: cast_to_string,
-  composer_input_type: COMPOSER_INPUT_TYPES.TEXT,
   can_sort: true,
-  storable: true,
-  bindable: false,
   messages: {
     equals: equals('text'),
     not_equals: not_equals('text'),
