@@ -33,6 +33,8 @@ interface PageDatum {
   in_api?: true;
   /** Also while a server writes the page. */
   in_page_html?: true;
+  /** For web pages themselves: offered to nobody who composes an expression. */
+  not_offered?: true;
 }
 
 const page_of = ({ element }: EvalContext): Instance | undefined => element?.root_instance();
@@ -125,8 +127,7 @@ const page_data: Record<string, PageDatum> = {
   },
   AppVersion: { in_api: true, read: () => or_throw().app().app_version() },
   IsOffline: page_flag('IsOffline', () => !or_throw().location.is_online(), false),
-  /** For web pages, which offer it to nobody who composes an expression. */
-  'Is Reset Password Token Valid': { ktype_id: 'boolean', read: () => null },
+  'Is Reset Password Token Valid': { ktype_id: 'boolean', not_offered: true, read: () => null },
 };
 
 export function get_page_data(name: string, context: EvalContext): AuthorValue {
@@ -187,7 +188,8 @@ function current_user(): AuthorValue {
 
 // For the editor, which offers the names to the author of an expression.
 
-export const get_all_data_names = (): string[] => Object.keys(page_data).slice(0, -1);
+export const get_all_data_names = (): string[] =>
+  Object.keys(page_data).filter((name) => !page_data[name]?.not_offered);
 
 /** Names that only some expressions may use; all others may use the rest. */
 const offered: Record<string, (owner: Owner) => boolean> = {
