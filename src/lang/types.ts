@@ -9,7 +9,7 @@ export type StoredJSON = AuthorValue;
 export type { JSONBase as JSONNode } from './json/JSONBase';
 
 /** When a field of a definition is evaluated: at once, by a function handed over, or not at all. */
-export type EvalType = 'VALUE' | 'THUNK' | 'SKIP';
+type EvalType = 'VALUE' | 'THUNK' | 'SKIP';
 
 export interface FieldRecord {
   default?: AuthorValue;

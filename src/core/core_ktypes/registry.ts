@@ -2,7 +2,7 @@ import type { KtypeBuilder, KtypePlugin, KtypeProvider } from '@/lang/types';
 import * as logger from '@/logger';
 
 /** Definitions by name, in the order they were added. */
-export class Registry<Definition> {
+class Registry<Definition> {
   private readonly definitions = new Map<string, Definition>();
 
   get(name: string): Definition | undefined {

@@ -9,7 +9,7 @@ export const BUILT_IN_INDEX = 'index';
 export const MOBILE_ROOT_DEFAULT_NAME = 'Home';
 
 /** A message for the app's author, or the name as it may be used. */
-export type NameCheck = [error: string | undefined, accepted: string];
+type NameCheck = [error: string | undefined, accepted: string];
 
 const accept = (name: string): NameCheck => [undefined, name];
 const refuse = (message: string): NameCheck => [message, ''];

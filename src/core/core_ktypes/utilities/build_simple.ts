@@ -2,7 +2,7 @@ import type { KtypePlugin, MessageSpec } from '@/lang/types';
 import { build_is_contained_by_list, build_is_not_contained_by_list } from './list_utilities';
 
 /** A simple type in the making: its operators stand in a table. */
-export type SimpleSpec = Omit<KtypePlugin, 'get_message_names' | 'get_message'> & {
+type SimpleSpec = Omit<KtypePlugin, 'get_message_names' | 'get_message'> & {
   messages: Record<string, MessageSpec>;
 };
 

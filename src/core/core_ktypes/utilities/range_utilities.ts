@@ -12,7 +12,7 @@ export function get_array_from_range(range: AuthorValue): [start: AuthorValue, e
 }
 
 /** The smaller end first, or nothing when an end can't be read. */
-export function ordered_ends(range: AuthorValue, to_number: ToNumber): [number, number] | null {
+function ordered_ends(range: AuthorValue, to_number: ToNumber): [number, number] | null {
   const [start, end] = get_array_from_range(range).map(to_number);
   if (typeof start !== 'number' || typeof end !== 'number') return null;
   return start <= end ? [start, end] : [end, start];
