@@ -17,7 +17,7 @@ export function find_watcher(
   const { _watchers, _created_watchers } = instance;
   if (!_watchers) return FakeWatcher(null);
   const known = _watchers[key];
-  if (known) return (known as { recomputing?: boolean }).recomputing ? undefined : known;
+  if (known) return known.recomputing ? undefined : known;
   if (_created_watchers[key]) return undefined;
   _created_watchers[key] = true;
   try {

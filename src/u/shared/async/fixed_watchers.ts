@@ -11,6 +11,7 @@ export type WatcherFace<T> = Pick<
 /** Stands where a watcher is expected, and always has the same value. */
 export class FakeWatcherClass<T> {
   readonly data: T;
+  readonly recomputing = false;
 
   constructor(data: T) {
     this.data = data;
