@@ -1,4 +1,5 @@
 import { UnexpectedError } from '@/u/shared/errors';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { dec_to_string } from '@/u/shared/numbers';
 import { on_server } from '@/u/shared/run_environment';
 import {
@@ -97,9 +98,8 @@ export class Locale {
     if (typeof Intl === 'undefined') {
       return fraction === undefined ? String(number) : number.toFixed(fraction);
     }
-    const formatter = this.formatters.get(fraction) ?? number_format(this.ietf_code, fraction);
-    this.formatters.set(fraction, formatter);
-    return formatter.format(number);
+    const make = () => number_format(this.ietf_code, fraction);
+    return get_or_make(this.formatters, fraction, make).format(number);
   }
 
   /** Up to 15 significant digits, without groups. */

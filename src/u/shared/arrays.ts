@@ -1,4 +1,5 @@
 import type { AuthorValue } from '@/lang/types';
+import { get_or_make } from './get_or_make';
 
 export { LinkedList, TimeoutLinkedList } from './linked_list';
 
@@ -19,12 +20,7 @@ export function groupBy<T>(
   key: (item: T) => string | number,
 ): Record<string, T[]> {
   const groups = new Map<string, T[]>();
-  for (const item of list) {
-    const name = String(key(item));
-    const group = groups.get(name);
-    if (group) group.push(item);
-    else groups.set(name, [item]);
-  }
+  for (const item of list) get_or_make(groups, String(key(item)), () => []).push(item);
   return Object.fromEntries(groups);
 }
 

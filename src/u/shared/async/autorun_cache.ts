@@ -1,4 +1,5 @@
 import { UnexpectedError } from '@/u/shared/errors';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { has_unique_string, is_record } from '@/u/shared/k_object';
 import { to_loggable } from '@/u/shared/to_loggable';
 import type { Autorun } from './autorun_class';
@@ -26,12 +27,9 @@ export function autorun_cache<This, Arguments extends unknown[], T>(
     }
     const receiver = has_unique_string(this) ? this : null;
     const key = JSON.stringify([receiver, args[0], args[1], args[2]].map(key_text));
-    let watcher = watchers.get(key);
-    if (!watcher) {
-      watcher = Watcher({ fn: () => fn.apply(this, args), compare: compare_fn });
-      watchers.set(key, watcher);
-    }
-    return watcher.get();
+    return get_or_make(watchers, key, () =>
+      Watcher({ fn: () => fn.apply(this, args), compare: compare_fn }),
+    ).get();
   };
 }
 
