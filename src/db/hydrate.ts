@@ -1,6 +1,7 @@
 import { HYDRATE_STRING } from '@/constants/hydration';
 import type { AuthorValue } from '@/lang/types';
 import { UnexpectedError } from '@/u/shared/errors';
+import { is_plain_record } from '@/u/shared/k_object';
 import type { DB } from './db';
 import * as value_registry from './values/value_registry';
 
@@ -80,7 +81,7 @@ export function rehydrate(db: DB, value: AuthorValue, _ktype_id?: string): Autho
 
 export function rehydrate_tree(db: DB, tree: AuthorValue): AuthorValue {
   if (typeof tree !== 'object' || tree === null) return rehydrate(db, tree);
-  if (!Array.isArray(tree) && Object.getPrototypeOf(tree) !== Object.prototype) return tree;
+  if (!Array.isArray(tree) && !is_plain_record(tree)) return tree;
   return each_member(tree, (member) => rehydrate_tree(db, member));
 }
 

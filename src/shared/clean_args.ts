@@ -1,7 +1,7 @@
 import type { AuthorValue } from '@/lang/types';
 import Lib from '@/lib';
 import { KestroError } from '@/u/shared/errors';
-import { is_record, json_parse } from '@/u/shared/k_object';
+import { is_plain_record, is_record, json_parse } from '@/u/shared/k_object';
 import type { LogData } from '@/u/shared/log_queue';
 import { extract_bad_values, mask_text, preprocess } from './log_preprocess';
 
@@ -39,12 +39,11 @@ function as_plain(value: object): unknown {
     return { message: value.message, ...value.args, stack: value.stack };
   }
   if (value instanceof Error) return { message: value.message, stack: value.stack };
-  const base = Object.getPrototypeOf(value);
-  if (Array.isArray(value) || base === Object.prototype || base === null) return value;
+  if (Array.isArray(value) || is_plain_record(value)) return value;
   const object: AuthorValue = value;
   return (
     attempt(() => object.toJSON()) ?? {
-      object: base.constructor?.name,
+      object: Object.getPrototypeOf(value).constructor?.name,
       name: attempt(() => object.element.get_name()) ?? attempt(() => object.display()),
       id: attempt(() => object.toUniqueString()),
     }

@@ -1,5 +1,6 @@
 import type { AuthorValue } from '@/lang/types';
 import { get_or_make } from './get_or_make';
+import { is_plain_record } from './k_object';
 
 export { LinkedList, TimeoutLinkedList } from './linked_list';
 
@@ -26,11 +27,7 @@ export function groupBy<T>(
 
 /** Whether a plain record has the keys of a list, from 0 on without a gap. */
 export function isArrayLike(value: AuthorValue): boolean {
-  const base = Object.getPrototypeOf(value);
-  return (
-    (base === Object.prototype || base === null) &&
-    Object.keys(value).every((key, index) => key === String(index))
-  );
+  return Object.keys(value).every((key, at) => key === String(at)) && is_plain_record(value);
 }
 
 export function join_into_human_readable_list(list: ReadonlyArray<string | null | undefined>) {

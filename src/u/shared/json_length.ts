@@ -1,5 +1,6 @@
 import type { AuthorValue } from '@/lang/types';
 import { optional_pause } from './async/k_fiber';
+import { is_plain_record } from './k_object';
 
 /**
  * The length of the value's JSON text, without writing it: escapes do not count, and an object that
@@ -34,7 +35,7 @@ export function incremental_json_length(
     if (Array.isArray(holder)) {
       members = holder.length;
       for (const member of holder) length += visit(member);
-    } else if (Object.getPrototypeOf(holder) === Object.prototype) {
+    } else if (is_plain_record(holder)) {
       for (const [key, member] of Object.entries(holder)) {
         if (member === undefined || !filter(key, member)) continue;
         members++;

@@ -1,5 +1,6 @@
 import type { AuthorValue } from '@/lang/types';
 import { incremental_for_each } from './incremental';
+import { is_plain_record } from './k_object';
 import { to_num } from './k_string';
 
 /** Significant decimal digits that binary arithmetic leaves clean. */
@@ -40,12 +41,6 @@ export function round_all(value: AuthorValue, counter = { count: 0 }): void {
 
 function rounded(number: number): number {
   return Number.isSafeInteger(number) ? number : Number(number.toPrecision(DEFAULT_PRECISION));
-}
-
-function is_plain_record(value: unknown): value is Record<string, unknown> {
-  if (typeof value !== 'object' || value === null) return false;
-  const prototype = Object.getPrototypeOf(value);
-  return prototype === Object.prototype || prototype === null;
 }
 
 /** The shortest text with so many significant digits, exponent form outside of 1e-6 to 10^digits. */

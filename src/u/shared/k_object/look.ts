@@ -7,6 +7,13 @@ export function is_record(value: unknown): value is Dynamic {
   return typeof value === 'object' && value !== null;
 }
 
+/** A record as a literal or a JSON text makes it: no list, no date, no object of a class. */
+export function is_plain_record(value: unknown): value is Dynamic {
+  if (!is_record(value)) return false;
+  const base = Object.getPrototypeOf(value);
+  return base === Object.prototype || base === null;
+}
+
 /** A member of the record itself: names from outside include "constructor". Texts have none. */
 export function own<T>(
   record: Readonly<Record<string, T>> | null | undefined,
