@@ -24,4 +24,4 @@ export const DISTINCT_RV_BUNDLES = 4;
 
 /** First labels of the hosts that serve the files of the platform's own app. */
 export const VANTOR_APPNAME_FOR_FILE_CDN = 'vantor-files';
-export const VANTOR_APPNAME_FOR_OWN_CDN = 'vantor-own';
+export const VANTOR_APPNAME_FOR_OWN_CDN = 'platform';

@@ -1,10 +1,10 @@
 import client_config from '@/client_config';
+import { VANTOR_APPNAME_FOR_OWN_CDN } from '@/constants/bundles';
 import { digest } from '@/u/shared/digest';
 import { is_vantor } from './special_apps';
 
 /** Every app's uploaded files have a host of their own below this domain. */
 const CDN_URL_SUFFIX = `files.${client_config.apps_domain}/`;
-const VANTOR_APPNAME_FOR_OWN_CDN = 'platform';
 
 /** The host, with the "/" behind it. */
 export function get_file_cdn_url(appname?: string | null): string {
