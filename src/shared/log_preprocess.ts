@@ -2,8 +2,6 @@ import { LEVEL_SEVERITY, type Level } from '@/constants/log_levels';
 import type { AuthorValue } from '@/lang/types';
 import { MAX_OBJECT_KEYS, UnexpectedError } from '@/u/shared/errors';
 
-const LIST_LIMIT = 100;
-const KEY_LIMIT = 100;
 const TEXT_LIMIT = 10000;
 /** Deeper data, or more objects than this, comes from a graph that was never meant for a log. */
 const DEPTH_LIMIT = 50;
@@ -78,23 +76,25 @@ export function preprocess(
   }
 
   function clean_list(list: unknown[], within: readonly object[]): unknown[] {
-    const items = list.slice(0, LIST_LIMIT).map((item) => clean(item, within));
-    if (list.length > LIST_LIMIT) {
-      items.push(`${TRUNCATED_LIST_SIZE_TEXT} ${original_length(list)} to ${LIST_LIMIT} items`);
+    const items = list.slice(0, MAX_OBJECT_KEYS).map((item) => clean(item, within));
+    if (list.length > MAX_OBJECT_KEYS) {
+      items.push(
+        `${TRUNCATED_LIST_SIZE_TEXT} ${original_length(list)} to ${MAX_OBJECT_KEYS} items`,
+      );
     }
     return items;
   }
 
   function clean_record(record: object, within: readonly object[]): unknown {
     const entries = Object.entries(record);
-    const kept = entries.slice(0, KEY_LIMIT).map(([key, value]): [string, unknown] => {
+    const kept = entries.slice(0, MAX_OBJECT_KEYS).map(([key, value]): [string, unknown] => {
       if (!is_unloggable(key)) return [key, clean(value, within)];
       // That a secret is missing may be what went wrong.
       if (value == null) return [key, value];
       return [key, mask(typeof value === 'string' ? value : json(clean(value, within)))];
     });
-    if (entries.length > KEY_LIMIT) {
-      const message = `Truncated object of ${entries.length} to ${KEY_LIMIT} items`;
+    if (entries.length > MAX_OBJECT_KEYS) {
+      const message = `Truncated object of ${entries.length} to ${MAX_OBJECT_KEYS} items`;
       kept.push(['truncation_message', message]);
     }
     return Object.fromEntries(kept);
@@ -112,7 +112,7 @@ const is_unloggable = (key: string) => UNLOGGABLE_KEYS.has(key.toLowerCase());
 
 /** A list that was cut before tells its first length in its last item. */
 function original_length(list: unknown[]): string | number {
-  const last = list.length > MAX_OBJECT_KEYS ? list.at(-1) : undefined;
+  const last = list.at(-1);
   return (typeof last === 'string' && last.match(/\d+/)?.[0]) || list.length;
 }
 
