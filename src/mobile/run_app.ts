@@ -72,7 +72,7 @@ export function first_view_drawn(): void {
 
 /** An error that ended the drawing of the app, and would leave an empty screen. */
 export function drawing_failed(failure: unknown): void {
-  if (is_on_trial) drop_newer(failure);
+  if (is_on_trial) drop_newer(failure).catch(give_up);
   else give_up(failure);
 }
 
@@ -92,7 +92,7 @@ export function give_up(failure: unknown): void {
 
 /** Loads the runtime anew, as if the user had closed the app and opened it again. */
 export function restart(): void {
-  reloadAppAsync().catch(report);
+  reloadAppAsync().catch(give_up);
 }
 
 function report(failure: unknown): void {

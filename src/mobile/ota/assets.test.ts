@@ -123,6 +123,19 @@ test('app data that fails is deleted, and only newer data is taken from then on'
   expect(await stored()).toBe('repaired');
 });
 
+test('app data that fails is not used again, even when it can not be deleted', async () => {
+  await publish('broken', 200);
+  await download();
+  await ota.startTrial();
+  const { open } = caches;
+  vi.spyOn(caches, 'open').mockImplementation(async (name) => ({
+    ...(await open(name)),
+    delete: () => Promise.reject(new Error('The file is busy')),
+  }));
+  await ota.failTrial();
+  expect(await stored()).toBeUndefined();
+});
+
 test('newer app data that arrives while the old one fails is not to blame', async () => {
   await publish('broken', 200);
   await download();

@@ -1,4 +1,4 @@
-import type { AppData, Metadata } from '@/mobile/App';
+import type { AppData, Metadata } from '@/mobile/app_data';
 import { getItem, removeItem, setItem } from '@/mobile/local_storage';
 import * as files from '@/platform/files';
 
@@ -73,5 +73,6 @@ export async function failTrial(): Promise<void> {
     () => true,
     () => false,
   );
-  if (!is_newer) await Promise.all([files.remove(METADATA_FILE), files.remove(DATA_FILE)]);
+  // What can't be deleted now is never used again: it has failed, or its metadata is unreadable.
+  if (!is_newer) await Promise.allSettled([METADATA_FILE, DATA_FILE].map(files.remove));
 }
