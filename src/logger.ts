@@ -58,8 +58,8 @@ const levels_by_class: Array<[type: new (...args: never[]) => KestroError, Level
   [AbortError, 'info'],
 ];
 
-/** Logs an error object at the level that its class calls for. */
-export function log(thrown: KestroError): void {
+/** Logs whatever was thrown, at the level that its class calls for. */
+export function log(thrown: unknown): void {
   const [, level, user_level] = levels_by_class.find(([type]) => thrown instanceof type) ?? [];
   enter_error(level ?? 'error', thrown, user_level);
 }

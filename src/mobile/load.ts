@@ -20,7 +20,7 @@ export function load({ appjson, base_url, translation_data }: AppData, path: str
   workflow.initialize();
   user.initialize();
   if (offlineSupportEnabled()) db_instance().populate_from_storage();
-  evictAssets(globalThis.app_fonts).catch((failure) => log(ensure_kestro_error(failure)));
+  evictAssets(globalThis.app_fonts).catch(log);
   if (appjson._id === 'vantor') hand_over_maps_key();
   if (translation_data) setUserLanguage(translation_data);
   mark_load('loadAppEnd');

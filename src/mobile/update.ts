@@ -1,5 +1,4 @@
 import { log } from '@/logger';
-import { ensure_kestro_error } from '@/u/shared/errors';
 import type { AppData, Metadata } from './app_data';
 import { mark_load } from './marks';
 import { getNewUserAssetWithRetry, loadNewAppMetadata, loadNewUserAsset } from './ota/assets';
@@ -27,7 +26,7 @@ export async function update(current: Release, runtimeVersion: string): Promise<
     mark_load('loadNewAppMetadataEnd');
     if (Number(newest.timestamp) <= Number(metadata.timestamp)) return { branch: '2' };
   } catch (failure) {
-    log(ensure_kestro_error(failure));
+    log(failure);
     return {};
   }
   try {
@@ -36,7 +35,7 @@ export async function update(current: Release, runtimeVersion: string): Promise<
     if (!fresh) retry(...known);
     return { fresh, branch: '3' };
   } catch (failure) {
-    log(ensure_kestro_error(failure));
+    log(failure);
     retry(...known);
     return { branch: '4' };
   }
@@ -48,6 +47,6 @@ async function retry(...known: Parameters<typeof getNewUserAssetWithRetry>): Pro
     await getNewUserAssetWithRetry(...known);
     mark_load('getNewUserAssetWithRetryEnd');
   } catch (failure) {
-    log(ensure_kestro_error(failure));
+    log(failure);
   }
 }

@@ -56,7 +56,7 @@ function point_to_settings(): void {
   const text = (part: string) => or_throw().get_text('MOBILE', `LOCATION_${part}`);
   alert(text('HEADER'), text('BODY'), [
     { text: text('CANCEL'), style: 'cancel' },
-    { text: text('ACK'), onPress: () => openSettings().catch(report) },
+    { text: text('ACK'), onPress: () => openSettings().catch(log) },
   ]);
 }
 
@@ -109,7 +109,7 @@ function first_permission(): Key {
   device
     .getForegroundPermissionsAsync()
     .then((permission) => permission_box(may_share(permission)))
-    .catch(report)
+    .catch(log)
     .finally(() => key.turn());
   return key;
 }
@@ -120,7 +120,7 @@ function watch_position(): void {
   is_watching = true;
   const end = (failure: unknown) => {
     is_watching = false;
-    report(failure);
+    log(failure);
   };
   device.watchPositionAsync({}, move_to, end).catch(end);
 }
@@ -130,5 +130,3 @@ function move_to({ coords }: DevicePosition): void {
   const next = { lat: coords.latitude, lng: coords.longitude };
   if (!known || geographic_distance(known, next, 'kms') > SMALLEST_MOVE_KM) position_box(next);
 }
-
-const report = (failure: unknown) => log(ensure_kestro_error(failure));

@@ -1,6 +1,6 @@
 import { MINUTE_MS } from '@/constants/time';
 import { log } from '@/logger';
-import type { AppData, Metadata } from '@/mobile/App';
+import type { AppData, Metadata } from '@/mobile/app_data';
 import { ensure_kestro_error, UnexpectedError } from '@/u/shared/errors';
 import { type AppDataRequest, fetchUserAssets, fetchUserMetadata } from './fetch_user_assets';
 import {

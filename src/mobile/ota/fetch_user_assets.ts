@@ -1,6 +1,6 @@
 import { or_throw } from '@/lib';
 import { Location } from '@/locations';
-import type { AppData, Metadata } from '@/mobile/App';
+import type { AppData, Metadata } from '@/mobile/app_data';
 import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
 
 export interface AppDataRequest {

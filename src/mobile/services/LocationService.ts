@@ -5,7 +5,7 @@ import type { QueryFields } from '@/shared/url_parts';
 import { Box } from '@/u/shared/async/autorun';
 import { MakeKeyList, type PromiseClass } from '@/u/shared/async/k_async';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
-import { ensure_kestro_error, type KestroError } from '@/u/shared/errors';
+import type { KestroError } from '@/u/shared/errors';
 import { read_reply, wipe_reply } from './request_cache';
 import { error_of_reply, type FailedRequest } from './response_error';
 import { type RequestOptions, ServerRequest } from './server_request';
@@ -107,7 +107,7 @@ export class LocationService extends Location {
       try {
         callback();
       } catch (error) {
-        log(ensure_kestro_error(error));
+        log(error);
       }
     }
   }

@@ -2,7 +2,7 @@ import { LIVE_VERSION } from '@/constants/locations';
 import { MOBILE_ENGINE_NUMBER } from '@/constants/mobile_engine';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
-import { ensure_kestro_error, UnexpectedError } from '@/u/shared/errors';
+import { UnexpectedError } from '@/u/shared/errors';
 
 /** An app may keep several deployed copies of its live version: "live." and a suffix. */
 const COPY_PREFIX = `${LIVE_VERSION}.`;
@@ -83,6 +83,6 @@ function tell_editor(address: string, { live_app_version }: { live_app_version: 
     live_app_version,
   };
   lib.location.post(address, body, (error) => {
-    if (error) log(ensure_kestro_error(error));
+    if (error) log(error);
   });
 }

@@ -20,7 +20,7 @@ import {
 } from './k_async_new';
 import { Audience } from './listeners';
 import { ReactiveGlobalState, run_outside } from './reactive_state_new';
-import { call, report } from './telling';
+import { call } from './telling';
 
 export interface AutorunOptions<T> {
   /** Called once, when the autorun is destroyed. */
@@ -181,7 +181,7 @@ export class Autorun<T = unknown> extends Computation {
     try {
       return run_outside(() => is_equal(value, old) === true);
     } catch (failure) {
-      if (!(failure instanceof NotReadyError)) report(failure);
+      if (!(failure instanceof NotReadyError)) log(failure);
       return false;
     }
   }

@@ -1,7 +1,6 @@
-import { info } from '@/logger';
+import { info, log } from '@/logger';
 import { MakeSwitch } from './k_async_new';
 import { ReactiveGlobalState } from './reactive_state_new';
-import { report } from './telling';
 
 /** What can stand on the effect queue: a computation, or whatever else is brought up to date. */
 export interface Effect {
@@ -82,6 +81,6 @@ function update(effect: Effect): void {
   try {
     effect.updateIfNecessary();
   } catch (failure) {
-    report(failure);
+    log(failure);
   }
 }

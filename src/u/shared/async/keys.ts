@@ -1,11 +1,10 @@
-import { error, info, warn } from '@/logger';
+import { error, info, log, warn } from '@/logger';
 import { NotReadyError, UnexpectedError } from '@/u/shared/errors';
 import { is_edit_mode, running_test } from '@/u/shared/run_environment';
 import { Dependency, type DependencyClass } from './dependency_new';
 import { describe } from './describe';
 import { Block, Fiber } from './k_fiber';
 import { ReactiveGlobalState, run_outside } from './reactive_state_new';
-import { report } from './telling';
 
 export type Name = string | (() => string);
 
@@ -81,7 +80,7 @@ export abstract class KeyBase {
       try {
         notify(listener);
       } catch (failure) {
-        report(failure);
+        log(failure);
       }
     }
   }
