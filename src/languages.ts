@@ -1,4 +1,5 @@
 import ISO6391 from 'iso-639-1';
+import { NO_TRANSLATION } from './constants/system_texts';
 import type { AuthorValue, JSONNode } from './lang/types';
 import { Lib, or_throw } from './lib';
 import * as logger from './logger';
@@ -44,7 +45,7 @@ export function get_text(section: string, key: string, language?: string): Autho
   logger.owner_warn('Missing translation text', {
     display: `No translation available yet for text ${section}-${key} in ${spoken}`,
   });
-  return translated(DEFAULT_LANGUAGE) || '(no translation)';
+  return translated(DEFAULT_LANGUAGE) || NO_TRANSLATION;
 }
 
 /**

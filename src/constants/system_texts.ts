@@ -16,6 +16,9 @@ export const HardcodedPlugin = {
   TestCore: 'TEST_CORE',
 } as const;
 
+/** Shown for a text that no language has. */
+export const NO_TRANSLATION = '(no translation)';
+
 /** Texts for the first request of each permission. */
 export const MobileSystemTexts = {
   FirstCamera: 'FIRST_CAMERA',

@@ -1,3 +1,4 @@
+import { NO_TRANSLATION } from '@/constants/system_texts';
 import Lib from '@/lib';
 import { ensure_kestro_error, OfflineError, UserError } from '@/u/shared/errors';
 
@@ -32,7 +33,7 @@ function code_of(error: Error): string {
 function translation(code: string): string | undefined {
   try {
     const text = Lib()?.get_text('CORE', code);
-    return typeof text === 'string' && text && text !== '(no translation)' ? text : undefined;
+    return typeof text === 'string' && text && text !== NO_TRANSLATION ? text : undefined;
   } catch {
     return undefined;
   }

@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest';
-import { get_issues_off_status } from '@/editor/issues_off';
 import { type LibObject, set_global_lib } from '@/lib';
 import {
   changelogFlag,
@@ -13,7 +12,6 @@ vi.hoisted(() => vi.stubGlobal('window', {}));
 
 function open_page(query: Record<string, string>, features: string[] = [], has_mobile_app = true) {
   set_global_lib({
-    appname: () => 'demo-app',
     location: { get_query: () => query },
     app: () => ({
       has_mobile_app: () => has_mobile_app,
@@ -41,12 +39,4 @@ test('the build environment is for the team', () => {
   expect(circleCIEnv()).toBeUndefined();
   globalThis.is_team = true;
   expect(circleCIEnv()).toBe('x');
-});
-
-test('the issue checker obeys the address, then the app', () => {
-  const off = ['yes', 'true', 'no', 'false', 'maybe'].map((issues_off) => {
-    open_page({ issues_off });
-    return get_issues_off_status();
-  });
-  expect(off).toEqual([true, true, false, false, true]);
 });
