@@ -98,8 +98,8 @@ test.describe('pictures', () => {
     expect(await call(page, 'launchCamera', options)).toContain('fetch');
   });
 
-  test('that the storage does not take are a failure', async ({ page, request }) => {
-    await request.post('/misbehave', { data: { path: '/storage', status: 200 } });
+  test('that the storage does not take are a failure', async ({ page, server }) => {
+    server.misbehave({ path: '/storage', status: 200 });
     const chooser = page.waitForEvent('filechooser');
     const stored = call(page, 'launchImageLibrary', options);
     await (await chooser).setFiles([file('one.png')]);
@@ -145,7 +145,7 @@ test.describe('a login in the system browser', () => {
         },
       };
     }, fields);
-  const visited = async (page: Page) => {
+  const visited = async (page: Page): Promise<Record<string, string>> => {
     const address = new URL(await page.title());
     return { page: address.origin + address.pathname, ...Object.fromEntries(address.searchParams) };
   };
@@ -170,19 +170,16 @@ test.describe('a login in the system browser', () => {
     const parameters = { client_id: 'client', response_type: 'code', scope: 'email' };
     const login = (options = {}) =>
       call(page, 'oauthLogin', 'https://login.example/start?tenant=7', parameters, options);
-    const direct = { code: 'C', redirect_uri: 'app-example://auth', code_verifier: /^.{43,}$/ };
     expect(await login()).toMatchObject({
-      ...direct,
+      code: 'C',
+      redirect_uri: 'app-example://auth',
       code_verifier: expect.stringMatching(/^.{43,}$/),
     });
     expect(await visited(page)).toMatchObject({ scope: 'email', tenant: '7' });
 
-    const { redirect_uri } = (await login({ useServerSideRedirect: true })) as typeof direct;
-    const { state, redirect_uri: sent } = (await visited(page)) as unknown as Record<
-      string,
-      string
-    >;
-    expect(redirect_uri).toBe(sent);
+    const result = await login({ useServerSideRedirect: true });
+    const { state, redirect_uri } = await visited(page);
+    expect(result).toMatchObject({ redirect_uri });
     expect(redirect_uri).toMatch(/^https:/);
     expect(JSON.parse(decodeURIComponent(state ?? ''))).toMatchObject({
       used_redirect_url: 'app-example://auth',

@@ -72,8 +72,6 @@ test('one app is shown with its newest data at once, or with what there is', asy
     const data = app_data(baseURL, view);
     return { ...data, appjson: { ...data.appjson, appname: 'quentar' } };
   };
-  const misbehave = (path: string) =>
-    request.post(`${server.url}/misbehave`, { data: { path, status: 500 } });
   await host_gives(page, {
     originallyBundledAppData: named('Shipped'),
     originallyBundledMetadata: { timestamp: 100 },
@@ -84,9 +82,9 @@ test('one app is shown with its newest data at once, or with what there is', asy
   const jsonMetadata = { timestamp: 200 };
   const data = { runtimeVersion, jsonAsset: named('Newer'), jsonMetadata };
   await request.post(`${server.url}/publish`, { data });
-  await misbehave('/api/1.1/mobile/app-metadata');
+  server.misbehave({ path: '/api/1.1/mobile/app-metadata', status: 500 });
   await start(page, 'Shipped');
-  await misbehave('/api/1.1/mobile/user-assets');
+  server.misbehave({ path: '/api/1.1/mobile/user-assets', status: 500 });
   await start(page, 'Shipped');
   await start(page, 'Newer');
 });

@@ -57,11 +57,10 @@ test('fonts that can not be had do not keep the app from opening', async ({ page
 
 test('the user is known from the next start on, before the server says so', async ({
   page,
-  request,
+  server,
 }) => {
   const user = () => page.evaluate('Lib().current_user()._id()');
-  const reply = { path: '/user/hi', body: { kestro_session_uid: 'ann' } };
-  await request.post('/misbehave', { data: reply });
+  server.misbehave({ path: '/user/hi', body: { kestro_session_uid: 'ann' } });
   await page.goto('/');
   await expect(page.getByText('Home')).toBeVisible();
   await expect.poll(user).toBe('ann');

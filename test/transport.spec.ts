@@ -1,10 +1,10 @@
 import { expect, test } from './fixtures.ts';
 
-test('what goes wrong on the way is tried again, under one name', async ({ page, request }) => {
+test('what goes wrong on the way is tried again, under one name', async ({ page, server }) => {
   await page.goto('/');
   await page.waitForFunction('globalThis.Lib?.()?.location');
   for (const trouble of [{ cut: true }, { status: 502 }, { status: 429 }]) {
-    await request.post('/misbehave', { data: { path: '/user/apm', ...trouble } });
+    server.misbehave({ path: '/user/apm', ...trouble });
   }
   const attempts: Array<string | undefined> = [];
   page.on('request', (sent) => {
@@ -21,11 +21,11 @@ test('what goes wrong on the way is tried again, under one name', async ({ page,
   expect(attempts).toEqual(['mine', 'mine', 'mine', 'mine']);
 });
 
-test('a refusal comes as the error that the server threw', async ({ page, request }) => {
+test('a refusal comes as the error that the server threw', async ({ page, server }) => {
   await page.goto('/');
   await page.waitForFunction('globalThis.Lib?.()?.location');
   const body = { error_class: 'Redirect', message: '', args: { status: 302, url: '/elsewhere' } };
-  await request.post('/misbehave', { data: { path: '/user/apm', status: 400, body } });
+  server.misbehave({ path: '/user/apm', status: 400, body });
   const failed = page.evaluate(`Lib().location.post('server://user/apm', {}).then(null, (error) => {
     throw new Error(error.url);
   })`);

@@ -1,7 +1,7 @@
 import type { Handler, Routes } from './server.ts';
 
 /** An order for the next `times` requests to `path` (once, unless told otherwise). */
-interface Order {
+export interface Order {
   /** Without the server's address and the version, as in "/user/hi". A query is not compared. */
   path: string;
   times?: number;
@@ -18,17 +18,19 @@ interface Order {
 }
 
 /**
- * The server behaves badly when it is told to: "POST /misbehave" takes an order as JSON. This has
- * the next three heartbeats refused:
+ * The server behaves badly when it is told to: by whoever started it through `misbehave`, by anybody
+ * through "POST /misbehave", which takes an order as JSON. This has the next three heartbeats refused:
  *
  *     curl localhost:8400/misbehave -d '{"path":"/user/hi","times":3,"status":503}'
  */
 export function misbehaviour() {
   const orders: Order[] = [];
 
+  const misbehave = (order: Order) => void orders.push({ ...order });
+
   const routes: Routes = {
     'POST /misbehave': async (request) => {
-      orders.push({ times: 1, ...((await request.json()) as Order) });
+      misbehave((await request.json()) as Order);
       return Response.json({});
     },
   };
@@ -50,7 +52,7 @@ export function misbehaviour() {
     return new Response(broken_off(text.slice(0, text.length / 2) || ' '), response);
   }
 
-  return { routes, answer };
+  return { misbehave, routes, answer };
 }
 
 function reply(status = 200, headers: Record<string, string> = {}, body: unknown = {}): Response {

@@ -6,7 +6,7 @@ import { bug_routes } from './bug.ts';
 import { certificate } from './certificate.ts';
 import { device_routes } from './devices.ts';
 import { file_routes } from './files.ts';
-import { misbehaviour } from './misbehaviour.ts';
+import { misbehaviour, type Order } from './misbehaviour.ts';
 import { page } from './page.ts';
 import { place_routes } from './places.ts';
 import { user_routes } from './user.ts';
@@ -21,6 +21,8 @@ export interface RunningServer {
   url: string;
   /** Of a server with HTTPS: what a client has to trust. */
   certificate?: string;
+  /** Has the next requests to one path go wrong. */
+  misbehave(order: Order): void;
   close(): Promise<void>;
 }
 
@@ -43,7 +45,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...device_routes(),
     ...file_routes(),
     ...place_routes(),
-    ...user_routes({}),
+    ...user_routes,
   };
 
   const handle = async (incoming: IncomingMessage) => {
@@ -76,6 +78,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   return {
     url: `${https ? 'https' : 'http'}://${host}:${(server.address() as AddressInfo).port}`,
     certificate: identity?.cert,
+    misbehave: ordered.misbehave,
     async close() {
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));

@@ -24,14 +24,12 @@ test('the log tells of a refused login without the password, the session or froz
   register_logger(client_logger);
   vi.spyOn(console, 'error').mockReturnValue();
 
-  const refusal = { message: 'No user has the password correct horse' };
-  const order = {
+  server.misbehave({
     path: '/workflow/start',
     status: 400,
     headers: { 'set-cookie': 'session=1' },
-    body: refusal,
-  };
-  await fetch(`${server.url}/misbehave`, { method: 'POST', body: JSON.stringify(order) });
+    body: { message: 'No user has the password correct horse' },
+  });
   const frozen = { other_data: { secure_list: ['battery staple'] }, state: 'battery staple' };
   const login = {
     email: 'ann@example.org',

@@ -18,11 +18,7 @@ beforeEach(() => {
 });
 afterAll(() => server.close());
 
-const order = (misbehaviour: object) =>
-  fetch(`${server.url}/misbehave`, {
-    method: 'POST',
-    body: JSON.stringify({ path: '/outside', ...misbehaviour }),
-  });
+const order = (trouble: object) => server.misbehave({ path: '/outside', ...trouble });
 
 const request = (more: Partial<HttpRequest> = {}) =>
   http_request_client({ url: `${server.url}/outside`, ...more });
@@ -33,7 +29,7 @@ test.each<[string, object, Partial<HttpRequest>, object]>([
   ['a refusal with what it says', { status: 403, body: 'No' }, {}, { statusCode: 403, body: 'No' }],
   ['a lost connection as status 0', { drop: true }, {}, { statusCode: 0, body: '' }],
 ])('a reply: %s', async (_, misbehaviour, options, expected) => {
-  await order(misbehaviour);
+  order(misbehaviour);
   expect(await request(options)).toMatchObject(expected);
 });
 
@@ -67,7 +63,7 @@ test('fields join the query that the address has; the given record stays as it i
 });
 
 test('a request is given up when nothing moves for its time, however long it takes', async () => {
-  await order({ delay: 200 });
+  order({ delay: 200 });
   expect(await request({ timeout: 50 })).toEqual({
     statusCode: 0,
     body: 'Nothing was received for 50 ms',
@@ -77,7 +73,7 @@ test('a request is given up when nothing moves for its time, however long it tak
 test.each([0, Number.MAX_SAFE_INTEGER])(
   'a request with a time of %d is waited for',
   async (timeout) => {
-    await order({ delay: 50 });
+    order({ delay: 50 });
     expect((await request({ timeout })).statusCode).toBe(404);
   },
 );

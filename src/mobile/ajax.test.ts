@@ -22,11 +22,7 @@ const outcome = (request: AjaxRequest) =>
       .fail((_, status, error_text) => resolve({ failed: status, error_text }));
   });
 
-const order = (misbehaviour: object) =>
-  fetch(`${server.url}/misbehave`, {
-    method: 'POST',
-    body: JSON.stringify({ path: '/user/hi', ...misbehaviour }),
-  });
+const order = (trouble: object) => server.misbehave({ path: '/user/hi', ...trouble });
 
 test.each<[string, object, AjaxOptions, object]>([
   ['JSON', { body: { a: [1] } }, {}, { value: { a: [1] }, status: 200 }],
@@ -37,14 +33,14 @@ test.each<[string, object, AjaxOptions, object]>([
   ['a dropped connection', { drop: true }, {}, { failed: 0, error_text: '' }],
   ['a reply cut short', { cut: true, body: 'abcdef' }, {}, { failed: 0, error_text: '' }],
 ])('%s', async (_, misbehaviour, options, expected) => {
-  await order(misbehaviour);
+  order(misbehaviour);
   expect(await outcome(ajax(`${server.url}/user/hi`, { type: 'post', ...options }))).toEqual(
     expected,
   );
 });
 
 test('an aborted request fails with status 0', async () => {
-  await order({ delay: 50 });
+  order({ delay: 50 });
   const request = ajax({ url: `${server.url}/user/hi`, type: 'post' });
   request.abort();
   expect(await outcome(request)).toEqual({ failed: 0, error_text: '' });

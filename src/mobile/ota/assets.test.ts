@@ -30,15 +30,11 @@ afterEach(async () => {
   await server.close();
 });
 
-const send = (path: string, body: object) =>
-  fetch(server.url + path, { method: 'POST', body: JSON.stringify(body) });
-
-const publish = (title: string, timestamp: number | string) =>
-  send('/publish', {
-    runtimeVersion: '7',
-    jsonAsset: app(title),
-    jsonMetadata: { timestamp, note: 'kept' },
-  });
+const publish = (title: string, timestamp: number | string) => {
+  const jsonMetadata = { timestamp, note: 'kept' };
+  const body = JSON.stringify({ runtimeVersion: '7', jsonAsset: app(title), jsonMetadata });
+  return fetch(`${server.url}/publish`, { method: 'POST', body });
+};
 
 const download = () => ota.loadNewUserAsset(app('shipped'), shipped, '7', server.url);
 const stored = async () => (await ota.getFilesystemAsset(shipped))?.fsAppData.appjson.title;
@@ -80,7 +76,7 @@ test.each([
   await publish('good', 200);
   await download();
   await publish('newer', 300);
-  await send('/misbehave', { path: '/api/1.1/mobile/user-assets', ...misbehaviour });
+  server.misbehave({ path: '/api/1.1/mobile/user-assets', ...misbehaviour });
   await expect(download()).rejects.toMatchObject({
     message: 'Error downloading new user assets',
     args: { appname: '127', appVersion: 'live' },
@@ -96,16 +92,16 @@ test('app data comes over HTTPS only, also after a redirect', async () => {
 
   await publish('new', 200);
   const redirect = (origin: string) =>
-    send('/misbehave', {
+    server.misbehave({
       path: '/api/1.1/mobile/user-assets',
       status: 302,
       headers: { location: `${origin}/api/1.1/mobile/user-assets?runtimeVersion=7` },
     });
-  await redirect(plain.url);
+  redirect(plain.url);
   await expect(download()).rejects.toMatchObject({
     args: { error: { message: expect.stringContaining('away from HTTPS') } },
   });
-  await redirect(server.url);
+  redirect(server.url);
   expect(await download()).toEqual(app('new'));
   await plain.close();
 });

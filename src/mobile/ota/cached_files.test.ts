@@ -15,8 +15,7 @@ vi.mock('@/logger', () => ({ warn, log: vi.fn() }));
 let server: RunningServer;
 
 /** The server has this file once. */
-const serve = (path: string, body: string) =>
-  fetch(`${server.url}/misbehave`, { method: 'POST', body: JSON.stringify({ path, body }) });
+const serve = (path: string, body: string) => server.misbehave({ path, body });
 
 beforeAll(async () => {
   server = await startServer();
@@ -32,7 +31,7 @@ afterEach(() => vi.useRealTimers());
 
 test('a file is downloaded once, and deleted after four weeks without use', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  await serve('/icons/small.json', 'icons');
+  serve('/icons/small.json', 'icons');
   expect(await downloadAsset('/icons/small.json')).toBe('icons');
   vi.setSystemTime(Date.now() + 3 * WEEK_MS);
   expect(await downloadAsset('/icons/small.json')).toBe('icons');
@@ -48,8 +47,8 @@ test('a file is downloaded once, and deleted after four weeks without use', asyn
 
 test('fonts are registered from the device, and stay there as long as the app has them', async () => {
   const fonts = { 'Open Sans:500': `${server.url}/a b.ttf`, Old: `${server.url}/old.ttf` };
-  await serve('/a%20b.ttf', 'font');
-  await serve('/old.ttf', 'font');
+  serve('/a%20b.ttf', 'font');
+  serve('/old.ttf', 'font');
   await loadFonts(fonts);
   const { Old, ...kept } = fonts;
   await evictAssets(kept);
@@ -64,7 +63,7 @@ test('fonts are registered from the device, and stay there as long as the app ha
 });
 
 test.each(['../userAsset', 'a/b', 'Missing'])('the font "%s" is left out', async (key) => {
-  await serve('/good.ttf', 'font');
+  serve('/good.ttf', 'font');
   const uri = `${server.url}/none.ttf`;
   await loadFonts({ [key]: uri, Good: `${server.url}/good.ttf` });
   expect(loadAsync).toHaveBeenCalledWith({ Good: expect.stringContaining('blob:') });

@@ -44,13 +44,10 @@ beforeEach(() => {
 });
 afterAll(() => server.close());
 
-const order = (misbehaviour: object) =>
-  fetch(`${server.url}/misbehave`, {
-    method: 'POST',
-    body: JSON.stringify({ path: '/user/hi', ...misbehaviour }),
-  }).then(() => {
-    seen = [];
-  });
+const order = (trouble: object) => {
+  server.misbehave({ path: '/user/hi', ...trouble });
+  seen = [];
+};
 
 const failure = (promise: PromiseClass<unknown>) =>
   new Promise<UnexpectedError>((resolve, reject) => {
@@ -92,7 +89,7 @@ test('each form of address leads to its server, and only the own one hears who a
 });
 
 test('a reply that names the user changes the user before the caller sees it', async () => {
-  await order({ body: { kestro_session_uid: 'ann' } });
+  order({ body: { kestro_session_uid: 'ann' } });
   expect(await location.post('server://user/hi').then(() => current_user()._id())).toBe('ann');
   // Only the address as it is usually written counts.
   await location.post('server://USER/hi');
@@ -103,7 +100,7 @@ test('a reply that names the user changes the user before the caller sees it', a
 
 test('an attempt that fails on the way is followed by others under the same name', async () => {
   for (const trouble of [{ drop: true }, { status: 502 }, { cut: true }, { status: 429 }]) {
-    await order(trouble);
+    order(trouble);
   }
   await location.post('server://user/hi', { a: 1 }, null, { timeout: 1 });
   const attempts = seen.map(({ request }) => request.headers.get('x-kestro-fiber-id'));
@@ -128,7 +125,7 @@ test.each<[string, object, new (...args: never[]) => Error, string, attempts: nu
     1,
   ],
 ])('%s as a reply ends the request', async (_, trouble, type, message, attempts) => {
-  await order(trouble);
+  order(trouble);
   const options = { timeout: 501, fiber_id: 'mine' };
   const error = await failure(location.post('server://user/hi', {}, null, options));
   expect(error).toBeInstanceOf(type);
@@ -143,21 +140,21 @@ test('a web page gives up on a request that was first sent 40 minutes ago', asyn
   const send = (age: number) =>
     location.post('server://user/hi', {}, null, { start_time: Date.now() - age, timeout: 60 });
   expect(() => send(2_400_001)).toThrow(OwnerError);
-  await order({ status: 503 });
+  order({ status: 503 });
   const error = await failure(send(2_400_000 - 50));
   expect([error.message, seen.length]).toEqual(['Could not reach server', 1]);
   Reflect.deleteProperty(globalThis, 'location');
 });
 
 test('a failure elsewhere says what was replied, and nothing of the own server', async () => {
-  await order({ status: 502, body: 'down' });
+  order({ status: 502, body: 'down' });
   const error = await failure(location.get(`${server.url}/user/hi`));
   expect([error.message, location.is_online()]).toEqual(['down', true]);
 });
 
 test('an abort ends the request at once, on its way as well as between two attempts', async () => {
   for (const trouble of [{ delay: 1000 }, { status: 503, headers: { 'retry-after': '1000' } }]) {
-    await order(trouble);
+    order(trouble);
     const abort = new AbortController();
     const request = location.post('server://user/hi', {}, null, { abort_signal: abort.signal });
     await new Promise((resolve) => setTimeout(resolve, 50));
@@ -175,7 +172,7 @@ test('a stream is read as it arrives', async () => {
     onProgress: () => texts.push('progress'),
     onEnd: () => 'result',
   };
-  await order({ headers: { 'content-type': 'text/event-stream; charset=utf-8' }, body: 'data: 1' });
+  order({ headers: { 'content-type': 'text/event-stream; charset=utf-8' }, body: 'data: 1' });
   expect(
     await location.post('server://user/apm', { completedTransactions: [] }, null, {
       stream_client,
@@ -193,7 +190,7 @@ test('whoever waits to be online is called when the server answers again', async
   location.once_online(waiter);
   expect(waiter).toHaveBeenCalledTimes(1);
 
-  await order({ body: 'no JSON' });
+  order({ body: 'no JSON' });
   await failure(location.post('server://user/hi'));
   location.once_online(() => location.once_online(waiter));
   expect(waiter).toHaveBeenCalledTimes(1);
@@ -214,19 +211,19 @@ test('a computation reads replies as if they were there', async () => {
   };
   const turned = (key: Key) => new Promise<void>((resolve) => WaitFor(key, resolve));
 
-  await order({ body: 'first', delay: 50 });
+  order({ body: 'first', delay: 50 });
   const first = key_of(read);
   expect(key_of(read)).toBe(first);
   // Whoever waits for a reply that nobody wants any more has to ask again.
   location.wipe_request_cache('server://user/hi', 'post', { a: 1 });
   await turned(first);
-  await order({ body: { reply: 'second' } });
+  order({ body: { reply: 'second' } });
   await turned(key_of(read));
   await new Promise((resolve) => setTimeout(resolve, 60));
   expect(read()).toEqual({ reply: 'second' });
 
   location.wipe_request_cache('server://user/hi', 'post', { a: 1 });
-  await order({ status: 400 });
+  order({ status: 400 });
   await turned(key_of(read));
   expect(read).toThrow('unexpected server response');
 });
@@ -241,7 +238,7 @@ test('whatever the server does, each request ends once and with its last reply',
     { status: 404 },
   ];
   const count = Number(process.env.REQUESTS ?? 60);
-  for (let i = 0; i < count; i++) await order(troubles[i % troubles.length] ?? {});
+  for (let i = 0; i < count; i++) order(troubles[i % troubles.length] ?? {});
   const ends = new Map<string, string[]>();
   for (let i = 0; i < count; i++) {
     const fiber_id = `request ${i}`;
