@@ -3,14 +3,37 @@ import { platform_apps } from '../src/constants/build_config.ts';
 import { expect, test } from './fixtures.ts';
 import { app_data, host_gives } from './start.ts';
 
-const errors_of = (page: Page) => {
-  const errors: string[] = [];
-  page.on('pageerror', ({ message }) => errors.push(message));
-  return errors;
-};
+test('the page opens on the first view of the example app, and nothing is reported', async ({
+  page,
+}) => {
+  const reports: string[] = [];
+  page.on('pageerror', ({ message }) => reports.push(message));
+  page.on('console', (entry) => {
+    if (['error', 'warning'].includes(entry.type())) reports.push(entry.text());
+  });
+  const logged = new Set<string>();
+  page.on('request', (request) => {
+    if (request.url().endsWith('/bug/client_log')) logged.add(request.postDataJSON().level);
+  });
+  const last_entry = page.waitForRequest(
+    (request) => !!request.postData()?.includes('Hiding splash screen'),
+  );
+  await page.goto('/');
+  await expect(page.getByText('Home')).toBeVisible();
+  await last_entry;
+  expect([...logged]).toEqual(['info']);
+  expect(reports).toEqual([]);
+});
+
+test('what is decided while the runtime loads is decided for a phone', async ({ page }) => {
+  const heartbeat = page.waitForRequest('**/user/hi');
+  await page.goto('/');
+  expect((await heartbeat).headers()['x-kestro-newautorun']).toBe('true');
+});
 
 test('without app data the start is refused', async ({ page }) => {
-  const errors = errors_of(page);
+  const errors: string[] = [];
+  page.on('pageerror', ({ message }) => errors.push(message));
   await host_gives(page, {});
   await page.goto('/');
   await expect.poll(() => errors).toContain('Must be local');

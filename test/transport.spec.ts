@@ -31,3 +31,9 @@ test('a refusal comes as the error that the server threw', async ({ page, server
   })`);
   await expect(failed).rejects.toThrow('/elsewhere');
 });
+
+test('an unknown address is answered with a clear 404 in JSON', async ({ request }) => {
+  const reply = await request.post('/no/such/thing');
+  expect(reply.status()).toBe(404);
+  expect(await reply.json()).toEqual({ message: 'Nothing answers POST /no/such/thing' });
+});

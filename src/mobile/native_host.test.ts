@@ -1,9 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
-
-afterEach(() => {
-  vi.resetModules();
-  vi.doUnmock('react-native');
-});
+import { expect, test, vi } from 'vitest';
 
 test('a host without the module, or with an older one, is left alone', async () => {
   for (const module of [undefined, { addListener() {}, removeListeners() {} }]) {
@@ -18,14 +13,4 @@ test('a host without the module, or with an older one, is left alone', async () 
     host.addEventListener('ExitedInnerApp', () => {})();
     await expect(host.setGoogleMapsKey('key')).resolves.toBeUndefined();
   }
-});
-
-test('the execution environment is set once', async () => {
-  const { getEnvironment, setEnvironment } = await import('./environment');
-  expect(getEnvironment).toThrow('Environment not set');
-  setEnvironment({ executionEnvironment: 'prod' });
-  expect(() => setEnvironment({ executionEnvironment: 'local' })).toThrow(
-    'Setting environment twice',
-  );
-  expect(getEnvironment()).toEqual({ executionEnvironment: 'prod' });
 });

@@ -13,7 +13,7 @@ const host: KestroModule | undefined = NativeModules.KestroModule ?? undefined;
 const host_events = host && new NativeEventEmitter(host);
 
 /** "ReloadInnerApp": fetch the inner app again. "ExitedInnerApp": the user left it. */
-export type HostEvent = 'ReloadInnerApp' | 'ExitedInnerApp';
+type HostEvent = 'ReloadInnerApp' | 'ExitedInnerApp';
 
 /** Gives a function that ends the subscription. */
 export function addEventListener(event: HostEvent, handler: (event?: unknown) => void): () => void {

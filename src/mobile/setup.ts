@@ -19,7 +19,7 @@ import { keep_splash_screen } from './splash_screen';
  * Everything that must stand before the first draw, in its order. A step may rely on all steps
  * above it and on none below.
  */
-export const steps: ReadonlyArray<[name: string, run: () => void]> = [
+const steps: ReadonlyArray<[name: string, run: () => void]> = [
   ['global error handler', install_global_error_handler],
   ['globals', offer_globals],
   ['lib creator', default_lib.register],

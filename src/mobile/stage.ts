@@ -4,7 +4,7 @@ import { useSyncExternalStore } from 'react';
  * How far the start has come. It belongs to the process, not to a component: the system may drop
  * the app's window and draw a new one while the runtime lives on.
  */
-export type Stage = 'loading' | 'loaded' | 'failed';
+type Stage = 'loading' | 'loaded' | 'failed';
 
 let stage: Stage = 'loading';
 const listeners = new Set<() => void>();

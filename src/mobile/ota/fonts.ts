@@ -6,7 +6,7 @@ import { error_json } from '@/mobile/error_json';
 import * as files from '@/platform/files';
 
 /** Addresses of font files by font key. */
-export type FontMap = Record<string, string>;
+type FontMap = Record<string, string>;
 
 /** The fonts of the platform's own app, "vantor". */
 const brand_fonts = (): FontMap =>

@@ -20,7 +20,7 @@ export interface StreamClient {
   onEnd(): unknown;
 }
 
-export interface RequestParts {
+interface RequestParts {
   address: ServerAddress;
   method: string;
   data: unknown;
