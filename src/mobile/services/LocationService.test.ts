@@ -137,12 +137,16 @@ test.each<[string, object, new (...args: never[]) => Error, string, attempts: nu
 
 test('a web page gives up on a request that was first sent 40 minutes ago', async () => {
   vi.stubGlobal('location', new URL(server.url));
+  vi.useFakeTimers({ toFake: ['Date'] });
   const send = (age: number) =>
-    location.post('server://user/hi', {}, null, { start_time: Date.now() - age, timeout: 60 });
+    location.post('server://user/hi', {}, null, { start_time: Date.now() - age, timeout: 1 });
   expect(() => send(2_400_001)).toThrow(OwnerError);
   order({ status: 503 });
-  const error = await failure(send(2_400_000 - 50));
+  const last_attempt = send(2_400_000);
+  vi.setSystemTime(Date.now() + 1);
+  const error = await failure(last_attempt);
   expect([error.message, seen.length]).toEqual(['Could not reach server', 1]);
+  vi.useRealTimers();
   Reflect.deleteProperty(globalThis, 'location');
 });
 
