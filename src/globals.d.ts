@@ -17,8 +17,6 @@ declare global {
     format(text: string, mask: string): string;
     isValid(text: string, mask: string): boolean;
   };
-  /** Set by tests in a browser to work offline as a phone does. */
-  var offline_support_in_browser: boolean | undefined;
   /** Id of the signed-in user, as the server last reported it. */
   var kestro_session_uid: string | undefined;
   /** The runtime version that the app was made for. */

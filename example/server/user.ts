@@ -5,12 +5,8 @@ export const user_routes: Routes = {
   'POST /user/hi': () => Response.json({}),
   'POST /user/apm': async (request) => {
     const { completedTransactions } = (await request.json()) as { completedTransactions?: unknown };
-    return Array.isArray(completedTransactions)
-      ? Response.json({})
-      : refuse('completedTransactions is no list');
+    if (Array.isArray(completedTransactions)) return Response.json({});
+    const message = 'completedTransactions is no list';
+    return Response.json({ error_class: 'UnexpectedError', message, args: {} }, { status: 400 });
   },
 };
-
-function refuse(message: string): Response {
-  return Response.json({ error_class: 'UnexpectedError', message, args: {} }, { status: 400 });
-}

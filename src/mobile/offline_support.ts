@@ -2,9 +2,8 @@ import { on_native_app } from '@/u/shared/run_environment';
 
 /**
  * Whether the runtime works on without a connection: on a phone, which is told from a browser by
- * the page location that only the latter has. Tests in a browser can't take that away, so they have
- * a switch.
+ * the page location that only the latter has.
  */
 export function offlineSupportEnabled(): boolean {
-  return on_native_app() && (!globalThis.location || !!globalThis.offline_support_in_browser);
+  return on_native_app() && !globalThis.location;
 }
