@@ -29,7 +29,7 @@ export function parse_url(address: string): UrlParts {
 }
 
 /** Has no prototype, since the names come from outside. Of two equal names the last counts. */
-export function parse_query(text = ''): Record<string, string> {
+function parse_query(text = ''): Record<string, string> {
   const query: Record<string, string> = Object.create(null);
   for (const [name, value] of new URLSearchParams(text)) query[name] = value;
   return query;

@@ -1,5 +1,5 @@
+export * from './k_string/checks';
 export * from './k_string/csv';
 export * from './k_string/edits';
 export * from './k_string/keys';
 export * from './k_string/numbers';
-export * from './k_string/tests';
