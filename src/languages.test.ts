@@ -11,7 +11,7 @@ import {
   getLanguageName,
   is_rtl,
 } from './languages';
-import { type LibObject, set_global_lib } from './lib';
+import { set_global_lib } from './lib';
 import { register_logger } from './logger';
 
 vi.hoisted(() => vi.stubGlobal('window', {}));
@@ -29,7 +29,7 @@ function run_app(settings: Record<string, unknown>, edit_mode = false) {
     app: () => app,
     app_language,
     is_edit_mode: () => edit_mode,
-  } as unknown as LibObject);
+  } as never);
 }
 
 beforeEach(() => {

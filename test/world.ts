@@ -10,7 +10,7 @@ import { get_basic_datasources } from '../src/lang/evaluation/page_state.ts';
 import { make_run_app } from '../src/lang/lang.ts';
 import type { AuthorValue, EvalContext } from '../src/lang/types.ts';
 import { Locale } from '../src/lib/locale.ts';
-import { type LibObject, set_global_lib } from '../src/lib.ts';
+import { set_global_lib } from '../src/lib.ts';
 import { get as derived } from '../src/mobile/services/derived.ts';
 import { Box } from '../src/u/shared/async/autorun.ts';
 import { Random } from '../src/u/shared/ids.ts';
@@ -89,7 +89,7 @@ export function open_world(world: World): ApplicationVersion {
     plugin_prefixes: { datasource: 'Datasource:', element: 'Element:', action: 'Action:' },
     load_plugin: (name: string) => plugins.get(name) ?? null,
     ...lib,
-  } as unknown as LibObject);
+  } as never);
   return app;
 }
 

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { LibObject } from '@/lib';
 
 const request = vi.fn();
 const reportError = vi.fn();
@@ -15,7 +14,7 @@ async function start() {
     bad_values_in_logs: ['key-of-a-service', ''],
     location: { request, my_location: () => 'https://app.example' },
     workflow: { debugger: { reportError } },
-  } as unknown as LibObject);
+  } as never);
   return logger;
 }
 

@@ -3,7 +3,7 @@ import { plugins, providers } from '@/core/core_ktypes/registry';
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
 import { DB } from '@/db/db';
 import { register_values } from '@/db/values/register_values';
-import { type LibObject, set_global_lib } from '@/lib';
+import { set_global_lib } from '@/lib';
 import * as logger from '@/logger';
 import { any, compound, get, list } from './ktypes';
 import type { KtypePlugin } from './types';
@@ -11,7 +11,7 @@ import type { KtypePlugin } from './types';
 const db = new DB();
 
 beforeAll(() => {
-  set_global_lib({ db_instance: () => db } as LibObject);
+  set_global_lib({ db_instance: () => db } as never);
   register_values();
   const colour = build_simple('colour', {
     display: () => 'colour',
@@ -164,7 +164,7 @@ test('a type is made once per app, one that is missing whenever it is asked for'
   providers.add('custom', { get: find, list: () => [], display: () => 'custom' });
   const open_app = () => {
     const app = {};
-    set_global_lib({ app: () => app, db_instance: () => db } as unknown as LibObject);
+    set_global_lib({ app: () => app, db_instance: () => db } as never);
   };
   open_app();
   const paint = get('custom.paint');

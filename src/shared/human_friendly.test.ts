@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type LibObject, set_global_lib } from '@/lib';
+import { set_global_lib } from '@/lib';
 import { ExpectedError, OfflineError, OwnerError, UserError } from '@/u/shared/errors';
 import { human_friendly } from './human_friendly';
 
@@ -16,6 +16,6 @@ test.each([
   [undefined, /something went wrong/],
 ])('%s', (error, text) => {
   const get_text = (_: string, code: string) => TRANSLATED.get(code) ?? '(no translation)';
-  set_global_lib({ get_text } as unknown as LibObject);
+  set_global_lib({ get_text } as never);
   expect(human_friendly(error)).toMatch(text);
 });

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { type LibObject, set_global_lib } from '@/lib';
+import { set_global_lib } from '@/lib';
 import {
   changelogFlag,
   circleCIEnv,
@@ -17,7 +17,7 @@ function open_page(query: Record<string, string>, features: string[] = [], has_m
       has_mobile_app: () => has_mobile_app,
       has_feature_enabled: (name: string) => features.includes(name),
     }),
-  } as unknown as LibObject);
+  } as never);
 }
 
 test('a switch is on for the exact text "true" only', () => {

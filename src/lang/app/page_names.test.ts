@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { type LibObject, set_global_lib } from '@/lib';
+import { set_global_lib } from '@/lib';
 import * as name_maps from './name_maps';
 import {
   generateUniqueBuiltInName,
@@ -29,7 +29,7 @@ function run_app({ pages = [], views = [], customs = [] }: Partial<Names>, has_m
     get_mobile_view_by_name: find(views),
     get_custom_by_name: find(customs),
   };
-  set_global_lib({ app: () => app } as unknown as LibObject);
+  set_global_lib({ app: () => app } as never);
 }
 
 beforeEach(() =>
@@ -96,7 +96,7 @@ test('names and ids are found through the indexes that ship with the app', () =>
     CustomByNameV2: { header: { id: 'bC' } },
   };
   const derived = (name: string) => ({ content: () => indexes[name] });
-  set_global_lib({ derived } as unknown as LibObject);
+  set_global_lib({ derived } as never);
   expect([
     name_maps.page_name_to_id('about'),
     name_maps.page_id_to_name('bA'),

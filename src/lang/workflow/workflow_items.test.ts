@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { RuntimeJSON } from '@/lang/json';
 import { shrink_object } from '@/lang/json/shrinks';
 import { new_action, new_event, new_workflow_item, to_raw } from '@/lang/nodes';
-import { type LibObject, set_global_lib } from '@/lib';
+import { set_global_lib } from '@/lib';
 import { Action } from './Action';
 import { APIEventObject, Event } from './WorkflowObject';
 import { event_find_expressions, get_api_event } from './workflow_items';
@@ -35,9 +35,9 @@ beforeEach(() => {
     derived: (_: string, trigger?: boolean) => ({
       content: () => (trigger ? { on_change: 'bA' } : { sign_up: 'bA' }),
     }),
-  } as unknown as LibObject);
+  } as never);
 });
-afterEach(() => set_global_lib(undefined as unknown as LibObject));
+afterEach(() => set_global_lib(undefined as never));
 
 test.each([
   [event, Event, Event, null],

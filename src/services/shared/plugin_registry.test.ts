@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { type LibObject, set_global_lib } from '@/lib';
+import { set_global_lib } from '@/lib';
 import {
   defaults_for_plugins_settings,
   get_app_hardcoded_plugins,
@@ -48,6 +48,6 @@ test('a service that nobody can log in to stays out and does not block the right
 test('the app switches built-in plugins on', () => {
   set_global_lib({
     app: () => ({ get_plugin_versions: () => ({ named: true, other: '1.2.0', unknown: true }) }),
-  } as unknown as LibObject);
+  } as never);
   expect(get_app_hardcoded_plugins()).toEqual([get_hardcoded_plugin('named'), undefined]);
 });

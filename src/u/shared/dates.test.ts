@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest';
-import { type LibObject, set_global_lib } from '@/lib';
+import { set_global_lib } from '@/lib';
 import {
   date_math,
   format_date,
@@ -16,7 +16,7 @@ beforeAll(() =>
   set_global_lib({
     current_timezone: () => new_york,
     app: () => ({ get_public_setting: (name: keyof typeof settings) => settings[name] }),
-  } as unknown as LibObject),
+  } as never),
 );
 
 const iso = (date: Date | null) => date?.toISOString() ?? null;
