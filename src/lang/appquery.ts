@@ -5,7 +5,10 @@ import type { ApplicationVersion } from './app/ApplicationVersion';
 
 type Running = (appname?: string, app_version?: string) => ApplicationVersion;
 
-/** The running app: called, it gives the app's model; every member of the model is also its own. */
+/**
+ * The running app, for code that comes with it: called, it gives the app's model; every member of
+ * the model is also its own.
+ */
 export type AppQuery = Running &
   ApplicationVersion & { app: Running; add_methods(cls: { prototype: object }): void };
 

@@ -50,7 +50,7 @@ export function RootView({ previewView }: { previewView?: string }) {
       <NavigationContainer
         key={firstView.key}
         linking={{
-          prefixes: [`${or_throw().app().appname()}://`],
+          prefixes: [`${or_throw().appname()}://`],
           // A browser's page keeps its own address and title, whichever view is open.
           enabled: Platform.OS !== 'web',
         }}

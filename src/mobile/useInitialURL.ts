@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { appquery } from '@/lang/appquery';
 import { or_throw } from '@/lib';
 import { warn } from '@/logger';
 import { getInitialURL, onURL } from '@/platform/incoming_links';
@@ -24,7 +23,7 @@ export const first_view = (viewId: string, data?: FirstView['data']): FirstView 
 /** The view on which the app opens: its initial one, unless a link asks for another. */
 export function useInitialURL(previewView?: string) {
   const [firstView, setFirstView] = useState(() => {
-    const viewId = previewView ?? appquery.get_public_setting('initial_mobile_view');
+    const viewId = previewView ?? or_throw().app().get_public_setting('initial_mobile_view');
     if (!viewId) throw new OwnerError('Need a mobile view');
     return first_view(viewId);
   });
@@ -50,6 +49,6 @@ function view_of(link: string): FirstView | undefined {
   const { hostname, query } = parse_url(link);
   if (hostname !== 'reset_pw' || !query) return undefined;
   or_throw().native_bridge.mobilePasswordResetToken = query.reset;
-  const { reset_password } = appquery.get_public_setting('built_in_mobile_views') ?? {};
+  const { reset_password } = or_throw().app().get_public_setting('built_in_mobile_views') ?? {};
   return reset_password && first_view(reset_password, query);
 }

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import '@/lang/lang';
 import { set_global_lib } from '@/lib';
 import { getLocales } from '@/platform/locales';
 import { setUserLanguage } from './user_language';

@@ -1,12 +1,13 @@
-import { appquery } from '@/lang/appquery';
 import type { Translations } from '@/languages';
+import { or_throw } from '@/lib';
 import { getLocales } from '@/platform/locales';
 
 type Texts = Record<string, Translations>;
 
 /** Chooses the language in which the app speaks to this user, for the whole run. */
 export function setUserLanguage(translation_data: Texts): void {
-  const code = device_language(translation_data) ?? appquery.get_public_setting('app_language');
+  const code =
+    device_language(translation_data) ?? or_throw().app().get_public_setting('app_language');
   const { dayNames, monthNames, yes, no } = translation_data[code] ?? {};
   globalThis.language_data = {
     [code]: { day_names: dayNames, month_names: monthNames, yes, no, iso_code: code },
@@ -17,7 +18,7 @@ export function setUserLanguage(translation_data: Texts): void {
 /** The first of the device's languages that the app speaks, in this region's form or another's. */
 function device_language(translation_data: Texts): string | undefined {
   const supported: Record<string, { fallback?: string }> =
-    appquery.get_public_setting('supported_mobile_languages') ?? {};
+    or_throw().app().get_public_setting('supported_mobile_languages') ?? {};
   const fallbacks = Object.values(supported).flatMap(({ fallback }) => fallback ?? []);
   for (const { languageTag, languageCode } of getLocales()) {
     const exact = Object.keys(translation_data).find(

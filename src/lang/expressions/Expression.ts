@@ -1,4 +1,3 @@
-import appquery from '@/lang/appquery';
 import { expression_find_expressions } from '@/lang/expression_utils';
 import { kestro_null } from '@/lang/ktype_ids';
 import { get } from '@/lang/ktypes';
@@ -14,6 +13,7 @@ import {
   to_raw,
 } from '@/lang/nodes';
 import type { AuthorValue, JSONNode, KtypeObject } from '@/lang/types';
+import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { UnexpectedError } from '@/u/shared/errors';
 import { find_control } from './find_control';
@@ -167,5 +167,5 @@ export abstract class Expression extends HasProperties {
 /** Whether the id is that of an element, workflow item or the like, and so outside any expression. */
 function is_identified(id: unknown): boolean {
   if (id === null || id === undefined) return false;
-  return typeof id !== 'string' || appquery.by_id(id) !== null;
+  return typeof id !== 'string' || or_throw().app().by_id(id) !== null;
 }

@@ -1,6 +1,6 @@
-import appquery from '@/lang/appquery';
 import { custom_type } from '@/lang/ktype_ids';
 import type { AuthorValue, JSONNode } from '@/lang/types';
+import { or_throw } from '@/lib';
 import { get_plugin } from '@/services/shared/plugin_getter';
 import { own } from '@/u/shared/k_object';
 import { CustomType } from './CustomType';
@@ -58,6 +58,6 @@ export class SecurableType extends CustomType {
     return create_fake_field(name, own(this.my_data()?.fields, name) ?? missing);
   }
   permissions_node(type_name: string): JSONNode {
-    return appquery.app().json.child('user_types').child(type_name).child('privacy_role');
+    return or_throw().app().json.child('user_types').child(type_name).child('privacy_role');
   }
 }

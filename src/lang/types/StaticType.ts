@@ -1,5 +1,4 @@
 import { STATIC_TYPE_PREFIX } from '@/constants/app_json';
-import appquery from '@/lang/appquery';
 import { VirtualJSON } from '@/lang/json';
 import { static_type } from '@/lang/ktype_ids';
 import { get } from '@/lang/ktypes';
@@ -104,7 +103,7 @@ export class StaticType extends CustomType {
 /** The definition beside the stored types, so that it is read as they are. */
 function place(name: string): JSONNode {
   const definition = { deleted: false, exposed_api: false, ...own(STATIC_TYPE_DEFINITIONS, name) };
-  const beside = appquery.app().json.child('user_types').child('fake_location');
+  const beside = or_throw().app().json.child('user_types').child('fake_location');
   return Object.assign(VirtualJSON(beside, definition), {
     name: () => name,
     path: () => '',

@@ -1,4 +1,4 @@
-import appquery from '@/lang/appquery';
+import { or_throw } from '@/lib';
 import { create_sort_function } from '@/u/shared/compare';
 
 interface Sortable {
@@ -11,7 +11,9 @@ export function safely_retrieve_display_name(type: Sortable): string {
   const display = type.display();
   if (display) return display;
   // This plugin type was stored under its bare name before types were keyed by plugin.
-  if (type.name() === 'box_file') return appquery.securable_type('box', 'box_file').display();
+  if (type.name() === 'box_file') {
+    return or_throw().app().securable_type('box', 'box_file').display();
+  }
   return type.json.name();
 }
 

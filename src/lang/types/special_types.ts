@@ -1,7 +1,7 @@
 import { SYSTEM_TYPE_IDS } from '@/constants/db';
-import appquery from '@/lang/appquery';
 import { get } from '@/lang/ktypes';
 import type { AuthorValue, KtypeObject } from '@/lang/types';
+import { or_throw } from '@/lib';
 
 /** A built-in field, in the shape of a field that an author defined. */
 export interface FakeField {
@@ -198,7 +198,7 @@ export function get_special_fields(type: { name(): string }, extra?: FieldTable)
     ...SPECIAL_ALL,
     ...extra,
     ...(is_user && SPECIAL_USER),
-    ...(is_user && appquery.plugin_special() === 'vantor' && SPECIAL_VANTOR_USER),
+    ...(is_user && or_throw().app().plugin_special() === 'vantor' && SPECIAL_VANTOR_USER),
   };
   return Object.entries(table).map(([name, spec]) => create_fake_field(name, spec));
 }

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { appquery } from '@/lang/appquery';
 import type { GenericElement } from '@/lang/elements/GenericElement';
+import { or_throw } from '@/lib';
 
 interface EntryProps {
   initialView: string;
@@ -11,7 +11,7 @@ interface EntryProps {
 export function NoTabEntrypoint({ initialView }: EntryProps) {
   return (
     <View style={styles.view}>
-      <Text style={styles.name}>{appquery.page(initialView)?.name()}</Text>
+      <Text style={styles.name}>{or_throw().app().page(initialView)?.name()}</Text>
       <Text style={styles.note}>The app opens on this view. Its elements are not drawn yet.</Text>
     </View>
   );
