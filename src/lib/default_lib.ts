@@ -25,30 +25,31 @@ export function register(): void {
 }
 
 /** What every app needs. Loading an app adds the members that depend on it. */
-export const get = (): Partial<LibObject> => ({
-  kestro_version,
-  rv: () => get_rv(kestro_version()) as VersionBehaviour,
-  load_plugin,
-  plugin_prefixes: plugin_prefixes(),
-  load_custom,
-  current_timezone: () => require_date_library().tz.guess(),
-  log,
-  workflow: new WorkflowEngine(),
-  pageparam: new PageParamService(),
-  app_language,
-  get_text,
-  locale: () => Locale.from_posix(or_throw().app_language()),
-  browser_locale: () => {
-    const tag = globalThis.navigator?.language;
-    return tag ? Locale.from_ietf(tag) : undefined;
-  },
-  test_prod: false,
-  ip: '',
-  app_indicator,
-  temp_db: () => null,
-  http_request: http_request_client,
-  experiment,
-});
+export const get = () =>
+  ({
+    kestro_version,
+    rv: () => get_rv(kestro_version()) as VersionBehaviour,
+    load_plugin,
+    plugin_prefixes: plugin_prefixes(),
+    load_custom,
+    current_timezone: () => require_date_library().tz.guess(),
+    log,
+    workflow: new WorkflowEngine(),
+    pageparam: new PageParamService(),
+    app_language,
+    get_text,
+    locale: () => Locale.from_posix(or_throw().app_language()),
+    browser_locale: () => {
+      const tag = globalThis.navigator?.language;
+      return tag ? Locale.from_ietf(tag) : undefined;
+    },
+    test_prod: false,
+    ip: '',
+    app_indicator,
+    temp_db: () => null,
+    http_request: http_request_client,
+    experiment,
+  }) satisfies Partial<LibObject>;
 
 function kestro_version(): number {
   return globalThis.kestro_version ?? or_throw().app().get_public_setting('kestro_version') ?? 0;

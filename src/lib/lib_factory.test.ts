@@ -4,9 +4,9 @@ import { DefaultLib, getLibFactory, getNamedLib } from './lib_factory';
 test('lib objects are made by name, each call a new one', () => {
   const factory = getLibFactory();
   expect(() => getNamedLib('default')).toThrow('No lib creator registered for default');
-  factory.registerLibCreator('default', () => ({ appname: () => 'first' }));
-  factory.registerLibCreator('default', () => ({ appname: () => 'second' }));
-  expect(DefaultLib.get().appname?.()).toBe('second');
+  factory.registerLibCreator('default', () => ({ ip: 'first' }));
+  factory.registerLibCreator('default', () => ({ ip: 'second' }));
+  expect(DefaultLib.get().ip).toBe('second');
   expect(DefaultLib.get()).not.toBe(DefaultLib.get());
   expect(() => factory.getPartialLib('default')).toThrow('No lib extender registered for default');
 });

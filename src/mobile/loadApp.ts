@@ -4,7 +4,7 @@ import client_config from '@/client_config';
 import { SECOND_MS } from '@/constants/time';
 import { current_user, instance } from '@/db/client_db';
 import { make_run_app } from '@/lang/lang';
-import { Lib, type LibObject, or_throw, set_global_lib } from '@/lib';
+import { Lib, or_throw, set_global_lib } from '@/lib';
 import { DefaultLib } from '@/lib/lib_factory';
 import { ElementService } from '@/services/client/element_service';
 import { is_test } from '@/shared/special_apps';
@@ -47,7 +47,7 @@ export function loadApp(app_json: AppData['appjson'], { baseUrl }: { baseUrl: st
     // No view of a phone is opened by an address.
     pageparam: { get: () => null, invalidate() {}, _dependency: Dependency() },
     native_bridge: new KestroNativeBridge(),
-  } as LibObject);
+  });
   setTimeout(() => watchChanges(null, refresh), SECOND_MS);
 }
 
