@@ -1,6 +1,9 @@
-import { request_from_cache } from '@/geolocation/geolocation_service';
-import { geographic_distance, round_lat_lng } from '@/geolocation/k_location_utils';
-import type { AuthorValue } from '@/lang/types';
+import {
+  type GeographicAddress,
+  geographic_distance,
+  type Position,
+  with_known_address,
+} from '@/geolocation/k_location';
 import { or_throw } from '@/lib';
 import { log, owner_error } from '@/logger';
 import { getItem, setItem } from '@/mobile/local_storage';
@@ -10,11 +13,6 @@ import * as device from '@/platform/position';
 import { Box } from '@/u/shared/async/autorun';
 import { ensure_ready, type Key, MakeKey } from '@/u/shared/async/k_async';
 import { ensure_kestro_error } from '@/u/shared/errors';
-
-interface Position {
-  lat: number;
-  lng: number;
-}
 
 type Permission = Awaited<ReturnType<typeof device.getForegroundPermissionsAsync>>;
 type DevicePosition = Awaited<ReturnType<typeof device.getCurrentPositionAsync>>;
@@ -67,17 +65,11 @@ export async function getLocationWithPermission(ask: boolean): Promise<DevicePos
 }
 
 /** For reactive readers: the address of the last known position when it was looked up, else its place. */
-export function getCurrentLocationIfPermitted(): AuthorValue {
+export function getCurrentLocationIfPermitted(): GeographicAddress | null {
   position_key ??= first_position();
   ensure_ready(position_key);
-  const known = position_box();
-  if (!known) return null;
-  // A copy, since moves are measured from the exact place.
-  const position = { ...known };
-  round_lat_lng(position);
-  const language = or_throw().app_language();
-  const request = { request_type: 'geocode_latlong', language, ...position };
-  return request_from_cache(request) ?? position;
+  const position = position_box();
+  return position && with_known_address(position);
 }
 
 /** For reactive readers. */
