@@ -74,5 +74,6 @@ export async function failTrial(): Promise<void> {
     () => false,
   );
   // What can't be deleted now is never used again: it has failed, or its metadata is unreadable.
-  if (!is_newer) await Promise.allSettled([METADATA_FILE, DATA_FILE].map(files.remove));
+  const remove = (file: string) => files.remove(file).catch(() => {});
+  if (!is_newer) await Promise.all([METADATA_FILE, DATA_FILE].map(remove));
 }
