@@ -1,5 +1,6 @@
 import { BUILTIN_FIELDS } from '@/constants/builtin_fields';
 import type { AuthorValue } from '@/lang/types';
+import { compare } from '@/u/shared/compare';
 import { is_record } from './look';
 
 type Dynamic = Record<string, AuthorValue>;
@@ -26,12 +27,10 @@ export function flatten<T>(list: ReadonlyArray<T | readonly T[]> | null | undefi
   return (list?.flat() as T[] | undefined) ?? [];
 }
 
-const by_code_units = (a: string, b: string) => (a < b ? -1 : Number(a > b));
-
 /** The keys in the order of their lower-cased forms. Of keys that differ only there the last stays. */
 export function sort_obj<T>(record: Record<string, T>): Record<string, T> {
   const last = new Map(Object.keys(record).map((key) => [key.toLowerCase(), key]));
-  const keys = [...last].sort(([a], [b]) => by_code_units(a, b));
+  const keys = [...last].sort(([a], [b]) => compare(a, b));
   return to_object(keys.map(([, key]) => [key, record[key] as T]));
 }
 
@@ -40,7 +39,7 @@ export function get_sorted_object_by_values<T>(record: Record<string, T>): Recor
   const rank = (value: unknown) => (typeof value === 'string' ? 0 : value == null ? 2 : 1);
   const text = (value: unknown) => (typeof value === 'string' ? value.toLowerCase() : '');
   const entries = Object.entries(record);
-  entries.sort(([, a], [, b]) => rank(a) - rank(b) || by_code_units(text(a), text(b)));
+  entries.sort(([, a], [, b]) => rank(a) - rank(b) || compare(text(a), text(b)));
   return to_object(entries);
 }
 
@@ -50,7 +49,7 @@ export function sort_data_fields<F extends { display: string; value: string }>(
 ): F[] {
   const built_in = (field: F) => field.value === '_id' || BUILTIN_FIELDS.includes(field.value);
   const own = fields.filter((field) => !built_in(field));
-  own.sort((a, b) => by_code_units(a.display.toLowerCase(), b.display.toLowerCase()));
+  own.sort((a, b) => compare(a.display.toLowerCase(), b.display.toLowerCase()));
   return [...own, ...fields.filter(built_in)];
 }
 
