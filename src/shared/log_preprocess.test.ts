@@ -45,6 +45,11 @@ test.each([
     { body: '{"inner":"{\\"Token\\":\\"***\\"}"}' },
   ],
   [{ body: '{"a":1,"password":"hunter2, cut o' }, { body: '{"a":1,"password":"hu***** o' }],
+  [{ body: '{"ssn":123456789,"a":' }, { body: '{"ssn":**********"a":' }],
+  [
+    { headers_string: 'age: 1\r\nX-Auth-Token: 0123456789abcdef\r\nvia: b' },
+    { headers_string: 'age: 1\r\nX-Auth-Token: 01*****ef\r\nvia: b' },
+  ],
   [{ body: 'user=a&Password=hunter2&page=1' }, { body: 'user=a&Password=*******&page=1' }],
   [{ uri: 'https://a.test/?token=abc#top' }, { uri: 'https://a.test/?token=***#top' }],
   [{ uri: 'https://a.test/?tokens=abc' }, { uri: 'https://a.test/?tokens=abc' }],

@@ -129,10 +129,12 @@ function mask(secret: string): string {
 
 const COOKIE_LINES = /^(?:set-)?cookie:.*(?:\r?\n|$)/gim;
 const keys = [...UNLOGGABLE_KEYS].join('|');
+/** A line of request or reply headers. */
+const HEADER_LINES = new RegExp(`^((?:${keys}):[ \\t]*)(.+)`, 'gim');
 /** A field of a form or of an address's query. */
 const FORM_FIELDS = new RegExp(`((?:^|[?&])(?:${keys})=)([^&#\\s]+)`, 'gi');
 /** A member of a JSON text that broke off, so that it can't be parsed. */
-const JSON_MEMBERS = new RegExp(`("(?:${keys})"\\s*:\\s*")((?:[^"\\\\]|\\\\.)+)`, 'gi');
+const JSON_MEMBERS = new RegExp(`("(?:${keys})"\\s*:\\s*"?)((?:[^"\\\\]|\\\\.)+)`, 'gi');
 
 /** Bodies of requests and replies are logged as one text: secrets are looked for inside them. */
 export function mask_text(text: string, bad_values: readonly string[]): string {
@@ -145,7 +147,11 @@ export function mask_text(text: string, bad_values: readonly string[]): string {
 
 function mask_fields(text: string): string {
   const masked = (_: string, key: string, secret: string) => key + mask(secret);
-  return text.replace(COOKIE_LINES, '').replace(FORM_FIELDS, masked).replace(JSON_MEMBERS, masked);
+  return text
+    .replace(COOKIE_LINES, '')
+    .replace(HEADER_LINES, masked)
+    .replace(FORM_FIELDS, masked)
+    .replace(JSON_MEMBERS, masked);
 }
 
 function mask_json(text: string, bad_values: readonly string[]): string | undefined {
