@@ -32,8 +32,11 @@ test('a refusal comes as the error that the server threw', async ({ page, server
   await expect(failed).rejects.toThrow('/elsewhere');
 });
 
-test('an unknown address is answered with a clear 404 in JSON', async ({ request }) => {
+test('an unknown address is answered with a clear 404 in JSON', async ({ request, server }) => {
   const reply = await request.post('/no/such/thing');
   expect(reply.status()).toBe(404);
   expect(await reply.json()).toEqual({ message: 'Nothing answers POST /no/such/thing' });
+  for (const path of ['/%', '//']) {
+    expect((await request.get(server.url + path)).status()).toBe(404);
+  }
 });

@@ -18,8 +18,8 @@ const types: Record<string, string> = {
 
 /** A file of the built page, or nothing when the page has no such file. */
 export async function page(pathname: string): Promise<Response | undefined> {
-  const file = normalize(decodeURIComponent(pathname === '/' ? '/index.html' : pathname));
   try {
+    const file = normalize(decodeURIComponent(pathname === '/' ? '/index.html' : pathname));
     const type = types[extname(file)] ?? 'application/octet-stream';
     return new Response(await readFile(join(dist, file)), { headers: { 'content-type': type } });
   } catch {

@@ -106,7 +106,7 @@ async function toRequest(incoming: IncomingMessage): Promise<Request> {
   const chunks: Buffer[] = [];
   for await (const chunk of incoming) chunks.push(chunk);
   const scheme = 'encrypted' in incoming.socket ? 'https' : 'http';
-  return new Request(new URL(incoming.url ?? '/', `${scheme}://${incoming.headers.host}`), {
+  return new Request(`${scheme}://${incoming.headers.host}${incoming.url}`, {
     method: incoming.method,
     headers: Object.entries(incoming.headers).flatMap(([name, value]) =>
       [value ?? []].flat().map((one): [string, string] => [name, one]),
