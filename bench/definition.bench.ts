@@ -1,5 +1,5 @@
+import type { JSONNode, StoredJSON } from '@/lang/contracts/values';
 import type { Style } from '@/lang/elements/Style';
-import type { JSONNode, StoredJSON } from '@/lang/types';
 import { ship } from '../example/app/ship.ts';
 import { styles } from '../example/app/styles.ts';
 import { generate } from '../example/generate.ts';

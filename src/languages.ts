@@ -1,6 +1,6 @@
 import ISO6391 from 'iso-639-1';
 import { NO_TRANSLATION } from './constants/system_texts';
-import type { AuthorValue, JSONNode } from './lang/types';
+import type { AuthorValue, JSONNode } from './lang/contracts/values';
 import { Lib, or_throw } from './lib';
 import * as logger from './logger';
 import { UnexpectedError } from './u/shared/errors';

@@ -1,7 +1,8 @@
 import type { WorkflowEngine } from './client/workflow/WorkflowEngine';
 import type { current_user, instance } from './db/client_db';
 import type { ApplicationVersion } from './lang/app/ApplicationVersion';
-import type { AuthorValue, ElementDefinition } from './lang/types';
+import type { ElementDefinition } from './lang/contracts/element_definition';
+import type { AuthorValue } from './lang/contracts/values';
 import type { http_request_client } from './lib/http_request';
 import type { AppIndicator } from './lib/lib_factory';
 import type { Locale } from './lib/locale';

@@ -1,7 +1,7 @@
 /** An app for tests of data types, and a way to try their operators. */
 import type { DB } from '../src/db/db.ts';
+import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import { get } from '../src/lang/ktypes.ts';
-import type { AuthorValue } from '../src/lang/types.ts';
 import { Locale } from '../src/lib/locale.ts';
 import { or_throw } from '../src/lib.ts';
 import { date_math } from '../src/u/shared/dates.ts';

@@ -1,6 +1,6 @@
 import { createContext, runInContext } from 'node:vm';
 import nitro from 'react-native-nitro-modules/package.json' with { type: 'json' };
-import type { AuthorValue } from '../src/lang/types.ts';
+import type { AuthorValue } from '../src/lang/contracts/values.ts';
 
 export interface Phone {
   /** Every text that was drawn. */

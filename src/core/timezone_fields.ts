@@ -1,5 +1,6 @@
+import type { FieldRecord } from '@/lang/contracts/fields';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { has_adv_timezone_overridden } from '@/lang/timezone_features';
-import type { AuthorValue, FieldRecord } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { require_date_library } from '@/u/shared/dates';
 

@@ -1,5 +1,5 @@
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue } from '@/lang/types';
 import { session_storage } from '@/u/client_storage';
 import { UnexpectedError } from '@/u/shared/errors';
 import { inspect } from '@/u/shared/inspect';

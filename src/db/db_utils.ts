@@ -1,5 +1,5 @@
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue } from '@/lang/types';
 import { UnexpectedError } from '@/u/shared/errors';
 import { json_stringify } from '@/u/shared/k_object';
 import type { DB } from './db';

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { HYDRATE_STRING } from '@/constants/hydration';
 import { plugins } from '@/core/core_ktypes/registry';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { type LibObject, set_global_lib } from '@/lib';
 import { DB } from './db';
 import {

@@ -1,5 +1,5 @@
 import { HYDRATE_STRING } from '@/constants/hydration';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { UnexpectedError } from '@/u/shared/errors';
 import { is_plain_record } from '@/u/shared/k_object';
 import type { DB } from './db';

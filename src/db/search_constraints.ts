@@ -1,5 +1,5 @@
 import { from_address } from '@/geolocation/k_location';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { is_blank } from '@/u/shared/k_object';
 
 /** One condition on the things of a search. All of a list apply. */

@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import * as logger from '@/logger';
 import { Box } from '@/u/shared/async/autorun';
 import { ensure_ready, type Key, MakeKey } from '@/u/shared/async/k_async';

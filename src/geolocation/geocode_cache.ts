@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GeographicAddress } from './k_location_utils';
 
 export type GeocodeParameters = Record<string, AuthorValue>;

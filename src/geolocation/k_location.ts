@@ -1,6 +1,6 @@
 import { decode, encode } from 'ngeohash';
 import { GEOHASH_PRECISION } from '@/constants/geolocation';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { is_blank, is_record, json_parse } from '@/u/shared/k_object';
 import type { GeocodeOptions, GeocodeParameters } from './geocode_cache';

@@ -1,5 +1,5 @@
 import { GEOHASH_PRECISION } from '@/constants/geolocation';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { encode_uri_component } from '@/u/shared/uri';
 
 export interface Position {

@@ -1,5 +1,5 @@
 import { dehydrate_tree } from '@/db/hydrate';
-import type { AuthorValue, StoredJSON } from '@/lang/types';
+import type { AuthorValue, StoredJSON } from '@/lang/contracts/values';
 import { is_record } from '@/u/shared/k_object';
 import { S } from './json/shrinks';
 import {

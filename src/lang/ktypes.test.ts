@@ -5,8 +5,8 @@ import { DB } from '@/db/db';
 import { register_values } from '@/db/values/register_values';
 import { set_global_lib } from '@/lib';
 import * as logger from '@/logger';
+import type { KtypePlugin } from './contracts/ktype';
 import { any, compound, get, list } from './ktypes';
-import type { KtypePlugin } from './types';
 
 const db = new DB();
 

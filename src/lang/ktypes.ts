@@ -5,18 +5,17 @@ import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { own } from '@/u/shared/k_object';
 import { is_edit_mode } from '@/u/shared/run_environment';
-import { is_list, kestro_null, list_element_type } from './ktype_ids';
+import type { EvalContext } from './contracts/context';
+import type { FieldRecord } from './contracts/fields';
 import type {
-  AuthorValue,
-  EvalContext,
   ExportOptions,
-  FieldRecord,
   KtypeObject,
   KtypePlugin,
   MessageSpec,
   Message as MessageType,
-  StoredJSON,
-} from './types';
+} from './contracts/ktype';
+import type { AuthorValue, StoredJSON } from './contracts/values';
+import { is_list, kestro_null, list_element_type } from './ktype_ids';
 
 export { is_custom_type, is_option_set } from './ktype_ids';
 

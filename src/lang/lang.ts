@@ -4,12 +4,12 @@ import './app';
 import type { ApplicationVersion } from './app/ApplicationVersion';
 import { appquery } from './appquery';
 import './elements';
+import type { AuthorValue, StoredJSON } from './contracts/values';
 import * as expressions from './expressions';
 import * as json from './json';
 import * as nodes from './nodes';
 import * as node_types from './nodes/node_types';
 import * as RAW from './nodes/raw_utilities';
-import type { AuthorValue, StoredJSON } from './types';
 import * as workflow_items from './workflow/workflow_items';
 
 export { RAW };

@@ -10,7 +10,8 @@ import { set_global_lib } from '@/lib';
 import type { ApplicationVersion } from './app/ApplicationVersion';
 import { consolidate } from './app/consolidate';
 import { appquery } from './appquery';
-import type { AuthorValue, ElementDefinition } from './types';
+import type { ElementDefinition } from './contracts/element_definition';
+import type { AuthorValue } from './contracts/values';
 import { sort_types_fn } from './types/sort_types';
 import { get_special_fields, SPECIAL_TYPES } from './types/special_types';
 

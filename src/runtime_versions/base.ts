@@ -1,7 +1,7 @@
 import { INVALID_LOGIN_CREDENTIALS } from '@/constants/auth';
 import { MAX_POPUP_ZINDEX } from '@/constants/runmode';
 import { resolve_constraints } from '@/core/core_datasources/utilities/core_ds_db_ops_utilities';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { safe_require } from '@/shared/safe_require';
 import { date_math } from '@/u/shared/dates';
 

@@ -3,8 +3,8 @@ import { FakeInstance, open_world, source } from '../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import type { AuthorValue } from '@/lang/types';
 import { safe_register } from '@/shared/safe_require';
 import { autorun, Box } from '@/u/shared/async/autorun';
 import { apply_dynamic_properties_text, recognize_links } from './older_text';

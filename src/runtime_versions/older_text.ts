@@ -1,6 +1,6 @@
+import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import type { Instance } from '@/lang/evaluation/instance';
-import type { AuthorValue } from '@/lang/types';
 import { safe_require } from '@/shared/safe_require';
 import { wait_for_updates } from '@/u/shared/async/autorun';
 import { rgb_to_hex } from '@/u/shared/colors';

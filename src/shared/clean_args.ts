@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import Lib from '@/lib';
 import { KestroError } from '@/u/shared/errors';
 import { is_plain_record, is_record, json_parse } from '@/u/shared/k_object';

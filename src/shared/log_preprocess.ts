@@ -1,5 +1,5 @@
 import { LEVEL_SEVERITY, type Level } from '@/constants/log_levels';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { MAX_OBJECT_KEYS, UnexpectedError } from '@/u/shared/errors';
 
 const TEXT_LIMIT = 10000;

@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 
 const modules = new Map<string, AuthorValue>();
 

@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 
 /** The data sources of expressions by type name. There are none yet. */
 const core_datasources: Record<string, AuthorValue> = {};

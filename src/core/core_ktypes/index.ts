@@ -1,4 +1,4 @@
-import type { KtypeBuilder, KtypePlugin, KtypeProvider } from '@/lang/types';
+import type { KtypeBuilder, KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
 import list from './providers/list';
 import struct from './providers/struct';
 import sys from './providers/sys';

@@ -1,4 +1,4 @@
-import type { KtypeBuilder, KtypePlugin, KtypeProvider } from '@/lang/types';
+import type { KtypeBuilder, KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
 import * as logger from '@/logger';
 
 /** Definitions by name, in the order they were added. */

@@ -1,7 +1,8 @@
 import { ALL_MAX, LIST_WRAPPER_CLASS_NAME } from '@/constants/db';
 import type { DB, QueryNode } from '@/db/db';
 import { dehydrate_prefix, dehydrate_tree } from '@/db/hydrate';
-import type { AuthorValue, KtypeObject } from '@/lang/types';
+import type { KtypeObject } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { UnexpectedError } from '@/u/shared/errors';
 import { Dynamic } from './Dynamic';
 

@@ -1,8 +1,8 @@
 import type { DB } from '@/db/db';
 import { array_to_ids } from '@/db/db_utils';
 import { _rehydrate_ktype_id_data, dehydrate_tree } from '@/db/hydrate';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { list_type } from '@/lang/ktype_ids';
-import type { AuthorValue } from '@/lang/types';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { UnexpectedError } from '@/u/shared/errors';

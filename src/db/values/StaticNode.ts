@@ -6,8 +6,8 @@ import {
   dehydrate_prefix,
   dehydrate_tree,
 } from '@/db/hydrate';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue } from '@/lang/types';
 import Lib from '@/lib';
 import * as logger from '@/logger';
 import { get_or_make } from '@/u/shared/get_or_make';

@@ -1,7 +1,7 @@
 import type { DB } from '@/db/db';
 import { email_getter } from '@/db/db_utils';
 import { _rehydrate_ktype_id_data } from '@/db/hydrate';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { extend, or_throw } from '@/lib';
 import { incremental_digest } from '@/u/shared/digest';
 import { get_or_make } from '@/u/shared/get_or_make';

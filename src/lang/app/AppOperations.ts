@@ -5,7 +5,7 @@ import {
 } from '@/constants/advanced_features';
 import { VANTOR_HOSTNAME } from '@/constants/domain';
 import { FEATURE_FLAGS_PATH } from '@/constants/experiments';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { get_db_version, is_hardcode } from '@/locations';
 import { is_production } from '@/shared/environment_utilities';

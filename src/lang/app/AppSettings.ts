@@ -12,9 +12,9 @@ import {
   FEATURE_FLAGS_PATH,
   REMOVED_FEATURE_FLAGS,
 } from '@/constants/experiments';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { Expression } from '@/lang/expressions/Expression';
 import { AppNode, new_expression } from '@/lang/nodes';
-import type { AuthorValue } from '@/lang/types';
 import * as logger from '@/logger';
 import { defaults_for_plugins_settings } from '@/services/shared/plugin_registry';
 import { error_append, UnexpectedError } from '@/u/shared/errors';

@@ -1,6 +1,7 @@
 import { STATIC_TYPE_PREFIX } from '@/constants/app_json';
 import { SECURABLE_PREFIX } from '@/constants/builtin_fields';
 import { PLUGIN_SEPARATOR } from '@/constants/plugin';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { CustomDefinition } from '@/lang/elements/CustomDefinition';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { GlobalElement } from '@/lang/elements/GlobalElement';
@@ -19,7 +20,6 @@ import {
   new_workflow_item,
 } from '@/lang/nodes';
 import type { OptionSet } from '@/lang/option_sets/OptionSet';
-import type { AuthorValue, JSONNode } from '@/lang/types';
 import type { CustomType } from '@/lang/types/CustomType';
 import type { SecurableType } from '@/lang/types/SecurableType';
 import { STATIC_TYPE_NAMES } from '@/lang/types/StaticType';

@@ -1,5 +1,5 @@
 import { CUSTOM_PROP_IDENTIFIER } from '@/constants/groups';
-import type { AuthorValue, JSONNode } from '@/lang/types';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { Root } from './Root';
 
 /** The definition of a reusable element. */

@@ -1,7 +1,7 @@
+import type { AuthorValue } from '@/lang/contracts/values';
 import { holder } from '@/lang/holder';
 import { custom_type } from '@/lang/ktype_ids';
 import { create } from '@/lang/nodes';
-import type { AuthorValue } from '@/lang/types';
 import { CustomFieldState } from '@/lang/types/CustomFieldState';
 import type { Element } from './Element';
 

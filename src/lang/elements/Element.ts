@@ -1,6 +1,6 @@
 import { _use_issue_checker } from '@/core/core_elements/core_elements_utilities/element_helpers';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { create } from '@/lang/nodes';
-import type { AuthorValue, JSONNode } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { get_app_plugins, get_plugin } from '@/services/shared/plugin_getter';
 import { autotop } from '@/u/shared/async/autorun';

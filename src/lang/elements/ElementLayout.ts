@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { ElementProperties } from './ElementProperties';
 import type { GenericElement } from './GenericElement';
 import type { Root } from './Root';

@@ -2,6 +2,9 @@ import {
   element_find_expressions,
   get_short_display,
 } from '@/core/core_elements/core_elements_utilities/element_helpers';
+import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { KtypeObject, MessageSpec } from '@/lang/contracts/ktype';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { Expression } from '@/lang/expressions/Expression';
 import { get_static } from '@/lang/expressions/static_values';
 import { S } from '@/lang/json/shrinks';
@@ -19,13 +22,6 @@ import {
   new_expression,
   to_raw,
 } from '@/lang/nodes';
-import type {
-  AuthorValue,
-  ElementDefinition,
-  JSONNode,
-  KtypeObject,
-  MessageSpec,
-} from '@/lang/types';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { run_cache, run_cache_1_param } from '@/u/shared/cached';

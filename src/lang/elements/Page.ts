@@ -1,6 +1,6 @@
+import type { JSONNode } from '@/lang/contracts/values';
 import { get_plugin_and_type } from '@/lang/plugin_names';
 import { has_adv_timezone_overridden } from '@/lang/timezone_features';
-import type { JSONNode } from '@/lang/types';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { UnexpectedError } from '@/u/shared/errors';

@@ -1,4 +1,4 @@
-import type { AuthorValue, JSONNode } from '@/lang/types';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { run_cache } from '@/u/shared/cached';

@@ -1,6 +1,6 @@
 import { STATE_NOT_READY } from '@/constants/elements';
 import { ElementInstance } from '@/core/element_instance';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { incremental_for_each } from '@/u/shared/incremental';
 import type { GenericElement } from './GenericElement';
 

@@ -1,4 +1,5 @@
 import { state_find_expressions } from '@/core/core_elements/core_elements_utilities/element_helpers';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { Expression } from '@/lang/expressions/Expression';
 import { holder } from '@/lang/holder';
 import {
@@ -11,7 +12,6 @@ import {
   new_expression,
   to_raw,
 } from '@/lang/nodes';
-import type { AuthorValue, JSONNode } from '@/lang/types';
 import * as logger from '@/logger';
 import { run_cache } from '@/u/shared/cached';
 import type { GenericElement } from './GenericElement';

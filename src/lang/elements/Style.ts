@@ -3,6 +3,9 @@ import {
   get_short_display,
   get_states_from_raw_json,
 } from '@/core/core_elements/core_elements_utilities/element_helpers';
+import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { FieldNames } from '@/lang/contracts/fields';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { get_static } from '@/lang/expressions/static_values';
 import { visible_entries } from '@/lang/json/json_keys';
 import { expand, S } from '@/lang/json/shrinks';
@@ -13,7 +16,6 @@ import {
   HasProperties,
   new_element,
 } from '@/lang/nodes';
-import type { AuthorValue, ElementDefinition, FieldNames, JSONNode } from '@/lang/types';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { run_cache, run_cache_1_param } from '@/u/shared/cached';

@@ -1,6 +1,7 @@
+import type { FieldNames } from '@/lang/contracts/fields';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { holder } from '@/lang/holder';
 import { type AppNode, HasProperties, new_element } from '@/lang/nodes';
-import type { AuthorValue, FieldNames, JSONNode } from '@/lang/types';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 

@@ -1,4 +1,4 @@
-import type { ElementDefinition } from '@/lang/types';
+import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { or_throw } from '@/lib';
 
 /** The definition of an element type, built in or from a plugin; nothing when it isn't installed. */

@@ -1,4 +1,4 @@
-import type { ElementDefinition } from '@/lang/types';
+import type { ElementDefinition } from '@/lang/contracts/element_definition';
 
 /** Serves in place of the definition of a type that nothing provides. */
 export const missing_element: ElementDefinition = {

@@ -1,7 +1,8 @@
+import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { AuthorValue, JSONNode, StoredJSON } from '@/lang/contracts/values';
 import type { Expression } from '@/lang/expressions/Expression';
 import { get_static } from '@/lang/expressions/static_values';
 import { S, shrink } from '@/lang/json/shrinks';
-import type { AuthorValue, ElementDefinition, JSONNode, StoredJSON } from '@/lang/types';
 import { is_blank } from '@/u/shared/k_object';
 
 /** The value of what is no property of its type, but may be stored as one; null when there is none. */

@@ -1,6 +1,6 @@
 import { OLD_VERSION_OVERRIDE_PROPERTIES, VERSION_STYLE_OVERRIDES } from '@/constants/elements';
 import { DETECT_FIELD_NAMES } from '@/constants/lang';
-import type { FieldNames } from '@/lang/types';
+import type { FieldNames } from '@/lang/contracts/fields';
 import { own } from '@/u/shared/k_object';
 
 interface Versioned {

@@ -1,4 +1,5 @@
-import type { AuthorValue, EvalContext } from '@/lang/types';
+import type { EvalContext } from '@/lang/contracts/context';
+import type { AuthorValue } from '@/lang/contracts/values';
 
 /** The value that the workflow run already has under the key, else the computed one. */
 export function fromFrozenStateOr<T = AuthorValue>(

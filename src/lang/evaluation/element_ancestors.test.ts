@@ -4,8 +4,8 @@ import { FakeInstance, open_world } from '../../../test/world';
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import type { AuthorValue } from '@/lang/types';
 import {
   context_parent_ktype,
   get_ancestor_element,

@@ -1,7 +1,9 @@
 import { LIST_ITEMS, LIST_TYPES } from '@/constants/mobile';
+import type { EvalContext } from '@/lang/contracts/context';
+import type { KtypeObject } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue, EvalContext, KtypeObject } from '@/lang/types';
 import { or_throw } from '@/lib';
 import type { Instance } from './instance';
 

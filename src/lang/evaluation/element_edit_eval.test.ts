@@ -3,8 +3,8 @@ import { FakeInstance, open_world } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import type { AuthorValue } from '@/lang/types';
 import { edit_eval, get_border_widths, get_container_width } from './element_edit_eval';
 
 function show(stored: AuthorValue): FakeInstance {

@@ -1,7 +1,8 @@
+import type { EvalContext } from '@/lang/contracts/context';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { State } from '@/lang/elements/State';
 import type { Expression } from '@/lang/expressions/Expression';
-import type { AuthorValue, EvalContext } from '@/lang/types';
 import { or_throw } from '@/lib';
 import type { Instance } from './instance';
 import { evaluate_state_condition } from './node_eval';

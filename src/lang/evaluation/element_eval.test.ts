@@ -4,8 +4,8 @@ import { FakeInstance, open_world, type Source, source } from '../../../test/wor
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 
 import { register_style_property } from '@/core/style_properties';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import type { AuthorValue } from '@/lang/types';
 import { autorun, Box, wait_for_updates } from '@/u/shared/async/autorun';
 import { MakeKey, throw_not_ready } from '@/u/shared/async/k_async';
 import { fontface_keys } from '@/webfonts';

@@ -1,10 +1,11 @@
 import { NOT_STATIC_PROP } from '@/constants/elements';
+import type { EvalContext } from '@/lang/contracts/context';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { State } from '@/lang/elements/State';
 import type { Style } from '@/lang/elements/Style';
 import { stored_property } from '@/lang/elements/stored_places';
 import { S } from '@/lang/json/shrinks';
-import type { AuthorValue, EvalContext } from '@/lang/types';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { FakeWatcher, type Watcher } from '@/u/shared/async/autorun';

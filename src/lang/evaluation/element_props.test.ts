@@ -3,8 +3,8 @@ import { FakeInstance, open_world } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import type { AuthorValue } from '@/lang/types';
 import * as props from './element_props';
 
 /** An element of a container with that layout. */

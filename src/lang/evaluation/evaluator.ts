@@ -2,18 +2,14 @@ import { EVAL_TYPE, NV_MARKER } from '@/constants/hydration';
 import { DETECT_FIELD_NAMES } from '@/constants/lang';
 import { is_json_class } from '@/db/hydrate';
 import { ensure_valid_location } from '@/geolocation/k_location';
+import type { EvalContext } from '@/lang/contracts/context';
+import type { FieldNames } from '@/lang/contracts/fields';
+import type { AuthorValue, EvaluationResult, StoredJSON } from '@/lang/contracts/values';
 import { create_reduced, lit_eval_value, missing_datasource } from '@/lang/expression_utils';
 import { raw_to_child_names, visible_entries } from '@/lang/json/json_keys';
 import { expand, S, shrink } from '@/lang/json/shrinks';
 import { kestro_null } from '@/lang/ktype_ids';
 import { get } from '@/lang/ktypes';
-import type {
-  AuthorValue,
-  EvalContext,
-  EvaluationResult,
-  FieldNames,
-  StoredJSON,
-} from '@/lang/types';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { OwnerError } from '@/u/shared/errors';

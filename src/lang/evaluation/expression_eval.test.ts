@@ -6,9 +6,10 @@ vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 import { NV_MARKER } from '@/constants/hydration';
 import { plugins } from '@/core/core_ktypes/registry';
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
+import type { EvalContext, FrozenState } from '@/lang/contracts/context';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { RuntimeJSON } from '@/lang/json';
 import { new_expression } from '@/lang/nodes';
-import type { AuthorValue, EvalContext, FrozenState } from '@/lang/types';
 import { Watcher } from '@/u/shared/async/autorun';
 import { MakeKey, throw_not_ready } from '@/u/shared/async/k_async';
 import {

@@ -1,13 +1,8 @@
+import type { EvalContext } from '@/lang/contracts/context';
+import type { AuthorValue, EvaluationResult, JSONNode, StoredJSON } from '@/lang/contracts/values';
 import { create_reduced } from '@/lang/expression_utils';
 import { S } from '@/lang/json/shrinks';
 import type { AppNode } from '@/lang/nodes';
-import type {
-  AuthorValue,
-  EvalContext,
-  EvaluationResult,
-  JSONNode,
-  StoredJSON,
-} from '@/lang/types';
 import { UUID } from '@/u/shared/ids';
 import { extend, is_record } from '@/u/shared/k_object';
 import { with_eval_node } from './eval_node_state';

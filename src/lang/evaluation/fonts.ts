@@ -1,5 +1,5 @@
 import { FONT_FAMILY_VERSION } from '@/constants/elements';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import * as logger from '@/logger';
 import { ensure_ready, type Key, MakeKey } from '@/u/shared/async/k_async';
 import { on_client } from '@/u/shared/run_environment';

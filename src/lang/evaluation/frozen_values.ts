@@ -1,4 +1,5 @@
-import type { AuthorValue, EvalContext, FrozenState } from '@/lang/types';
+import type { EvalContext, FrozenState } from '@/lang/contracts/context';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { info } from '@/logger';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import { on_server } from '@/u/shared/run_environment';

@@ -1,5 +1,6 @@
+import type { EvalContext } from '@/lang/contracts/context';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import type { AuthorValue, EvalContext } from '@/lang/types';
 import type { Watcher } from '@/u/shared/async/autorun';
 
 /** What evaluation asks of the object that shows an element. */

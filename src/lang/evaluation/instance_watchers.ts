@@ -1,5 +1,5 @@
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { State } from '@/lang/elements/State';
-import type { AuthorValue } from '@/lang/types';
 import { FakeWatcher, Watcher } from '@/u/shared/async/autorun';
 import { OwnerError } from '@/u/shared/errors';
 import type { Instance } from './instance';

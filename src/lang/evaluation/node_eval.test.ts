@@ -3,8 +3,9 @@ import { open_world, type Source, source } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 
+import type { EvalContext } from '@/lang/contracts/context';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { new_action, new_event } from '@/lang/nodes';
-import type { AuthorValue, EvalContext } from '@/lang/types';
 import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';

@@ -1,8 +1,9 @@
+import type { EvalContext } from '@/lang/contracts/context';
+import type { AuthorValue, StoredJSON } from '@/lang/contracts/values';
 import type { State } from '@/lang/elements/State';
 import { stored_property, type WithProperties } from '@/lang/elements/stored_places';
 import { expand_object, S } from '@/lang/json/shrinks';
 import type { HasProperties } from '@/lang/nodes';
-import type { AuthorValue, EvalContext, StoredJSON } from '@/lang/types';
 import { Action } from '@/lang/workflow/Action';
 import { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';

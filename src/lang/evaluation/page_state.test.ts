@@ -4,8 +4,9 @@ import { FakeInstance, open_world } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 
+import type { EvalContext } from '@/lang/contracts/context';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import type { AuthorValue, EvalContext } from '@/lang/types';
 import { evaluate_property, on_property_change } from './element_eval';
 import { evaluate } from './expression_eval';
 import { get_basic_datasources, get_page_data, get_page_data_names } from './page_state';

@@ -1,6 +1,7 @@
 import { get_current_geographic_position } from '@/geolocation/current_position';
+import type { DataSources, EvalContext } from '@/lang/contracts/context';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { Root } from '@/lang/elements/Root';
-import type { AuthorValue, DataSources, EvalContext } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { isLiveVersion } from '@/shared/version_control/multiple_live_versions';
 import { Box } from '@/u/shared/async/autorun';

@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 
 interface Rename {
   old_name: string;

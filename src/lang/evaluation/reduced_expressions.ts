@@ -1,6 +1,6 @@
 import { rehydrate_tree } from '@/db/hydrate';
+import type { AuthorValue, EvaluationResult, StoredJSON } from '@/lang/contracts/values';
 import { S } from '@/lang/json/shrinks';
-import type { AuthorValue, EvaluationResult, StoredJSON } from '@/lang/types';
 import { or_throw } from '@/lib';
 
 /** Stands for the data type of what is not computed yet: a stored expression. */

@@ -1,5 +1,5 @@
 import is_equal from 'fast-deep-equal';
-import type { AuthorValue, StoredJSON } from '@/lang/types';
+import type { AuthorValue, StoredJSON } from '@/lang/contracts/values';
 import * as logger from '@/logger';
 import { is_debug_mode } from '@/u/shared/run_environment';
 import { get_current_eval_node } from './eval_node_state';

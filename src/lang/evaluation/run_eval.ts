@@ -1,11 +1,11 @@
 import { NOT_STATIC_PROP } from '@/constants/elements';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { State } from '@/lang/elements/State';
 import type { Style } from '@/lang/elements/Style';
 import { stored_property } from '@/lang/elements/stored_places';
 import { get_static, is_static } from '@/lang/expressions/static_values';
 import { is } from '@/lang/nodes';
-import type { AuthorValue } from '@/lang/types';
 import { allow_overrides_check } from './allow_overrides_check';
 import { wait_for_fonts } from './fonts';
 import type { Instance } from './instance';

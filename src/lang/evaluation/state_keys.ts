@@ -1,7 +1,7 @@
 import { dehydrate_tree } from '@/db/hydrate';
 import { sort_constraints } from '@/db/query_planner';
 import type { SearchConstraint } from '@/db/search_constraints';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { json_stringify } from '@/u/shared/k_object';
 
 /*

@@ -1,7 +1,9 @@
+import type { FieldNames } from '@/lang/contracts/fields';
+import type { KtypeObject } from '@/lang/contracts/ktype';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { missing_datasource } from '@/lang/expression_utils';
 import { get } from '@/lang/ktypes';
 import type { AppNode } from '@/lang/nodes';
-import type { AuthorValue, FieldNames, JSONNode, KtypeObject } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { UnexpectedError } from '@/u/shared/errors';
 import { LiveExpression } from './LiveExpression';

@@ -1,7 +1,7 @@
+import type { KtypeObject } from '@/lang/contracts/ktype';
 import { kestro_null } from '@/lang/ktype_ids';
 import { get } from '@/lang/ktypes';
 import { new_expression } from '@/lang/nodes';
-import type { KtypeObject } from '@/lang/types';
 import type { Expression } from './Expression';
 import { StaticExpression } from './StaticExpression';
 

@@ -1,3 +1,5 @@
+import type { KtypeObject } from '@/lang/contracts/ktype';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { expression_find_expressions } from '@/lang/expression_utils';
 import { kestro_null } from '@/lang/ktype_ids';
 import { get } from '@/lang/ktypes';
@@ -12,7 +14,6 @@ import {
   new_expression,
   to_raw,
 } from '@/lang/nodes';
-import type { AuthorValue, JSONNode, KtypeObject } from '@/lang/types';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { UnexpectedError } from '@/u/shared/errors';

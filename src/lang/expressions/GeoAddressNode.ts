@@ -1,6 +1,7 @@
 import { get_address } from '@/geolocation/k_location';
+import type { KtypeObject } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue, KtypeObject } from '@/lang/types';
 import { StaticExpression } from './StaticExpression';
 
 /** A fixed geographic address, as a record or in its older text form. */

@@ -1,6 +1,7 @@
+import type { KtypeObject } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { lit_eval_value } from '@/lang/expression_utils';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue, KtypeObject } from '@/lang/types';
 import { StaticExpression } from './StaticExpression';
 
 /** A stored text, number or yes/no value. */

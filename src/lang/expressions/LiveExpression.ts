@@ -1,5 +1,6 @@
+import type { KtypeObject } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { type EnhancedArray, new_expression } from '@/lang/nodes';
-import type { AuthorValue, KtypeObject } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { Expression, type Report } from './Expression';
 

@@ -1,14 +1,9 @@
+import type { FieldNames, FieldRecord } from '@/lang/contracts/fields';
+import type { KtypeObject } from '@/lang/contracts/ktype';
+import type { AuthorValue, JSONNode, StoredJSON } from '@/lang/contracts/values';
 import { kestro_null } from '@/lang/ktype_ids';
 import { get } from '@/lang/ktypes';
 import { type AppNode, new_expression } from '@/lang/nodes';
-import type {
-  AuthorValue,
-  FieldNames,
-  FieldRecord,
-  JSONNode,
-  KtypeObject,
-  StoredJSON,
-} from '@/lang/types';
 import { UnexpectedError } from '@/u/shared/errors';
 import type { Expression } from './Expression';
 import { LiveExpression, type PropertyFetcher } from './LiveExpression';

@@ -1,5 +1,6 @@
+import type { FieldNames, FieldRecord } from '@/lang/contracts/fields';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { type EnhancedArray, enhance_array, new_expression } from '@/lang/nodes';
-import type { AuthorValue, FieldNames, FieldRecord } from '@/lang/types';
 import { run_cache } from '@/u/shared/cached';
 import { Expression } from './Expression';
 import { get_static_object_literal, is_static } from './static_values';

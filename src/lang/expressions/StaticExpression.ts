@@ -1,5 +1,5 @@
+import type { FieldNames } from '@/lang/contracts/fields';
 import { type EnhancedArray, enhance_array } from '@/lang/nodes';
-import type { FieldNames } from '@/lang/types';
 import { Expression } from './Expression';
 
 /** A value that holds nothing to evaluate and no further expressions. */

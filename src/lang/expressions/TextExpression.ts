@@ -1,6 +1,7 @@
+import type { FieldNames } from '@/lang/contracts/fields';
+import type { KtypeObject } from '@/lang/contracts/ktype';
 import { get } from '@/lang/ktypes';
 import { type EnhancedArray, enhance_array, new_expression } from '@/lang/nodes';
-import type { FieldNames, KtypeObject } from '@/lang/types';
 import { run_cache } from '@/u/shared/cached';
 import { Expression } from './Expression';
 import { get_static_text_expression, is_static } from './static_values';

@@ -4,8 +4,8 @@ import { open_world } from '../../../test/world';
 vi.hoisted(() => vi.stubGlobal('window', {}));
 
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { new_expression } from '@/lang/nodes';
-import type { AuthorValue } from '@/lang/types';
 import type { Expression } from './Expression';
 import { is_static } from './static_values';
 

@@ -1,6 +1,6 @@
+import type { JSONNode } from '@/lang/contracts/values';
 import { S } from '@/lang/json/shrinks';
 import { type AppNode, add, add_generic } from '@/lang/nodes';
-import type { JSONNode } from '@/lang/types';
 import { is_edit_mode } from '@/u/shared/run_environment';
 import { DataSource } from './DataSource';
 import { Empty } from './Empty';

@@ -1,6 +1,6 @@
+import type { AuthorValue, StoredJSON } from '@/lang/contracts/values';
 import { raw_to_child_names, visible_entries } from '@/lang/json/json_keys';
 import { expand, S } from '@/lang/json/shrinks';
-import type { AuthorValue, StoredJSON } from '@/lang/types';
 
 /** What is nested deeper is no author's work: it counts as dynamic, so that evaluation reports it. */
 const MAX_DEPTH = 500;

@@ -1,5 +1,5 @@
 import { OBJECT_MARKER } from '@/constants/app_json';
-import type { AuthorValue, StoredJSON } from '@/lang/types';
+import type { AuthorValue, StoredJSON } from '@/lang/contracts/values';
 import { has_unique_string, is_record } from '@/u/shared/k_object';
 import { raw_to_child_names } from './json_keys';
 import { expand, expand_object, expand_path, shrink, shrink_object, shrink_path } from './shrinks';

@@ -1,5 +1,5 @@
+import type { AuthorValue, StoredJSON } from '@/lang/contracts/values';
 import { create } from '@/lang/nodes/node_registry';
-import type { AuthorValue, StoredJSON } from '@/lang/types';
 import { UnexpectedError } from '@/u/shared/errors';
 import { LUID } from '@/u/shared/ids';
 import { own } from '@/u/shared/k_object';

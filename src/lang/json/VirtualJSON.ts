@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { JSONBase } from './JSONBase';
 import { RuntimeJSON } from './RuntimeJSON';
 import { shrink_object } from './shrinks';

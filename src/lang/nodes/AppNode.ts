@@ -1,5 +1,5 @@
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
-import type { AuthorValue, JSONNode } from '@/lang/types';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { has_unique_string } from '@/u/shared/k_object';
 import { create } from './node_registry';
 import { make_filter, type NodeFilter } from './raw_utilities';

@@ -1,9 +1,11 @@
 import { DETECT_FIELD_NAMES } from '@/constants/lang';
+import type { EvalContext } from '@/lang/contracts/context';
+import type { FieldNames } from '@/lang/contracts/fields';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { Expression } from '@/lang/expressions/Expression';
 import type { ObjectLiteral } from '@/lang/expressions/ObjectLiteral';
 import { S, shrink } from '@/lang/json/shrinks';
 import { list_type } from '@/lang/ktype_ids';
-import type { AuthorValue, EvalContext, FieldNames, JSONNode } from '@/lang/types';
 import { run_cache, run_cache_1_param } from '@/u/shared/cached';
 import { own } from '@/u/shared/k_object';
 import { AppNode } from './AppNode';

@@ -1,6 +1,6 @@
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Expression } from '@/lang/expressions/Expression';
-import type { AuthorValue, JSONNode } from '@/lang/types';
 import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { type AnyClass, class_registry } from '@/u/shared/class_registry';

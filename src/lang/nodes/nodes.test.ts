@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { FieldNames } from '@/lang/contracts/fields';
+import type { JSONNode } from '@/lang/contracts/values';
 import { RuntimeJSON } from '@/lang/json';
 import { shrink_object } from '@/lang/json/shrinks';
-import type { FieldNames, JSONNode } from '@/lang/types';
 import { register_logger } from '@/logger';
 import {
   type AppNode,

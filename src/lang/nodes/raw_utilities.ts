@@ -1,6 +1,6 @@
+import type { AuthorValue, JSONNode, StoredJSON } from '@/lang/contracts/values';
 import { raw_to_child_names } from '@/lang/json/json_keys';
 import { S, shrink } from '@/lang/json/shrinks';
-import type { AuthorValue, JSONNode, StoredJSON } from '@/lang/types';
 import { own } from '@/u/shared/k_object';
 import type { AppNode } from './AppNode';
 import { build_class, type EArray } from './EArray';

@@ -1,6 +1,6 @@
+import type { AuthorValue, StoredJSON } from '@/lang/contracts/values';
 import { raw_to_child_names } from '@/lang/json/json_keys';
 import { S } from '@/lang/json/shrinks';
-import type { AuthorValue, StoredJSON } from '@/lang/types';
 import * as logger from '@/logger';
 import { is_record } from '@/u/shared/k_object';
 

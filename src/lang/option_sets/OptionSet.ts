@@ -1,9 +1,9 @@
 import { LIST_OPERATOR_NAMES, OPTION_VALUE_FORMATS } from '@/constants/lang';
+import type { JSONNode, StoredJSON } from '@/lang/contracts/values';
 import { visible_entries } from '@/lang/json/json_keys';
 import { expand } from '@/lang/json/shrinks';
 import { option_set_type } from '@/lang/ktype_ids';
 import { AppNode, create } from '@/lang/nodes';
-import type { JSONNode, StoredJSON } from '@/lang/types';
 import { ALL_OPTIONS } from './all_options';
 import type { OptionAttribute } from './OptionAttribute';
 import type { OptionValue } from './OptionValue';

@@ -1,8 +1,8 @@
 import { OPTION_VALUE_FORMATS } from '@/constants/lang';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { holder } from '@/lang/holder';
 import { visible_entries } from '@/lang/json/json_keys';
 import { AppNode, create } from '@/lang/nodes';
-import type { AuthorValue, JSONNode } from '@/lang/types';
 import type { OptionSet } from './OptionSet';
 
 /** One option of a set. */

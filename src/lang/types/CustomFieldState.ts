@@ -1,6 +1,6 @@
+import type { AuthorValue } from '@/lang/contracts/values';
 import { is_list, is_option_set, list_element_type } from '@/lang/ktype_ids';
 import { AppNode } from '@/lang/nodes';
-import type { AuthorValue } from '@/lang/types';
 
 const types_with_default = new Set([
   'text',

@@ -1,7 +1,8 @@
+import type { KtypeObject } from '@/lang/contracts/ktype';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { custom_type } from '@/lang/ktype_ids';
 import { get } from '@/lang/ktypes';
 import { AppNode, create } from '@/lang/nodes';
-import type { AuthorValue, JSONNode, KtypeObject } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';
 import type { CustomField } from './CustomField';

@@ -1,5 +1,5 @@
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { custom_type } from '@/lang/ktype_ids';
-import type { AuthorValue, JSONNode } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { get_plugin } from '@/services/shared/plugin_getter';
 import { own } from '@/u/shared/k_object';

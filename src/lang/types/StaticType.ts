@@ -1,8 +1,8 @@
 import { STATIC_TYPE_PREFIX } from '@/constants/app_json';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { VirtualJSON } from '@/lang/json';
 import { static_type } from '@/lang/ktype_ids';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue, JSONNode } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';
 import { CustomType, type DefaultField } from './CustomType';

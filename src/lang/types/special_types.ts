@@ -1,6 +1,7 @@
 import { SYSTEM_TYPE_IDS } from '@/constants/db';
+import type { KtypeObject } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue, KtypeObject } from '@/lang/types';
 import { or_throw } from '@/lib';
 
 /** A built-in field, in the shape of a field that an author defined. */

@@ -1,4 +1,7 @@
 import { DETECT_FIELD_NAMES } from '@/constants/lang';
+import type { EvalContext } from '@/lang/contracts/context';
+import type { FieldNames } from '@/lang/contracts/fields';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import {
   type EnhancedArray,
   from_raw_array,
@@ -6,7 +9,6 @@ import {
   new_expression,
   to_raw,
 } from '@/lang/nodes';
-import type { AuthorValue, EvalContext, FieldNames, JSONNode } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { traceSpan } from '@/monitoring/apm';
 import { WorkflowObject } from './WorkflowObject';

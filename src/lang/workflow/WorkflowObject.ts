@@ -1,7 +1,8 @@
+import type { FieldNames } from '@/lang/contracts/fields';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { S } from '@/lang/json/shrinks';
 import { HasID } from '@/lang/nodes';
 import { new_workflow_item } from '@/lang/nodes/node_registry';
-import type { AuthorValue, FieldNames } from '@/lang/types';
 import { getCommonFieldNames } from './workflow_utils';
 
 /** What the events and actions of the app's workflows share. */

@@ -1,5 +1,5 @@
+import type { JSONNode } from '@/lang/contracts/values';
 import { add, add_generic } from '@/lang/nodes';
-import type { JSONNode } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';
 import { Action } from './Action';

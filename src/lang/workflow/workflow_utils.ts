@@ -1,3 +1,4 @@
+import type { FieldRecord } from '@/lang/contracts/fields';
 import { with_parts } from '@/lang/expression_utils';
 import { S } from '@/lang/json/shrinks';
 import { new_workflow_item } from '@/lang/nodes/node_registry';
@@ -8,7 +9,6 @@ import {
   raw_children,
   raw_properties,
 } from '@/lang/nodes/raw_utilities';
-import type { FieldRecord } from '@/lang/types';
 
 /** The expressions in the properties of one event or action. */
 export function find_my_expressions(item: RawNode | undefined, filter?: NodeFilter): RawNode[] {

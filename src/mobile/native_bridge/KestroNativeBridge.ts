@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { error } from '@/logger';
 import { addEventListener, loadInnerApp } from '@/mobile/native_host';

@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { Location } from '@/locations';
 import { log } from '@/logger';
 import type { QueryFields } from '@/shared/url_parts';

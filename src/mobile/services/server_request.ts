@@ -1,7 +1,7 @@
 import { updateSessionUID } from '@/client/session_uid';
 import client_config from '@/client_config';
 import { recheck_uid } from '@/db/client_db_shared';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { Lib } from '@/lib';
 import { warn } from '@/logger';
 import { type AjaxRequest, ajax } from '@/mobile/ajax';

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'eventemitter3';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { MakeKey } from '@/u/shared/async/k_async';
 
 export interface ReadyChecker {

@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { Dependency } from '@/u/shared/async/dependency';
 import { on_wrapped_web_app } from '@/u/shared/run_environment';

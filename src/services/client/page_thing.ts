@@ -1,5 +1,5 @@
 import { get_thing_id_from_slug } from '@/core/core_ktypes/utilities/slug_utilities';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import type { Location } from '@/locations';
 import { is_UUID } from '@/u/shared/ids';

@@ -1,5 +1,5 @@
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue } from '@/lang/types';
 import { or_throw } from '@/lib';
 
 /** The wrapper of an installed plugin. */

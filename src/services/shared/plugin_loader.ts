@@ -1,6 +1,6 @@
 import { MISSING_PLUGIN } from '@/constants/missing_plugin';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get_plugin_and_type } from '@/lang/plugin_names';
-import type { AuthorValue } from '@/lang/types';
 import { safe_require } from '@/shared/safe_require';
 import { UnexpectedError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';

@@ -2,7 +2,7 @@ import core_actions from '@/core/core_actions';
 import core_datasources from '@/core/core_datasources';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import { all as core_ktypes } from '@/core/core_ktypes';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { safe_require } from '@/shared/safe_require';
 import { inject_dependencies } from './plugin_loader';
 

@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get_or_make } from './get_or_make';
 import { is_plain_record } from './k_object';
 

@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { UnexpectedError } from './errors';
 
 export type AnyClass = abstract new (...args: AuthorValue[]) => object;

@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 
 /*
  * Keys and values of anything: what has none, null included, gives an empty list. So does a text,

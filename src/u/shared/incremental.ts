@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { Fiber, optional_pause } from './async/k_fiber';
 import { on_server } from './run_environment';
 

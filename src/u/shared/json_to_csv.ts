@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { optional_pause } from './async/k_fiber';
 import { cast_to_string } from './k_string/edits';
 

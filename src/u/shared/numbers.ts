@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { incremental_for_each } from './incremental';
 import { is_plain_record } from './k_object';
 import { to_num } from './k_string';

@@ -1,3 +1,4 @@
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { load_element_definition } from '@/lang/elements/definition';
 import { with_parts } from '@/lang/expression_utils';
 import { S } from '@/lang/json/shrinks';
@@ -14,7 +15,6 @@ import {
   to_raw,
 } from '@/lang/nodes';
 import { get_plugin_and_type } from '@/lang/plugin_names';
-import type { AuthorValue, JSONNode } from '@/lang/types';
 import { event_find_expressions } from '@/lang/workflow/workflow_utils';
 import { or_throw } from '@/lib';
 

@@ -1,5 +1,5 @@
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get_plugin_and_type } from '@/lang/plugin_names';
-import type { AuthorValue } from '@/lang/types';
 import { get_plugin } from '@/services/shared/plugin_getter';
 
 /** The built-in element types by name. */

@@ -1,5 +1,6 @@
+import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue, MessageSpec } from '@/lang/types';
 import { UnexpectedError } from '@/u/shared/errors';
 import { json_stringify } from '@/u/shared/k_object';
 

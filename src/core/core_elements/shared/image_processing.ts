@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { rgb_to_hex } from '@/u/shared/colors';
 
 /** The address with what the author chose for the image in its query. */

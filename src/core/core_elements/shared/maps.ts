@@ -1,4 +1,4 @@
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { is_hardcoded, is_vantor } from '@/shared/special_apps';

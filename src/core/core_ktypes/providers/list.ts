@@ -3,8 +3,9 @@ import {
   cast_to_list,
   list_get_kestro_null,
 } from '@/core/core_ktypes/utilities/list_utilities';
+import type { KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue, KtypePlugin, KtypeProvider } from '@/lang/types';
 
 /** Lists have no operators of their own yet. */
 function create_list(item_id: string): KtypePlugin {

@@ -1,8 +1,9 @@
 import { generate_JS_to_kestro_error } from '@/core/core_elements/core_elements_utilities/plain_values';
 import { rehydrate_tree } from '@/db/hydrate';
 import { StaticObject } from '@/db/values/StaticObject';
+import type { KtypePlugin, KtypeProvider, MessageSpec } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue, KtypePlugin, KtypeProvider, MessageSpec } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { base64decode } from '@/u/client/buffer';
 import { UnexpectedError } from '@/u/shared/errors';

@@ -16,7 +16,8 @@ import {
 } from '@/core/core_ktypes/utilities/common_messages';
 import { first_units, last_units } from '@/core/core_ktypes/utilities/cut_text';
 import { StaticObject } from '@/db/values/StaticObject';
-import type { AuthorValue, KtypePlugin, KtypeProvider, MessageSpec } from '@/lang/types';
+import type { KtypePlugin, KtypeProvider, MessageSpec } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { cast_to_string } from '@/u/shared/k_string';
 
 /** Out of a list, a record comes as a database value that holds it. */

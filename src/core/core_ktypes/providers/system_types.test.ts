@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
 import type { DB } from '@/db/db';
 import { StaticObject } from '@/db/values/StaticObject';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue } from '@/lang/types';
 import { base64 } from '@/u/client/buffer';
 import { install_test_lib, type OperatorCase, operate } from '../../../../test/data_types';
 

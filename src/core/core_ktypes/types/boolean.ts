@@ -9,7 +9,8 @@ import {
 } from '@/core/core_ktypes/utilities/boolean_utilities';
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
 import { not_equals } from '@/core/core_ktypes/utilities/common_messages';
-import type { AuthorValue, MessageSpec } from '@/lang/types';
+import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 
 /** A yes/no value of a field. What comparisons give is a "sys.bool". */

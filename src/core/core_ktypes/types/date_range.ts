@@ -8,7 +8,7 @@ import {
   is_empty_list,
   same_range,
 } from '@/core/core_ktypes/utilities/range_utilities';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { mk_date } from '@/u/shared/dates';
 import { show_date } from './date';

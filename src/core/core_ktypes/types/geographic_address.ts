@@ -22,7 +22,8 @@ import {
   is_equal,
   url_formatted_address,
 } from '@/geolocation/k_location';
-import type { AuthorValue, MessageSpec } from '@/lang/types';
+import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';
 import { on_server } from '@/u/shared/run_environment';

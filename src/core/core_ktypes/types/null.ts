@@ -1,5 +1,5 @@
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 
 const is_absent = (value: AuthorValue) => value === null || value === undefined;
 

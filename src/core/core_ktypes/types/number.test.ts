@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { beforeAll, expect, test } from 'vitest';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue } from '@/lang/types';
 import { Locale } from '@/lib/locale';
 import { install_test_lib, type OperatorCase, operate } from '../../../../test/data_types';
 

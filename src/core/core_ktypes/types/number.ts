@@ -12,7 +12,8 @@ import {
 import { format_number_names } from '@/core/core_ktypes/utilities/numeric_format_utilities';
 import { cast_range } from '@/core/core_ktypes/utilities/range_utilities';
 import { separator_text } from '@/core/core_ktypes/utilities/stored_names';
-import type { AuthorValue, MessageSpec } from '@/lang/types';
+import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';
 import { add_thousand_sep, to_num } from '@/u/shared/k_string';

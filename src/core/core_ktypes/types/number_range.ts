@@ -6,7 +6,7 @@ import {
   is_empty_list,
   same_range,
 } from '@/core/core_ktypes/utilities/range_utilities';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { to_num } from '@/u/shared/k_string';
 
 const cast = (range: AuthorValue) => cast_range(range, to_num, (number) => number);

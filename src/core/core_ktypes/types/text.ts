@@ -16,9 +16,10 @@ import { first_units, last_units } from '@/core/core_ktypes/utilities/cut_text';
 import { format_name, format_text } from '@/core/core_ktypes/utilities/text_formats';
 import { text_members } from '@/core/core_ktypes/utilities/text_members';
 import { find_matches, replace_matches } from '@/core/core_ktypes/utilities/text_patterns';
+import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { S } from '@/lang/json/shrinks';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue, MessageSpec } from '@/lang/types';
 import { or_throw } from '@/lib';
 import { is_blank } from '@/u/shared/k_object';
 import {

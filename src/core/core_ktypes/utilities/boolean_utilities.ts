@@ -1,6 +1,7 @@
 import { COMPOSER_INPUT_TYPES } from '@/constants/composer';
+import type { KtypePlugin, MessageSpec } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { S } from '@/lang/json/shrinks';
-import type { AuthorValue, KtypePlugin, MessageSpec } from '@/lang/types';
 import { or_throw } from '@/lib';
 
 const words = new Map([

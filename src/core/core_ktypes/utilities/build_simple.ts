@@ -1,4 +1,4 @@
-import type { KtypePlugin, MessageSpec } from '@/lang/types';
+import type { KtypePlugin, MessageSpec } from '@/lang/contracts/ktype';
 import { build_is_contained_by_list, build_is_not_contained_by_list } from './list_utilities';
 
 /** A simple type in the making: its operators stand in a table. */

@@ -1,4 +1,5 @@
-import type { AuthorValue, MessageSpec } from '@/lang/types';
+import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { is_blank } from '@/u/shared/k_object';
 import { on_server } from '@/u/shared/run_environment';
 

@@ -1,9 +1,10 @@
 import { LIST_WRAPPER } from '@/db/values/class_names';
 import type { ListWrapper } from '@/db/values/ListWrapper';
 import * as value_registry from '@/db/values/value_registry';
+import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { list_type } from '@/lang/ktype_ids';
 import { get } from '@/lang/ktypes';
-import type { AuthorValue, MessageSpec } from '@/lang/types';
 import { or_throw } from '@/lib';
 
 /** The null value of list types. */

@@ -1,4 +1,4 @@
-import type { FieldRecord } from '@/lang/types';
+import type { FieldRecord } from '@/lang/contracts/fields';
 import { SEPARATORS } from './stored_names';
 
 /** The properties of ":formatted as" on numbers. */

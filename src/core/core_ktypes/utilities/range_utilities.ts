@@ -1,4 +1,5 @@
-import type { AuthorValue, MessageSpec } from '@/lang/types';
+import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { compares, is_empty, is_not_empty } from './common_messages';
 import { RANGE_OPERATORS as name } from './stored_names';
 

@@ -4,7 +4,7 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { fromUint8Array } from 'js-base64';
 import { masks } from '@/core/core_elements/shared/input_masks';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { digest } from '@/u/shared/digest';
 import { cast_to_string } from '@/u/shared/k_string';
 import { on_server } from '@/u/shared/run_environment';

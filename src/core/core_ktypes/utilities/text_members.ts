@@ -1,5 +1,5 @@
 import { COMPOSER_INPUT_TYPES } from '@/constants/composer';
-import type { KtypePlugin } from '@/lang/types';
+import type { KtypePlugin } from '@/lang/contracts/ktype';
 import { cast_to_string } from '@/u/shared/k_string';
 
 /** What the stored types have in common whose values are texts. */

@@ -1,5 +1,6 @@
 import type { Moment } from 'moment-timezone';
-import type { AuthorValue, EvalContext } from '@/lang/types';
+import type { EvalContext } from '@/lang/contracts/context';
+import type { AuthorValue } from '@/lang/contracts/values';
 import Lib from '@/lib';
 import { to_num } from '@/u/shared/k_string/numbers';
 import { in_zone, mk_date, valid_date } from './values';

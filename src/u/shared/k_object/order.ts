@@ -1,5 +1,5 @@
 import { BUILTIN_FIELDS } from '@/constants/builtin_fields';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { compare } from '@/u/shared/compare';
 import { is_record } from './look';
 

@@ -1,6 +1,6 @@
 import { KIBIBYTE, STORAGE_UNITS } from '@/constants/storage_units';
 import { DAY_H } from '@/constants/time';
-import type { AuthorValue } from '@/lang/types';
+import type { AuthorValue } from '@/lang/contracts/values';
 
 /**
  * Reads a finite number, or null. Of a text its leading number counts ("12px"); a value of another
