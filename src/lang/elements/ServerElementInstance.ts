@@ -9,8 +9,6 @@ export class ServerElementInstance extends ElementInstance {
   readonly cached_server_props: Record<string, unknown> = {};
   /** True once a state or a visibility was read: the computed properties hold for this run only. */
   dynamic_catcher = false;
-  readonly _parent: ServerElementInstance | undefined;
-  children: ServerElementInstance[] = [];
   private readonly states = new Map<string, AuthorValue>();
 
   constructor(element: GenericElement, parent?: ServerElementInstance) {
@@ -19,7 +17,7 @@ export class ServerElementInstance extends ElementInstance {
   }
 
   /** Sets the state when a value is given, else reads it; `raw` leaves a function uncalled. */
-  state(name: string, value?: AuthorValue, raw = false): AuthorValue {
+  override state(name: string, value?: AuthorValue, raw = false): AuthorValue {
     if (value !== undefined) {
       this.states.set(name, value);
       return undefined;
@@ -33,37 +31,34 @@ export class ServerElementInstance extends ElementInstance {
   compute_properties(): AuthorValue {
     const { solid_component, create_server_children } = this.element.E;
     if (!solid_component) return null;
-    const lifecycle = this as AuthorValue;
-    lifecycle._update_visible();
-    lifecycle.mark_solid_initialized();
-    this.children = [];
+    this._update_visible();
+    this.mark_solid_initialized();
+    const children: ServerElementInstance[] = [];
+    this.children = children;
     if (this.element.can_have_children()) {
       if (create_server_children) create_server_children(this);
       else {
         incremental_for_each(this.element.elements().to_array(), (element: GenericElement) => {
-          this.children.push(new ServerElementInstance(element, this));
+          children.push(new ServerElementInstance(element, this));
         });
       }
     }
     return solid_component.computeProperties(this);
   }
 
-  find_instance_by_id(id: string | null): ServerElementInstance | null {
+  override find_instance_by_id(id: string | null): ElementInstance | null {
     if (id === null) return null;
-    const namespace: Map<string, ServerElementInstance> | null = (
-      this as AuthorValue
-    ).get_namespace();
-    return namespace?.get(id) ?? this._parent?.find_instance_by_id(id) ?? null;
+    return this.get_namespace()?.get(id) ?? this._parent?.find_instance_by_id(id) ?? null;
   }
 
-  is_visible(): boolean {
+  override is_visible(): boolean {
     this.dynamic_catcher = true;
     return this.element.is_visible_on_page_load();
   }
-  is_visible_me(): boolean {
+  override is_visible_me(): boolean {
     return this.is_visible();
   }
-  is_animating(): boolean {
+  override is_animating(): boolean {
     this.dynamic_catcher = true;
     return false;
   }

@@ -23,15 +23,11 @@ export interface Instance {
   on_run_eval_error(name: string, error: unknown): void;
   get_static_property(name: string, only_static?: boolean): AuthorValue;
   state(name: string): AuthorValue;
-  _dimension_box(name: string): AuthorValue;
+  _dimension_box(dimension: 'width' | 'height'): AuthorValue;
 
-  /**
-   * By property name, or by "state:" and what identifies a condition. Both records have no prototype:
-   * their keys differ from element to element, which makes ordinary records slow. The first is dropped
-   * when the instance is destroyed.
-   */
-  _watchers: Record<string, Watcher<AuthorValue>> | undefined;
-  _created_watchers: Record<string, true>;
+  /** By property name, or by "state:" and what identifies a condition. Made here on first use. */
+  _watchers?: Record<string, Watcher<AuthorValue>>;
+  _created_watchers?: Record<string, true>;
   /** While set, asking whether the instance is visible is an error. */
   evaluating_visibility: boolean;
 }

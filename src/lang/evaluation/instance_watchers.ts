@@ -14,8 +14,11 @@ export function find_watcher(
   key: string,
   make: () => Watcher<AuthorValue>,
 ): Watcher<AuthorValue> | undefined {
+  if (instance.is_destroyed()) return FakeWatcher(null);
+  // Without a prototype: their keys differ from element to element, which makes ordinary ones slow.
+  instance._watchers ??= Object.create(null) as NonNullable<Instance['_watchers']>;
+  instance._created_watchers ??= Object.create(null) as NonNullable<Instance['_created_watchers']>;
   const { _watchers, _created_watchers } = instance;
-  if (!_watchers) return FakeWatcher(null);
   const known = _watchers[key];
   if (known) return known.recomputing ? undefined : known;
   if (_created_watchers[key]) return undefined;

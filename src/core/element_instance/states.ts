@@ -1,0 +1,58 @@
+import { STATE_NOT_READY } from '@/constants/elements';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { BoxClass } from '@/u/shared/async/autorun';
+import { ensure_ready } from '@/u/shared/async/k_async';
+import type { ElementInstance } from '.';
+
+export type States = Map<string, BoxClass<AuthorValue>>;
+
+/** What the component that draws the element reports, once somebody has asked for it. */
+const asked_of_component = new Set(['run_on_layout', 'run_on_is_pressed']);
+
+/**
+ * States that begin as a function of the instance. Their first reader has the component report what
+ * it knows, which then takes the function's place.
+ */
+const computed_states = new Map<string, (instance: ElementInstance) => AuthorValue>([
+  ['current_width', wait_for_size],
+  ['current_height', wait_for_size],
+  ['is_pressed', ask_for_presses],
+]);
+
+function wait_for_size(instance: ElementInstance): number {
+  instance.state('run_on_layout', true);
+  ensure_ready(instance.setup_sizing_key);
+  return 0;
+}
+
+function ask_for_presses(instance: ElementInstance): boolean {
+  instance.state('run_on_is_pressed', true);
+  return false;
+}
+
+function cell(instance: ElementInstance, name: string): BoxClass<AuthorValue> {
+  instance._states ??= new Map();
+  let found = instance._states.get(name);
+  if (!found) {
+    found = new BoxClass(computed_states.get(name));
+    instance._states.set(name, found);
+  }
+  return found;
+}
+
+/** With `raw` a computed state gives its function. */
+export function read_state(instance: ElementInstance, name: string, raw: boolean): AuthorValue {
+  const value = cell(instance, name).get();
+  return typeof value === 'function' && !raw ? value(instance) : value;
+}
+
+export function write_state(instance: ElementInstance, name: string, value: AuthorValue): void {
+  const box = cell(instance, name);
+  if (value === STATE_NOT_READY) {
+    box.not_ready();
+    return;
+  }
+  const turns = asked_of_component.has(name) && box.dangerously_peek() !== value;
+  box.set(value);
+  if (turns) instance.listener?.();
+}
