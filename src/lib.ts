@@ -8,7 +8,7 @@ import type { AppIndicator } from './lib/lib_factory';
 import type { Locale } from './lib/locale';
 import type { log } from './logger';
 import type { KestroNativeBridge } from './mobile/native_bridge/KestroNativeBridge';
-import type { get as derived } from './mobile/services/derived';
+import type * as derived from './mobile/services/derived';
 import type { LocationService } from './mobile/services/LocationService';
 import type { UserService } from './mobile/services/UserService';
 import type { VersionBehaviour } from './runtime_versions/base';
@@ -56,7 +56,7 @@ export interface LibObject {
   /** The app's data. */
   db_instance: typeof instance;
   /** An index over the whole app that its server made. */
-  derived: typeof derived;
+  derived: typeof derived.get;
   /** Of the app's language. */
   locale(): Locale;
   /** Of the device's language, where the platform tells it. */

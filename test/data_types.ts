@@ -1,7 +1,7 @@
 /** An app for tests of data types, and a way to try their operators. */
 import type { DB } from '../src/db/db.ts';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
-import { get } from '../src/lang/ktypes.ts';
+import * as ktypes from '../src/lang/ktypes.ts';
 import { Locale } from '../src/lib/locale.ts';
 import { or_throw } from '../src/lib.ts';
 import { date_math } from '../src/u/shared/dates.ts';
@@ -48,7 +48,7 @@ export function operate(
   value: AuthorValue,
   given?: AuthorValue,
 ): AuthorValue {
-  const message = get(ktype_id).get_message(operator);
+  const message = ktypes.get(ktype_id).get_message(operator);
   if (message.is_not_found()) throw new Error(`${ktype_id} has no operator ${operator}`);
   const fields = Object.entries(message.field_names());
   const defaults = Object.fromEntries(fields.map(([name, field]) => [name, field.default]));

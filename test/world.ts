@@ -12,7 +12,7 @@ import { get_basic_datasources } from '../src/lang/evaluation/page_state.ts';
 import { make_run_app } from '../src/lang/lang.ts';
 import { Locale } from '../src/lib/locale.ts';
 import { set_global_lib } from '../src/lib.ts';
-import { get as derived } from '../src/mobile/services/derived.ts';
+import * as derived from '../src/mobile/services/derived.ts';
 import { Box } from '../src/u/shared/async/autorun.ts';
 import { Random } from '../src/u/shared/ids.ts';
 
@@ -82,7 +82,7 @@ export function open_world(world: World): ApplicationVersion {
   set_global_lib({
     app: () => app,
     db_instance: () => db,
-    derived,
+    derived: derived.get,
     get_text: (_section: string, key: string) => key.toLowerCase(),
     is_edit_mode: () => false,
     locale: () => locale,

@@ -1,5 +1,5 @@
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { session_storage } from '@/u/client_storage';
 import { UnexpectedError } from '@/u/shared/errors';
 import { inspect } from '@/u/shared/inspect';
@@ -51,7 +51,7 @@ export class DB {
   }
   array_to_objects(query: QueryNode, items: AuthorValue[]): AuthorValue[] {
     const ktype_id = this.get_plan_ret_ktype(query);
-    const of_things = !!get(ktype_id).custom_type();
+    const of_things = !!ktypes.get(ktype_id).custom_type();
     return items.map((item) => (of_things ? this.get(item) : _static_get(item, this, ktype_id)));
   }
   get_plan_ret_ktype(query: QueryNode): string {
@@ -66,7 +66,7 @@ const answers = new Map<string, (query: QueryNode, db: DB) => AuthorValue[]>([
     'Contains',
     ({ prev, item, ktype_id }, db) => {
       const sought = rehydrate_tree(db, item);
-      const type = get(ktype_id);
+      const type = ktypes.get(ktype_id);
       const items = db.array_to_objects(prev as QueryNode, read(prev, db));
       return [items.some((one) => type.equals(one, sought))];
     },

@@ -1,5 +1,5 @@
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { UnexpectedError } from '@/u/shared/errors';
 import { json_stringify } from '@/u/shared/k_object';
 import type { DB } from './db';
@@ -16,7 +16,7 @@ export function _is_geographic_object(value: AuthorValue, ktype_id?: string | nu
 /** A stored item as a value. */
 export function _static_get(item: AuthorValue, db: DB, ktype_id?: string | null): AuthorValue {
   if (value_registry.is(item, DYNAMIC) || item instanceof Date || item?.is_db_proxy) return item;
-  const type = ktype_id ? get(ktype_id) : undefined;
+  const type = ktype_id ? ktypes.get(ktype_id) : undefined;
   if (type?.is_range()) return type.cast(rehydrate(db, item));
   if (Array.isArray(item)) {
     const item_type = type?.inner_including_ranges()?.id() ?? ktype_id;
@@ -33,7 +33,7 @@ export function _static_get(item: AuthorValue, db: DB, ktype_id?: string | null)
 
 /** Values in stored form: things by their ids, others dehydrated. */
 export function array_to_ids(ktype_id: string, values: AuthorValue[]): AuthorValue[] {
-  const of_things = !!get(ktype_id).custom_type();
+  const of_things = !!ktypes.get(ktype_id).custom_type();
   return values.map(of_things ? (value) => to_id(value, ktype_id) : dehydrate_tree);
 }
 

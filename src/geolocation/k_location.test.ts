@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { type Key, WaitFor } from '@/u/shared/async/k_async';
 import { NotReadyError } from '@/u/shared/errors';
 import { type RunningServer, startServer } from '../../example/server/server';
@@ -177,7 +177,7 @@ test('suggestions for typed text', async () => {
 });
 
 test('plain values of plugin code', async () => {
-  const type = get('geographic_address');
+  const type = ktypes.get('geographic_address');
   const deferred = type.JS_to_kestro('1 Pariser Platz');
   expect((await ready(() => type.cast(deferred))).placeId).toBe('place-berlin');
   expect(type.JS_to_kestro(position)).toEqual(position);

@@ -6,7 +6,8 @@ import { register_values } from '@/db/values/register_values';
 import { set_global_lib } from '@/lib';
 import * as logger from '@/logger';
 import type { KtypePlugin } from './contracts/ktype';
-import { any, compound, get, list } from './ktypes';
+import * as ktypes from './ktypes';
+import { any, compound, list } from './ktypes';
 
 const db = new DB();
 
@@ -54,20 +55,25 @@ beforeAll(() => {
     display: () => 'sys',
   });
   providers.add('list', {
-    get: (rest) => ({ ...colour, is_list: true, inner: () => get(rest), synonyms: undefined }),
+    get: (rest) => ({
+      ...colour,
+      is_list: true,
+      inner: () => ktypes.get(rest),
+      synonyms: undefined,
+    }),
     list: () => undefined,
     display: () => 'list',
   });
 });
 
 test('ids resolve to simple types, built types and the types of a namespace', () => {
-  const colour = get('colour');
-  expect(get(colour)).toBe(colour);
-  expect(get('thing').plugin.name).toBe('thing');
-  expect(get('sys.bool').id()).toBe('sys.bool');
-  expect(get('list.list.colour').inner()?.inner()?.id()).toBe('colour');
+  const colour = ktypes.get('colour');
+  expect(ktypes.get(colour)).toBe(colour);
+  expect(ktypes.get('thing').plugin.name).toBe('thing');
+  expect(ktypes.get('sys.bool').id()).toBe('sys.bool');
+  expect(ktypes.get('list.list.colour').inner()?.inner()?.id()).toBe('colour');
   for (const id of [undefined, null, '', 'sys.nothing']) {
-    const type = get(id);
+    const type = ktypes.get(id);
     expect(type.is_missing()).toBe(true);
     expect(type.id()).toBe(id ?? '');
     expect(type.custom_type()).toBeNull();
@@ -77,7 +83,7 @@ test('ids resolve to simple types, built types and the types of a namespace', ()
 
 test.each(['constructor', 'colours', 'nowhere.colour', '.colour'])(
   '%s was registered by nobody',
-  (id) => expect(() => get(id)).toThrow(/^could not find plugin/),
+  (id) => expect(() => ktypes.get(id)).toThrow(/^could not find plugin/),
 );
 
 test('lists name what their owner wants listed', () => {
@@ -87,17 +93,17 @@ test('lists name what their owner wants listed', () => {
 });
 
 test('a type matches its id, its synonyms and patterns', () => {
-  const colour = get('colour');
+  const colour = ktypes.get('colour');
   expect(
-    ['colour', 'shade', get('colour'), any, 'thing', compound].map((p) => colour.matches(p)),
+    ['colour', 'shade', ktypes.get('colour'), any, 'thing', compound].map((p) => colour.matches(p)),
   ).toEqual([true, true, true, true, false, false]);
-  expect(get('thing').matches(compound)).toBe(true);
-  expect(get('list.colour').matches('list.shade')).toBe(true);
-  expect(get('list.colour').matches('list.thing')).toBe(false);
+  expect(ktypes.get('thing').matches(compound)).toBe(true);
+  expect(ktypes.get('list.colour').matches('list.shade')).toBe(true);
+  expect(ktypes.get('list.colour').matches('list.thing')).toBe(false);
 });
 
 test('operators compute, cast, read stored fields or are not found', () => {
-  const colour = get('colour');
+  const colour = ktypes.get('colour');
   const mixed = colour.get_message('mixed_with');
   expect(mixed.evaluate('red', 'blue')).toBe('red-blue');
   expect(mixed.evaluate_without_cast('red', 'blue')).toBe('RED-BLUE');
@@ -113,7 +119,7 @@ test('operators compute, cast, read stored fields or are not found', () => {
 });
 
 test('a simple type is completed from its spec', () => {
-  const colour = get('colour');
+  const colour = ktypes.get('colour');
   expect(colour.get_messages().map((message) => message.name())).toEqual([
     'mixed_with',
     'pigment',
@@ -129,8 +135,8 @@ test('a simple type is completed from its spec', () => {
 });
 
 test('a value is sought in a list of its own type, an array or nothing', () => {
-  const is_in = get('colour').get_message('is_contained_by_list');
-  const is_not_in = get('colour').get_message('is_not_contained_by_list');
+  const is_in = ktypes.get('colour').get_message('is_contained_by_list');
+  const is_not_in = ktypes.get('colour').get_message('is_not_contained_by_list');
   const lists = [
     db.static_list('colour', ['red', 'blue']),
     ['Green', null, 'RED'],
@@ -150,16 +156,16 @@ test('a value is sought in a list of its own type, an array or nothing', () => {
 
 test('a name registered twice is reported, and the later definition holds', () => {
   const warn = vi.spyOn(logger, 'warn');
-  const later = { ...get('thing').plugin, display: () => 'later' };
+  const later = { ...ktypes.get('thing').plugin, display: () => 'later' };
   plugins.add('thing', later);
-  expect(get('thing').display()).toBe('later');
+  expect(ktypes.get('thing').display()).toBe('later');
   expect(warn).toHaveBeenCalledExactlyOnceWith('Adding duplicate ktype definition', {
     name: 'thing',
   });
 });
 
 test('a type is made once per app, one that is missing whenever it is asked for', () => {
-  const plugin = get('colour').plugin;
+  const plugin = ktypes.get('colour').plugin;
   const find = vi.fn((rest: string) => (rest === 'paint' ? plugin : undefined));
   providers.add('custom', { get: find, list: () => [], display: () => 'custom' });
   const open_app = () => {
@@ -167,10 +173,13 @@ test('a type is made once per app, one that is missing whenever it is asked for'
     set_global_lib({ app: () => app, db_instance: () => db } as never);
   };
   open_app();
-  const paint = get('custom.paint');
-  expect(get('custom.paint').get_message('code')).toBe(paint.get_message('code'));
-  expect([get('custom.ink').is_missing(), get('custom.ink').is_missing()]).toEqual([true, true]);
+  const paint = ktypes.get('custom.paint');
+  expect(ktypes.get('custom.paint').get_message('code')).toBe(paint.get_message('code'));
+  expect([ktypes.get('custom.ink').is_missing(), ktypes.get('custom.ink').is_missing()]).toEqual([
+    true,
+    true,
+  ]);
   expect(find).toHaveBeenCalledTimes(3);
   open_app();
-  expect(get('custom.paint')).not.toBe(paint);
+  expect(ktypes.get('custom.paint')).not.toBe(paint);
 });

@@ -1,6 +1,6 @@
 import type { LibObject } from '@/lib';
 import { UnexpectedError } from '@/u/shared/errors';
-import type { get as default_lib } from './default_lib';
+import type * as default_lib from './default_lib';
 
 /** Names an app, one of its versions and the temporary database that it runs on. */
 export interface AppIndicator {
@@ -80,4 +80,6 @@ export function getNamedLib(name: string, parameters?: LibParameters): Partial<L
 }
 
 /** Gives a new lib object at each call. */
-export const DefaultLib = { get: () => getNamedLib('default') as ReturnType<typeof default_lib> };
+export const DefaultLib = {
+  get: () => getNamedLib('default') as ReturnType<typeof default_lib.get>,
+};

@@ -12,7 +12,7 @@ import { Dependency } from '@/u/shared/async/dependency';
 import { set_dedicated_subdomain } from '@/util';
 import type { AppData } from './app_data';
 import { KestroNativeBridge } from './native_bridge/KestroNativeBridge';
-import { get as derived } from './services/derived';
+import * as derived from './services/derived';
 import { LocationService } from './services/LocationService';
 import { UserService } from './services/UserService';
 
@@ -43,7 +43,7 @@ export function loadApp(app_json: AppData['appjson'], { baseUrl }: { baseUrl: st
     user: new UserService(),
     element: new ElementService({ shouldSkip: (instance) => !instance._is_visible_me }),
     ignore_privacy_rules: () => false,
-    derived,
+    derived: derived.get,
     // No view of a phone is opened by an address.
     pageparam: { get: () => null, invalidate() {}, _dependency: Dependency() },
     native_bridge: new KestroNativeBridge(),

@@ -1,9 +1,10 @@
 import { ADVANCED_SEARCH_CONSTRAINT, UNIQUE_ID } from '@/constants/special_keys';
 import type { ConstraintEntries } from '@/core/core_datasources/utilities/core_ds_db_ops_utilities';
-import { get, type SearchConstraint, type SearchConstraintType } from '@/db/search_constraints';
+import type { SearchConstraint, SearchConstraintType } from '@/db/search_constraints';
+import * as search_constraints from '@/db/search_constraints';
 import { is_blank } from '@/u/shared/k_object';
 
-const takes_value = (type: string) => !get(type)?.takes_no_value();
+const takes_value = (type: string) => !search_constraints.get(type)?.takes_no_value();
 
 /** A constraint whose value is empty never applies. */
 export function resolve_constraints_4(entries?: ConstraintEntries): SearchConstraint[] {
@@ -11,7 +12,7 @@ export function resolve_constraints_4(entries?: ConstraintEntries): SearchConstr
     const { key, constraint_type } = entry;
     if (!takes_value(type)) return entry;
     const resolved = resolve_value(entry, type);
-    return resolved && get(type)?.takes_list()
+    return resolved && search_constraints.get(type)?.takes_list()
       ? { key, constraint_type, value: resolved.value }
       : resolved;
   });
@@ -47,7 +48,8 @@ function resolve_each(
 
 /** As today, but an empty list after "in" or "not in" applies too. An unknown type needs a value. */
 function resolve_value(entry: SearchConstraint, type: string): SearchConstraint | undefined {
-  const { resolve_constraint } = get(type) ?? (get('equals') as SearchConstraintType);
+  const { resolve_constraint } =
+    search_constraints.get(type) ?? (search_constraints.get('equals') as SearchConstraintType);
   return resolve_constraint({ entry, null_not_dropped: ['in', 'not in'].includes(type) });
 }
 

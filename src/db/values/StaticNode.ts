@@ -7,7 +7,7 @@ import {
   dehydrate_tree,
 } from '@/db/hydrate';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import Lib from '@/lib';
 import * as logger from '@/logger';
 import { get_or_make } from '@/u/shared/get_or_make';
@@ -94,7 +94,7 @@ export class StaticNode extends Dynamic {
     if (name.startsWith('authentication.') || this.ktype_id === 'sys.json') return 'sys.json';
     if (name === 'user_signed_up' && this.ktype_id === 'user') return 'boolean';
     if (name === 'StripeCustomerID' && this.ktype_id === 'user') return 'text';
-    const message = get(this.ktype_id).get_message(name);
+    const message = ktypes.get(this.ktype_id).get_message(name);
     const id = message.is_not_found() ? 'null' : message.ret_ktype_id();
     if (id !== 'null') return id;
     logger.owner_error('Could not find StaticNode child value id', {

@@ -9,7 +9,7 @@ import type { Expression } from '@/lang/expressions/Expression';
 import { get_static } from '@/lang/expressions/static_values';
 import { S } from '@/lang/json/shrinks';
 import { custom_type_name, is_custom_type } from '@/lang/ktype_ids';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import {
   create,
   type EnhancedArray,
@@ -191,7 +191,7 @@ export class GenericElement extends ElementLayout {
     return this.from_definition('get_states', []);
   }
   get_state_value(name: string): KtypeObject {
-    return get(this.E.get_state_value?.(this, name) ?? 'null');
+    return ktypes.get(this.E.get_state_value?.(this, name) ?? 'null');
   }
   /** The names of the messages that workflows may send to the element. */
   get_messages(): string[] {

@@ -3,7 +3,7 @@ import type { EvalContext } from '@/lang/contracts/context';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 import type { Instance } from './instance';
 
@@ -103,4 +103,4 @@ export function context_parent_ktype(element: GenericElement): string | null {
 }
 
 export const element_parent_ktype = (_properties: unknown, node: InContext): KtypeObject =>
-  get(context_parent_ktype(node.context_element() as GenericElement));
+  ktypes.get(context_parent_ktype(node.context_element() as GenericElement));

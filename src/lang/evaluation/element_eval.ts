@@ -13,7 +13,7 @@ import { type KeyBase, throw_not_ready, WaitFor } from '@/u/shared/async/k_async
 import { Fiber } from '@/u/shared/async/k_fiber';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import { NotReadyError, OwnerError, UnexpectedError } from '@/u/shared/errors';
-import { compare } from '@/u/shared/k_object';
+import * as k_object from '@/u/shared/k_object';
 import { on_server, running_test } from '@/u/shared/run_environment';
 import { edit_eval } from './element_edit_eval';
 import { read_fonts_with } from './fonts';
@@ -234,7 +234,7 @@ export function on_property_change(
 }
 
 const have_same_members = (a: Record<string, AuthorValue>, b: Record<string, AuthorValue>) =>
-  Object.keys(a).every((name) => compare(a[name], b[name]));
+  Object.keys(a).every((name) => k_object.compare(a[name], b[name]));
 
 function changing_property(instance: Instance, name: string): Watcher<AuthorValue> {
   const watcher = property_watcher(instance, name);

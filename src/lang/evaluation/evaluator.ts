@@ -9,7 +9,7 @@ import { create_reduced, lit_eval_value, missing_datasource } from '@/lang/expre
 import { raw_to_child_names, visible_entries } from '@/lang/json/json_keys';
 import { expand, S, shrink } from '@/lang/json/shrinks';
 import { kestro_null } from '@/lang/ktype_ids';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { OwnerError } from '@/u/shared/errors';
@@ -104,7 +104,7 @@ function apply_operator(
 ): EvaluationResult | undefined {
   const name = stored[S.name];
   const is_symbolic = prior_ktype_id === REDUCED;
-  const message = is_symbolic ? undefined : get(prior_ktype_id).get_message(name);
+  const message = is_symbolic ? undefined : ktypes.get(prior_ktype_id).get_message(name);
   let arg: AuthorValue = null;
   let arg_ktype_id: string | undefined;
   if (!message?.can_shortcircuit_args()?.(prev)) {
@@ -171,7 +171,7 @@ function read_source(name: string, stored: StoredJSON, context: EvalContext): Ev
     logger.warn('Missing ret_ktype_id in data eval_data_source', { _raw: stored, type: name });
   }
   const compute = (key?: string) => {
-    const type = get(ktype_id);
+    const type = ktypes.get(ktype_id);
     const value = source.evaluate(properties, context, type, stored) ?? null;
     if (is_not_valid(value)) return undefined;
     const cast = type.cast(value);
@@ -199,7 +199,7 @@ function evaluate_text(stored: StoredJSON, context: EvalContext): EvaluationResu
 }
 
 function display(value: AuthorValue, ktype_id: string | undefined, context: EvalContext) {
-  const type = get(ktype_id);
+  const type = ktypes.get(ktype_id);
   if (type.has_runmode_display()) return type.runmode_display(value, context);
   if (ktype_id !== kestro_null) report_undisplayable();
   return '';

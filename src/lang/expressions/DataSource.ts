@@ -2,7 +2,7 @@ import type { FieldNames } from '@/lang/contracts/fields';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { missing_datasource } from '@/lang/expression_utils';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import type { AppNode } from '@/lang/nodes';
 import { or_throw } from '@/lib';
 import { UnexpectedError } from '@/u/shared/errors';
@@ -36,7 +36,7 @@ export class DataSource extends LiveExpression {
     return this.D.fields?.(this.get_static_property_fetcher(), this);
   }
   override get_ktype(): KtypeObject {
-    return get(this.D.get_ktype(this.get_static_property_fetcher(), this));
+    return ktypes.get(this.D.get_ktype(this.get_static_property_fetcher(), this));
   }
   override display(): string {
     return this.D.display?.(this.get_static_property_fetcher(), this) ?? `DataSource ${this._type}`;

@@ -1,6 +1,6 @@
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import { kestro_null } from '@/lang/ktype_ids';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { new_expression } from '@/lang/nodes';
 import type { Expression } from './Expression';
 import { StaticExpression } from './StaticExpression';
@@ -13,7 +13,7 @@ export class Empty extends StaticExpression {
     return true;
   }
   override get_ktype(): KtypeObject {
-    return get(kestro_null);
+    return ktypes.get(kestro_null);
   }
   override display(): string {
     return '';

@@ -2,7 +2,7 @@ import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { expression_find_expressions } from '@/lang/expression_utils';
 import { kestro_null } from '@/lang/ktype_ids';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import {
   type AppNode,
   type EnhancedArray,
@@ -67,7 +67,7 @@ export abstract class Expression extends HasProperties {
   }
   /** The type of the value once the whole chain that begins here is applied. */
   get_eval_value(_report?: Report): KtypeObject {
-    return get(kestro_null);
+    return ktypes.get(kestro_null);
   }
   /** The key under which the expression is stored. */
   node_name(): string {

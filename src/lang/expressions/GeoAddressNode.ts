@@ -1,7 +1,7 @@
 import { get_address } from '@/geolocation/k_location';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { StaticExpression } from './StaticExpression';
 
 /** A fixed geographic address, as a record or in its older text form. */
@@ -19,7 +19,7 @@ export class GeoAddressNode extends StaticExpression {
     return 'GeoAddress';
   }
   override get_eval_value(): KtypeObject {
-    return get('geographic_address');
+    return ktypes.get('geographic_address');
   }
   override display(): string {
     return this.get_address();

@@ -1,7 +1,7 @@
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { lit_eval_value } from '@/lang/expression_utils';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { StaticExpression } from './StaticExpression';
 
 /** A stored text, number or yes/no value. */
@@ -19,7 +19,7 @@ export class Literal extends StaticExpression {
     return typeof this.json.get();
   }
   override get_ktype(): KtypeObject {
-    return get(lit_eval_value(this.type()));
+    return ktypes.get(lit_eval_value(this.type()));
   }
   override get_eval_value(): KtypeObject {
     return this.get_ktype();

@@ -2,7 +2,7 @@ import type { FieldNames, FieldRecord } from '@/lang/contracts/fields';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue, JSONNode, StoredJSON } from '@/lang/contracts/values';
 import { kestro_null } from '@/lang/ktype_ids';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { type AppNode, new_expression } from '@/lang/nodes';
 import { UnexpectedError } from '@/u/shared/errors';
 import type { Expression } from './Expression';
@@ -29,7 +29,7 @@ export class MessageNode extends LiveExpression {
   constructor(json: JSONNode, owner: AppNode) {
     super(json, owner);
     this._name = json.child('name').get() as string;
-    this._parent_value = this.prior().get_ktype?.() ?? get(kestro_null);
+    this._parent_value = this.prior().get_ktype?.() ?? ktypes.get(kestro_null);
     const message = this._parent_value.get_message(this._name);
     this._message = message.is_not_found() ? not_found(this._name) : message;
   }
@@ -86,7 +86,7 @@ function not_found(name: string): Operator & Record<string, unknown> {
   return {
     NOT_FOUND: true,
     fn() {},
-    ret_ktype: () => get(kestro_null),
+    ret_ktype: () => ktypes.get(kestro_null),
     arg_ktype: () => null,
     spot_data: () => undefined,
     properties_for_new() {},

@@ -1,6 +1,6 @@
 import type { FieldNames } from '@/lang/contracts/fields';
 import type { KtypeObject } from '@/lang/contracts/ktype';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { type EnhancedArray, enhance_array, new_expression } from '@/lang/nodes';
 import { run_cache } from '@/u/shared/cached';
 import { Expression } from './Expression';
@@ -28,7 +28,7 @@ export class TextExpression extends Expression {
     return get_static_text_expression(this.json._raw());
   }
   override get_eval_value(): KtypeObject {
-    return get('text');
+    return ktypes.get('text');
   }
   override field_names(): FieldNames {
     return {};

@@ -1,6 +1,6 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { UnexpectedError } from '@/u/shared/errors';
-import { compare } from '@/u/shared/k_object';
+import * as k_object from '@/u/shared/k_object';
 
 type Callback<T, R> = (item: T, index: number, list: T[]) => R;
 
@@ -41,7 +41,7 @@ export class EArray<T = AuthorValue> extends Array<T> {
     return (
       Array.isArray(other) &&
       other.length === this.length &&
-      this.every((item, index) => compare(item, other[index]))
+      this.every((item, index) => k_object.compare(item, other[index]))
     );
   }
   override toString(): string {

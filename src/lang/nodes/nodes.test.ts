@@ -13,7 +13,6 @@ import {
   enhance_array,
   filter_array,
   from_raw_array,
-  get,
   get_EnhancedArray,
   HasID,
   HasProperties,
@@ -22,6 +21,7 @@ import {
   raw_properties,
   to_raw,
 } from '.';
+import * as node_registry from './node_registry';
 
 /** Nodes as the app model has them, with just what is asked here. */
 class Element extends HasID {
@@ -151,7 +151,7 @@ test('the registry tells what it lacks', () => {
     false,
   ]);
   expect(create('Element', node.json).is_equal_to(node)).toBe(true);
-  expect(() => get('Comment')).toThrow('Unknown app node type');
+  expect(() => node_registry.get('Comment')).toThrow('Unknown app node type');
   expect(() => create_generic('comment')).toThrow('Unknown generic app node type');
 });
 

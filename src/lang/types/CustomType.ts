@@ -1,7 +1,7 @@
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { custom_type } from '@/lang/ktype_ids';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { AppNode, create } from '@/lang/nodes';
 import { or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';
@@ -36,7 +36,7 @@ export class CustomType extends AppNode {
     return this.name() === 'user' ? 'user' : custom_type(this.name());
   }
   to_ktype_obj(): KtypeObject {
-    return get(this.to_ktype());
+    return ktypes.get(this.to_ktype());
   }
   deleted(): boolean {
     return !!this.json.child('deleted').get();
@@ -90,5 +90,5 @@ function starting_value(field: CustomField | FakeField): { default_val?: AuthorV
   if (stored === null) return {};
   // An option is stored by its id, which things keep as it is.
   const is_option = 'is_option_set' in field && field.is_option_set();
-  return { default_val: is_option ? stored : get(field.ktype()).cast(stored) };
+  return { default_val: is_option ? stored : ktypes.get(field.ktype()).cast(stored) };
 }

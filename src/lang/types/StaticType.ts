@@ -2,7 +2,7 @@ import { STATIC_TYPE_PREFIX } from '@/constants/app_json';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { VirtualJSON } from '@/lang/json';
 import { static_type } from '@/lang/ktype_ids';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';
 import { CustomType, type DefaultField } from './CustomType';
@@ -78,7 +78,7 @@ export class StaticType extends CustomType {
     return Object.fromEntries(
       this.table().map(([name, { display, value }]) => [
         name,
-        { type: get(value).display(), caption: display },
+        { type: ktypes.get(value).display(), caption: display },
       ]),
     );
   }

@@ -1,7 +1,7 @@
 import { SYSTEM_TYPE_IDS } from '@/constants/db';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 
 /** A built-in field, in the shape of a field that an author defined. */
@@ -54,7 +54,7 @@ const create_fake_role = (role: RoleTable[string]): FakePrivacyRole => ({
   get_permissions: () => role.permissions,
   condition: () => ({
     json: { raw: () => role.condition },
-    get_eval_value: () => get('sys.bool'),
+    get_eval_value: () => ktypes.get('sys.bool'),
   }),
 });
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { get } from './derived';
+import * as derived from './derived';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -9,9 +9,9 @@ test('a result is found by its function and arguments, and refused when it is no
     '{"function_name":"APIWFByName","args":[true]}': { b: 2 },
     '{"function_name":"PageByName","args":[]}': '',
   });
-  expect(get('APIWFByName').content()).toEqual({ a: 1 });
-  expect(get('APIWFByName', true).content()).toEqual({ b: 2 });
-  expect(() => get('PageByName')).toThrow('Derived not included in package');
+  expect(derived.get('APIWFByName').content()).toEqual({ a: 1 });
+  expect(derived.get('APIWFByName', true).content()).toEqual({ b: 2 });
+  expect(() => derived.get('PageByName')).toThrow('Derived not included in package');
   vi.stubGlobal('kestro_run_derived', undefined);
-  expect(() => get('APIWFByName')).toThrow('Derived not included in package');
+  expect(() => derived.get('APIWFByName')).toThrow('Derived not included in package');
 });

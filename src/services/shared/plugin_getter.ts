@@ -1,5 +1,5 @@
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 
 /** The wrapper of an installed plugin. */
@@ -35,6 +35,6 @@ export function get_app_plugins(): Array<PluginService | undefined> {
 
 /** Whether plugin code may read this of a value. */
 export function can_use_message(ktype_id: string, name: string): boolean {
-  const message = get(ktype_id).get_message(name);
+  const message = ktypes.get(ktype_id).get_message(name);
   return !!message.is_lookup() || message.public_for_plugins();
 }

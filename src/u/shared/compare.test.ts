@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
-import { compare, create_sort_function, filterNulls } from './compare';
+import * as sorting from './compare';
+import { create_sort_function, filterNulls } from './compare';
 import { object_keys } from './decaf';
 
 test('null sorts first, texts by code units', () => {
-  expect([3, null, 1].sort(compare)).toEqual([null, 1, 3]);
-  expect(['a', 'B', 'b', null].sort(compare)).toEqual([null, 'B', 'a', 'b']);
+  expect([3, null, 1].sort(sorting.compare)).toEqual([null, 1, 3]);
+  expect(['a', 'B', 'b', null].sort(sorting.compare)).toEqual([null, 'B', 'a', 'b']);
   const by_id = create_sort_function((item: { id: number }) => item.id);
   expect([{ id: 2 }, { id: 1 }].sort(by_id)).toEqual([{ id: 1 }, { id: 2 }]);
 });

@@ -1,12 +1,14 @@
 import { ADVANCED_SEARCH_CONSTRAINT, UNIQUE_ID } from '@/constants/special_keys';
-import { all, get, type SearchConstraint } from '@/db/search_constraints';
+import type { SearchConstraint } from '@/db/search_constraints';
+import * as search_constraints from '@/db/search_constraints';
 import { error_append_args, UnexpectedError } from '@/u/shared/errors';
 
 /** As a definition stores them: a list, or a record of them. */
 export type ConstraintEntries =
   readonly (SearchConstraint | null)[] | Record<string, SearchConstraint | null> | null;
 
-export const constraints_without_values = all()
+export const constraints_without_values = search_constraints
+  .all()
   .filter((type) => type.takes_no_value())
   .map(({ name }) => name);
 
@@ -25,7 +27,7 @@ function resolve(entry: SearchConstraint, null_not_dropped: boolean): SearchCons
   if (entry.key === ADVANCED_SEARCH_CONSTRAINT) return entry;
   if (entry.key === UNIQUE_ID) entry.constraint_type ??= 'equals';
   if (!entry.constraint_type) return undefined;
-  const type = get(entry.constraint_type);
+  const type = search_constraints.get(entry.constraint_type);
   if (!type) throw new UnexpectedError(`Unknown search constraint ${entry.constraint_type}`);
   return type.resolve_constraint({ entry, null_not_dropped });
 }

@@ -1,6 +1,6 @@
 import type { MessageSpec } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { UnexpectedError } from '@/u/shared/errors';
 import { json_stringify } from '@/u/shared/k_object';
 
@@ -16,6 +16,6 @@ export function get_json_encode_msg(ktype_id: string): MessageSpec {
     description: ':formatted as JSON-safe',
     section: 'Other Operators',
     ret_ktype: 'text',
-    fn: (value) => json_stringify(get(ktype_id).cast(value) ?? null),
+    fn: (value) => json_stringify(ktypes.get(ktype_id).cast(value) ?? null),
   };
 }

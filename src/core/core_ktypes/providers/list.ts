@@ -5,11 +5,11 @@ import {
 } from '@/core/core_ktypes/utilities/list_utilities';
 import type { KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 
 /** Lists have no operators of their own yet. */
 function create_list(item_id: string): KtypePlugin {
-  const type = get(item_id);
+  const type = ktypes.get(item_id);
   return {
     display() {
       const item = type.display() ?? '';

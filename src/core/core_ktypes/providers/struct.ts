@@ -3,7 +3,7 @@ import { rehydrate_tree } from '@/db/hydrate';
 import { StaticObject } from '@/db/values/StaticObject';
 import type { KtypePlugin, KtypeProvider, MessageSpec } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 import { base64decode } from '@/u/client/buffer';
 import { UnexpectedError } from '@/u/shared/errors';
@@ -31,13 +31,13 @@ function create_struct(encoded: string): KtypePlugin {
     equals(a, b) {
       if (!a || !b) return !a && !b;
       return [...fields].every(([key, [, ktype_id]]) =>
-        get(ktype_id).equals(a.child(key).get(), b.child(key).get()),
+        ktypes.get(ktype_id).equals(a.child(key).get(), b.child(key).get()),
       );
     },
     get_sample: () =>
       make(
         Object.fromEntries(
-          [...fields].map(([key, [, ktype_id]]) => [key, get(ktype_id).get_sample()]),
+          [...fields].map(([key, [, ktype_id]]) => [key, ktypes.get(ktype_id).get_sample()]),
         ),
       ),
     get_kestro_null: () => null,
@@ -56,7 +56,7 @@ function create_struct(encoded: string): KtypePlugin {
       return Object.fromEntries(
         [...fields].map(([key, [display, ktype_id]]) => [
           display,
-          get(ktype_id).get_JS_object(rehydrate_tree(db, data[key])),
+          ktypes.get(ktype_id).get_JS_object(rehydrate_tree(db, data[key])),
         ]),
       );
     },
@@ -67,7 +67,7 @@ function create_struct(encoded: string): KtypePlugin {
       const convert = ([key, member]: [string, AuthorValue]) => {
         const field = fields.get(key);
         if (!field) throw new UnexpectedError(`the key ${key} is not part of the ktype definition`);
-        return [key, get(field[1]).JS_to_kestro(member)];
+        return [key, ktypes.get(field[1]).JS_to_kestro(member)];
       };
       return make(Object.fromEntries(Object.entries(value).map(convert)));
     },

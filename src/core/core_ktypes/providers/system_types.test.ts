@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import type { DB } from '@/db/db';
 import { StaticObject } from '@/db/values/StaticObject';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { base64 } from '@/u/client/buffer';
 import { install_test_lib, type OperatorCase, operate } from '../../../../test/data_types';
 
@@ -12,7 +12,7 @@ beforeAll(() => {
 });
 
 const struct = (caption: string, definition: AuthorValue) =>
-  get(`struct.${base64(JSON.stringify({ caption, definition }))}`);
+  ktypes.get(`struct.${base64(JSON.stringify({ caption, definition }))}`);
 const row = () => struct('Grouping', { grouping0: ['Größe', 'text'], agg0: ['count', 'number'] });
 
 test.each<OperatorCase>([
@@ -30,19 +30,19 @@ test.each<OperatorCase>([
 test('errors show their code and message', () => {
   const error = new StaticObject({ code: 'BAD', message: 'It broke' }, db, 'sys.error');
   expect(operate('sys.error', 'code', error)).toBe('BAD');
-  expect(get('sys.error').runmode_display(error)).toBe('It broke');
+  expect(ktypes.get('sys.error').runmode_display(error)).toBe('It broke');
   expect(operate('sys.error', 'message', null)).toBe('');
   expect(operate('sys.error', 'is_contained_by_list', error, [error])).toBe(false);
 });
 
 test('raw JSON is compared by its text', () => {
-  const json = get('sys.json');
+  const json = ktypes.get('sys.json');
   expect([json.equals({ a: 1 }, { a: 1 }), json.equals({ a: 1, b: 2 }, { b: 2, a: 1 })]).toEqual([
     true,
     false,
   ]);
   expect(operate('sys.json', 'is_contained_by_list', { a: 1 }, [{ a: 1 }])).toBe(true);
-  expect(get('sys.date').is_missing()).toBe(true);
+  expect(ktypes.get('sys.date').is_missing()).toBe(true);
 });
 
 test('a struct has the fields that its id defines', () => {
@@ -73,11 +73,11 @@ test('plugin code reads a struct by its words and writes it by its keys', () => 
 });
 
 test('a list shows and converts its items', () => {
-  const list = get('list.number');
+  const list = ktypes.get('list.number');
   expect(list.display()).toBe('List of numbers');
   expect(list.runmode_display([1.5, 2])).toBe('1,5, 2');
   expect(list.JS_to_kestro(['1', null]).all()).toEqual([1]);
   expect(list.get_JS_object(list.cast([1, 2]))).toEqual([1, 2]);
   expect([list.cast(db.static_list('text', ['1'])), list.cast('1')]).toEqual([null, null]);
-  expect(get('list.date_range').has_runmode_display()).toBe(false);
+  expect(ktypes.get('list.date_range').has_runmode_display()).toBe(false);
 });

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { install_test_lib, type OperatorCase, operate } from '../../../../test/data_types';
 
 beforeAll(() => {
@@ -33,14 +33,16 @@ test.each<[type: string, ...OperatorCase]>([
 
 test('a condition leaves out what can not change its result', () => {
   const skips = (operator: string) =>
-    [true, 'no', null].map(get('sys.bool').get_message(operator).can_shortcircuit_args() as never);
+    [true, 'no', null].map(
+      ktypes.get('sys.bool').get_message(operator).can_shortcircuit_args() as never,
+    );
   expect(skips('and_')).toEqual([false, true, true]);
   expect(skips('or_')).toEqual([true, false, false]);
-  expect(get('boolean').get_message('and_').can_shortcircuit_args()).toBeNull();
+  expect(ktypes.get('boolean').get_message('and_').can_shortcircuit_args()).toBeNull();
 });
 
 test('yes and no in the words of the app', () => {
-  const type = get('boolean');
+  const type = ktypes.get('boolean');
   expect(
     ['OUI', 'non', 'yes', 'maybe', true].map((text) => type.from_human(text as string)),
   ).toEqual([true, false, true, null, true]);

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { beforeAll, expect, test } from 'vitest';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { install_test_lib, type OperatorCase, operate } from '../../../../test/data_types';
 
 beforeAll(() => {
@@ -86,7 +86,7 @@ test('moved by some days and back, a date is the same unless the clocks changed'
 
 test('a date is shown to the minute and read back', () => {
   const minutes = fc.integer({ min: 0, max: 60 * 24 * 365 * 60 });
-  const date_type = get('date');
+  const date_type = ktypes.get('date');
   fc.assert(
     fc.property(minutes, (minute) => {
       const shown = date_type.runmode_display(new Date(minute * 60000));
@@ -96,7 +96,7 @@ test('a date is shown to the minute and read back', () => {
 });
 
 test('ranges of dates', () => {
-  const type = get('date_range');
+  const type = ktypes.get('date_range');
   const [early, late] = [at('2025-01-01'), at('2025-01-02')];
   expect(type.cast([late, early])).toEqual([early, late]);
   expect(type.cast([late, 'never'])).toEqual([]);

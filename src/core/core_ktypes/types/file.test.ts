@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import client_config from '@/client_config';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { get_file_cdn_url } from '@/shared/file_cdn';
 import { install_test_lib, type OperatorCase, operate } from '../../../../test/data_types';
 
@@ -49,11 +49,11 @@ test.each<OperatorCase>([
 });
 
 test('an image saved to the storage is a file', () => {
-  expect(get('image').get_message('saved_s3').ret_ktype_id()).toBe('file');
+  expect(ktypes.get('image').get_message('saved_s3').ret_ktype_id()).toBe('file');
 });
 
 test('plain values of plugin code', () => {
-  const [file, image] = [get('file'), get('image')];
+  const [file, image] = [ktypes.get('file'), ktypes.get('image')];
   expect([file.JS_to_kestro(0), image.JS_to_kestro(''), file.get_JS_object('')]).toEqual([
     '',
     '',

@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { beforeAll, expect, test } from 'vitest';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { Locale } from '@/lib/locale';
 import { install_test_lib, type OperatorCase, operate } from '../../../../test/data_types';
 
@@ -79,7 +79,7 @@ test.each([
   [null, ''],
   [true, '1'],
 ])('%j is shown as %j', (value, text) => {
-  expect(get('number').runmode_display(value)).toBe(text);
+  expect(ktypes.get('number').runmode_display(value)).toBe(text);
 });
 
 test('a number of up to fifteen digits reads back as it was shown', () => {
@@ -90,14 +90,16 @@ test('a number of up to fifteen digits reads back as it was shown', () => {
     .filter((value) => value === 0 || Math.abs(value) >= 1e-6);
   fc.assert(
     fc.property(number, (value) => {
-      expect(locale.parse_float(get('number').runmode_display(value))).toBe(value);
+      expect(locale.parse_float(ktypes.get('number').runmode_display(value))).toBe(value);
     }),
   );
 });
 
 test('plain values of plugin code', () => {
-  expect(get('number').JS_to_kestro('12abc')).toBe(12);
-  expect(() => get('number').JS_to_kestro('abc')).toThrow('Expected a number, but got a string');
+  expect(ktypes.get('number').JS_to_kestro('12abc')).toBe(12);
+  expect(() => ktypes.get('number').JS_to_kestro('abc')).toThrow(
+    'Expected a number, but got a string',
+  );
 });
 
 test.each<[string, AuthorValue, AuthorValue]>([
@@ -109,7 +111,10 @@ test.each<[string, AuthorValue, AuthorValue]>([
   ['JS_to_kestro', null, []],
   ['JS_to_kestro', [], []],
 ])('number range: %s of %j', (member, value, result) => {
-  const type = get('number_range') as unknown as Record<string, (value: AuthorValue) => unknown>;
+  const type = ktypes.get('number_range') as unknown as Record<
+    string,
+    (value: AuthorValue) => unknown
+  >;
   expect(type[member]?.(value)).toEqual(result);
 });
 

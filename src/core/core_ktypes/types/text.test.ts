@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { install_test_lib, type OperatorCase, operate } from '../../../../test/data_types';
 
 // Where a window exists, the code runs on a phone or in a page.
@@ -73,7 +73,7 @@ test.each<OperatorCase>([
 });
 
 test('a text is used as the type that its author names', () => {
-  const message = get('text').get_message('use_text_as');
+  const message = ktypes.get('text').get_message('use_text_as');
   const raw = (data_type?: string) => ({ '%p': { data_type } });
   expect(message.ret_ktype_id(raw('file'))).toBe('file');
   expect(message.evaluate('12.5 kg', null, {}, raw('number'))).toBe(12.5);
@@ -98,14 +98,14 @@ test('what only the server can compute is not recorded for it', () => {
   const answers = ['text.format_text', 'file.saved_s3', 'image.to_base64', 'text.trimmed'].map(
     (name) => {
       const [type = '', operator = ''] = name.split('.');
-      return get(type).get_message(operator).no_frozen_state({ prev: 'x' });
+      return ktypes.get(type).get_message(operator).no_frozen_state({ prev: 'x' });
     },
   );
   expect(answers).toEqual([true, true, true, false]);
 });
 
 test('plain values of plugin code', () => {
-  const text = get('text');
+  const text = ktypes.get('text');
   expect([text.JS_to_kestro(null), text.JS_to_kestro('a'), text.get_JS_object('')]).toEqual([
     '',
     'a',

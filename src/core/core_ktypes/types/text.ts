@@ -19,7 +19,7 @@ import { find_matches, replace_matches } from '@/core/core_ktypes/utilities/text
 import type { MessageSpec } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { S } from '@/lang/json/shrinks';
-import { get } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 import { is_blank } from '@/u/shared/k_object';
 import {
@@ -80,7 +80,7 @@ export default build_simple('text', {
       ...computes(
         (node) => `:used as${ending_with(node, 'data_type', name_use)}`,
         (value, _arg, _properties, raw) => {
-          const type = get(data_type(raw));
+          const type = ktypes.get(data_type(raw));
           return type.is_missing() ? value : (type.cast(value) ?? value);
         },
         data_type,

@@ -6,7 +6,7 @@ import {
   UnexpectedError,
 } from '@/u/shared/errors';
 import { LUID } from '@/u/shared/ids';
-import { compare } from '@/u/shared/k_object';
+import * as k_object from '@/u/shared/k_object';
 import { open_queue } from './autorun_scheduler';
 import { Computation } from './computation';
 import { register_dependency } from './dependency_new';
@@ -177,7 +177,7 @@ export class Autorun<T = unknown> extends Computation {
    * can't be made, which counts as a difference: readers run once too often.
    */
   private equals(value: T, old: T): boolean {
-    const is_equal = this._compare ?? compare;
+    const is_equal = this._compare ?? k_object.compare;
     try {
       return run_outside(() => is_equal(value, old) === true);
     } catch (failure) {

@@ -1,4 +1,4 @@
-import { compare } from '@/u/shared/k_object';
+import * as k_object from '@/u/shared/k_object';
 import { DependencyClass } from './dependency_new';
 import { ensure_ready, MakeSwitch, PromiseClass, type Switch, WaitFor } from './k_async_new';
 
@@ -28,7 +28,7 @@ export class BoxClass<T> extends DependencyClass {
 
   /** Makes the box ready, also when the value is the one that it has. */
   set(value: T): void {
-    if (!compare(value, this.state)) {
+    if (!k_object.compare(value, this.state)) {
       this.state = value;
       this.invalidate();
     }

@@ -1,6 +1,6 @@
 import { BUILTIN_FIELDS } from '@/constants/builtin_fields';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { compare } from '@/u/shared/compare';
+import * as sorting from '@/u/shared/compare';
 import { is_record } from './look';
 
 type Dynamic = Record<string, AuthorValue>;
@@ -30,7 +30,7 @@ export function flatten<T>(list: ReadonlyArray<T | readonly T[]> | null | undefi
 /** The keys in the order of their lower-cased forms. Of keys that differ only there the last stays. */
 export function sort_obj<T>(record: Record<string, T>): Record<string, T> {
   const last = new Map(Object.keys(record).map((key) => [key.toLowerCase(), key]));
-  const keys = [...last].sort(([a], [b]) => compare(a, b));
+  const keys = [...last].sort(([a], [b]) => sorting.compare(a, b));
   return to_object(keys.map(([, key]) => [key, record[key] as T]));
 }
 
@@ -39,7 +39,7 @@ export function get_sorted_object_by_values<T>(record: Record<string, T>): Recor
   const rank = (value: unknown) => (typeof value === 'string' ? 0 : value == null ? 2 : 1);
   const text = (value: unknown) => (typeof value === 'string' ? value.toLowerCase() : '');
   const entries = Object.entries(record);
-  entries.sort(([, a], [, b]) => rank(a) - rank(b) || compare(text(a), text(b)));
+  entries.sort(([, a], [, b]) => rank(a) - rank(b) || sorting.compare(text(a), text(b)));
   return to_object(entries);
 }
 
@@ -49,7 +49,7 @@ export function sort_data_fields<F extends { display: string; value: string }>(
 ): F[] {
   const built_in = (field: F) => field.value === '_id' || BUILTIN_FIELDS.includes(field.value);
   const own = fields.filter((field) => !built_in(field));
-  own.sort((a, b) => compare(a.display.toLowerCase(), b.display.toLowerCase()));
+  own.sort((a, b) => sorting.compare(a.display.toLowerCase(), b.display.toLowerCase()));
   return [...own, ...fields.filter(built_in)];
 }
 
