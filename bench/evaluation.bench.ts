@@ -19,7 +19,7 @@ const following = ['f', 'g', 'h', 'i', 'j'];
 /** Half of these read one box, the others have a condition and two operators. */
 async function open_app() {
   prepare();
-  const { FakeInstance, open_world, source } = await import('../test/world.ts');
+  const { open_world, show_element, source } = await import('../test/world.ts');
   const { evaluate_property } = await import('@/lang/evaluation/element_eval');
   const { autorun, Box } = await import('@/u/shared/async/autorun');
   const { new_element } = await import('@/lang/nodes');
@@ -56,9 +56,7 @@ async function open_app() {
     app: { pages: { p: { id: 'p', name: 'p', type: 'Page', elements } } },
   });
   const page = app.json.child_by_path('pages.p.elements');
-  const instances = Object.keys(elements).map(
-    (id) => new FakeInstance(new_element(page.child(id))),
-  );
+  const instances = Object.keys(elements).map((id) => show_element(new_element(page.child(id))));
   const names = [...fixed, ...following];
 
   return {

@@ -1,20 +1,17 @@
 /** A small app and its shown elements, for tests and benchmarks of the app model and of evaluation. */
 import { type Definition, ship } from '../example/app/ship.ts';
 import '../src/core/core_ktypes/index.ts';
+import { ElementInstance } from '../src/core/element_instance/index.ts';
 import { DB } from '../src/db/db.ts';
 import { register_values } from '../src/db/values/register_values.ts';
 import type { ApplicationVersion } from '../src/lang/app/ApplicationVersion.ts';
 import type { EvalContext } from '../src/lang/contracts/context.ts';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type { GenericElement } from '../src/lang/elements/GenericElement.ts';
-import type { Instance } from '../src/lang/evaluation/instance.ts';
-import { get_basic_datasources } from '../src/lang/evaluation/page_state.ts';
 import { make_run_app } from '../src/lang/lang.ts';
 import { Locale } from '../src/lib/locale.ts';
 import { set_global_lib } from '../src/lib.ts';
 import * as derived from '../src/mobile/services/derived.ts';
-import { Box } from '../src/u/shared/async/autorun.ts';
-import { Random } from '../src/u/shared/ids.ts';
 
 /** The definition of a source, as the plugin loader gives it. */
 export interface Source {
@@ -94,62 +91,45 @@ export function open_world(world: World): ApplicationVersion {
   return app;
 }
 
-/** Shows an element as far as evaluation is concerned. */
-export class FakeInstance implements Instance {
-  readonly element: GenericElement;
-  readonly errors: [name: string, error: Error][] = [];
-  _watchers: Instance['_watchers'] = Object.create(null);
-  _created_watchers: Instance['_created_watchers'] = Object.create(null);
-  evaluating_visibility = false;
-  private readonly above: FakeInstance | null;
-  private readonly states = new Map<string, Box<AuthorValue>>();
-  private readonly context: EvalContext;
-  private cleanups: (() => void)[] | null = [];
+/** Shows an element within the instance of what holds it. */
+export function show_element(
+  element: GenericElement,
+  above?: ElementInstance | null,
+): ElementInstance {
+  const instance = new ElementInstance(element, 'run');
+  if (!above) instance.split_namespace();
+  instance.register_self(above);
+  return instance;
+}
 
-  constructor(element: GenericElement, above: FakeInstance | null = null) {
-    this.element = element;
-    this.above = above;
-    const root = element.root();
-    this.context = {
-      element: this,
-      random_seed: 5,
-      ...(root && { datasources: get_basic_datasources(root) }),
-    };
-  }
-  parent = () => this.above;
-  root_instance = (): FakeInstance => this.above?.root_instance() ?? this;
-  find_instance_by_id = (id: string) => (this.element.id() === id ? this : null);
-  run_mode = () => true;
-  edit_mode = () => false;
-  responsive_mode = () => false;
-  reusable_edit_mode = () => false;
+/** Elements by id; what an element holds stands under `elements`. */
+export type StoredElements = Record<string, AuthorValue>;
 
-  is_destroyed = () => !this.cleanups;
-  on_destroy(fn: () => void): void {
-    if (this.cleanups) this.cleanups.push(fn);
-    else fn();
-  }
-  destroy(): void {
-    for (const fn of this.cleanups ?? []) fn();
-    this.cleanups = null;
-    this._watchers = undefined;
-  }
+const with_ids = (elements: StoredElements): StoredElements =>
+  Object.fromEntries(
+    Object.entries(elements).map(([id, element]) => [
+      id,
+      { id, type: 'Group', ...element, elements: with_ids(element.elements ?? {}) },
+    ]),
+  );
 
-  prop_eval_context(fresh?: boolean): EvalContext {
-    if (fresh) this.context.random_generator = new Random(this.context.random_seed as number);
-    return this.context;
-  }
-  on_run_eval_error(name: string, error: unknown): void {
-    this.errors.push([name, error as Error]);
-  }
-  get_static_property(name: string, only_static?: boolean): AuthorValue {
-    return this.element.get_styleable_static_property(name, only_static);
-  }
-  /** Given a value, sets the state. */
-  state(name: string, value?: AuthorValue): AuthorValue {
-    const box = this.states.get(name) ?? Box<AuthorValue>(null);
-    this.states.set(name, box);
-    return value === undefined ? box() : box.set(value);
-  }
-  _dimension_box = (name: string) => this.state(name);
+/** Opens a view that holds these, groups unless they name another type. */
+export function open_view(
+  elements: StoredElements,
+  { definitions, ...world }: World = {},
+): ElementInstance {
+  const view = { name: 'view', type: 'Page', elements };
+  const app = open_world({
+    ...world,
+    app: { ...world.app, mobile_views: with_ids({ view }) as Definition['mobile_views'] },
+    definitions: {
+      'Element:Page': { field_names: {}, can_have_children: true },
+      'Element:Group': { field_names: {}, can_have_children: true },
+      'Element:Text': { field_names: { text: {} } },
+      ...definitions,
+    },
+  });
+  const page = show_element(app.element('view') as GenericElement);
+  page._update_visible();
+  return page;
 }

@@ -1,12 +1,13 @@
 import { expect, test, vi } from 'vitest';
-import { FakeInstance, open_world, source } from '../../test/world';
+import { open_world, source } from '../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 
+import { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { safe_register } from '@/shared/safe_require';
-import { autorun, Box } from '@/u/shared/async/autorun';
+import { Box } from '@/u/shared/async/autorun';
 import { apply_dynamic_properties_text, recognize_links } from './older_text';
 
 test.each([
@@ -34,15 +35,15 @@ class FakePiece {
   }
 }
 
-class WebText extends FakeInstance {
+class WebText extends ElementInstance {
   readonly canvas = new FakePiece();
   readonly heights: number[] = [];
   readonly visible = Box(true);
   get_canvas = () => this.canvas as AuthorValue;
-  is_animating = () => false;
-  is_visible = () => this.visible();
   set_height = (pixels: number) => void this.heights.push(pixels);
-  autorun = (fn: () => void) => void autorun(fn);
+  override is_visible(): boolean {
+    return this.visible();
+  }
 }
 
 test('an element is as high as its text, and keeps its height while it is invisible', async () => {
@@ -68,7 +69,7 @@ test('an element is as high as its text, and keeps its height while it is invisi
     sources: { Text: source('text', () => text()) },
     app: { pages },
   });
-  const instance = new WebText(app.element('e1') as GenericElement);
+  const instance = new WebText(app.element('e1') as GenericElement, 'run');
   const drawn = (times: number) => vi.waitFor(() => expect(turn).toHaveBeenCalledTimes(times));
 
   apply_dynamic_properties_text(instance);

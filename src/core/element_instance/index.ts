@@ -189,7 +189,7 @@ export class ElementInstance implements Instance {
     return this.has_skeleton ? FakeKey() : key_of(this, 'skeleton_ready');
   }
   get_children_drawn_key(): Key {
-    return key_of(this, 'children_drawn');
+    return this.children_are_drawn ? FakeKey() : key_of(this, 'children_drawn');
   }
   get_children_registered_key(): Key {
     return this.children_are_registered ? FakeKey() : key_of(this, 'children_registered');
@@ -200,6 +200,10 @@ export class ElementInstance implements Instance {
   mark_skeleton_ready(): void {
     this.status |= statuses.HAS_SKELETON;
     reach(this, 'skeleton_ready');
+  }
+  mark_children_drawn(): void {
+    this.status |= statuses.CHILDREN_DRAWN;
+    reach(this, 'children_drawn');
   }
   mark_solid_initialized(): void {
     this.status |= statuses.SOLID_INITIALIZED;

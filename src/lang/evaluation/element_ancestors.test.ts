@@ -1,8 +1,9 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { FakeInstance, open_world } from '../../../test/world';
+import { open_world, show_element } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 
+import type { ElementInstance } from '@/core/element_instance';
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -48,9 +49,9 @@ beforeAll(() => {
 
 const at = (id: string) => app.element(id) as GenericElement;
 
-function shown(id: string): FakeInstance {
+function shown(id: string): ElementInstance {
   const parent = at(id).parent();
-  return new FakeInstance(at(id), parent && shown(parent.id() as string));
+  return show_element(at(id), parent && shown(parent.id() as string));
 }
 
 test.each([

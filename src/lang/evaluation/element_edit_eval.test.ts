@@ -1,13 +1,14 @@
 import { expect, test, vi } from 'vitest';
-import { FakeInstance, open_world } from '../../../test/world';
+import { open_world, show_element } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 
+import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { edit_eval, get_border_widths, get_container_width } from './element_edit_eval';
 
-function show(stored: AuthorValue): FakeInstance {
+function show(stored: AuthorValue): ElementInstance {
   const elements = { e1: { id: 'e1', type: 'Text', ...stored } };
   const pages = { p1: { id: 'p1', name: 'p', type: 'Page', elements } };
   const author = { field_names: {}, get_ktype: () => 'text', display: () => "Book's author" };
@@ -19,7 +20,7 @@ function show(stored: AuthorValue): FakeInstance {
       'Datasource:Born': { ...author, get_ktype: () => 'date' },
     },
   });
-  return new FakeInstance(app.element('e1') as GenericElement);
+  return show_element(app.element('e1') as GenericElement);
 }
 
 test.each<[string, AuthorValue, AuthorValue]>([

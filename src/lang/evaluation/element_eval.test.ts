@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { FakeInstance, open_world, type Source, source } from '../../../test/world';
+import { open_world, type Source, show_element, source } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 
+import type { ElementInstance } from '@/core/element_instance';
 import { register_style_property } from '@/core/style_properties';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -77,11 +78,14 @@ function show(stored: AuthorValue, style?: AuthorValue, page_properties?: Author
     app: { pages: { p1: page }, styles: { s1: { type: 'Text', ...style } } },
   });
   const element = app.element('e1') as GenericElement;
-  return new FakeInstance(element, new FakeInstance(element.root() as GenericElement));
+  const instance = show_element(element, show_element(element.root() as GenericElement));
+  vi.spyOn(instance, 'on_run_eval_error').mockReturnValue();
+  return instance;
 }
+const errors_of = (instance: ElementInstance) => vi.mocked(instance.on_run_eval_error).mock.calls;
 
 /** As a component does that draws the element. */
-function draw(instance: FakeInstance, name: string): AuthorValue {
+function draw(instance: ElementInstance, name: string): AuthorValue {
   let value: AuthorValue;
   autorun(() => {
     value = evaluate_property(instance, name);
@@ -101,7 +105,7 @@ test('a property that can not change is read without a watcher', () => {
     null,
     'Hello',
   ]);
-  expect(instance._watchers).toEqual({});
+  expect(instance._watchers).toBeUndefined();
 });
 
 test('a property follows what its expression reads', async () => {
@@ -224,7 +228,7 @@ test.each<[string, AuthorValue, AuthorValue, [off: AuthorValue, on: AuthorValue]
   const off = draw(instance, name);
   is_member.set(true);
   expect([off, draw(instance, name)]).toEqual(values);
-  expect(instance.errors).toEqual([]);
+  expect(errors_of(instance)).toEqual([]);
 });
 
 test('an empty value of a state counts where the field says so', () => {
@@ -318,7 +322,7 @@ test('a property that comes to ask for itself has no value, and its owner is tol
   is_member.set(true);
   expect(draw(instance, 'text')).toBeUndefined();
   const message = 'Recursion when evaluating property text on element "Text"';
-  expect(instance.errors).toEqual([['text', expect.objectContaining({ message })]]);
+  expect(errors_of(instance)).toEqual([['text', expect.objectContaining({ message })]]);
   is_member.set(false);
   expect(draw(instance, 'text')).toBe('empty');
 });
@@ -337,7 +341,7 @@ test.each<[string, (inner: AuthorValue) => AuthorValue]>([
   expect(draw(instance, 'text')).toBeUndefined();
   expect(draw(instance, 'color')).toBe('red');
   const message = expect.stringMatching(/nested too deep|call stack/);
-  expect(instance.errors).toEqual([['text', expect.objectContaining({ message })]]);
+  expect(errors_of(instance)).toEqual([['text', expect.objectContaining({ message })]]);
 });
 
 test.each<[string, AuthorValue]>([
@@ -355,16 +359,18 @@ test.each<[string, AuthorValue]>([
 test('an element can not be visible because it is visible', () => {
   const instance = show({ properties: { is_visible: read('OwnVisibility') } });
   expect(draw(instance, 'is_visible')).toBeUndefined();
-  expect(instance.errors[0]?.[1].message).toBe('asks whether it is visible');
+  const message = 'asks whether it is visible';
+  expect(errors_of(instance)).toEqual([['is_visible', expect.objectContaining({ message })]]);
   expect(instance.evaluating_visibility).toBe(false);
 });
 
 test.each([
   ['as laid out', { type: 'Group' }, { responsive_version: 1 }, { current_width: 320 }, 320],
-  ['as the older engine made it', {}, { new_responsive: true }, { width: 200 }, 200],
+  ['as the older engine made it', {}, { new_responsive: true }, {}, 200],
   ['as stored, where nothing lays out', {}, {}, {}, 100],
 ])('the width of an element is %s', (_, element, page, states, width) => {
   const instance = show({ properties: { width: 100 }, ...element }, {}, page);
+  vi.spyOn(instance, '_dimension_box').mockReturnValue(200);
   for (const [name, value] of Object.entries(states)) instance.state(name, value);
   expect(draw(instance, 'width')).toBe(width);
 });

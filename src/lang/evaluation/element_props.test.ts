@@ -1,14 +1,15 @@
 import { expect, test, vi } from 'vitest';
-import { FakeInstance, open_world } from '../../../test/world';
+import { open_world, show_element } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 
+import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import * as props from './element_props';
 
 /** An element of a container with that layout. */
-function show(definition: object, own: AuthorValue, container_layout = 'row'): FakeInstance {
+function show(definition: object, own: AuthorValue, container_layout = 'row'): ElementInstance {
   const elements = { e1: { id: 'e1', type: 'Box', properties: { width: 80, height: 20, ...own } } };
   const page = { id: 'p1', name: 'p', type: 'Page', properties: { container_layout }, elements };
   const app = open_world({
@@ -19,7 +20,7 @@ function show(definition: object, own: AuthorValue, container_layout = 'row'): F
     },
   });
   const element = app.element('e1') as GenericElement;
-  return new FakeInstance(element, new FakeInstance(element.root() as GenericElement));
+  return show_element(element, show_element(element.root() as GenericElement));
 }
 
 const fit = { can_fit_width: true, can_fit_height: true };

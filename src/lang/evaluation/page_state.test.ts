@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { definition } from '../../../example/app/definition';
-import { FakeInstance, open_world } from '../../../test/world';
+import { open_world, show_element } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 
@@ -20,8 +20,8 @@ const definitions = {
 function show(id: string, lib?: object) {
   const app = open_world({ app: definition, definitions, lib });
   const element = app.element(id) as GenericElement;
-  const view = new FakeInstance(element.root() as GenericElement);
-  return { app, view, instance: new FakeInstance(element, view) };
+  const view = show_element(element.root() as GenericElement);
+  return { app, view, instance: show_element(element, view) };
 }
 
 test('a text follows the width of its view, and a condition on it', async () => {

@@ -1,3 +1,4 @@
+import type { ElementInstance } from '@/core/element_instance';
 import { get_current_geographic_position } from '@/geolocation/current_position';
 import type { DataSources, EvalContext } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
@@ -38,7 +39,7 @@ interface PageDatum {
   not_offered?: true;
 }
 
-const page_of = ({ element }: EvalContext): Instance | undefined => element?.root_instance();
+const page_of = ({ element }: EvalContext): ElementInstance | undefined => element?.root_instance();
 
 /** A server knows of the page what the phone told it. */
 const by_runtime = (read: Record<'phone' | 'web' | 'server', Read>): Read => {
