@@ -14,7 +14,7 @@ import type { UserService } from './mobile/services/UserService';
 import type { VersionBehaviour } from './runtime_versions/base';
 import type { ElementService } from './services/client/element_service';
 import type { PageParamService } from './services/client/page_param_service';
-import type { DefinitionKind, load_plugin } from './services/shared/plugin_loader';
+import type { load_plugin, PluginPrefixes } from './services/shared/plugin_loader';
 import { UnexpectedError } from './u/shared/errors';
 
 /** The running app's services. Whoever provides a member adds it here, by `import type`. */
@@ -50,7 +50,7 @@ export interface LibObject {
   current_timezone(): string;
   load_plugin: typeof load_plugin;
   /** What the name of a definition begins with, by kind: "Element:". */
-  plugin_prefixes: Record<DefinitionKind, string>;
+  plugin_prefixes: PluginPrefixes;
   /** The definition of the element type that a reusable element makes, by its id. */
   load_custom(custom_id: string): ElementDefinition;
   /** The app's data. */

@@ -5,7 +5,7 @@ import { ElementInstance } from '../src/core/element_instance/index.ts';
 import { DB } from '../src/db/db.ts';
 import { register_values } from '../src/db/values/register_values.ts';
 import type { ApplicationVersion } from '../src/lang/app/ApplicationVersion.ts';
-import type { EvalContext } from '../src/lang/contracts/context.ts';
+import type { DatasourcePlugin } from '../src/lang/contracts/datasource.ts';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type { GenericElement } from '../src/lang/elements/GenericElement.ts';
 import { make_run_app } from '../src/lang/lang.ts';
@@ -13,48 +13,42 @@ import { Locale } from '../src/lib/locale.ts';
 import { set_global_lib } from '../src/lib.ts';
 import * as derived from '../src/mobile/services/derived.ts';
 
-/** The definition of a source, as the plugin loader gives it. */
-export interface Source {
-  field_names: AuthorValue;
-  /** As the app's author sees it. */
-  get_ktype?(): string;
-  get_runmode_ktype(stored: AuthorValue, context: EvalContext, properties: AuthorValue): string;
-  evaluate(properties: AuthorValue, context: EvalContext): AuthorValue;
-  get_unique_string?(properties: AuthorValue): string | null;
-  is_client_state?(): boolean;
-}
-
+/** A data source without properties, unless more is given. */
 export const source = (
   ktype_id: string,
-  evaluate: Source['evaluate'],
-  more?: Partial<Source>,
-): Source => {
-  const get_ktype = () => ktype_id;
-  return { field_names: {}, get_ktype, get_runmode_ktype: get_ktype, evaluate, ...more };
-};
+  evaluate: DatasourcePlugin['evaluate'],
+  more?: Partial<DatasourcePlugin>,
+): DatasourcePlugin => ({
+  field_names: {},
+  get_ktype: () => ktype_id,
+  get_runmode_ktype: () => ktype_id,
+  get_unique_string: () => null,
+  evaluate,
+  ...more,
+});
 
-const basic_sources: Record<string, Source> = {
-  InjectedValue: {
-    field_names: {},
+const basic_sources: Record<string, DatasourcePlugin> = {
+  InjectedValue: source('null', (_properties, { datasources }) => datasources?.injected_value?.(), {
     get_runmode_ktype: (_stored, { datasources }) =>
       datasources?.injected_value_ktype?.() ?? 'null',
-    evaluate: (_properties, { datasources }) => datasources?.injected_value?.(),
-  },
-  Dehydrated: {
+  }),
+  Dehydrated: source('null', ({ val }) => val, {
     field_names: { val: {}, value_id: {} },
     get_runmode_ktype: (_stored, _context, { value_id }) => value_id,
-    evaluate: ({ val }) => val,
-  },
-  PageData: {
-    field_names: { name: {} },
-    get_runmode_ktype: (_stored, { datasources }, properties) =>
-      datasources?.page_data_ktype?.(properties) ?? 'null',
-    evaluate: (properties, context) => context.datasources?.page_data?.(properties, context),
-  },
+  }),
+  PageData: source(
+    'null',
+    (properties, context) => context.datasources?.page_data?.(properties, context),
+    {
+      field_names: { name: {} },
+      get_runmode_ktype: (_stored, { datasources }, properties) =>
+        datasources?.page_data_ktype?.(properties) ?? 'null',
+    },
+  ),
 };
 
 interface World {
-  sources?: Record<string, Source>;
+  sources?: Record<string, DatasourcePlugin>;
   /** Definitions of elements and actions by prefixed name: "Element:Text". */
   definitions?: Record<string, AuthorValue>;
   /** As its author has it. */

@@ -1,4 +1,5 @@
 import { dehydrate_tree } from '@/db/hydrate';
+import type { DatasourcePlugin } from '@/lang/contracts/datasource';
 import type { AuthorValue, StoredJSON } from '@/lang/contracts/values';
 import { is_record } from '@/u/shared/k_object';
 import { S } from './json/shrinks';
@@ -67,13 +68,13 @@ const literal_types = new Map([
 export const lit_eval_value = (kind: string): string | undefined => literal_types.get(kind);
 
 /** Stands for a data source that nothing installed provides, so that the rest still evaluates. */
-export const missing_datasource = (type: string) => ({
-  _fields: [],
+export const missing_datasource = (type: string): DatasourcePlugin => ({
+  fields: () => [],
   field_names: {},
   get_unique_string() {},
   evaluate() {},
   get_ktype: () => 'null',
   get_runmode_ktype: () => 'null',
   display: () => `[missing: ${type}]`,
-  check_for_errors: (report: (message: string) => void) => report(`Could not find ${type}`),
+  check_for_errors: () => `Could not find ${type}`,
 });

@@ -7,13 +7,8 @@ import { own } from '@/u/shared/k_object';
 import { is_edit_mode } from '@/u/shared/run_environment';
 import type { EvalContext } from './contracts/context';
 import type { FieldRecord } from './contracts/fields';
-import type {
-  ExportOptions,
-  KtypeObject,
-  KtypePlugin,
-  MessageSpec,
-  Message as MessageType,
-} from './contracts/ktype';
+import type { ExportOptions, KtypeObject, KtypePlugin } from './contracts/ktype';
+import type { MessageSpec, Message as MessageType } from './contracts/message';
 import type { AuthorValue, StoredJSON } from './contracts/values';
 import { is_list, kestro_null, list_element_type } from './ktype_ids';
 

@@ -8,7 +8,7 @@ import { log } from '@/logger';
 import { get_rv } from '@/runtime_versions';
 import type { VersionBehaviour } from '@/runtime_versions/base';
 import { PageParamService } from '@/services/client/page_param_service';
-import { type DefinitionKind, load_plugin, type_to_prefix } from '@/services/shared/plugin_loader';
+import { load_plugin, type PluginPrefixes, type_to_prefix } from '@/services/shared/plugin_loader';
 import { require_date_library } from '@/u/shared/dates';
 import { http_request_client } from './http_request';
 import { type AppIndicator, getLibFactory } from './lib_factory';
@@ -58,7 +58,7 @@ function kestro_version(): number {
 const plugin_prefixes = () =>
   Object.fromEntries(
     Object.entries(type_to_prefix).map(([kind, word]) => [kind, `${word}:`]),
-  ) as Record<DefinitionKind, string>;
+  ) as PluginPrefixes;
 
 /** What is not given is that of the running app. */
 function app_indicator(

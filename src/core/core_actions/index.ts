@@ -1,5 +1,5 @@
-import type { AuthorValue } from '@/lang/contracts/values';
+import type { ActionDefinition } from '@/lang/contracts/action';
 
 /** The built-in workflow actions by type name. There are none yet. */
-const core_actions: Record<string, AuthorValue> = {};
+const core_actions: Record<string, ActionDefinition> = {};
 export default core_actions;

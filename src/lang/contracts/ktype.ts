@@ -1,36 +1,6 @@
 import type { EvalContext } from './context';
-import type { FieldRecord } from './fields';
-import type { AuthorValue, StoredJSON } from './values';
-
-/** One operator or field of a data type. Its functions run with the `Message` as `this`. */
-export interface MessageSpec {
-  description: string | ((this: Message, node?: AuthorValue, options?: AuthorValue) => string);
-  section?: string;
-  ret_ktype: string | KtypeObject | ((this: Message, raw: StoredJSON) => string | KtypeObject);
-  /** The type of the argument; none when the message takes no argument. */
-  arg_ktype?: string | null;
-  fn?: (
-    this: Message,
-    value: AuthorValue,
-    arg: AuthorValue,
-    properties: Record<string, AuthorValue>,
-    raw: StoredJSON,
-    context: EvalContext,
-  ) => AuthorValue;
-  field_names?: Record<string, FieldRecord>;
-  properties?: Record<string, AuthorValue>;
-  spot_data?: string;
-  /** Reads a stored field of the value; a text names the field when the message is called otherwise. */
-  is_lookup?: boolean | string;
-  public_for_plugins?: boolean;
-  is_client_state?: boolean | ((fetcher: AuthorValue) => boolean);
-  no_frozen_state?: boolean | ((options: { prev: AuthorValue }) => boolean);
-  message_cache_id?: (options: { raw: StoredJSON; properties: AuthorValue }) => string;
-  properties_for_pre_evaluation?: (options: { _properties: StoredJSON }) => StoredJSON;
-  can_shortcircuit_args?: (value: AuthorValue) => boolean;
-  /** Members that only the editor or the server read. */
-  [editor_or_server_member: string]: AuthorValue;
-}
+import type { Message, MessageSpec } from './message';
+import type { AuthorValue } from './values';
 
 export interface ExportOptions {
   always_return_text?: boolean;
@@ -131,35 +101,3 @@ export interface KtypeObject {
   can_sort(): boolean;
   is_aggregate(): boolean;
 }
-
-/** One operator or field of the data type that owns it. */
-export interface Message {
-  /** Absent for a name that the type lacks. */
-  readonly spec: MessageSpec | undefined;
-  name(): string;
-  description(node?: AuthorValue, options?: AuthorValue): string;
-  ret_ktype(raw?: StoredJSON): KtypeObject;
-  ret_ktype_id(raw?: StoredJSON): string;
-  ret_ktype_null(raw?: StoredJSON): AuthorValue;
-  arg_ktype(): KtypeObject | null;
-  is_lookup(): boolean | string;
-  is_not_found(): boolean;
-  public_for_plugins(): boolean;
-  is_client_state(fetcher?: AuthorValue): boolean;
-  no_frozen_state(options: { prev: AuthorValue }): boolean;
-  message_cache_id(options: { raw: StoredJSON; properties: AuthorValue }): string | undefined;
-  properties_for_pre_evaluation(options: { _properties: StoredJSON }): StoredJSON;
-  field_names(): Record<string, FieldRecord>;
-  spot_data(): string | null;
-  can_shortcircuit_args(): ((value: AuthorValue) => boolean) | null;
-  evaluate: Evaluate;
-  evaluate_without_cast: Evaluate;
-}
-
-type Evaluate = (
-  value: AuthorValue,
-  arg?: AuthorValue,
-  properties?: Record<string, AuthorValue>,
-  raw?: StoredJSON,
-  context?: EvalContext,
-) => AuthorValue;

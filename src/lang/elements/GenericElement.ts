@@ -3,7 +3,8 @@ import {
   get_short_display,
 } from '@/core/core_elements/core_elements_utilities/element_helpers';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
-import type { KtypeObject, MessageSpec } from '@/lang/contracts/ktype';
+import type { KtypeObject } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { Expression } from '@/lang/expressions/Expression';
 import { get_static } from '@/lang/expressions/static_values';

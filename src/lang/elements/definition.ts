@@ -8,5 +8,5 @@ export function load_element_definition(
 ): ElementDefinition | null {
   if (!type) return null;
   const lib = or_throw();
-  return lib.load_plugin(lib.plugin_prefixes.element + type, true, in_development);
+  return lib.load_plugin(`${lib.plugin_prefixes.element}${type}`, true, in_development);
 }

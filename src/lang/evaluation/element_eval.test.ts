@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { open_world, type Source, show_element, source } from '../../../test/world';
+import type { DatasourcePlugin } from '@/lang/contracts/datasource';
+import { open_world, show_element, source } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 
@@ -25,7 +26,7 @@ for (const name of ['color', 'font_face', 'font_family', 'font_weight', 'padding
 const visits = Box(0);
 const is_member = Box<AuthorValue>(false);
 
-const sources: Record<string, Source> = {
+const sources: Record<string, DatasourcePlugin> = {
   Visits: source('number', () => visits()),
   IsMember: source('sys.bool', () => is_member()),
   Loading: source('text', () => {

@@ -3,6 +3,7 @@ import { DETECT_FIELD_NAMES } from '@/constants/lang';
 import { is_json_class } from '@/db/hydrate';
 import { ensure_valid_location } from '@/geolocation/k_location';
 import type { EvalContext } from '@/lang/contracts/context';
+import type { DatasourcePlugin } from '@/lang/contracts/datasource';
 import type { FieldNames } from '@/lang/contracts/fields';
 import type { AuthorValue, EvaluationResult, StoredJSON } from '@/lang/contracts/values';
 import { create_reduced, lit_eval_value, missing_datasource } from '@/lang/expression_utils';
@@ -141,13 +142,13 @@ function apply_operator(
 }
 
 /** With their prefix. A text that is put together anew takes most of the time of its look-up. */
-const full_names = new Map<string, string>();
+const full_names = new Map<string, `Datasource:${string}`>();
 
-function find_source(name: string): AuthorValue {
+function find_source(name: string): DatasourcePlugin {
   const { load_plugin, plugin_prefixes } = or_throw();
   let full_name = full_names.get(name);
   if (full_name === undefined) {
-    full_name = plugin_prefixes.datasource + name;
+    full_name = `${plugin_prefixes.datasource}${name}`;
     full_names.set(name, full_name);
   }
   return load_plugin(full_name, true) ?? missing_datasource(name);
@@ -166,11 +167,11 @@ function read_source(name: string, stored: StoredJSON, context: EvalContext): Ev
     ];
   }
 
-  const ktype_id = source.get_runmode_ktype?.(stored, context, properties) ?? null;
-  if (ktype_id === null && name !== 'Dehydrated') {
+  const ktype_id = source.get_runmode_ktype(stored, context, properties) ?? undefined;
+  if (ktype_id === undefined && name !== 'Dehydrated') {
     logger.warn('Missing ret_ktype_id in data eval_data_source', { _raw: stored, type: name });
   }
-  const compute = (key?: string) => {
+  const compute = (key?: string | null) => {
     const type = ktypes.get(ktype_id);
     const value = source.evaluate(properties, context, type, stored) ?? null;
     if (is_not_valid(value)) return undefined;
@@ -180,7 +181,7 @@ function read_source(name: string, stored: StoredJSON, context: EvalContext): Ev
   };
   const { frozen_state } = context;
   if (!frozen_state) return [compute(), ktype_id];
-  const key = source.get_unique_string?.(properties, context.element);
+  const key = source.get_unique_string(properties, context.element);
   const is_client_state = () => !!source.is_client_state?.((field: string) => properties[field]);
   return [frozen_value(frozen_state, key, context, is_client_state, () => compute(key)), ktype_id];
 }

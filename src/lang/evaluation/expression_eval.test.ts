@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { open_world, type Source, source } from '../../../test/world';
+import type { DatasourcePlugin } from '@/lang/contracts/datasource';
+import { open_world, source } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 
@@ -47,7 +48,7 @@ const of_item = (item: AuthorValue, ktype_id: string, context: EvalContext = {})
 });
 
 const read = vi.fn(() => 'searched');
-const sources: Record<string, Source> = {
+const sources: Record<string, DatasourcePlugin> = {
   Search: source('text', read, {
     field_names: { type_to_find: { default: 'user' } },
     get_unique_string: ({ type_to_find }) => `Search_${type_to_find}`,

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { open_world, type Source, source } from '../../../test/world';
+import type { DatasourcePlugin } from '@/lang/contracts/datasource';
+import { open_world, source } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 
@@ -25,7 +26,7 @@ let key = MakeKey(null, 'data');
 const visits = Box(0);
 const evaluated = vi.fn();
 
-const sources: Record<string, Source> = {
+const sources: Record<string, DatasourcePlugin> = {
   Visits: source('number', () => {
     evaluated(get_current_eval_node()?.type());
     return visits();

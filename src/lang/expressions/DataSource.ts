@@ -1,3 +1,4 @@
+import type { DatasourcePlugin } from '@/lang/contracts/datasource';
 import type { FieldNames } from '@/lang/contracts/fields';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
@@ -12,13 +13,13 @@ import { LiveExpression } from './LiveExpression';
 export class DataSource extends LiveExpression {
   readonly _type: string;
   /** The source's definition, or the placeholder for one that nothing provides. */
-  readonly D: AuthorValue;
+  readonly D: DatasourcePlugin;
 
   constructor(json: JSONNode, owner: AppNode, type: string) {
     super(json, owner);
     this._type = type;
     const lib = or_throw();
-    const name = lib.plugin_prefixes.datasource + type;
+    const name = `${lib.plugin_prefixes.datasource}${type}` as const;
     this.D = lib.load_plugin(name, true) ?? missing_datasource(type);
   }
 

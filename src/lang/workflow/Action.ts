@@ -1,4 +1,5 @@
 import { DETECT_FIELD_NAMES } from '@/constants/lang';
+import type { ActionDefinition } from '@/lang/contracts/action';
 import type { EvalContext } from '@/lang/contracts/context';
 import type { FieldNames } from '@/lang/contracts/fields';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
@@ -16,13 +17,13 @@ import { find_my_expressions } from './workflow_utils';
 
 /** One step of a workflow. What it does is told by the definition of its type. */
 export class Action extends WorkflowObject {
-  readonly A: AuthorValue;
+  readonly A: ActionDefinition;
 
   constructor(json: JSONNode) {
     super(json);
     const { load_plugin, plugin_prefixes } = or_throw();
     const type = this.type();
-    this.A = (type && load_plugin(plugin_prefixes.action + type, true)) || { field_names: {} };
+    this.A = (type && load_plugin(`${plugin_prefixes.action}${type}`, true)) || { field_names: {} };
   }
 
   override field_names(): FieldNames {
@@ -35,10 +36,11 @@ export class Action extends WorkflowObject {
     return from_raw_array(this.json, new_expression, find_my_expressions(to_raw(this), filter));
   }
   override preprocess_properties(properties: AuthorValue, context: EvalContext): AuthorValue {
-    if (!this.A.preprocess_properties) return properties;
+    const preprocess = this.A.preprocess_properties?.bind(this.A);
+    if (!preprocess) return properties;
     const attributes = { 'workflow.action.id': this.id(), 'workflow.action.type': this.type() };
     return traceSpan('preprocess action properties', attributes, () =>
-      this.A.preprocess_properties(properties, this, context),
+      preprocess(properties, this, context),
     );
   }
 

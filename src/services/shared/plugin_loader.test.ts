@@ -39,7 +39,7 @@ test('plugins bring elements, actions and events', () => {
   loader.inject_dependencies({});
   expect(loader.load_plugin('Element:p-Map', false, 'extra').display).toBe('Map');
   expect(plugin.get_element).toHaveBeenCalledWith('p-Map', 'extra');
-  expect(loader.load_plugin('Event:p-').name).toBe('p-');
+  expect(loader.load_plugin('Event:p-')).toMatchObject({ name: 'p-' });
   expect(loader.load_plugin('Action:p-', true)).toBeNull();
   expect(plugin.get_action).not.toHaveBeenCalled();
 });
@@ -68,6 +68,6 @@ test('optional modules are registered, or come from the page', async () => {
 test('the start-up hands in the built-in data types', async () => {
   vi.stubGlobal('window', {});
   (await import('./plugin_loader_init')).initialize();
-  expect(loader.load_plugin('Ktype:text').name).toBe('text');
-  expect(loader.load_plugin('Ktype:sys').display()).toBe('sys');
+  expect(loader.load_plugin('Ktype:text')).toMatchObject({ name: 'text' });
+  expect(loader.load_plugin('Ktype:sys')).toHaveProperty('list');
 });

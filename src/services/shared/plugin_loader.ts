@@ -1,4 +1,5 @@
 import { MISSING_PLUGIN } from '@/constants/missing_plugin';
+import type { DefinitionOf, Definitions } from '@/lang/contracts/definitions';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { get_plugin_and_type } from '@/lang/plugin_names';
 import { safe_require } from '@/shared/safe_require';
@@ -17,7 +18,12 @@ export const type_to_prefix = {
 } as const;
 
 export type DefinitionKind = keyof typeof type_to_prefix;
-type Tables = Partial<Record<DefinitionKind, Record<string, AuthorValue>>>;
+export type PluginPrefixes = {
+  readonly [Kind in DefinitionKind]: `${(typeof type_to_prefix)[Kind]}:`;
+};
+type Tables = {
+  [Kind in DefinitionKind]?: Record<string, Definitions[(typeof type_to_prefix)[Kind]]>;
+};
 
 const kinds = new Map(
   Object.entries(type_to_prefix).map(([kind, prefix]) => [
@@ -26,32 +32,32 @@ const kinds = new Map(
   ]),
 );
 
-let tables: Tables = {};
-let definitions: Map<string, AuthorValue> | undefined;
+let tables: Tables | undefined;
+/** Those of the tables that were asked for. */
+const loaded = new Map<string, AuthorValue>();
 
-/** Only the first call counts. The tables stay in use: what enters them later is found too. */
+/** Only the first call counts. What enters the tables later is found too. */
 export function inject_dependencies(injected: Tables): void {
-  if (definitions) return;
-  tables = injected;
-  definitions = new Map();
-  for (const [kind, table] of Object.entries(injected)) {
-    const prefix = type_to_prefix[kind as DefinitionKind];
-    for (const [name, definition] of Object.entries(table)) {
-      definitions.set(`${prefix}:${name}`, definition);
-    }
-  }
+  tables ??= injected;
 }
 
 /** `extra` is for the plugin that is asked for an element. */
+export function load_plugin<Name extends string>(
+  name: Name,
+  optional?: false,
+  extra?: unknown,
+): DefinitionOf<Name>;
+export function load_plugin<Name extends string>(
+  name: Name,
+  optional: boolean,
+  extra?: unknown,
+): DefinitionOf<Name> | null;
 export function load_plugin(name: string, optional = false, extra?: unknown): AuthorValue {
-  if (!definitions) {
-    throw new UnexpectedError('Loading a plugin before the loader was initialized');
-  }
+  if (!tables) throw new UnexpectedError('Loading a plugin before the loader was initialized');
   if (name.startsWith('Module:')) {
     return safe_require(`./optional/${name.slice('Module:'.length)}`);
   }
-  const definition =
-    definitions.get(name) ?? from_live_table(name, definitions) ?? from_plugin(name, extra);
+  const definition = loaded.get(name) ?? from_table(name, tables) ?? from_plugin(name, extra);
   if (!definition) {
     if (optional) return null;
     throw new UnexpectedError(`${MISSING_PLUGIN} ${name}`);
@@ -61,11 +67,12 @@ export function load_plugin(name: string, optional = false, extra?: unknown): Au
   return definition;
 }
 
-function from_live_table(name: string, known: Map<string, AuthorValue>): AuthorValue {
+/** A table's entry may be a getter, whose module runs only now. */
+function from_table(name: string, tables: Tables): AuthorValue {
   const [prefix, rest] = split_prefix(name);
   const kind = kinds.get(prefix);
-  const definition = own(kind && tables[kind], rest);
-  if (definition) known.set(name, definition);
+  const definition = own<AuthorValue>(kind && tables[kind], rest);
+  if (definition) loaded.set(name, definition);
   return definition;
 }
 

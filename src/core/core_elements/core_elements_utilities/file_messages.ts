@@ -3,7 +3,7 @@ import {
   is_not_empty,
   only_server_knows,
 } from '@/core/core_ktypes/utilities/common_messages';
-import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { is_file_cdn_url } from '@/shared/file_cdn';
 import { cast_to_string, is_url } from '@/u/shared/k_string';

@@ -1,7 +1,8 @@
 import { generate_JS_to_kestro_error } from '@/core/core_elements/core_elements_utilities/plain_values';
 import { rehydrate_tree } from '@/db/hydrate';
 import { StaticObject } from '@/db/values/StaticObject';
-import type { KtypePlugin, KtypeProvider, MessageSpec } from '@/lang/contracts/ktype';
+import type { KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';

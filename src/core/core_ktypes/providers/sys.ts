@@ -16,7 +16,8 @@ import {
 } from '@/core/core_ktypes/utilities/common_messages';
 import { first_units, last_units } from '@/core/core_ktypes/utilities/cut_text';
 import { StaticObject } from '@/db/values/StaticObject';
-import type { KtypePlugin, KtypeProvider, MessageSpec } from '@/lang/contracts/ktype';
+import type { KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { cast_to_string } from '@/u/shared/k_string';
 

@@ -9,7 +9,7 @@ import {
 } from '@/core/core_ktypes/utilities/boolean_utilities';
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
 import { not_equals } from '@/core/core_ktypes/utilities/common_messages';
-import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 

@@ -13,7 +13,7 @@ import {
 } from '@/core/core_ktypes/utilities/common_messages';
 import { cast_range } from '@/core/core_ktypes/utilities/range_utilities';
 import { custom_tz_field_names, get_custom_tz, is_zone } from '@/core/timezone_fields';
-import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { has_rounding_operator_timezone_controls_on } from '@/lang/timezone_features';
 import { or_throw } from '@/lib';

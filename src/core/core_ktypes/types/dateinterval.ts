@@ -1,6 +1,6 @@
 import { generate_JS_to_kestro_error } from '@/core/core_elements/core_elements_utilities/plain_values';
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
-import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import { format_date_interval, print_date_interval } from '@/u/shared/dates';
 import { to_num } from '@/u/shared/k_string';
 import { num_equals } from '@/u/shared/numbers';

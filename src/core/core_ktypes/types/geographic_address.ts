@@ -22,7 +22,7 @@ import {
   is_equal,
   url_formatted_address,
 } from '@/geolocation/k_location';
-import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';

@@ -12,7 +12,7 @@ import {
 import { format_number_names } from '@/core/core_ktypes/utilities/numeric_format_utilities';
 import { cast_range } from '@/core/core_ktypes/utilities/range_utilities';
 import { separator_text } from '@/core/core_ktypes/utilities/stored_names';
-import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';

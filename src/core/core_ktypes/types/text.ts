@@ -16,7 +16,7 @@ import { first_units, last_units } from '@/core/core_ktypes/utilities/cut_text';
 import { format_name, format_text } from '@/core/core_ktypes/utilities/text_formats';
 import { text_members } from '@/core/core_ktypes/utilities/text_members';
 import { find_matches, replace_matches } from '@/core/core_ktypes/utilities/text_patterns';
-import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { S } from '@/lang/json/shrinks';
 import * as ktypes from '@/lang/ktypes';

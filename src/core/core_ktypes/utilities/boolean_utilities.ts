@@ -1,5 +1,6 @@
 import { COMPOSER_INPUT_TYPES } from '@/constants/composer';
-import type { KtypePlugin, MessageSpec } from '@/lang/contracts/ktype';
+import type { KtypePlugin } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { S } from '@/lang/json/shrinks';
 import { or_throw } from '@/lib';

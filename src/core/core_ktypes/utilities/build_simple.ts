@@ -1,4 +1,5 @@
-import type { KtypePlugin, MessageSpec } from '@/lang/contracts/ktype';
+import type { KtypePlugin } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import { build_is_contained_by_list, build_is_not_contained_by_list } from './list_utilities';
 
 /** A simple type in the making: its operators stand in a table. */

@@ -1,4 +1,4 @@
-import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { is_blank } from '@/u/shared/k_object';
 import { on_server } from '@/u/shared/run_environment';

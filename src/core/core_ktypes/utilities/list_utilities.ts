@@ -1,7 +1,7 @@
 import { LIST_WRAPPER } from '@/db/values/class_names';
 import type { ListWrapper } from '@/db/values/ListWrapper';
 import * as value_registry from '@/db/values/value_registry';
-import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { list_type } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';

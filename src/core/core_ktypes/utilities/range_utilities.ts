@@ -1,4 +1,4 @@
-import type { MessageSpec } from '@/lang/contracts/ktype';
+import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { compares, is_empty, is_not_empty } from './common_messages';
 import { RANGE_OPERATORS as name } from './stored_names';
