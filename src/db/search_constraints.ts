@@ -97,6 +97,9 @@ const names_by_resolution = new Map<Resolve, string[]>([
       'email_equals',
       'email_contains_string',
       'email_prefix_search',
+      'range_contains_point',
+      'range_greater_than_point',
+      'range_less_than_point',
     ],
   ],
 ]);

@@ -1,0 +1,201 @@
+/*
+ * Which stored values meet a search constraint: on the phone and on the app's server, so that a list
+ * looks the same whoever worked it out. The server runs this file in plain Node: it may import
+ * nothing but its neighbour.
+ *
+ * Both sides of a test are stored values: ids, numbers, texts, lists and records; a date is its
+ * milliseconds. A constraint without an operand sets no condition, or lets nothing through.
+ */
+
+/** Whether what is stored in a thing meets the constraint's operand. */
+export type ConstraintTest = (operand: unknown, stored: unknown) => boolean;
+
+/** A sort value as a number where it is one. A text stays one: "9", "10" and "1a" need one order. */
+export function numberify(value: unknown): unknown {
+  if (!(value instanceof Date)) return value;
+  const time = value.getTime();
+  return Number.isNaN(time) ? value : time;
+}
+
+const is_missing = (value: unknown): boolean =>
+  value === null || value === undefined || value === '' || (Array.isArray(value) && !value.length);
+
+const as_list = (value: unknown): unknown[] =>
+  (Array.isArray(value) ? value : [value]).filter((item) => !is_missing(item));
+
+/** A thing is named by its id or by a reference to it; other marked texts hold a value, behind "<". */
+const thing_id = (text: string) => text.replace(/^\d+__LOOKUP__(?!<)/, '');
+
+function same(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (typeof a === 'string' && typeof b === 'string') {
+    return (a.endsWith(b) || b.endsWith(a)) && thing_id(a) === thing_id(b);
+  }
+  if (typeof a !== 'object' || typeof b !== 'object') return false;
+  if (is_place(a) && is_place(b)) return a.lat === b.lat && a.lng === b.lng;
+  return JSON.stringify(a) === JSON.stringify(b);
+}
+
+const not =
+  (test: ConstraintTest): ConstraintTest =>
+  (operand, stored) =>
+    !test(operand, stored);
+
+/** Without an operand everything passes. */
+const if_given =
+  (test: ConstraintTest): ConstraintTest =>
+  (operand, stored) =>
+    is_missing(operand) || test(operand, stored);
+
+const equals: ConstraintTest = (operand, stored) =>
+  is_missing(operand) ? is_missing(stored) : same(operand, stored);
+const is_empty: ConstraintTest = (_operand, stored) => is_missing(stored);
+const contains: ConstraintTest = (operand, stored) =>
+  !is_missing(operand) && Array.isArray(stored) && stored.some((item) => same(operand, item));
+const is_in: ConstraintTest = (operand, stored) =>
+  as_list(operand).some((item) => same(item, stored));
+
+/** Texts are ordered by their characters, as ids are. What has no common order passes no test. */
+const ordered = (test: (stored: number | string, operand: number | string) => boolean) =>
+  if_given((operand, stored) => {
+    const [limit, value] = [numberify(operand), numberify(stored)];
+    if (typeof value !== typeof limit) return false;
+    return (
+      (typeof value === 'number' || typeof value === 'string') && test(value, limit as typeof value)
+    );
+  });
+
+/** As the operator " contains " of texts: capitals count. */
+const has_text: ConstraintTest = (operand, stored) =>
+  typeof stored === 'string' && stored.includes(String(operand));
+
+/** Phone engines know no classes of letters, so the marks between words are listed. */
+const between_words = /[\s!-/:-@[-`{-\u00bf\u2000-\u206f\u3000-\u303f]+/;
+const words = (text: unknown) => String(text).toLowerCase().split(between_words).filter(Boolean);
+
+/** Every word of the operand, in any order. */
+const has_words: ConstraintTest = (operand, stored) => {
+  if (is_missing(stored)) return false;
+  const [sought, found] = [words(operand), new Set(words(stored))];
+  return !!sought.length && sought.every((word) => found.has(word));
+};
+/** While somebody types: the last word may be unfinished. */
+const has_words_so_far: ConstraintTest = (operand, stored) => {
+  if (is_missing(stored)) return false;
+  const [sought, found] = [words(operand), words(stored)];
+  const last = sought.pop();
+  if (last === undefined) return false;
+  return sought.every((word) => found.includes(word)) && found.some((one) => one.startsWith(last));
+};
+/** The stored value is the JSON text of a whole thing. */
+const any_field_has_words: ConstraintTest = (operand, stored) =>
+  has_words(operand, String(stored ?? '').replace(/\\[bfnrt]/g, ' '));
+
+interface Place {
+  lat: number;
+  lng: number;
+}
+const is_place = (value: unknown): value is Place =>
+  typeof (value as Place | null)?.lat === 'number' && typeof (value as Place).lng === 'number';
+
+const METERS: ReadonlyMap<unknown, number> = new Map([
+  ['miles', 1609.344],
+  ['kms', 1000],
+  ['km', 1000],
+]);
+const EARTH_RADIUS = 6371008.8;
+const radians = (degrees: number) => (degrees * Math.PI) / 180;
+
+/** In metres, along the ground. */
+export function distance(a: Place, b: Place): number {
+  const half_chord =
+    Math.sin(radians(b.lat - a.lat) / 2) ** 2 +
+    Math.cos(radians(a.lat)) * Math.cos(radians(b.lat)) * Math.sin(radians(b.lng - a.lng) / 2) ** 2;
+  return 2 * EARTH_RADIUS * Math.asin(Math.min(1, Math.sqrt(half_chord)));
+}
+
+interface Surroundings {
+  origin_address?: unknown;
+  range?: number | null;
+  unit?: string | null;
+}
+const is_near: ConstraintTest = (operand, stored) => {
+  const { origin_address, range, unit } = (operand ?? {}) as Surroundings;
+  if (!is_place(origin_address)) return true;
+  const meters = METERS.get(unit ?? 'miles') ?? (METERS.get('miles') as number);
+  return is_place(stored) && distance(origin_address, stored) <= (range ?? 1) * meters;
+};
+
+type Range = [low: number, high: number];
+
+/** A single value is a range of its own. */
+function range_of(value: unknown): Range | undefined {
+  const ends = (Array.isArray(value) ? value.slice(0, 2) : [value, value]).map(numberify);
+  if (ends.length < 2 || !ends.every((end) => typeof end === 'number')) return undefined;
+  const [one, other] = ends as Range;
+  return [Math.min(one, other), Math.max(one, other)];
+}
+const ranges =
+  (test: (stored: Range, operand: Range) => boolean): ConstraintTest =>
+  (operand, stored) => {
+    const [given, range] = [range_of(operand), range_of(stored)];
+    return !!given && !!range && test(range, given);
+  };
+const range_contains = ranges((range, given) => range[0] <= given[0] && given[1] <= range[1]);
+const range_greater_than = ranges((range, given) => range[0] > given[1]);
+const range_less_than = ranges((range, given) => range[1] < given[0]);
+
+/** For one of a user's e-mail addresses. Capitals don't count. */
+const of_email =
+  (test: (email: string, sought: string) => boolean): ConstraintTest =>
+  (operand, stored) =>
+    typeof operand === 'string' &&
+    !!operand &&
+    typeof stored === 'string' &&
+    test(stored.toLowerCase(), operand.toLowerCase());
+
+/** By constraint type. A user passes an e-mail test with any of his addresses. */
+export const EMAIL_CONSTRAINTS: ReadonlyMap<string, ConstraintTest> = new Map([
+  ['email_equals', of_email((email, sought) => email === sought)],
+  ['email_contains_string', of_email((email, sought) => email.includes(sought))],
+  ['email_prefix_search', of_email((email, sought) => email.startsWith(sought))],
+]);
+
+/** By constraint type; "and" and "or" join others and have no test of their own. */
+export const all_search_constraints: ReadonlyMap<string, ConstraintTest> = new Map([
+  ['equals', equals],
+  ['not equal', not(equals)],
+  ['is_empty', is_empty],
+  ['empty', is_empty],
+  ['is_not_empty', not(is_empty)],
+  ['not empty', not(is_empty)],
+  ['is_true', (_operand, stored) => stored === true],
+  ['is_false', (_operand, stored) => stored === false],
+  ['not true', (_operand, stored) => stored !== true],
+  ['in', is_in],
+  ['not in', not(is_in)],
+  ['contains', contains],
+  ['not contains', not(contains)],
+  ['greater than', ordered((stored, operand) => stored > operand)],
+  ['gte', ordered((stored, operand) => stored >= operand)],
+  ['less than', ordered((stored, operand) => stored < operand)],
+  ['lte', ordered((stored, operand) => stored <= operand)],
+  ['text contains string', if_given(has_text)],
+  ['not text contains string', if_given(not(has_text))],
+  ['text contains', if_given(has_words)],
+  ['not text contains', if_given(not(has_words))],
+  ['contains_all_fields', if_given(any_field_has_words)],
+  ['prefix_search', if_given(has_words_so_far)],
+  ['match_phrase_prefix', if_given(has_words_so_far)],
+  ['geographic_search', is_near],
+  ['range_contains', range_contains],
+  ['range_contains_point', range_contains],
+  ['range_contained_by', (operand, stored) => range_contains(stored, operand)],
+  ['range_overlaps', ranges((range, given) => range[0] <= given[1] && given[0] <= range[1])],
+  ['range_greater_than', range_greater_than],
+  ['range_greater_than_point', range_greater_than],
+  ['range_less_than', range_less_than],
+  ['range_less_than_point', range_less_than],
+  ['return_empty_set', () => false],
+  ...EMAIL_CONSTRAINTS,
+]);
