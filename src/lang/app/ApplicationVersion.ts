@@ -76,21 +76,26 @@ export class ApplicationVersion extends AppOperations {
     return id ? create('CustomDefinition', this.json.by_id(id)) : null;
   }
   custom_definitions(filter?: NodeFilter): EnhancedArray<CustomDefinition> {
-    return this.children_of('element_definitions', 'CustomDefinition', filter);
+    return this.children_of(
+      'element_definitions',
+      (json) => create('CustomDefinition', json),
+      filter,
+    );
   }
   get_custom_by_name(name: string): CustomDefinition | null {
     const table: Record<string, { id: string }> = this.derived('CustomByNameV2');
     return this.custom_definition(own(table, name)?.id);
   }
   global_elements(filter?: NodeFilter): EnhancedArray<GlobalElement> {
-    return this.children_of('global_elements', 'GlobalElement', filter);
+    return this.children_of('global_elements', (json) => create('GlobalElement', json), filter);
   }
-  private children_of<T>(place: string, kind: string, filter?: NodeFilter): EnhancedArray<T> {
+  private children_of<T>(
+    place: string,
+    make: (json: JSONNode) => T,
+    filter?: NodeFilter,
+  ): EnhancedArray<T> {
     const children = this.json.child(place).children();
-    return filter_array(
-      filter,
-      children.map((json) => create(kind, json)),
-    );
+    return filter_array(filter, children.map(make));
   }
 
   // Whatever has an id
@@ -170,7 +175,7 @@ export class ApplicationVersion extends AppOperations {
     return create('OptionSet', this.json.child('option_sets').child(name));
   }
   option_sets(filter?: NodeFilter, skip_deleted = false): EnhancedArray<OptionSet> {
-    const sets = this.children_of<OptionSet>('option_sets', 'OptionSet').to_array();
+    const sets = this.children_of('option_sets', (json) => create('OptionSet', json)).to_array();
     return filter_array(filter, skip_deleted ? sets.filter((set) => !set.deleted()) : sets);
   }
   /** It does not exist when the app has no style of that name. */
@@ -233,7 +238,7 @@ export class ApplicationVersion extends AppOperations {
   /** Mobile views too. */
   pages(filter?: NodeFilter): EnhancedArray<Page> {
     const roots = ['pages', 'mobile_views'].flatMap((place) =>
-      this.children_of<Page>(place, 'Page').to_array(),
+      this.children_of(place, (json) => create('Page', json)).to_array(),
     );
     return filter_array(filter, roots);
   }

@@ -3,29 +3,35 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Expression } from '@/lang/expressions/Expression';
 import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
-import { type AnyClass, class_registry } from '@/u/shared/class_registry';
+import { class_registry } from '@/u/shared/class_registry';
 import { UnexpectedError } from '@/u/shared/errors';
 import { make_new } from '@/u/shared/k_object';
+import type { NodeClasses } from './node_classes';
 
 /** A class of nodes: each is made with a JSON node, some with more. */
-type NodeClass = AnyClass & {
+interface NodeClass {
   lang_constructor?: string;
   make_new?: (json: JSONNode) => AuthorValue;
-};
+}
 
 /** Chooses the class of a node by what is stored. */
 type Factory = (...args: AuthorValue[]) => AuthorValue;
 
-const classes = class_registry<NodeClass>('Unknown app node type');
+const classes = class_registry<NodeClasses>('Unknown app node type');
 export const { get, create, has, is, list } = classes;
 
 const factories = new Map<string, Factory>();
 
 /** Names a class of nodes, so that whoever makes one needs none of its modules. */
-export function add(name: string, node_class: NodeClass, { abstract = false } = {}): void {
+export function add<Name extends keyof NodeClasses>(
+  name: Name,
+  node_class: NodeClasses[Name] & NodeClass,
+  { abstract = false } = {},
+): void {
   classes.add(name, node_class);
   node_class.lang_constructor = name;
-  if (!abstract) node_class.make_new ??= make_new(node_class as new (json: JSONNode) => object);
+  if (!abstract)
+    node_class.make_new ??= make_new(node_class as unknown as new (json: JSONNode) => object);
 }
 
 export function add_generic(kind: string, factory: Factory): void {

@@ -60,8 +60,8 @@ class Expression extends HasProperties {
     return this.json.child(name).get() ?? super.get_static_property(name);
   }
 }
-add('Element', Element);
-add('Expression', Expression);
+add('Element', Element as never);
+add('Expression', Expression as never);
 add_generic('expression', (json, owner) => new Expression(json, owner));
 
 const log = vi.fn();
@@ -151,7 +151,7 @@ test('the registry tells what it lacks', () => {
     false,
   ]);
   expect(create('Element', node.json).is_equal_to(node)).toBe(true);
-  expect(() => node_registry.get('Comment')).toThrow('Unknown app node type');
+  expect(() => node_registry.get('Comment' as never)).toThrow('Unknown app node type');
   expect(() => create_generic('comment')).toThrow('Unknown generic app node type');
 });
 

@@ -1,25 +1,31 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { UnexpectedError } from './errors';
 
-export type AnyClass = abstract new (...args: AuthorValue[]) => object;
+type AnyClass = abstract new (...args: AuthorValue[]) => AuthorValue;
 
-/** Classes by name: whoever asks here needs none of their modules. */
-export function class_registry<Class extends AnyClass>(complaint: string) {
-  const classes = new Map<string, Class>();
-  const get = (name: string): Class => {
+/** Classes by name: whoever asks here needs none of their modules. `Classes` tells which is which. */
+export function class_registry<
+  Classes extends { [Name in keyof Classes]: AnyClass } = Record<string, AnyClass>,
+>(complaint: string) {
+  type Name = keyof Classes & string;
+  const classes = new Map<string, AnyClass>();
+  const get = <N extends Name>(name: N): Classes[N] => {
     const found = classes.get(name);
     if (!found) throw new UnexpectedError(complaint, { name });
-    return found;
+    return found as Classes[N];
   };
   return {
-    add: (name: string, added: Class): void => void classes.set(name, added),
+    add: <N extends Name>(name: N, added: Classes[N]): void => void classes.set(name, added),
     get,
-    create(name: string, ...args: AuthorValue[]): AuthorValue {
+    create<N extends Name>(
+      name: N,
+      ...args: ConstructorParameters<Classes[N]>
+    ): InstanceType<Classes[N]> {
       const found: AnyClass = get(name);
       return new (found as new (...args: AuthorValue[]) => AuthorValue)(...args);
     },
-    has: (name: string): boolean => classes.has(name),
-    is: (value: unknown, name: string): boolean => value instanceof get(name),
-    list: (): string[] => [...classes.keys()],
+    has: (name: string): name is Name => classes.has(name),
+    is: (value: unknown, name: Name): boolean => value instanceof get(name),
+    list: (): Name[] => [...classes.keys()] as Name[],
   };
 }
