@@ -6,9 +6,16 @@ import type { Bench } from './bench.ts';
 interface Core {
   box(initial: number): { (): number; (value: number): unknown };
   watcher(fn: () => number): () => number;
+  /** A value that isn't there yet: to read it throws. */
+  loading(): () => number;
   effect(fn: () => void): void;
   /** Runs what a change has queued. */
   settle(): void;
+}
+
+/** The other libraries have no values that load: theirs are computations that fail. */
+function fail(): never {
+  throw new Error('loading');
 }
 
 const cores: Record<string, () => Core | Promise<Core>> = {
@@ -21,6 +28,10 @@ const cores: Record<string, () => Core | Promise<Core>> = {
       box: Box as Core['box'],
       watcher(fn) {
         const watcher = Watcher(fn);
+        return () => watcher.get();
+      },
+      loading() {
+        const watcher = Watcher(Box<number>(0, true).get);
         return () => watcher.get();
       },
       effect: autorun,
@@ -42,6 +53,10 @@ const cores: Record<string, () => Core | Promise<Core>> = {
       const computed = preact.computed(fn);
       return () => computed.value;
     },
+    loading() {
+      const computed = preact.computed(fail);
+      return () => computed.value;
+    },
     effect: preact.effect,
     settle() {},
   }),
@@ -58,6 +73,10 @@ const cores: Record<string, () => Core | Promise<Core>> = {
       },
       watcher(fn) {
         const computed = mobx.computed(fn);
+        return () => computed.get();
+      },
+      loading() {
+        const computed = mobx.computed(fail);
         return () => computed.get();
       },
       effect: mobx.autorun,
@@ -128,6 +147,17 @@ const shapes: Record<string, Shape> = {
       for (let at = 0; at < 100000; at++) {
         const box = core.box(at);
         core.watcher(() => box())();
+      }
+    });
+    core.settle();
+  },
+  'first look of 10,000 watchers at a value that loads': (core) => () => {
+    const loading = core.loading();
+    core.effect(() => {
+      for (let at = 0; at < 10000; at++) {
+        try {
+          core.watcher(() => loading() + at)();
+        } catch {}
       }
     });
     core.settle();

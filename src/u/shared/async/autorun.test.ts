@@ -480,3 +480,28 @@ test('nobody waits for an untracked effect', async () => {
   await settle();
   expect(seen).toEqual([0, 1]);
 });
+
+test('a chain of watchers of any length waits for one value, and follows it', async () => {
+  const LENGTH = 10000;
+  const head = Box(0, true);
+  const chain = [Watcher(() => head())];
+  for (let at = 1; at < LENGTH; at++) {
+    const source = chain[at - 1] as Autorun<number>;
+    chain.push(Watcher(() => source.get() + 1));
+  }
+  await settle();
+  const last = chain.at(-1) as Autorun<number>;
+  const seen: number[] = [];
+  last.on_value((value) => seen.push(value));
+  expect(last.ready).toBe(false);
+  expect(last.max_expected_time()).toBe(null);
+  expect(String(last.ready_keys)).toContain('Switch autorun.Box not_ready_switch');
+  head(1);
+  await settle();
+  head(0, true);
+  head(5);
+  await settle();
+  expect(seen).toEqual([LENGTH, LENGTH + 4]);
+  expect(logged('error')).toEqual([]);
+  for (const watcher of chain) watcher.destroy();
+});

@@ -177,6 +177,10 @@ export class Autorun<T = unknown> extends Computation {
    * can't be made, which counts as a difference: readers run once too often.
    */
   private equals(value: T, old: T): boolean {
+    if (!this._compare) {
+      if (value === old) return true;
+      if (typeof value !== 'object' && typeof value !== 'function') return false;
+    }
     const is_equal = this._compare ?? k_object.compare;
     try {
       return run_outside(() => is_equal(value, old) === true);
@@ -261,8 +265,6 @@ export class Autorun<T = unknown> extends Computation {
 
   /** What the pull queues is flushed after it, never inside. */
   private refresh(): void {
-    // The keys tell computations last: one of their other listeners may ask before this one knows.
-    if (!this.ready && this.ready_keys?.is_turned()) this.mark(2);
     if (!this._check && !this._dirty) return;
     open_queue();
     this.updateIfNecessary();

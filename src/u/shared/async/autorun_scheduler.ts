@@ -11,15 +11,14 @@ export interface Effect {
   _queue_number?: number;
 }
 
-interface Queue {
-  /** Run before the others, the latest first. */
-  urgent: Effect[];
-  effects: Effect[];
-}
-
-/** Collects everything that one task of the event loop marks; a timer flushes it in a later one. */
-let open: Queue | undefined;
+/** An open queue collects what one task of the event loop marks; a timer flushes it in a later one. */
+let is_open = false;
 let queue_number = 0;
+let effects: Effect[] = [];
+/** Run before the others, the latest first. */
+let urgent: Effect[] = [];
+/** The list that the last flush has emptied, for the next queue but one to take. */
+let spare: Effect[] | undefined;
 /** Scheduled while no queue was open: the next flush takes them along. */
 let backup: Effect[] = [];
 
@@ -42,39 +41,53 @@ export function batch<T>(fn: () => T): T {
 ReactiveGlobalState.batch = batch;
 
 export function open_queue(): void {
-  if (open) return;
-  const queue: Queue = { urgent: [], effects: [] };
-  open = queue;
+  if (is_open) return;
+  is_open = true;
   queue_number++;
-  setTimeout(() => measure(() => flush(queue)), 0);
+  setTimeout(flush_measured, 0);
 }
 
 export function schedule(effect: Effect): void {
-  if (!open) {
+  if (!is_open) {
     info('leaked autoruns being scheduled on backup queue');
     backup.push(effect);
-  } else if (effect.run_immediately) open.urgent.push(effect);
+  } else if (effect.run_immediately) urgent.push(effect);
   else if (effect._queue_number !== queue_number) {
     effect._queue_number = queue_number;
-    open.effects.push(effect);
+    effects.push(effect);
   }
   if (!effect.dont_track_scheduling) scheduled_key.turn_off();
 }
 
+const flush_measured = () => measure(flush);
+
 /** Work that the flush causes goes to a queue of its own, or else to the backup. */
-function flush(queue: Queue): void {
-  open = undefined;
-  for (const effect of queue.urgent.reverse()) update(effect);
-  for (const effect of queue.effects) update(effect);
-  const leaked = backup;
-  backup = [];
-  for (const effect of leaked) update(effect);
+function flush(): void {
+  const queued = effects;
+  const first = urgent;
+  is_open = false;
+  effects = spare ?? [];
+  spare = undefined;
+  if (first.length) {
+    urgent = [];
+    for (const effect of first.reverse()) update(effect);
+  }
+  for (const effect of queued) update(effect);
+  queued.length = 0;
+  spare = queued;
+  if (backup.length) {
+    const leaked = backup;
+    backup = [];
+    for (const effect of leaked) update(effect);
+  }
 
   if (backup.length) open_queue();
   // An open queue turns the key on at its own end.
-  queueMicrotask(() => {
-    if (!open) scheduled_key.turn_on();
-  });
+  if (!is_open && !scheduled_key.is_turned()) queueMicrotask(become_idle);
+}
+
+function become_idle(): void {
+  if (!is_open) scheduled_key.turn_on();
 }
 
 function update(effect: Effect): void {

@@ -98,7 +98,8 @@ test('what runs at the top links to nothing and belongs to nobody', async () => 
 
 test('a box reads, sets, and waits for a value', async () => {
   const box = Box<number | undefined>(1);
-  expect([box(), box(2), box.get(), box.dangerously_peek()]).toEqual([1, undefined, 2, 2]);
+  const { get, dangerously_peek } = box;
+  expect([box(), box(2), get(), dangerously_peek()]).toEqual([1, undefined, 2, 2]);
   box(undefined);
   expect(box()).toBe(2);
   const { set } = box;

@@ -61,18 +61,39 @@ export interface Box<T> {
   to_promise(): PromiseClass<T>;
 }
 
+/** As the second argument of an accessor: the answer is the box behind it. */
+const BOX = Symbol('box');
+
+function access<T>(this: BoxClass<T>, value?: T, not_ready?: unknown): unknown {
+  if (not_ready === BOX) return this;
+  if (not_ready === true) this.not_ready();
+  else if (value === undefined) return this.get();
+  else this.set(value);
+  return undefined;
+}
+
+type Accessor = (value: undefined, box: typeof BOX) => BoxClass<unknown>;
+const member = <K extends 'set' | 'get' | 'dangerously_peek' | 'to_promise'>(name: K) => ({
+  get(this: Accessor) {
+    const box = this(undefined, BOX);
+    return box[name].bind(box);
+  },
+});
+
+// A bound function inherits what the one behind it inherits: the members cost a box nothing.
+Object.setPrototypeOf(
+  access,
+  Object.create(Function.prototype, {
+    set: member('set'),
+    get: member('get'),
+    dangerously_peek: member('dangerously_peek'),
+    to_promise: member('to_promise'),
+  }),
+);
+
+/** Whoever needs no function takes a `BoxClass`, which is half as large. */
 export function Box<T>(initial: T, not_ready?: boolean): Box<T> {
   const box = new BoxClass(initial);
   if (not_ready === true) box.not_ready();
-  const access = ((value?: T, mark_not_ready?: boolean) => {
-    if (mark_not_ready === true) box.not_ready();
-    else if (value === undefined) return box.get();
-    else box.set(value);
-    return undefined;
-  }) as Box<T>;
-  access.set = (value) => box.set(value);
-  access.get = () => box.get();
-  access.dangerously_peek = () => box.dangerously_peek();
-  access.to_promise = () => box.to_promise();
-  return access;
+  return access.bind(box as BoxClass<unknown>) as Box<T>;
 }

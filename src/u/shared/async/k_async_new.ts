@@ -1,24 +1,18 @@
 // Gives keys their `to_promise`.
 import './promise';
 
+export { KeyList, MakeKeyList, TransientKeyList } from './key_list';
 export {
-  ensure_ready,
   FakeKey,
   Key,
   KeyBase,
-  KeyList,
   type Listener,
   MakeKey,
-  MakeKeyList,
   MakeSwitch,
-  run_without_catching_not_ready,
   Switch,
-  SyncWait,
-  TransientKeyList,
-  throw_not_ready,
   timeout_warning,
-  WaitFor,
 } from './keys';
+export { ensure_ready, run_without_catching_not_ready, throw_not_ready } from './not_ready';
 export {
   type Inspection,
   Promise,
@@ -27,3 +21,4 @@ export {
   timeout_promise,
 } from './promise';
 export { retry, retry_on_match } from './retry';
+export { SyncWait, WaitFor } from './wait_for';

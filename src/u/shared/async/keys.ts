@@ -1,18 +1,25 @@
 import { error, info, log, warn } from '@/logger';
-import { NotReadyError, UnexpectedError } from '@/u/shared/errors';
-import { is_edit_mode, running_test } from '@/u/shared/run_environment';
+import { UnexpectedError } from '@/u/shared/errors';
+import { is_edit_mode } from '@/u/shared/run_environment';
 import { Dependency, type DependencyClass } from './dependency_new';
-import { describe } from './describe';
-import { Block, Fiber } from './k_fiber';
-import { ReactiveGlobalState, run_outside } from './reactive_state_new';
 
 export type Name = string | (() => string);
 
-/** Told when a key that it listens to turns on or off, or dies without a change. */
+/**
+ * Told when a key that it listens to turns on or off, or dies without a change. A listener that is
+ * a key itself, and changes by that, is the answer: its own listeners are told next.
+ */
 export interface Listener {
   id(): number;
-  notify(key: KeyBase): void;
-  notify_dead(key: KeyBase): void;
+  notify(key: KeyBase): unknown;
+  notify_dead(key: KeyBase): unknown;
+}
+
+/** A key that has changed, with those who still have to hear of it, the next one last. */
+interface Change {
+  key: KeyBase;
+  message: 'notify' | 'notify_dead';
+  present: Listener[];
 }
 
 const MANY_LISTENERS = 10000;
@@ -60,27 +67,44 @@ export abstract class KeyBase {
   }
 
   protected _was_updated(): void {
-    this.tell((listener) => listener.notify(this));
-    if (this.is_turned()) this.dependency?.invalidate();
-    if (this.is_dead()) this.forget();
+    KeyBase.spread(this.change('notify'));
   }
 
   protected _update_dead(): void {
     if (!this.is_dead()) throw new UnexpectedError('not dead');
-    this.tell((listener) => listener.notify_dead(this));
-    this.forget();
+    KeyBase.spread(this.change('notify_dead'));
   }
 
-  /** Reaches those who listened when it began and still do, whatever the others do or throw. */
-  private tell(notify: (listener: Listener) => void): void {
-    if (!this.listeners?.size) return;
-    const present = [...this.listeners].sort(([a], [b]) => a - b);
-    for (const [id, listener] of present) {
-      if (this.listeners?.get(id) !== listener) continue;
-      try {
-        notify(listener);
-      } catch (failure) {
-        log(failure);
+  /**
+   * Computations come first, and are only marked: so the one that waits for a key is queued before
+   * those that wait for it, and what a listener reads is up to date.
+   */
+  private change(message: Change['message']): Change {
+    if (message === 'notify' && this.is_turned()) this.dependency?.invalidate();
+    const present = this.listeners ? [...this.listeners.values()] : [];
+    if (present.length > 1) present.sort((a, b) => b.id() - a.id());
+    return { key: this, message, present };
+  }
+
+  /**
+   * Tells who listened when the change came and still does, whatever the others do or throw. Key
+   * lists may form a chain that is longer than the stack is deep, so the way back is a list, too.
+   */
+  private static spread(first: Change): void {
+    const path = [first];
+    for (let change = path.at(-1); change; change = path.at(-1)) {
+      const { key, message, present } = change;
+      const listener = present.pop();
+      if (!listener) {
+        if (key.is_dead()) key.forget();
+        path.pop();
+      } else if (key.listeners?.get(listener.id()) === listener) {
+        try {
+          const changed = listener[message](key);
+          if (changed instanceof KeyBase) path.push(changed.change('notify'));
+        } catch (failure) {
+          log(failure);
+        }
       }
     }
   }
@@ -185,160 +209,6 @@ export class Switch extends KeyBase {
   }
 }
 
-/**
- * Turned while every member is. A transient list serves one wait: it takes in only what isn't
- * turned yet, and lets go of a member as soon as that turns.
- */
-export class KeyList extends KeyBase implements Listener {
-  /** By id, each with its state as last counted: changes may be reported out of order. */
-  private readonly members = new Map<number, { key: KeyBase; turned: boolean }>();
-  private readonly transient: boolean;
-  private unturned = 0;
-  private destroyed = false;
-  private turned_before_batch?: boolean;
-
-  constructor(keys: Iterable<KeyBase>, transient = false) {
-    super();
-    this.transient = transient;
-    for (const key of keys) this.add_key(key);
-  }
-
-  is_turned(): boolean {
-    return this.unturned === 0;
-  }
-
-  is_dead(): boolean {
-    return this.destroyed;
-  }
-
-  make_transient(): KeyList {
-    return new KeyList(this.get(), true);
-  }
-
-  /** Without a notification: for use inside a batch, which reports the outcome. */
-  remove_all(): void {
-    for (const { key } of this.members.values()) key.unlisten(this);
-    this.members.clear();
-    this.unturned = 0;
-  }
-
-  protected override _was_updated(): void {
-    if (this.turned_before_batch === undefined) super._was_updated();
-  }
-
-  /** Holds notifications back until `notify_batch`, which sends one if the state has changed. */
-  batch_notifications(): void {
-    this.turned_before_batch = this.is_turned();
-  }
-
-  notify_batch(): void {
-    const before = this.turned_before_batch;
-    if (before === undefined) throw new UnexpectedError('batch_notification not called');
-    this.turned_before_batch = undefined;
-    if (this.is_turned() !== before) this._was_updated();
-  }
-
-  max_expected_time(): number | undefined {
-    const times = this.get().flatMap((key) => key.max_expected_time() || []);
-    return times.length ? Math.min(...times) : undefined;
-  }
-
-  add_key(key: KeyBase): void {
-    if (this.destroyed) throw new UnexpectedError('cannot add key to a destroyed list');
-    const turned = key.is_turned();
-    if (key.is_dead() || this.members.has(key.id()) || (turned && this.transient)) return;
-    this.members.set(key.id(), { key, turned });
-    key.listen(this);
-    if (!turned) this.count_unturned(1);
-  }
-
-  notify(key: KeyBase): void {
-    const member = this.members.get(key.id());
-    if (!member) return;
-    const turned = key.is_turned();
-    if (key.is_dead() || (turned && this.transient)) {
-      this.members.delete(key.id());
-      key.unlisten(this);
-    }
-    if (turned === member.turned) return;
-    member.turned = turned;
-    this.count_unturned(turned ? -1 : 1);
-  }
-
-  notify_dead(key: KeyBase): void {
-    this.notify(key);
-  }
-
-  private count_unturned(change: 1 | -1): void {
-    this.unturned += change;
-    if (this.unturned === (change === 1 ? 1 : 0)) this._was_updated();
-  }
-
-  add_promise(promise: { ready_key(): KeyBase }): void {
-    this.add_key(promise.ready_key());
-  }
-
-  make(timeout_seconds?: number | null, name?: Name | null, on_timeout?: () => void): Key {
-    const key = MakeKey(timeout_seconds, name, on_timeout);
-    this.add_key(key);
-    return key;
-  }
-
-  get(): KeyBase[] {
-    return [...this.members.values()].map(({ key }) => key).sort((a, b) => a.id() - b.id());
-  }
-
-  override toString(): string {
-    const waiting = this.get().filter((key) => !key.is_turned());
-    return `[KeyList(${this.members.size}) ${waiting.map(with_lateness).join(', ')} ]`;
-  }
-
-  destroy(): void {
-    this.destroyed = true;
-    const turned = this.is_turned();
-    this.remove_all();
-    if (turned) this._update_dead();
-    else this._was_updated();
-  }
-}
-
-function with_lateness(key: KeyBase): string {
-  const late = key instanceof Key && key.end_time !== undefined && key.end_time < Date.now();
-  return late ? `${key} timed out after ${key.timeout_seconds} seconds` : key.toString();
-}
-
-/** Calls back once, when the key that it listens to turns. */
-class Waiter extends KeyBase implements Listener {
-  private callback: (() => void) | undefined;
-
-  constructor(callback: () => void) {
-    super();
-    this.callback = callback;
-  }
-
-  is_dead(): boolean {
-    return !this.callback;
-  }
-
-  is_turned(): boolean {
-    return !this.callback;
-  }
-
-  max_expected_time(): undefined {}
-
-  notify(): void {
-    const callback = this.callback;
-    this.callback = undefined;
-    if (callback) run_outside(callback);
-  }
-
-  notify_dead(): void {}
-
-  override toString(): string {
-    return `Waiter {${describe(this.callback)}...}`;
-  }
-}
-
 /** Without a timeout in seconds the key may stay unturned for ever, and nothing reports it. */
 export function MakeKey(
   timeout_seconds?: number | null,
@@ -359,9 +229,6 @@ export function MakeSwitch(timeout?: number | null, name?: string | null): Switc
   return new Switch(name);
 }
 
-export const MakeKeyList = (keys: Iterable<KeyBase> = []) => new KeyList(keys);
-export const TransientKeyList = (keys: Iterable<KeyBase>) => new KeyList(keys, true);
-
 let fake_key: Key | undefined;
 
 /** The one key that is always turned. */
@@ -371,63 +238,6 @@ export function FakeKey(): Key {
     fake_key.turn();
   }
   return fake_key;
-}
-
-type Keys = KeyBase | readonly KeyBase[];
-
-/**
- * Calls back once all the keys are turned: at once when they are, else from within the call that
- * turns the last of them.
- */
-export function WaitFor(...keys_and_callback: [...Keys[], (() => void) | null | undefined]): void {
-  const callback = keys_and_callback.pop() as (() => void) | null | undefined;
-  if (!callback) return;
-  const list = TransientKeyList((keys_and_callback as Keys[]).flat() as KeyBase[]);
-  if (list.is_turned()) callback();
-  else list.listen(new Waiter(callback));
-}
-
-/** Holds the current server fiber until all the keys are turned. */
-export function SyncWait(...keys: KeyBase[]): void {
-  const list = TransientKeyList(keys);
-  if (list.is_turned()) return;
-  const block = Block(list.toString());
-  WaitFor(list, () => block.success());
-  block.wait();
-}
-
-/**
- * Whether the key is turned. When it isn't, the computation that runs now will run again as soon
- * as it is: the key is either left with the collector of that computation, and the answer is
- * false, or it is thrown.
- */
-export function ensure_ready(key: KeyBase, may_collect = true): boolean {
-  if (key.is_turned()) return true;
-  if (Fiber && !running_test()) {
-    SyncWait(key);
-    return true;
-  }
-  throw_not_ready(key, may_collect);
-  return false;
-}
-
-let collecting = true;
-
-export function throw_not_ready(key: KeyBase, may_collect = true): void {
-  const catcher = ReactiveGlobalState.CurrentNotReadyCatcher;
-  if (!(may_collect && collecting && catcher)) throw new NotReadyError(key);
-  catcher.push(key);
-}
-
-/** For code that must stop at a value still loading, and not go on without it. */
-export function run_without_catching_not_ready(fn: () => unknown): void {
-  const outer = collecting;
-  collecting = false;
-  try {
-    fn();
-  } finally {
-    collecting = outer;
-  }
 }
 
 /** Reports a wait that lasts too long; the result cancels the report. */

@@ -55,6 +55,15 @@ test('a chain settles however long it is, each handler followed by what it cause
   expect(seen).toEqual(['a', 'after a', 'b']);
 });
 
+test('promises that follow each other stay pending, and say so', () => {
+  const [a, b] = [pending(), pending()];
+  a.resolve(b);
+  b.resolve(a);
+  expect([String(a), a.get_prefetching()]).toEqual(['Promise(waiting on itself)', false]);
+  b.prefetching = true;
+  expect(a.get_prefetching()).toBe(true);
+});
+
 const reason = new UnexpectedError('reason');
 const inner = pending();
 inner.reject(reason);

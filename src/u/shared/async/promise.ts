@@ -4,8 +4,10 @@ import { ensure_kestro_error, NotReadyError, UnexpectedError } from '@/u/shared/
 import { inspect } from '@/u/shared/inspect';
 import { on_client, on_native_app } from '@/u/shared/run_environment';
 import { Block, Fiber, suspend_fiber_timeout } from './k_fiber';
-import { ensure_ready, Key, KeyBase, LONGEST_TIMER, WaitFor } from './keys';
+import { Key, KeyBase, LONGEST_TIMER } from './keys';
+import { ensure_ready } from './not_ready';
 import { run_outside } from './reactive_state_new';
+import { WaitFor } from './wait_for';
 
 // biome-ignore lint/suspicious/noExplicitAny: anything can be thrown, and each catcher knows its own.
 type Anything = any;
@@ -74,20 +76,24 @@ export class PromiseClass<T = unknown> {
     }
   }
 
-  get_prefetching(): boolean {
-    let promise: PromiseClass<Anything> = this;
-    while (!promise.prefetching && promise.waiting_on instanceof PromiseClass) {
-      promise = promise.waiting_on;
+  /** This promise and those that it waits for. Two that wait for each other are named once. */
+  private awaited(): PromiseClass<Anything>[] {
+    const promises = new Set<PromiseClass<Anything>>([this]);
+    for (const { waiting_on } of promises) {
+      if (waiting_on instanceof PromiseClass) promises.add(waiting_on);
     }
-    return promise.prefetching;
+    return [...promises];
+  }
+
+  get_prefetching(): boolean {
+    return this.awaited().some((promise) => promise.prefetching);
   }
 
   toString(): string {
-    let promise: PromiseClass<Anything> = this;
-    while (promise.waiting_on instanceof PromiseClass) promise = promise.waiting_on;
-    return promise.settled
-      ? `Promise(${inspect(promise.error ?? promise.value)})`
-      : `Promise(waiting on ${promise.waiting_on})`;
+    const last = this.awaited().at(-1) as PromiseClass<Anything>;
+    if (last.settled) return `Promise(${inspect(last.error ?? last.value)})`;
+    const is_ring = last.waiting_on instanceof PromiseClass;
+    return `Promise(waiting on ${is_ring ? 'itself' : last.waiting_on})`;
   }
 
   reject(error?: Anything): void {
