@@ -1,0 +1,102 @@
+/// <reference types="vite/types/importMeta.d.ts" />
+import { existsSync, readFileSync } from 'node:fs';
+import { posix } from 'node:path';
+import { parseSync } from 'vite';
+import { expect, test } from 'vitest';
+
+const MAP = 'docs/architecture.md';
+
+// Naming the modules this way, though none is loaded, makes `vitest --changed` run this file for each.
+const FILES = Object.keys(
+  import.meta.glob(['./**/*.{ts,tsx}', '!./**/*.test.{ts,tsx}', '!./**/*.d.ts']),
+).map((path) => path.slice('./'.length));
+const module_of = (file: string) => file.replace(/(\.web)?\.tsx?$/, '');
+const MODULES = new Set(FILES.map(module_of));
+
+/** The map's list. The longest name that fits a module holds, so the long ones come first. */
+const FLOORS = floors_of_map();
+
+function floors_of_map() {
+  const list = /```floors\n(.*?)```/s.exec(readFileSync(MAP, 'utf8'))?.[1];
+  if (!list) throw new Error(`${MAP} has lost its list of floors.`);
+  const floors: { name: string; floor: number }[] = [];
+  for (const line of list.split('\n')) {
+    const floor = /^\d/.exec(line)?.[0] ?? floors.at(-1)?.floor;
+    const names = line.replace(/^\d/, '').trim().split(/\s+/).filter(Boolean);
+    floors.push(...names.map((name) => ({ name, floor: Number(floor) })));
+  }
+  return floors.sort((a, b) => b.name.length - a.name.length);
+}
+
+const floor_of = (module: string) =>
+  FLOORS.find(({ name }) => (name.endsWith('/') ? module.startsWith(name) : module === name))
+    ?.floor;
+
+/** What the file needs once it runs, whichever way it asks for it. */
+function value_imports(file: string, source: string) {
+  const { staticImports, staticExports, dynamicImports } = parseSync(file, source).module;
+  const is_value = ({ isType }: { isType: boolean }) => !isType;
+  return new Set([
+    ...staticImports
+      .filter(({ entries }) => !entries.length || entries.some(is_value))
+      .map(({ moduleRequest }) => moduleRequest.value),
+    ...staticExports
+      .flatMap(({ entries }) => entries.filter(is_value))
+      .flatMap(({ moduleRequest }) => moduleRequest?.value ?? []),
+    ...dynamicImports.map(({ moduleRequest }) =>
+      source.slice(moduleRequest.start + 1, moduleRequest.end - 1),
+    ),
+  ]);
+}
+
+function needs_react_native(request: string) {
+  const name = /^(@[^/]+\/)?[^/]+/.exec(request)?.[0];
+  const manifest = `node_modules/${name}/package.json`;
+  if (name === 'react-native' || !existsSync(manifest)) return name === 'react-native';
+  const { peerDependencies = {} } = JSON.parse(readFileSync(manifest, 'utf8'));
+  return 'react-native' in peerDependencies || 'expo' in peerDependencies;
+}
+
+function complaints(file: string, source = readFileSync(`src/${file}`, 'utf8')) {
+  const floor = floor_of(module_of(file));
+  if (floor === undefined) {
+    return [`src/${file} has no floor: add it, or its folder, to the list of floors in ${MAP}.`];
+  }
+  return [...value_imports(file, source)].flatMap((request) => {
+    if (!/^(@\/|\.)/.test(request)) {
+      return needs_react_native(request) && !/^(mobile|native|platform)\//.test(file)
+        ? `src/${file} imports ${request}, which needs React Native: only mobile/, native/ and platform/ may. Put what you need of it into a small module in platform/.`
+        : [];
+    }
+    const path = module_of(
+      request.startsWith('@/') ? request.slice(2) : posix.join(posix.dirname(file), request),
+    );
+    const other = floor_of(MODULES.has(path) ? path : `${path}/index`);
+    return other !== undefined && other > floor
+      ? `src/${file} (floor ${floor}) imports ${request} (floor ${other}). Import its types alone, ask for it through a registry or Lib() when called, or move one of the two; ${MAP} tells how.`
+      : [];
+  });
+}
+
+test('every file imports from its own floor or from below', () => {
+  expect(FILES.flatMap((file) => complaints(file))).toEqual([]);
+});
+
+test.each([
+  ['db/db.ts', "import { RootView } from '@/mobile/RootView'"],
+  ['db/db.ts', "import '../mobile/setup.ts'"],
+  ['lang/appquery.ts', "export * from '@/lang/evaluation/element_eval'"],
+  ['lang/lang.ts', "const later = () => import('@/mobile/App')"],
+  ['core/core_events.ts', "import { Gesture } from 'react-native-gesture-handler'"],
+  ['core/core_events.ts', "export { openURL } from 'expo-linking'"],
+  ['new_room/first.ts', ''],
+])('%s may not say %s', (file, source) => {
+  expect(complaints(file, source)).toHaveLength(1);
+});
+
+test.each([
+  ['db/db.ts', "import type { App } from '@/mobile/App'; export type * from '@/mobile/App'"],
+  ['mobile/App.tsx', "import { View } from 'react-native'; import { db } from '@/db/db'"],
+])('%s may say %s', (file, source) => {
+  expect(complaints(file, source)).toEqual([]);
+});
