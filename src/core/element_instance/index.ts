@@ -23,7 +23,7 @@ import {
 } from './messages';
 import {
   child_namespace_prefix,
-  type Entry,
+  type Entries,
   enter,
   type Namespace,
   namespace_of,
@@ -72,7 +72,7 @@ export class ElementInstance implements Instance {
   _parent: ElementInstance | null | undefined = undefined;
   _children: ElementInstance[] | undefined = undefined;
   _id_namespace: Namespace | undefined = undefined;
-  _entries: Entry[] | undefined = undefined;
+  _entries: Entries | undefined = undefined;
 
   _states: States | undefined = undefined;
   _watchers: Record<string, Watcher<AuthorValue>> | undefined = undefined;

@@ -6,8 +6,8 @@ import type { ElementInstance } from '.';
  */
 export type Namespace = Map<string, ElementInstance>;
 
-/** Where an instance stands, so that it can leave. */
-export type Entry = [owner: ElementInstance, key: string];
+/** Where an instance stands, so that it can leave: by turns the owner of a namespace and the key. */
+export type Entries = (ElementInstance | string)[];
 
 function owner_of_namespace(instance: ElementInstance): ElementInstance | null | undefined {
   let owner: ElementInstance | null | undefined = instance;
@@ -20,10 +20,10 @@ export const namespace_of = (instance: ElementInstance): Namespace | undefined =
 
 export function enter(place: ElementInstance, instance: ElementInstance, key: string): void {
   const owner = owner_of_namespace(place);
-  if (!owner?._id_namespace || owner._id_namespace.get(key) === instance) return;
-  owner._id_namespace.set(key, instance);
-  instance._entries ??= [];
-  instance._entries.push([owner, key]);
+  if (!owner) return;
+  owner._id_namespace?.set(key, instance);
+  if (instance._entries) instance._entries.push(owner, key);
+  else instance._entries = [owner, key];
 }
 
 /**
@@ -31,11 +31,13 @@ export function enter(place: ElementInstance, instance: ElementInstance, key: st
  * elements around it.
  */
 export function leave_namespaces(instance: ElementInstance): void {
-  for (const [owner, key] of instance._entries ?? []) {
+  const entries = instance._entries ?? [];
+  instance._entries = undefined;
+  for (let at = 0; at < entries.length; at += 2) {
+    const [owner, key] = [entries[at] as ElementInstance, entries[at + 1] as string];
     if (owner.destroy_started() || owner._id_namespace?.get(key) !== instance) continue;
     owner._id_namespace.delete(key);
   }
-  instance._entries = undefined;
 }
 
 export function child_namespace_prefix(instance: ElementInstance): string {

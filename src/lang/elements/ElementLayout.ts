@@ -1,4 +1,5 @@
 import type { AuthorValue } from '@/lang/contracts/values';
+import { run_cache } from '@/u/shared/cached';
 import { ElementProperties } from './ElementProperties';
 import type { GenericElement } from './GenericElement';
 import type { Root } from './Root';
@@ -150,5 +151,10 @@ export abstract class ElementLayout extends ElementProperties {
   }
   is_visible_on_page_load(): boolean {
     return this.from_definition('is_visible_on_page_load', true);
+  }
+
+  static {
+    const { prototype } = ElementLayout;
+    prototype.added_to_container = run_cache('added_to_container', prototype.added_to_container);
   }
 }

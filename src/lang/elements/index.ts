@@ -55,8 +55,14 @@ const by_collection = new Map<string, new (json: JSONNode) => Root>([
 
 function make(json: JSONNode, style_flag?: boolean): GenericElement {
   const type = json.child('type').get() as string;
-  const kind = by_type.get(type) ?? by_collection.get(json.parent()?.path() ?? '');
+  const kind = by_type.get(type) ?? kind_of_place(json);
   return kind ? new kind(json) : new Element(json, style_flag);
+}
+
+function kind_of_place(json: JSONNode) {
+  const collection = json.parent();
+  const kind = collection && by_collection.get(collection.name());
+  return kind && collection.path() === collection.name() ? kind : undefined;
 }
 
 // One node per place, so that all instances of an element share what it has worked out.
