@@ -1,17 +1,272 @@
+import type { ElementInstance } from '@/core/element_instance';
+import type { ElementProperties } from '@/lang/elements/ElementProperties';
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import type { Root } from '@/lang/elements/Root';
+import type { Transition } from '@/lang/elements/Transition';
+import type { Expression } from '@/lang/expressions/Expression';
 import type { FieldRecord } from './fields';
+import type { KtypeObject } from './ktype';
+import type { MessageSpec } from './message';
 import type { AuthorValue } from './values';
 
+/** A value, or a function that gives it for an element. */
+type Answer<T> = T | ((element: GenericElement) => T);
+type Flag = Answer<boolean>;
+
+type Hook<Result = void> = (instance: ElementInstance) => Result;
+/** Gets the fields of the workflow action that shows or hides, and how it animates. */
+type ShowHook = (
+  instance: ElementInstance,
+  action_fields?: AuthorValue,
+  animation?: AuthorValue,
+  animate?: boolean,
+) => void;
+/** Is given the element's own look-up and gives the one to use. */
+type Transformer<LookUp> = (element: ElementProperties, look_up: LookUp) => LookUp;
+
+export type Platforms = 'web' | 'mobile' | 'both';
+
 /**
- * The definition of an element type. A member is a value or a function, of the element's node or of
- * its instance; an absent flag counts as false.
+ * One kind of element. All elements of the kind share it; an absent flag counts as false.
+ * `make_element` completes it.
  */
-export interface ElementDefinition {
-  display?: string;
+export interface ElementDefinition
+  extends TypeFields,
+    TypeFlags,
+    ElementAnswers,
+    LayoutAnswers,
+    InstanceHooks,
+    WebPageMembers,
+    ReusableElementMembers,
+    PluginElementMembers,
+    EditorMembers {
+  /** Set by the builder: the name of the type. */
   plugin_name?: string;
-  supported_platforms?: 'web' | 'mobile' | 'both';
+  display?: string;
+  supported_platforms?: Platforms;
+}
+
+interface TypeFields {
   field_names?: Record<string, FieldRecord>;
+  /** Win over the fields' own defaults. */
+  defaults?: Record<string, AuthorValue>;
   property_applications?: AuthorValue[];
   /** False for a property that styles never give; true for one that they may. */
   styleable_properties?: Record<string, boolean>;
-  [member: string]: AuthorValue;
+  /** The types of the element's events. */
+  events?: string[];
+  transition_properties?: AuthorValue;
+  extra_layout_props?: string[];
+}
+
+interface TypeFlags {
+  is_input?: boolean;
+  contains_group_data?: boolean;
+  starts_hidden?: boolean;
+  always_visible?: boolean;
+  dont_add_hover_pressed?: boolean;
+  /** A part of another element rather than one that an author places. */
+  is_pseudo?: boolean;
+  is_list?: boolean;
+  is_checkbox?: boolean;
+  no_is_focused?: boolean;
+  is_file_uploader?: boolean;
+  /** The phone draws the element also while it is invisible. */
+  render_when_invisible?: boolean;
+  is_global?: boolean;
+  modal?: boolean;
+  can_animate?: boolean;
+  /** Opens a namespace of ids for what is inside. */
+  new_namespace?: boolean;
+}
+
+interface ElementAnswers {
+  /** Whether the element may stand under the root. */
+  condition?(root?: Root | null): boolean;
+  is_visible_on_page_load?: Flag;
+  /** The names of the states that every element of the type has. */
+  get_states?(element?: GenericElement): string[];
+  get_messages?(element?: GenericElement): string[];
+  /** Accepted by the element, but not offered to workflow actions. */
+  get_private_messages?(element?: GenericElement): string[];
+  /** The data type of a state. */
+  get_state_value?(element: GenericElement, state: string): string | KtypeObject | null | undefined;
+  add_specific_messages?(messages: Record<string, MessageSpec>, element: GenericElement): void;
+  /** Group data that stands in place of the property `data_source`. */
+  default_group_data?(): AuthorValue;
+
+  can_have_children?: Flag;
+  draws_own_children?: Flag;
+  is_repeating?: Flag;
+  get_navigation_elements?: Answer<GenericElement[]>;
+  get_related_workflows?(
+    element: GenericElement,
+  ): ((event_type: string) => AuthorValue) | null | undefined;
+  get_visible_workflows?(element: GenericElement): AuthorValue;
+  transition?(name: string, element: GenericElement): Transition | undefined;
+
+  /** Of an element that brings a value for the expressions in its own properties. */
+  use_injected_datasource?: AuthorValue;
+  get_injected_ktype?(element: GenericElement, expression?: Expression): string | KtypeObject;
+  get_injected_display?(element: GenericElement, expression?: Expression): string;
+  use_element_search_data?: AuthorValue;
+  name_for_datasource?: AuthorValue;
+  can_reference?: AuthorValue;
+  get_starting_content?: AuthorValue;
+}
+
+interface LayoutAnswers {
+  get_min_width?: Answer<number>;
+  can_fit_width?: Flag;
+  can_fit_height?: Flag;
+  can_fix_aspect_ratio?: Flag;
+  can_be_variable_width?: Flag;
+  force_fixed?: Flag;
+  not_resizable?: Flag;
+  not_max_adjustable?: Flag;
+  not_max_adjustable_legacy?: Flag;
+  only_fixed_or_fit_width?: Flag;
+  only_fixed_or_fit_height?: Flag;
+  only_fixed_or_fill_width?: Flag;
+  only_fixed_or_fill_height?: Flag;
+  keep_proportion_resize?: Flag;
+  no_width?: Flag;
+  no_height?: Flag;
+  no_border?: Flag;
+  no_margins?: Flag;
+  no_fixed_sizing?: Flag;
+  no_size_when_hidden?: Flag;
+  ignores_child_sizes?: Flag;
+  collapse_margin?: Flag;
+  uses_inset_instead_of_margin?: Flag;
+  uses_css_responsive?: Flag;
+  get_responsive_data?: AuthorValue;
+  /** The layout that the type prescribes for its children. */
+  standard_container_layout?: Answer<string | null | undefined>;
+  is_restricted_container?: Flag;
+  /** Whether the parent's container places the element. */
+  added_to_container?: Flag;
+  goes_on_document?: Flag;
+  goes_on_document_for_drawing?: Flag;
+  attach_to_body?: Flag;
+  manual_position?: Flag;
+  manual_wrapper?: Flag;
+  should_add_extra_wrapper?: Flag;
+  should_add_extra_wrapper_native?: Flag;
+  can_defer_drawing?: Flag;
+}
+
+interface InstanceHooks {
+  register?: Hook;
+  register_children?: Hook;
+  /** The key to wait for before the element's workflows begin to listen. */
+  can_register_workflows?: Hook<AuthorValue>;
+  do_show?: ShowHook;
+  do_hide?: ShowHook;
+  workflow_show?: ShowHook;
+  workflow_hide?: ShowHook;
+  is_secure?: Hook<boolean>;
+  /** Of an input: true for a valid value. Inputs without it are never invalid. */
+  content_validated?(value: AuthorValue, instance: ElementInstance): boolean;
+}
+
+interface WebPageMembers {
+  initialize?: Hook;
+  /** In the editor, an invisible layer keeps the pointer from the drawn element. */
+  add_an_invisible_div_on_the_top?: boolean;
+  change_cursor_style_if_clickable?: boolean;
+  specific_click_handler?: boolean;
+  additional_uses_properties?: string[];
+  position_canvas?: AuthorValue;
+  get_html?: AuthorValue;
+  get_children_canvas?: AuthorValue;
+  solid_component?: AuthorValue;
+  attempt_size_only_draw?: AuthorValue;
+  get_container_width?: AuthorValue;
+  notify_width?: AuthorValue;
+  draw_children?: AuthorValue;
+  show_borders?: AuthorValue;
+  hide_borders?: AuthorValue;
+  wrapped_canvas_append?: AuthorValue;
+  update_show?: AuthorValue;
+  create_child_skeletons?: AuthorValue;
+  create_server_children?: AuthorValue;
+  css_files?: AuthorValue;
+  required_css_files?(element: GenericElement): string[];
+  required_js_files?(element: GenericElement): string[];
+  jquery_plugins?: AuthorValue;
+  only_send_to_client_in_runmode?: AuthorValue;
+}
+
+/** The definition of a reusable element answers for the element that shows it. */
+interface ReusableElementMembers {
+  custom_definition?(): GenericElement | null | undefined;
+  property_transformer?: Transformer<(name: string) => Expression>;
+  get_static_property_transformer?: Transformer<(name: string, flag?: boolean) => AuthorValue>;
+  default_transformer?: Transformer<(name: string) => AuthorValue>;
+  get_style_if_exists_transformer?: Transformer<() => AuthorValue>;
+  states_transformer?: Transformer<() => AuthorValue[]>;
+}
+
+interface PluginElementMembers {
+  is_plugin?: boolean;
+  /** The plugin that brings the type. */
+  service?: string;
+  /** The phone draws the element with the plugin's own component. */
+  is_mobile_plugin?: boolean;
+  is_non_hardcoded_plugin?: boolean;
+  get_context_object?: AuthorValue;
+  get_properties_object?: AuthorValue;
+  get_instance_object?: AuthorValue;
+  element_html_header?(): string | null | undefined;
+  _plugin_element_raw?: AuthorValue;
+  /** Set by the loader: the name under which the definition was fetched last. */
+  plugin_retrieved_name?: string;
+}
+
+interface EditorMembers {
+  category?: 'visual elements' | 'containers' | 'input forms' | 'input';
+  glyph_id?: string;
+  icon?: string;
+  list_order?: number;
+  keyboard_shortcut?: string;
+  mandatory_sections?: AuthorValue;
+  generate_name?: AuthorValue;
+  get_type_display?: AuthorValue;
+  hidden_on_editor_load?: boolean;
+  hide_from_elements_tree?: Flag;
+  elements_tree_subsection_sort_fn?: AuthorValue;
+  not_draggable?: Flag;
+  is_draggable_within_parent?: Flag;
+  cant_delete?: Flag;
+  no_thumbnail?: boolean;
+  get_orphaned_thumbnail_width?: AuthorValue;
+  get_orphaned_thumbnail_height?: AuthorValue;
+  should_not_be_brought_to_front_when_selected?: Flag;
+  show_overflow_on_drag?: boolean;
+  check_for_errors?(
+    element: GenericElement,
+    report: AuthorValue,
+    flag?: boolean,
+  ): boolean | null | undefined;
+  autofix_issues?(element: GenericElement): void;
+  use_legacy_in_editor?: boolean;
+  use_legacy_in_thumbnail?: boolean;
+  edit_fallback_component?: AuthorValue;
+
+  /** What a newly made element stores. */
+  properties_for_new?: Record<string, AuthorValue>;
+  properties_for_mobile?: Record<string, AuthorValue>;
+  properties_for_name?: AuthorValue;
+  updated_default_sizing?: AuthorValue;
+  updated_default_layout?: AuthorValue;
+  default_states?: AuthorValue;
+  generate_element_states?: AuthorValue;
+  compute_initial_properties?: AuthorValue;
+  generate_default_children?: AuthorValue;
+  fields?(element: AuthorValue, flag?: boolean): AuthorValue[];
+  _fields?(element: AuthorValue, flag?: boolean): AuthorValue[];
+  _fields_metadata?: AuthorValue;
+  get_field_metadata?(element: AuthorValue): AuthorValue;
+  padding_display?: AuthorValue;
 }

@@ -46,7 +46,7 @@ export class Element extends GenericElement {
         const root = this.root();
         if (!root) fixer.destroy();
         else if (root.is_equal_to((or_throw() as AuthorValue).design_tab.get_root())) {
-          this.E.autofix_issues(this);
+          this.E.autofix_issues?.(this);
         }
       });
     }, 0);
@@ -57,7 +57,7 @@ export class Element extends GenericElement {
     const checked = super.check_for_errors(report)?.children ?? [];
     const { is_plugin, service } = this.E;
     if (is_plugin && !get_app_plugins().some((plugin: AuthorValue) => plugin?.name === service)) {
-      const plugin = get_plugin(service)?.display() ?? service;
+      const plugin = get_plugin(service ?? null)?.display() ?? service;
       report(
         `${this.display()} - You're using this element but haven't installed the plugin ${plugin}`,
       );

@@ -40,9 +40,10 @@ export abstract class ElementProperties extends HasID {
   abstract get definition_or_self(): ElementProperties;
 
   /** The definition's answer: a value, or a function of the node. */
-  protected from_definition<T>(name: string, otherwise: T): T {
-    const answer = this.E[name];
-    return (typeof answer === 'function' ? this.E[name](this) : answer) ?? otherwise;
+  protected from_definition<T>(name: keyof ElementDefinition, otherwise: T): T {
+    const { E } = this;
+    const answer: AuthorValue = E[name];
+    return (typeof answer === 'function' ? answer.call(E, this) : answer) ?? otherwise;
   }
 
   override property(name: string): Expression {

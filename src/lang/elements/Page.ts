@@ -49,8 +49,9 @@ export class Page extends Root {
   required_css_files(): string[] {
     return this.required_files('required_css_files');
   }
-  private required_files(member: string): string[] {
-    if (this.E[member]) return this.E[member](this);
+  private required_files(member: 'required_js_files' | 'required_css_files'): string[] {
+    const files = this.E[member]?.(this);
+    if (files) return files;
     throw new UnexpectedError(`Page plugin must always define ${member}`);
   }
   /** As the server derived them. */
