@@ -15,7 +15,9 @@ export { escape_markup as escape };
 
 const TAGS =
   'a|b|center|color|email|font|hr|i|img|justify|left|li|ol|right|s|size|sub|sup|u|ul|url|video|youtube';
-const TAG = new RegExp(`\\[/?(?:${TAGS})(?:[=\\s][^\\]]*)?\\]`, 'i');
+const TAG_START = new RegExp(`\\[/?(?:${TAGS})[=\\s\\]]`, 'i');
 
 /** Whether the text holds markup of the BBCode kind, as authors write it into texts. */
-export const has_bbcode = (text: string): boolean => TAG.test(text);
+export const has_bbcode = (text: string): boolean =>
+  // Every tag that begins before the last bracket is closed by one.
+  TAG_START.test(text.slice(0, text.lastIndexOf(']') + 1));

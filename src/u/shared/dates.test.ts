@@ -42,6 +42,8 @@ describe('mk_date', () => {
     ['1/15/2013, 2:05:09\u202fPM', '2013-01-15T19:05:09.000Z'],
     ['Jan  15, 2013 5 pm', '2013-01-15T22:00:00.000Z'],
     ['Tue, 15 Jan 2013 14:05:09 GMT', '2013-01-15T14:05:09.000Z'],
+    ['Tue, 03 Nov 2026 12:00:00 EST', '2026-11-03T17:00:00.000Z'],
+    ['Tue, 15 Jan 13 14:05:09 GMT', '2013-01-15T14:05:09.000Z'],
     ['Tue Jan 15 2013 14:05:09 GMT-0500 (Eastern Standard Time)', '2013-01-15T19:05:09.000Z'],
   ])('reads %j', (value, expected) => expect(iso(mk_date(value))).toBe(expected));
 
@@ -94,6 +96,16 @@ describe('format_date', () => {
       'mardi (mar) 15 janvier (jan)',
     );
     expect(format_date(new Date('2013-03-15'), 'mmmm', names, 'UTC')).toBe('March');
+  });
+
+  test.each([
+    ['janvier,juin,juillet', 'jan juin juil'],
+    ['Tháng một, Tháng hai, Tháng hai mươi', 'Tháng m Tháng hai Tháng hai '],
+    ['x,x,y', 'x x y'],
+  ])('short names are told apart: %s', (months, shown) => {
+    const names = { dayNames: [], monthNames: months.split(',') };
+    const write = (month: number) => format_date(new Date(2013, month, 15), 'mmm', names);
+    expect([0, 1, 2].map(write).join(' ')).toBe(shown);
   });
 
   test('no date gives no text; a zone that nobody knows gives the time of the device', () => {

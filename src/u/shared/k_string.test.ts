@@ -1,6 +1,7 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: one text looks like code on purpose.
 import { expect, test, vi } from 'vitest';
 import * as logger from '@/logger';
+import { has_bbcode } from '@/u/client/dom';
 import * as k_string from './k_string';
 
 type Operation = keyof typeof k_string;
@@ -46,6 +47,7 @@ const cases: Case[] = [
   ['toTitleCase', 'HELLO Big\nWorld', 'hELLO big\nworld'],
   ['toTitleCase', 'A  b', 'a  b'],
   ['toTitleCase', '[b]Hello [i]World', '[b]hello [i]world', true],
+  ['toTitleCase', 'A [b]\nC [d [e]F [g] [h', 'a [b]\nc [d [e]f [g] [h', true],
   ['truncate_text', 'hell…', 'hello world', 5],
   ['truncate_text', 'hello', 'hello world', 8, true],
   ['truncate_text', '', 'hello world', 5, true],
@@ -125,4 +127,24 @@ test('a list is no text to search: the answer is no, and the log says so', () =>
   const info = vi.spyOn(logger, 'info').mockImplementation(() => {});
   expect(k_string.string_contains(['a'], 'a')).toBe(false);
   expect(info).toHaveBeenCalledWith(expect.any(String), { str: ['a'] });
+});
+
+test('texts full of open brackets take no longer than others', () => {
+  const text = ' ['.repeat(100_000);
+  const start = performance.now();
+  expect(k_string.toTitleCase(text, true)).toBe(text);
+  expect(has_bbcode('[b '.repeat(100_000))).toBe(false);
+  expect(performance.now() - start).toBeLessThan(2000);
+});
+
+test('markup is known by its closed tags', () => {
+  const texts = ['[b]x', 'a [/URL]', '[url=x]', '[size 5', 'a [b c] d', '[bold]', '[b', '] [b '];
+  expect(texts.filter(has_bbcode)).toEqual(['[b]x', 'a [/URL]', '[url=x]', 'a [b c] d']);
+});
+
+test('a phone has a document, but no page that could offer a file', () => {
+  vi.stubGlobal('isNativeRuntime', true);
+  vi.stubGlobal('document', {});
+  k_string.csv_to_downloadable_file('people', 'Name');
+  vi.unstubAllGlobals();
 });

@@ -38,6 +38,8 @@ test.each([
   [-1 / 3, '-0.333333333333333'],
   [1e21, '1e+21'],
   [1.5e-7, '1.5e-7'],
+  [1234567890123456, '1234567890123456'],
+  [1e15, '1e+15'],
   [0, '0'],
   [Number.NaN, 'NaN'],
 ])('%s is shown as %s', (number, text) => expect(dec_to_string(number)).toBe(text));

@@ -43,9 +43,14 @@ function rounded(number: number): number {
   return Number.isSafeInteger(number) ? number : Number(number.toPrecision(DEFAULT_PRECISION));
 }
 
-/** The shortest text with so many significant digits, exponent form outside of 1e-6 to 10^digits. */
+/**
+ * The shortest text with so many significant digits, exponent form outside of 1e-6 to 10^digits. A
+ * whole number that the default digits would change may be an id, and keeps all of its own.
+ */
 export function dec_to_string(number: number, digits = DEFAULT_PRECISION): string {
-  return number
-    .toPrecision(digits)
-    .replace(/\.(\d*?)0*(?=e|$)/, (_, fraction) => (fraction ? `.${fraction}` : ''));
+  const text = number.toPrecision(digits);
+  if (digits === DEFAULT_PRECISION && Number.isSafeInteger(number) && Number(text) !== number) {
+    return String(number);
+  }
+  return text.replace(/\.(\d*?)0*(?=e|$)/, (_, fraction) => (fraction ? `.${fraction}` : ''));
 }

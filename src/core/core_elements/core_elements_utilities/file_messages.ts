@@ -23,7 +23,8 @@ export function get_file_messages(ktype_id: string): Record<string, MessageSpec>
       ret_ktype: 'text',
       fn(value) {
         if (typeof value !== 'string') return this.ret_ktype_null();
-        return decode_uri_component(value.slice(value.lastIndexOf('/') + 1));
+        const path = value.replace(/[?#].*/s, '');
+        return decode_uri_component(path.slice(path.lastIndexOf('/') + 1));
       },
     },
     url: {

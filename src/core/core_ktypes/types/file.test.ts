@@ -16,6 +16,8 @@ const outside = 'https://images.example/a.png';
 test.each<OperatorCase>([
   ['file_name', `${outside}/my%20photo.png`, null, 'my photo.png'],
   ['file_name', 'https://files.example/100%', null, '100%'],
+  ['file_name', `${outside}?u=/x/y`, null, 'a.png'],
+  ['file_name', `${outside}#page=2/3`, null, 'a.png'],
   ['file_name', 5, null, ''],
   ['saved_s3', outside, null, outside],
   [

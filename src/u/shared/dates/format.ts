@@ -18,15 +18,29 @@ const library_text =
 /** Translators also write a space after the comma between two names. */
 const name_of = (names: string[] | undefined, index: number) => names?.[index]?.trim();
 
+/** As many letters as tell the name from the others: French June and July both begin with "jui". */
+function short_name_of(names: string[] | undefined, index: number): string | undefined {
+  const name = name_of(names, index);
+  if (!name) return name;
+  const others = names?.map((other) => other.trim()).filter((_, at) => at !== index) ?? [];
+  let length = 3;
+  while (length < name.length) {
+    const start = name.slice(0, length);
+    if (!others.some((other) => other.startsWith(start))) break;
+    length++;
+  }
+  return name.slice(0, length);
+}
+
 /** Small m is the month, capital M the minute. */
 const writers: ReadonlyMap<string, Writer> = new Map([
   ['d', library_text('D')],
   ['dd', library_text('DD')],
-  ['ddd', (at, names) => name_of(names?.dayNames, at.day())?.slice(0, 3) ?? at.format('ddd')],
+  ['ddd', (at, names) => short_name_of(names?.dayNames, at.day()) ?? at.format('ddd')],
   ['dddd', (at, names) => name_of(names?.dayNames, at.day()) ?? at.format('dddd')],
   ['m', library_text('M')],
   ['mm', library_text('MM')],
-  ['mmm', (at, names) => name_of(names?.monthNames, at.month())?.slice(0, 3) ?? at.format('MMM')],
+  ['mmm', (at, names) => short_name_of(names?.monthNames, at.month()) ?? at.format('MMM')],
   ['mmmm', (at, names) => name_of(names?.monthNames, at.month()) ?? at.format('MMMM')],
   ['yy', library_text('YY')],
   ['yyyy', library_text('YYYY')],

@@ -18,7 +18,8 @@ export function mk_date(value: unknown, time_zone?: string | null): Date | null 
   if (typeof value !== 'string') return null;
   if (String(Number(value)) === value) return valid_date(new Date(Number(value)));
   const read = read_date_text(value);
-  if (!read) return null;
+  // Old mails and feeds name American zones, and years by two digits.
+  if (!read) return valid_date(moment.utc(value, moment.RFC_2822).toDate());
   if (read.offset === undefined) return valid_date(in_zone(read.fields, time_zone).toDate());
   return valid_date(moment.utc(read.fields).subtract(read.offset, 'minutes').toDate());
 }

@@ -1,3 +1,5 @@
+import { on_native_app } from '@/u/shared/run_environment';
+
 /** The names in the first line, or nothing when the text is blank. */
 export function get_columns_header(
   csv: string | null | undefined,
@@ -12,7 +14,8 @@ export function get_columns_header(
 
 /** Offers the text as a file, where there is a page to offer it on. */
 export function csv_to_downloadable_file(name: string, csv: string): void {
-  if (typeof document === 'undefined') return;
+  // On a phone start-up makes an empty document.
+  if (on_native_app() || typeof document === 'undefined') return;
   const file = new Blob([csv], { type: 'text/csv' });
   const file_name = name.endsWith('.csv') ? name : `${name}.csv`;
   const legacy = navigator as { msSaveOrOpenBlob?(file: Blob, name: string): void };

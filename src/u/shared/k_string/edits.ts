@@ -13,10 +13,34 @@ export function FirstLetterCapitalize<T>(value: T): T | string {
  */
 export function toTitleCase<T>(value: T, skip_tags = false): T | string {
   if (typeof value !== 'string') return value;
-  return value.replace(
-    skip_tags ? /(?:^|\s)(?:\[[^\]\n\r\u2028\u2029]*\])?./g : /(?:^|\s)./g,
-    (start) => start.slice(0, -1) + start.slice(-1).toUpperCase(),
-  );
+  const starts = /(?:^|\s)(?=.)/g;
+  const after_tag = skip_tags ? tag_skipper(value) : (at: number) => at;
+  let text = '';
+  let end = 0;
+  for (let start = starts.exec(value); start; start = starts.exec(value)) {
+    const at = after_tag(start.index + start[0].length);
+    text += value.slice(end, at) + value.charAt(at).toUpperCase();
+    end = at + 1;
+    starts.lastIndex = end;
+  }
+  return text + value.slice(end);
+}
+
+/**
+ * Gives where the character behind a tag stands, if that is on the same line. Asked from left to
+ * right, it looks only once for the end of many open brackets.
+ */
+function tag_skipper(text: string): (at: number) => number {
+  const ends = /[\]\n\r\u2028\u2029]/g;
+  let end = -1;
+  return (at) => {
+    if (text[at] !== '[') return at;
+    if (end < at) {
+      ends.lastIndex = at;
+      end = ends.exec(text)?.index ?? text.length;
+    }
+    return /^\]./.test(text.slice(end, end + 2)) ? end + 1 : at;
+  };
 }
 
 /**
