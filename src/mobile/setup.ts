@@ -10,6 +10,7 @@ import * as plugin_loader from '@/services/shared/plugin_loader_init';
 import * as module_registry from '@/shared/safe_require';
 import * as helpers from '@/u';
 import { error_append } from '@/u/shared/errors';
+import { on_demand } from '@/u/shared/on_demand';
 import { start_crash_reports } from './crash_reports';
 import { install_global_error_handler } from './global_error_handler';
 import { mark } from './marks';
@@ -21,7 +22,7 @@ import { keep_splash_screen } from './splash_screen';
  */
 const steps: ReadonlyArray<[name: string, run: () => void]> = [
   ['global error handler', install_global_error_handler],
-  ['globals', offer_globals],
+  ['globals', () => on_demand(offered, globalThis)],
   ['lib creator', default_lib.register],
   ['log backend', () => register_logger(client_logger)],
   ['performance report', performance_report.start],
@@ -34,20 +35,11 @@ const steps: ReadonlyArray<[name: string, run: () => void]> = [
 ];
 
 /** What code that comes with an app finds by name. Each is loaded when it is first asked for. */
-const offered = new Map<string, () => unknown>([
-  ['appquery', () => appquery],
-  ['safe_require', () => module_registry],
-  ['u', () => helpers],
-]);
-
-function offer_globals(): void {
-  for (const [name, get] of offered) {
-    // Set by the module itself, once it is loaded.
-    const set = (value: unknown) =>
-      Object.defineProperty(globalThis, name, { value, writable: true, configurable: true });
-    Object.defineProperty(globalThis, name, { get, set, configurable: true });
-  }
-}
+const offered: Record<string, () => unknown> = {
+  appquery: () => appquery,
+  safe_require: () => module_registry,
+  u: () => helpers,
+};
 
 /** A step that fails ends the start: nothing is drawn on half a runtime. */
 export function setup(): void {

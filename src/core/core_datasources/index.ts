@@ -1,5 +1,5 @@
 import type { DatasourcePlugin } from '@/lang/contracts/datasource';
+import { on_demand } from '@/u/shared/on_demand';
 
-/** The data sources of expressions by type name. There are none yet. */
-const core_datasources: Record<string, DatasourcePlugin> = {};
-export default core_datasources;
+/** The data sources of expressions by type name: `Search: () => Search`. There are none yet. */
+export default on_demand<DatasourcePlugin>({});

@@ -1,8 +1,9 @@
 import type { KtypeBuilder, KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
+import { on_demand } from '@/u/shared/on_demand';
 import list from './providers/list';
 import struct from './providers/struct';
 import sys from './providers/sys';
-import * as registry from './registry';
+import { plugins, providers } from './registry';
 import boolean from './types/boolean';
 import date from './types/date';
 import date_range from './types/date_range';
@@ -17,26 +18,32 @@ import number_range from './types/number_range';
 import text from './types/text';
 
 /** In the order in which the types are listed. */
-export const plugins: Record<string, KtypePlugin | KtypeBuilder> = {
-  text,
-  number,
-  number_range,
-  null: null_type,
-  date,
-  date_range,
-  dateinterval,
-  boolean,
-  file,
-  image,
-  geographic_address,
-  key_combination,
+const types: Record<string, () => KtypePlugin | KtypeBuilder> = {
+  text: () => text,
+  number: () => number,
+  number_range: () => number_range,
+  null: () => null_type,
+  date: () => date,
+  date_range: () => date_range,
+  dateinterval: () => dateinterval,
+  boolean: () => boolean,
+  file: () => file,
+  image: () => image,
+  geographic_address: () => geographic_address,
+  key_combination: () => key_combination,
 };
 
-export const providers: Record<string, KtypeProvider> = { sys, struct, list };
+const namespaces: Record<string, () => KtypeProvider> = {
+  sys: () => sys,
+  struct: () => struct,
+  list: () => list,
+};
 
 /** What the plugin loader offers under the kind "ktype". */
-export const all = { ...plugins, ...providers };
+export const all = on_demand<KtypePlugin | KtypeBuilder | KtypeProvider>({
+  ...types,
+  ...namespaces,
+});
 
-for (const [name, plugin] of Object.entries(plugins)) registry.plugins.add(name, plugin);
-for (const [prefix, provider] of Object.entries(providers))
-  registry.providers.add(prefix, provider);
+plugins.add_on_demand(types);
+providers.add_on_demand(namespaces);

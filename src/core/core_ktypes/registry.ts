@@ -3,23 +3,29 @@ import * as logger from '@/logger';
 
 /** Definitions by name, in the order they were added. */
 class Registry<Definition> {
-  private readonly definitions = new Map<string, Definition>();
+  private readonly definitions = new Map<string, () => Definition>();
 
   get(name: string): Definition | undefined {
-    return this.definitions.get(name);
+    return this.definitions.get(name)?.();
   }
   add(name: string, definition: Definition): void {
-    if (this.definitions.has(name)) logger.warn('Adding duplicate ktype definition', { name });
-    this.definitions.set(name, definition);
+    this.add_on_demand({ [name]: () => definition });
+  }
+  /** Gets each definition when it is asked for. */
+  add_on_demand(definitions: Record<string, () => Definition>): void {
+    for (const [name, get] of Object.entries(definitions)) {
+      if (this.definitions.has(name)) logger.warn('Adding duplicate ktype definition', { name });
+      this.definitions.set(name, get);
+    }
   }
   keys(): string[] {
     return [...this.definitions.keys()];
   }
   values(): Definition[] {
-    return [...this.definitions.values()];
+    return [...this.definitions.values()].map((get) => get());
   }
   entries(): [string, Definition][] {
-    return [...this.definitions];
+    return [...this.definitions].map(([name, get]) => [name, get()]);
   }
 }
 
