@@ -183,7 +183,8 @@ test('a stream is read as it arrives', async () => {
     }),
   ).toBe('{}');
   expect(await location.post('server://user/hi', {}, null, { stream_client })).toBe('result');
-  expect(seen.map(({ request }) => request.headers.get('accept'))).toEqual(
+  // One that an earlier test aborted may arrive here.
+  expect(seen.slice(-2).map(({ request }) => request.headers.get('accept'))).toEqual(
     Array(2).fill('text/event-stream'),
   );
   expect(texts).toContain('progress');
