@@ -2,6 +2,20 @@ import { value } from './stored_forms.ts';
 
 const everyone = { view_all: true, search_for: true, view_attachments: true };
 
+/** Of a thing that somebody made. */
+export const is_creator = value(
+  'InjectedValue',
+  {},
+  { name: 'Created By' },
+  { name: 'equals', args: value('CurrentUser') },
+);
+/** Of a user. */
+export const is_oneself = value(
+  'InjectedValue',
+  {},
+  { name: 'equals', args: value('CurrentUser') },
+);
+
 export const user_types = {
   user: {
     display: 'User',
@@ -9,7 +23,10 @@ export const user_types = {
       name_text: { display: 'name', value: 'text' },
       favourite_option_genre: { display: 'favourite genre', value: 'option.genre' },
     },
-    privacy_role: { everyone: { permissions: { ...everyone, view_all: false } } },
+    privacy_role: {
+      everyone: { permissions: { ...everyone, view_all: false, view_fields: { 0: 'name_text' } } },
+      oneself: { display: 'Oneself', condition: is_oneself, permissions: everyone },
+    },
   },
   book: {
     display: 'Book',
@@ -28,12 +45,7 @@ export const user_types = {
       everyone: { permissions: everyone },
       owner: {
         display: 'Owner',
-        condition: value(
-          'InjectedValue',
-          {},
-          { name: 'Created By' },
-          { name: 'equals', args: value('CurrentUser') },
-        ),
+        condition: is_creator,
         permissions: { ...everyone, auto_binding: true, binding_fields: { 0: 'finished_boolean' } },
       },
     },

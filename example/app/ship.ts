@@ -10,6 +10,19 @@ interface Field extends Stored {
   value: string;
 }
 
+export interface PrivacyRole {
+  /** An expression; absent for the role that everybody has. */
+  condition?: Stored;
+  permissions: {
+    view_all?: boolean;
+    view_fields?: Record<string, string>;
+    search_for?: boolean;
+    auto_binding?: boolean;
+    /** The fields that inputs may write to by themselves. */
+    binding_fields?: Record<string, string>;
+  };
+}
+
 /** An app's definition with long keys, as far as its indexes go into it. */
 export interface Definition extends Stored {
   _id: string;
@@ -17,7 +30,10 @@ export interface Definition extends Stored {
   pages?: Record<string, Root>;
   mobile_views?: Record<string, Root>;
   element_definitions?: Record<string, Root>;
-  user_types?: Record<string, { fields?: Record<string, Field> }>;
+  user_types?: Record<
+    string,
+    { fields?: Record<string, Field>; privacy_role?: Record<string, PrivacyRole> }
+  >;
   api?: Record<string, { id: string; properties: { wf_name: string } }>;
 }
 

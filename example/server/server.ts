@@ -1,15 +1,24 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
+import { definition } from '../app/definition.ts';
 import { app_data_routes } from './app_data.ts';
 import { bug_routes } from './bug.ts';
 import { certificate } from './certificate.ts';
+import { database_routes } from './database.ts';
 import { device_routes } from './devices.ts';
 import { file_routes } from './files.ts';
+import { first_things } from './first_things.ts';
 import { misbehaviour, type Order } from './misbehaviour.ts';
+import { app_news } from './news.ts';
 import { page } from './page.ts';
 import { place_routes } from './places.ts';
+import { privacy } from './privacy.ts';
+import { error_reply } from './refusal.ts';
+import { sessions } from './sessions.ts';
+import { open_store, type Store } from './store.ts';
 import { user_routes } from './user.ts';
+import { watched_searches } from './watched_searches.ts';
 
 /** Answers one address of the app's server. `path` is the part that a trailing `*` stands for. */
 export type Handler = (request: Request, path: string) => Response | Promise<Response>;
@@ -23,6 +32,10 @@ export interface RunningServer {
   certificate?: string;
   /** Has the next requests to one path go wrong. */
   misbehave(order: Order): void;
+  /** Makes, changes and deletes things; tells every open app. */
+  write: Store['write'];
+  /** Signs a user in: the `Cookie` header with which his requests come. */
+  session(user_id: string): string;
   close(): Promise<void>;
 }
 
@@ -30,6 +43,8 @@ interface ServerOptions {
   port?: number;
   host?: string;
   https?: boolean;
+  /** The file of the app's data, made when there is none; without it, they end with the server. */
+  store?: string;
   /** Told of every request, its body unread, with the reply that is about to be sent. */
   watch?: (request: Request, response: Response) => void;
 }
@@ -38,14 +53,20 @@ interface ServerOptions {
 export async function startServer(options: ServerOptions = {}): Promise<RunningServer> {
   const { port = 0, host = '127.0.0.1', https = false, watch } = options;
   const ordered = misbehaviour();
+  const store = open_store(options.store);
+  if (!store.version()) store.write(first_things);
+  const world = { store, privacy: privacy(definition), sessions: sessions() };
+  const searches = watched_searches(world);
+  const news = app_news(store, searches);
   const routes: Routes = {
     ...ordered.routes,
     ...app_data_routes(),
     ...bug_routes,
+    ...database_routes({ ...world, searches }),
     ...device_routes(),
     ...file_routes(),
     ...place_routes(),
-    ...user_routes,
+    ...user_routes(world.sessions),
   };
 
   const handle = async (incoming: IncomingMessage) => {
@@ -61,15 +82,11 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const listen = identity ? createSecureServer.bind(null, identity) : createServer;
   const server = listen((incoming: IncomingMessage, outgoing: ServerResponse) => {
     handle(incoming)
-      .catch((error: unknown) =>
-        Response.json(
-          { error_class: 'UnexpectedError', message: String(error), args: {} },
-          { status: 500 },
-        ),
-      )
+      .catch(error_reply)
       .then((response) => send(response, outgoing))
       .catch(() => outgoing.destroy());
   });
+  server.on('upgrade', news.connect);
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, host, resolve);
@@ -79,9 +96,13 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     url: `${https ? 'https' : 'http'}://${host}:${(server.address() as AddressInfo).port}`,
     certificate: identity?.cert,
     misbehave: ordered.misbehave,
+    write: store.write,
+    session: world.sessions.open,
     async close() {
+      news.close();
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
+      store.close();
     },
   };
 }

@@ -1,12 +1,13 @@
 import type { Routes } from './server.ts';
+import type { Sessions } from './sessions.ts';
 
-/** The heartbeat of a visitor whom nobody knows, and reports of how fast the app is. */
-export const user_routes: Routes = {
-  'POST /user/hi': () => Response.json({}),
+/** The heartbeat, which tells the phone who is signed in, and reports of how fast the app is. */
+export const user_routes = (sessions: Sessions): Routes => ({
+  'POST /user/hi': (request) => Response.json({ kestro_session_uid: sessions.user(request) }),
   'POST /user/apm': async (request) => {
     const { completedTransactions } = (await request.json()) as { completedTransactions?: unknown };
     if (Array.isArray(completedTransactions)) return Response.json({});
     const message = 'completedTransactions is no list';
     return Response.json({ error_class: 'UnexpectedError', message, args: {} }, { status: 400 });
   },
-};
+});

@@ -1,0 +1,257 @@
+import { createCipheriv, pbkdf2Sync } from 'node:crypto';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { database_cipher } from '../app/cipher.ts';
+import { reference } from './references.ts';
+import { type RunningServer, startServer } from './server.ts';
+
+let server: RunningServer;
+beforeAll(async () => {
+  server = await startServer();
+});
+afterAll(() => server.close());
+
+/** Each test has data of its own. */
+let temp_db = 0;
+beforeEach(() => void temp_db++);
+const write = (things: Parameters<RunningServer['write']>[0]) => server.write(things, `${temp_db}`);
+
+function encipher(body: object): string {
+  const { key_secret, iv_secret, salt, iterations } = database_cipher;
+  const derive = (secret: string, size: number) =>
+    pbkdf2Sync(secret, salt, iterations, size, 'md5');
+  const aes = createCipheriv('aes-256-cbc', derive(key_secret, 32), derive(iv_secret, 16));
+  return aes.update(JSON.stringify(body), 'utf8', 'base64') + aes.final('base64');
+}
+
+async function ask(command: string, body: object, { url = server.url, cookie = '' } = {}) {
+  const enciphered = encipher({ app_version: 'test', temp_db: `${temp_db}`, ...body });
+  const reply = await fetch(`${url}/version-test/elasticsearch/${command}`, {
+    method: 'POST',
+    headers: { cookie },
+    body: JSON.stringify({ enciphered }),
+  });
+  return reply.json();
+}
+
+const book = (id: string, changes: object = {}) => ({
+  id,
+  type: 'custom.book',
+  changes: { title_text: id, ...changes },
+});
+
+interface Hits {
+  hits: { hits: Array<{ _id: string }> };
+}
+const ids = ({ hits }: Hits) => hits.hits.map(({ _id }) => _id);
+const search = async (body: object, asker?: object) =>
+  ids(await ask('search', { type: 'custom.book', n: 10, ...body }, asker));
+
+test('a new store holds the books and readers of the example, and keeps what is written', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'store-'));
+  const store = join(folder, 'things.sqlite');
+  const body = { app_version: 'live', temp_db: undefined };
+  const count = async ({ url }: RunningServer) =>
+    (
+      await ask(
+        'aggregate',
+        { ...body, type: 'custom.book', aggregate: { fns: [{ n: 'count' }] } },
+        { url },
+      )
+    ).fns[0];
+
+  const first = await startServer({ store });
+  const books = await count(first);
+  expect(books).toBeGreaterThan(10);
+  const { b } = first.write([book('a'), book('b')]);
+  await first.close();
+
+  const second = await startServer({ store });
+  expect(await count(second)).toBe(books + 2);
+  expect(await ask('get', { ...body, id: 'b' }, second)).toMatchObject({
+    found: true,
+    _version: b,
+    _source: { _id: 'b', title_text: 'b' },
+  });
+  await second.close();
+  await rm(folder, { recursive: true });
+});
+
+test('a write is whole or nothing, and newer than the one before', async () => {
+  const { a = 0 } = write([book('a', { pages_number: 5 }), book('b')]);
+  expect(() =>
+    write([book('a', { title_text: 'lost' }), { id: 'b', type: 'user', changes: {} }]),
+  ).toThrow('b is a custom.book, no user');
+  const { a: later, b } = write([
+    book('a', { pages_number: 6 }),
+    { id: 'b', type: 'custom.book', changes: null },
+  ]);
+  expect(later).toBeGreaterThan(a);
+  expect(b).toBe(later);
+  const { docs } = await ask('mget', { ids: ['a', 'b', 'c'] });
+  expect(docs[0]._source).toMatchObject({ title_text: 'a', pages_number: 6 });
+  expect(docs.map((doc: { found: boolean }) => doc.found)).toEqual([true, false, false]);
+});
+
+test('a search filters, sorts and pages, and says how new it is', async () => {
+  const { b } = write([
+    book('c', { pages_number: 30, sequel_custom_book: reference('a') }),
+    book('a', { pages_number: 20 }),
+    book('b', { pages_number: 30 }),
+    book('B'),
+  ]);
+  expect(await search({})).toEqual(['B', 'a', 'b', 'c']);
+  expect(await search({ sorts_list: [{ sort_field: '_id', descending: true }] })).toEqual([
+    'c',
+    'b',
+    'a',
+    'B',
+  ]);
+  const by_pages = { sorts_list: [{ sort_field: 'pages_number', descending: true }] };
+  expect(await search(by_pages)).toEqual(['b', 'c', 'a', 'B']);
+
+  const constraints = [{ key: 'pages_number', constraint_type: 'greater than', value: 10 }];
+  const page = { type: 'custom.book', constraints, ...by_pages, from: 1, n: 1 };
+  const extra = { lookup: ['sequel_custom_book'] };
+  const reply = await ask('search', { ...page, columns: ['pages_number'], extra });
+  expect(reply).toMatchObject({ at_end: false, search_version: b, extras: [{ _id: 'a' }] });
+  expect(reply.hits.hits).toEqual([
+    { _id: 'c', _type: 'custom.book', _version: b, _source: { _id: 'c', pages_number: 30 } },
+  ]);
+  const { responses } = await ask('msearch', { searches: [page, { ...page, from: 2 }] });
+  expect(responses.map(ids)).toEqual([['c'], ['a']]);
+  expect(responses[1].at_end).toBe(true);
+});
+
+test('the nearest come first, and what has no place last', async () => {
+  const at = (lat: number, lng: number) => ({ place_geographic_address: { lat, lng } });
+  write([book('nowhere'), book('rome', at(41.9, 12.5)), book('oslo', at(59.9, 10.7))]);
+  const from = (geo_reference: unknown) => ({
+    sorts_list: [{ sort_field: { location_field: 'place_geographic_address', geo_reference } }],
+  });
+  expect(await search(from({ lat: 60, lng: 10 }))).toEqual(['oslo', 'rome', 'nowhere']);
+  expect(await search(from('sr2y/Rome'))).toEqual(['rome', 'oslo', 'nowhere']);
+});
+
+test('a random order is the same on all pages', async () => {
+  write(Array.from({ length: 30 }, (_, index) => book(`book ${index + 10}`)));
+  const random = { sorts_list: [{ sort_field: '_random_sorting' }] };
+  const all = await search({ ...random, n: 30 });
+  const pages = [0, 10, 20].map((from) => search({ ...random, from }));
+  expect((await Promise.all(pages)).flat()).toEqual(all);
+  expect(all).not.toEqual(all.toSorted());
+  expect(new Set(all).size).toBe(30);
+});
+
+test('aggregates pass over missing values', async () => {
+  write([book('a', { pages_number: 2 }), book('b', { pages_number: 5 }), book('c')]);
+  const names = ['count', 'sum', 'product', 'average', 'median', 'min', 'max'];
+  const aggregates = names.map((n) => ({
+    type: 'custom.book',
+    aggregate: { fns: [{ n, field: 'pages_number' }] },
+  }));
+  const { responses } = await ask('maggregate', { aggregates });
+  const values = responses.map(({ fns }: { fns: unknown[] }) => fns[0]);
+  expect(values).toEqual([3, 7, 10, 3.5, 3.5, 2, 5]);
+});
+
+const reader = (id: string) => ({
+  id,
+  type: 'user',
+  changes: {
+    name_text: id,
+    secret_text: 'shy',
+    user_signed_up: true,
+    authentication: { email: { email: `${id}@example.com` } },
+  },
+});
+
+test('a user sees all of himself, and of others what the roles show', async () => {
+  write([reader('ann'), reader('bob')]);
+  const cookie = server.session('ann');
+  const { docs } = await ask('mget', { ids: ['ann', 'bob'], user_id: 'bob' }, { cookie });
+  expect(docs[0]._source).toMatchObject(reader('ann').changes);
+  expect(docs[1]._source).toMatchObject({ name_text: 'bob', user_signed_up: true });
+  expect(docs[1]._source).not.toHaveProperty('secret_text');
+  expect(docs[1]._source).not.toHaveProperty('authentication');
+  // What is hidden can't be found out by searching for it either.
+  const constraints = [{ key: 'email', constraint_type: 'email_equals', value: 'BOB@example.com' }];
+  expect(await search({ type: 'user', constraints }, { cookie })).toEqual([]);
+  expect(await search({ type: 'user', constraints }, { cookie: server.session('bob') })).toEqual([
+    'bob',
+  ]);
+  const { hits } = await ask('search', { type: 'user', n: 5 });
+  expect(JSON.stringify(hits)).not.toContain('example.com');
+});
+
+test('inputs write to the fields that a role lets them bind, and to no other', async () => {
+  write([book('a', { 'Created By': reference('ann') })]);
+  const modify = (key: string, user_id?: string) =>
+    ask(
+      'modify',
+      {
+        data: {
+          type: 'custom.book',
+          items: [{ id: 'a', changes: { 0: { key, value: true } } }],
+        },
+      },
+      { cookie: user_id && server.session(user_id) },
+    );
+  const refused = { error_class: 'Unauthorized' };
+  expect(await modify('finished_boolean')).toMatchObject(refused);
+  expect(await modify('finished_boolean', 'bob')).toMatchObject(refused);
+  expect(await modify('title_text', 'ann')).toMatchObject(refused);
+  const updates = await modify('finished_boolean', 'ann');
+  const { _source, _version } = await ask('get', { id: 'a' });
+  expect(updates).toEqual({ a: _version });
+  expect(_source).toMatchObject({ title_text: 'a', finished_boolean: true });
+});
+
+test('a body that was enciphered with other secrets is refused', async () => {
+  const body = JSON.stringify({ enciphered: 'AAAA' });
+  const reply = await fetch(`${server.url}/elasticsearch/get`, { method: 'POST', body });
+  expect([reply.status, await reply.json()]).toMatchObject([
+    400,
+    { message: 'bad request from client' },
+  ]);
+});
+
+/** A phone that listens. */
+async function listen(...subscriptions: Array<[topic: string[], version: number]>) {
+  const socket = new WebSocket(`${server.url.replace('http', 'ws')}/version-test/notifier`);
+  const heard: Array<{ topic?: string[]; version?: number; message?: string }> = [];
+  const next = () =>
+    new Promise((resolve) => socket.addEventListener('message', resolve, { once: true }));
+  socket.addEventListener('message', ({ data }) => heard.push(JSON.parse(data)));
+  await next();
+  socket.send(JSON.stringify(subscriptions));
+  return { socket, heard, next };
+}
+
+test('phones hear of writes, also of those that were made before they listened', async () => {
+  const { a = 0 } = write([book('a', { pages_number: 5 })]);
+  const constraints = [{ key: 'pages_number', constraint_type: 'greater than', value: 3 }];
+  const [{ search_ids, expires }] = await ask('bulk_watch', {
+    searches: [{ type: 'custom.book', constraints }],
+  });
+  expect(expires).toBeGreaterThan(Date.now());
+  const of_search = ['search-update', search_ids[0]];
+  const of_thing = ['id-update-', `my_live_app_test_${temp_db}`, 'a'];
+
+  const { socket, heard, next } = await listen([of_search, a], [of_thing, a - 1]);
+  await next();
+  expect(heard).toEqual([{ time: expect.any(Number) }, { topic: of_thing, version: a }]);
+
+  write([book('b', { pages_number: 1 })]);
+  const { a: left } = write([book('a', { pages_number: 2 }), book('c', { pages_number: 4 })]);
+  await next();
+  await expect
+    .poll(() => heard.slice(2))
+    .toEqual([
+      { topic: of_thing, version: left },
+      { topic: of_search, version: left, message: '["a","c"]' },
+    ]);
+  socket.close();
+});

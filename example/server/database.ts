@@ -1,0 +1,178 @@
+import { numeric_operations } from '../../src/db/numeric_operations.ts';
+import { decipher } from './cipher.ts';
+import type { Privacy } from './privacy.ts';
+import { referred_id } from './references.ts';
+import { Refusal } from './refusal.ts';
+import { type Constraint, filter, type Sort, sort } from './search.ts';
+import type { Routes } from './server.ts';
+import type { Sessions } from './sessions.ts';
+import type { Fields, Store } from './store.ts';
+import type { WatchedSearches } from './watched_searches.ts';
+
+/** Who asks, and which data. */
+interface Asker {
+  user_id?: string;
+  database: string;
+  /** Names one run of the app. */
+  visit: string;
+}
+
+interface Find {
+  type: string;
+  constraints?: Constraint[];
+}
+
+interface Search extends Find {
+  sorts_list?: Sort[];
+  from?: number;
+  n: number;
+  /** The fields to send; all, when it is absent. */
+  columns?: string[];
+  /** `lookup` names fields whose things are sent along. */
+  extra?: { lookup?: string[] };
+}
+
+interface Aggregate extends Find {
+  aggregate: { fns: Array<{ n: string; field?: string }> };
+}
+
+interface Modify {
+  data: {
+    type: string;
+    items: Array<{ id: string; changes: Record<string, { key: string; value: unknown }> }>;
+  };
+}
+
+interface World {
+  store: Store;
+  privacy: Privacy;
+  sessions: Sessions;
+  searches: WatchedSearches;
+}
+
+/** The channel through which phones read the app's data. */
+export function database_routes({ store, privacy, sessions, searches }: World): Routes {
+  function get({ id }: { id: string }, { database, user_id }: Asker) {
+    const thing = store.thing(database, id);
+    const _source = privacy.seen(thing, user_id);
+    return { found: !!_source, _id: id, _type: thing?.type, _version: thing?.version, _source };
+  }
+
+  function find({ type, constraints }: Find, { database, user_id }: Asker): Fields[] {
+    const things = store.things(database, type).map((thing) => privacy.searched(thing, user_id));
+    return filter(
+      things.filter((thing) => thing !== undefined),
+      constraints,
+    );
+  }
+
+  function search(wanted: Search, asker: Asker) {
+    const { sorts_list, from = 0, n, columns, extra } = wanted;
+    const found = sort(find(wanted, asker), sorts_list, asker.visit);
+    const page = found.slice(from, from + n);
+    return {
+      hits: {
+        hits: page.map((thing) => ({
+          _id: thing._id,
+          _type: wanted.type,
+          _version: store.thing(asker.database, String(thing._id))?.version,
+          _source: columns ? pick(thing, ['_id', ...columns]) : thing,
+        })),
+      },
+      at_end: from + n >= found.length,
+      search_version: store.version(),
+      extras: related(page, extra?.lookup).map((id) => get({ id }, asker)),
+    };
+  }
+
+  function aggregate(wanted: Aggregate, asker: Asker) {
+    const found = find(wanted, asker);
+    return {
+      fns: wanted.aggregate.fns.map(({ n, field = '' }) => {
+        if (n === 'count') return found.length;
+        const operation = numeric_operations.get(n);
+        if (!operation) throw new Refusal(400, 'ClientError', `There is no aggregate "${n}"`);
+        return operation(found.map((thing) => thing[field]));
+      }),
+      search_version: store.version(),
+    };
+  }
+
+  function modify({ data: { type, items } }: Modify, { database, user_id }: Asker) {
+    const changes = items.map((item) => {
+      const thing = store.thing(database, item.id);
+      const fields = Object.values(item.changes);
+      const refused = fields.find(({ key }) => !thing?.data || !privacy.binds(thing, key, user_id));
+      if (refused) {
+        throw new Refusal(401, 'Unauthorized', `${refused.key} of ${item.id} can't be changed`);
+      }
+      return {
+        id: item.id,
+        type,
+        changes: Object.fromEntries(fields.map(({ key, value }) => [key, value])),
+      };
+    });
+    return store.write(changes, database);
+  }
+
+  const commands = {
+    get,
+    mget: ({ ids }: { ids: string[] }, asker: Asker) => ({
+      docs: ids.map((id) => get({ id }, asker)),
+    }),
+    search,
+    msearch: (wanted: { searches: Search[] }, asker: Asker) => ({
+      responses: wanted.searches.map((one) => search(one, asker)),
+    }),
+    aggregate,
+    maggregate: ({ aggregates }: { aggregates: Aggregate[] }, asker: Asker) => ({
+      responses: aggregates.map((one) => aggregate(one, asker)),
+    }),
+    bulk_watch: (wanted: { searches: Required<Find>[] }, { database, user_id }: Asker) =>
+      wanted.searches.map(({ type, constraints }) =>
+        searches.watch({ database, user_id, type, constraints }),
+      ),
+    modify,
+  };
+
+  return Object.fromEntries(
+    Object.entries(commands).map(([name, answer]) => [
+      `POST /elasticsearch/${name}`,
+      async (request) => {
+        const body = read_body(await request.json());
+        const asker = {
+          user_id: sessions.user(request),
+          database: database_of(body),
+          visit: request.headers.get('x-kestro-pl') ?? '',
+        };
+        return Response.json(answer(body, asker));
+      },
+    ]),
+  );
+}
+
+interface Body {
+  app_version?: string;
+  temp_db?: string;
+}
+
+function read_body({ enciphered }: { enciphered: string }) {
+  try {
+    return JSON.parse(decipher(enciphered));
+  } catch {
+    throw new Refusal(400, 'ClientError', 'bad request from client');
+  }
+}
+
+/** All versions called "live" share their data, and so do all others. */
+const database_of = ({ app_version = '', temp_db }: Body): string =>
+  temp_db || (/^live(\.|$)/.test(app_version) ? 'live' : 'test');
+
+const pick = (thing: Fields, fields: string[]): Fields =>
+  Object.fromEntries(Object.entries(thing).filter(([field]) => fields.includes(field)));
+
+/** The ids that the fields refer to, each once. */
+function related(things: Fields[], fields: string[] = []): string[] {
+  const values = things.flatMap((thing) => fields.flatMap((field) => thing[field] ?? []));
+  return [...new Set(values.flatMap((value) => referred_id(value) ?? []))];
+}

@@ -1,0 +1,66 @@
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { type WebSocket, WebSocketServer } from 'ws';
+
+/** Its name, and parts that say what it is about. */
+type Topic = [name: string, ...parts: string[]];
+
+/** What the server knows of a topic: its own name for it, and how new the last news are. */
+export interface Subject {
+  subject: string;
+  /** Milliseconds since the epoch; 0 when nothing is known. */
+  version: number;
+}
+
+export type Notices = ReturnType<typeof notices>;
+
+/**
+ * Tells phones over a WebSocket what changed. A phone sends its subscriptions, each with the version
+ * that it holds; when the server knows a newer one, it says so at once. The first message to a phone
+ * is the time here.
+ */
+export function notices(topics: Record<string, (...parts: string[]) => Subject>) {
+  const sockets = new WebSocketServer({ noServer: true });
+  const subscribers = new Map<string, Map<WebSocket, Topic>>();
+
+  function subscribe(socket: WebSocket, topic: Topic, version: number): void {
+    const [name, ...parts] = topic;
+    const known = Object.hasOwn(topics, name) && topics[name]?.(...parts);
+    if (!known) return;
+    const others = subscribers.get(known.subject) ?? new Map();
+    subscribers.set(known.subject, others.set(socket, topic));
+    if (known.version > version) send(socket, { topic, version: known.version });
+  }
+
+  sockets.on('connection', (socket) => {
+    send(socket, { time: Date.now() });
+    socket.on('message', (text) => {
+      try {
+        for (const [topic, version] of JSON.parse(String(text))) subscribe(socket, topic, version);
+      } catch {
+        socket.close(1007, 'Expected a list of topics, each with a version');
+      }
+    });
+    socket.on('close', () => {
+      for (const [subject, all] of subscribers) {
+        if (all.delete(socket) && !all.size) subscribers.delete(subject);
+      }
+    });
+  });
+
+  return {
+    publish({ subject, version }: Subject, message?: string): void {
+      for (const [socket, topic] of subscribers.get(subject) ?? []) {
+        send(socket, { topic, version, message });
+      }
+    },
+    connect(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+      sockets.handleUpgrade(request, socket, head, (opened) => sockets.emit('connection', opened));
+    },
+    close(): void {
+      for (const socket of sockets.clients) socket.terminate();
+    },
+  };
+}
+
+const send = (socket: WebSocket, message: object): void => socket.send(JSON.stringify(message));

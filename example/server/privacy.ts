@@ -1,0 +1,71 @@
+import { isDeepStrictEqual } from 'node:util';
+import { is_creator, is_oneself } from '../app/data.ts';
+import type { Definition, PrivacyRole } from '../app/ship.ts';
+import { referred_id } from './references.ts';
+import type { Fields, Thing } from './store.ts';
+
+export type Privacy = ReturnType<typeof privacy>;
+
+/** Everybody who sees a thing at all sees these of it. */
+const open_fields = [
+  '_id',
+  'Created By',
+  'Created Date',
+  'Modified Date',
+  'Slug',
+  'user_signed_up',
+];
+
+/** What the privacy roles of the app's data types let a user do. Types without roles are open to all. */
+export function privacy({ user_types = {} }: Definition) {
+  function roles(thing: Thing, user_id?: string): PrivacyRole['permissions'][] | undefined {
+    const name = thing.type.replace(/^custom\./, '');
+    const all = Object.hasOwn(user_types, name) ? user_types[name]?.privacy_role : undefined;
+    return (
+      all &&
+      Object.values(all)
+        .filter(({ condition }) => !condition || holds(condition, thing, user_id))
+        .map(({ permissions }) => permissions)
+    );
+  }
+
+  /** What the user sees of the thing; nothing, when no role shows it. */
+  function seen(thing: Thing | undefined, user_id?: string): Fields | undefined {
+    if (!thing?.data) return undefined;
+    const { authentication, ...data } = thing.data;
+    const own = authentication && thing.id === user_id ? { authentication } : {};
+    const permissions = roles(thing, user_id);
+    if (!permissions || permissions.some(({ view_all }) => view_all)) return { ...data, ...own };
+    const fields = permissions.flatMap(({ view_fields }) => Object.values(view_fields ?? {}));
+    if (!fields.length && !permissions.some(({ search_for }) => search_for)) return undefined;
+    const shown = new Set([...open_fields, ...fields]);
+    const visible = Object.entries(data).filter(([field]) => shown.has(field));
+    return { ...Object.fromEntries(visible), ...own };
+  }
+
+  return {
+    seen,
+
+    /** The same for searches: nothing, when they may not find the thing. */
+    searched(thing: Thing | undefined, user_id?: string): Fields | undefined {
+      const finds = thing && (roles(thing, user_id)?.some(({ search_for }) => search_for) ?? true);
+      return finds ? seen(thing, user_id) : undefined;
+    },
+
+    /** Whether the user's inputs may write to the field by themselves. */
+    binds: (thing: Thing, field: string, user_id?: string): boolean =>
+      roles(thing, user_id)?.some(
+        ({ auto_binding, binding_fields }) =>
+          auto_binding && Object.values(binding_fields ?? {}).includes(field),
+      ) ?? ![...open_fields, 'authentication'].includes(field),
+  };
+}
+
+/** Two conditions are understood: any other counts as not met. */
+function holds(condition: unknown, { type, id, data }: Thing, user_id?: string): boolean {
+  if (!user_id) return false;
+  if (isDeepStrictEqual(condition, is_creator)) {
+    return referred_id(data?.['Created By']) === user_id;
+  }
+  return isDeepStrictEqual(condition, is_oneself) && type === 'user' && id === user_id;
+}
