@@ -157,7 +157,7 @@ test('a failure elsewhere says what was replied, and nothing of the own server',
 });
 
 test('an abort ends the request at once, on its way as well as between two attempts', async () => {
-  for (const trouble of [{ delay: 1000 }, { status: 503, headers: { 'retry-after': '1000' } }]) {
+  for (const trouble of [{ delay: 60_000 }, { status: 503, headers: { 'retry-after': '1000' } }]) {
     order(trouble);
     const abort = new AbortController();
     const request = location.post('server://user/hi', {}, null, { abort_signal: abort.signal });
