@@ -3,6 +3,7 @@ import type { current_user, instance } from './db/client_db';
 import type { ApplicationVersion } from './lang/app/ApplicationVersion';
 import type { ElementDefinition } from './lang/contracts/element_definition';
 import type { AuthorValue } from './lang/contracts/values';
+import type { evaluate } from './lang/evaluation/evaluator';
 import type { http_request_client } from './lib/http_request';
 import type { AppIndicator } from './lib/lib_factory';
 import type { Locale } from './lib/locale';
@@ -25,6 +26,8 @@ export interface LibObject {
   bad_values_in_logs?: string[];
   /** As the app's definition names languages: "en_us". */
   app_language(): string;
+  /** The value of a stored expression, and the id of its type. */
+  evaluate: typeof evaluate;
   /** The running app's definition. */
   app(appname?: string, app_version?: string): ApplicationVersion;
   /** What changed between runtime versions, as the app's version has it. */

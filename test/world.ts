@@ -8,6 +8,7 @@ import type { ApplicationVersion } from '../src/lang/app/ApplicationVersion.ts';
 import type { DatasourcePlugin } from '../src/lang/contracts/datasource.ts';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type { GenericElement } from '../src/lang/elements/GenericElement.ts';
+import { evaluate } from '../src/lang/evaluation/evaluator.ts';
 import { make_run_app } from '../src/lang/lang.ts';
 import { Locale } from '../src/lib/locale.ts';
 import { set_global_lib } from '../src/lib.ts';
@@ -74,6 +75,7 @@ export function open_world(world: World): ApplicationVersion {
     app: () => app,
     db_instance: () => db,
     derived: derived.get,
+    evaluate,
     get_text: (_section: string, key: string) => key.toLowerCase(),
     is_edit_mode: () => false,
     locale: () => locale,

@@ -1,9 +1,11 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';
+import * as logger from '@/logger';
 import { UnexpectedError } from '@/u/shared/errors';
 import { json_stringify } from '@/u/shared/k_object';
 import type { DB } from './db';
 import { dehydrate_tree, from_json, is_json_class, rehydrate, rehydrate_tree } from './hydrate';
+import type { SortSpec } from './sort_in_memory';
 import { DYNAMIC, STATIC_LIST, STATIC_OBJECT } from './values/class_names';
 import * as value_registry from './values/value_registry';
 
@@ -45,6 +47,26 @@ function to_id(value: AuthorValue, ktype_id: string): string | null {
     object_type: typeof value,
     obj_data: json_stringify(value, null, true),
   });
+}
+
+/** The sorts that name what they sort by. Distances count for a search of the server only. */
+export const resolve_sorts = (
+  sorts: (SortSpec | null | undefined)[] | null | undefined,
+  allow_object_fields?: boolean,
+): SortSpec[] =>
+  (sorts ?? []).filter((sort): sort is SortSpec => {
+    if (!sort) return false;
+    if (sort.self || sort.sort_on_id) return true;
+    return !!sort.sort_field && (allow_object_fields || typeof sort.sort_field !== 'object');
+  });
+
+/** Positions are whole numbers: others become the one below. */
+export function coerce_to_integer(value: number, data_to_log?: unknown): number {
+  const whole = Math.floor(value);
+  if (whole !== value) {
+    logger.warn('consumer tried to pass non-integer value', { value, data_to_log });
+  }
+  return whole;
 }
 
 /** The address a user signed up with, else that of the first outside account that has one. */

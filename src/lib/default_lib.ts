@@ -2,6 +2,7 @@ import seedrandom from 'seedrandom';
 import { WorkflowEngine } from '@/client/workflow/WorkflowEngine';
 import { NO_USER } from '@/constants/db';
 import { load_custom } from '@/core/core_elements/load_custom';
+import { evaluate } from '@/lang/evaluation/evaluator';
 import { app_language, get_text } from '@/languages';
 import { type LibObject, or_throw } from '@/lib';
 import { log } from '@/logger';
@@ -29,6 +30,7 @@ export const get = () =>
   ({
     kestro_version,
     rv: () => get_rv(kestro_version()) as VersionBehaviour,
+    evaluate,
     load_plugin,
     plugin_prefixes: plugin_prefixes(),
     load_custom,

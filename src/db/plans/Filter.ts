@@ -1,0 +1,46 @@
+import type { QueryNode } from '@/db/db';
+import { sort_constraints } from '@/db/query_planner';
+import { pass_filter } from '@/db/query_utils';
+import { UnexpectedError } from '@/u/shared/errors';
+import { incremental_map } from '@/u/shared/incremental';
+import { gather } from './gather';
+import { type PlanKind, ret_ktype_of_prev } from './plan_kind';
+
+/** The items that pass constraints, tested on the phone. */
+export const Filter: PlanKind = {
+  sort_neutral: true,
+  preserves_context: { sorted_above: true },
+  get_ret_ktype: ret_ktype_of_prev,
+  validate(query) {
+    if (Array.isArray(query.constraints)) return;
+    throw new UnexpectedError('Filter must have constraints array', { query });
+  },
+  canonicalize({ constraints }) {
+    sort_constraints(constraints);
+  },
+  simplify(plan) {
+    const prev = plan.prev as QueryNode;
+    if (prev.t === 'Filter') {
+      const constraints = [...plan.constraints, ...prev.constraints];
+      return { ...plan, constraints, prev: prev.prev };
+    }
+    if (prev.t !== 'Concat' && prev.t !== 'Intersect') return null;
+    const filtered = (input: QueryNode) => this.simplify_query({ ...plan, prev: input }, {});
+    return { t: prev.t, prevs: (prev.prevs ?? []).map(filtered) };
+  },
+  fn(plan, from) {
+    const { constraints } = plan;
+    const prev = plan.prev as QueryNode;
+    const ktype_id = this.get_plan_ret_ktype(prev);
+    const input = this.iterate(prev);
+    return gather(from, () => {
+      const batch = input();
+      if (!batch) return null;
+      const values = this.array_to_objects(prev, batch, true);
+      const passes = incremental_map(10, values, (value) =>
+        pass_filter(value, constraints, ktype_id),
+      );
+      return batch.filter((_, index) => passes[index]);
+    });
+  },
+};

@@ -1,0 +1,31 @@
+import type { QueryNode } from '@/db/db';
+import { array_to_ids } from '@/db/db_utils';
+import { rehydrate_tree } from '@/db/hydrate';
+import * as ktypes from '@/lang/ktypes';
+import { incremental_map } from '@/u/shared/incremental';
+import type { PlanKind } from './plan_kind';
+
+/** What an operator or field of their type gives for each item. */
+export const Transform: PlanKind = {
+  preserves_length: true,
+  preserves_context: { sorted_above: true },
+  get_ret_ktype: (plan) => message_of(plan).ret_ktype_id(plan._raw),
+  fn(plan, from) {
+    const { prev, _raw } = plan as Required<QueryNode>;
+    const input = this.iterate(prev, from);
+    const arg = rehydrate_tree(this, plan.arg);
+    const properties = rehydrate_tree(this, plan.properties);
+    const message = message_of(plan);
+    return (count) => {
+      const values = this.array_to_objects(prev, input(count) ?? [], true);
+      const results = incremental_map(10, values, (value) =>
+        message.evaluate_without_cast(value, arg, properties ?? undefined, _raw),
+      );
+      return array_to_ids(message.ret_ktype_id(_raw), results);
+    };
+  },
+};
+
+/** Older queries name the type otherwise. */
+const message_of = ({ ktype_id, value_id, message }: QueryNode) =>
+  ktypes.get(ktype_id ?? value_id).get_message(message);

@@ -1,0 +1,330 @@
+import { ALL_MAX } from '@/constants/db';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { kestro_null } from '@/lang/ktype_ids';
+import * as ktypes from '@/lang/ktypes';
+import { UnexpectedError } from '@/u/shared/errors';
+import type { DB, QueryNode } from './db';
+import { rehydrate_tree } from './hydrate';
+import { plans } from './plans';
+import type { PlanContext, PlanKind } from './plans/plan_kind';
+import { remember_random_order } from './plans/Sort';
+import { can_execute_in_memory, type SearchPlan } from './query_planner';
+import {
+  type AggregateOptions,
+  aggregate_started_key,
+  can_execute_in_db,
+  local_constrain,
+  type SortSpec,
+} from './query_utils';
+import type { SearchConstraint } from './search_constraints';
+
+/*
+ * A query says what a list is, a plan how to get it: what the server does best is given to the
+ * server, what is loaded is used again, and the phone does the rest. The members of a plan for the
+ * server keep their order, since its JSON text is a key, on the device too.
+ */
+
+export function build_query_plan(db: DB, query: QueryNode, n?: number): QueryNode {
+  const own_query: QueryNode = JSON.parse(JSON.stringify(query));
+  db.validate_query(own_query);
+  const simple = db.simplify_query(own_query, {});
+  db.canonicalize_query(simple);
+  return db.get_plan_for_node(simple, { n });
+}
+
+/** The kind of a node of a valid query. */
+export function plan_kind(query: QueryNode): PlanKind {
+  const kind = plans.get(query.t);
+  if (!kind) throw new UnexpectedError('Unrecognized query type', { query });
+  return kind;
+}
+
+export function validate_query(db: DB, query: QueryNode): void {
+  const kind = plans.get(query.t);
+  if (!kind) throw new UnexpectedError('Unrecognized query', { query });
+  kind.validate?.call(db, query);
+  remember_random_order(query);
+  const { prev, prevs } = query;
+  if (prev) validate_query(db, prev);
+  if (prevs === undefined) return;
+  if (!Array.isArray(prevs)) throw new UnexpectedError('Prevs must be array', { query });
+  for (const input of prevs) validate_query(db, input);
+}
+
+export function simplify_query(db: DB, query: QueryNode, context: PlanContext): QueryNode {
+  let node = with_inputs(query, (input) => {
+    const { adds_context, preserves_context } = plan_kind(query);
+    const sorted_above =
+      adds_context?.sorted_above || (preserves_context?.sorted_above && context.sorted_above);
+    return db.simplify_query(input, sorted_above ? { sorted_above } : {});
+  });
+  while (true) {
+    const kind = plan_kind(node);
+    const simpler = kind.simplify?.call(db, node, context);
+    if (simpler) {
+      node = simpler;
+    } else if (kind.sort_neutral && node.prev?.t === 'Sort') {
+      const sort: QueryNode = node.prev;
+      const below = { ...node, prev: sort.prev };
+      node = { ...sort, prev: kind.simplify?.call(db, below, context) ?? below };
+    } else {
+      return node;
+    }
+  }
+}
+
+export function canonicalize_query(query: QueryNode): void {
+  plan_kind(query).canonicalize?.(query);
+  for (const input of inputs_of(query)) canonicalize_query(input);
+}
+
+const inputs_of = ({ prev, prevs }: QueryNode) => [...(prev ? [prev] : []), ...(prevs ?? [])];
+
+function with_inputs(node: QueryNode, change: (input: QueryNode) => QueryNode): QueryNode {
+  const { prev, prevs } = node;
+  if (!prev && !prevs) return node;
+  return {
+    ...node,
+    ...(prev && { prev: change(prev) }),
+    ...(prevs && { prevs: prevs.map(change) }),
+  };
+}
+
+/** What a node tells the planning of its input. */
+export interface PlanOptions {
+  /** How many items the reader wants. */
+  n?: number;
+  /** The order that a sort above wants. */
+  sorts_list?: SortSpec[];
+  /** Fields whose things the server shall send along. */
+  lookup?: string[];
+}
+
+type Planner = (db: DB, node: QueryNode, options: PlanOptions) => QueryNode;
+
+/** The plan of a query that was simplified and brought into canonical form. */
+export function get_plan_for_node(db: DB, node: QueryNode, options: PlanOptions): QueryNode {
+  const planner = planners.get(node.t);
+  if (planner) return planner(db, node, options);
+  return with_inputs(node, (input) => db.get_plan_for_node(input, {}));
+}
+
+const is_search = (plan: QueryNode | undefined): plan is SearchPlan => plan?.t === 'CallSearch';
+const input_of = (node: QueryNode) => node.prev as QueryNode;
+
+const with_lookup = (search: SearchPlan, lookup: string[] | undefined): SearchPlan =>
+  lookup ? { ...search, extra: { lookup } } : search;
+
+const planners = new Map<string, Planner>([
+  ['All', plan_all],
+  ['Filter', plan_filter],
+  ['Sort', plan_sort],
+  ['Contains', plan_contains],
+  ['Compare', plan_compare],
+  ['GroupBy', plan_group_by],
+  ['Length', plan_length],
+  ['Numeric', plan_numeric],
+  ['Transform', plan_transform],
+  ['ExtraFields', plan_extra_fields],
+  ['Columns', plan_columns],
+]);
+
+function plan_all(_db: DB, { type }: QueryNode, { sorts_list = [], lookup }: PlanOptions) {
+  return with_lookup({ t: 'CallSearch', type, constraints: [], sorts_list }, lookup);
+}
+
+function plan_filter(db: DB, node: QueryNode, options: PlanOptions): QueryNode {
+  const prev = db.get_plan_for_node(input_of(node), {});
+  if (!is_search(prev)) return { ...node, prev };
+  if (prev.constraints.length) {
+    throw new UnexpectedError('should not have constraints', { query: node, prev });
+  }
+  const for_server: SearchConstraint[] = [];
+  const for_phone: SearchConstraint[] = [];
+  for (const constraint of node.constraints as SearchConstraint[]) {
+    const transformed = transform_constraint_for_db(prev.type, constraint);
+    if (can_execute_in_db(prev.type, transformed)) for_server.push(transformed);
+    else for_phone.push(constraint);
+  }
+  const { sorts_list = [], n, lookup } = options;
+  const { search, leftover } = db.query_planner().pick_search(prev.type, for_server, sorts_list, n);
+  for_phone.push(...leftover);
+  if (for_phone.length) return { t: 'Filter', constraints: for_phone, prev: search };
+  return with_lookup(search, lookup);
+}
+
+/** As the server's search knows the constraint. */
+export function transform_constraint_for_db(
+  type: string,
+  constraint: SearchConstraint,
+): SearchConstraint {
+  const { key, constraint_type, opts } = constraint;
+  if (type !== 'user') return constraint;
+  if (opts) {
+    return { ...constraint, opts: opts.map((one) => transform_constraint_for_db(type, one)) };
+  }
+  if (key === 'logged_in') return { ...constraint, key: 'user_signed_up' };
+  if (key !== 'email' || constraint_type !== 'equals') return constraint;
+  return { ...constraint, constraint_type: 'email_equals' };
+}
+
+function plan_sort(db: DB, node: QueryNode, { n, lookup }: PlanOptions): QueryNode {
+  const { sorts_list } = node;
+  const prev = db.get_plan_for_node(input_of(node), { sorts_list, n, lookup });
+  const search = prev.t === 'Filter' ? prev.prev : prev;
+  const is_sorted =
+    is_search(search) && JSON.stringify(search.sorts_list) === JSON.stringify(sorts_list);
+  return is_sorted ? prev : { ...node, prev };
+}
+
+const known_answer = (answer: boolean): QueryNode => ({
+  t: 'Static',
+  ktype_id: 'sys.bool',
+  data: [answer],
+});
+
+function plan_contains(db: DB, node: QueryNode): QueryNode {
+  const prev = db.get_plan_for_node(input_of(node), {});
+  const item_type = db.get_plan_ret_ktype(prev);
+  const of_things = (is_search(prev) || prev.t === 'Filter') && ktypes.get(item_type).custom_type();
+  if (!of_things) return { ...node, prev };
+  const item = rehydrate_tree(db, node.item);
+  if (!item?.exists?.()) return known_answer(false);
+  if (is_search(prev) && item._type() !== prev.type) return known_answer(false);
+  const for_server: SearchConstraint[] = [];
+  for (const constraint of prev.constraints as SearchConstraint[]) {
+    if (is_search(prev) && !can_execute_in_memory(constraint)) for_server.push(constraint);
+    else if (!local_constrain(item, constraint, item_type)) return known_answer(false);
+  }
+  if (!for_server.length) return is_search(prev) ? known_answer(true) : { ...node, prev };
+
+  const constraints = [...for_server, { key: '_id', constraint_type: 'equals', value: item._id() }];
+  const filter = { t: 'Filter', constraints, prev: { t: 'All', type: prev.type } };
+  const found = { t: 'Compare', op: '>', n: 0, prev: { t: 'Length', prev: filter } };
+  return db.get_plan_for_node(found, {});
+}
+
+/** A count that is compared with n need not go beyond n + 1. */
+function plan_compare(db: DB, { prev, op, n }: QueryNode): QueryNode {
+  const count = prev as QueryNode;
+  const bounded = (bound: number, counted: QueryNode): QueryNode => ({
+    t: 'Compare',
+    prev: { t: 'Length', bound, prev: counted, options: count.options },
+    op,
+    n,
+  });
+  if (count.t === 'Length' && n === 0) {
+    return bounded(1, db.get_plan_for_node(input_of(count), {}));
+  }
+  const plan = db.get_plan_for_node(count, {});
+  return plan.t === 'Length' ? bounded(n + 1, input_of(plan)) : { t: 'Compare', prev: plan, op, n };
+}
+
+function plan_group_by(db: DB, node: QueryNode): QueryNode {
+  const prev = db.get_plan_for_node(input_of(node), { n: ALL_MAX });
+  if (!is_search(prev)) return { ...node, prev };
+  const { type, constraints } = prev;
+  const planner = db.query_planner();
+  const stats = planner.get_stats(type, constraints);
+  const { length } = stats ?? {};
+  if (length !== undefined) {
+    for (const search of stats?.searches?.values() ?? []) {
+      if ((search.loaded ?? 0) >= length) {
+        return { ...node, prev: planner.node_to_search(search, search.sorts_list) };
+      }
+    }
+  }
+  const { aggregations, groupings, metadata } = node;
+  return { t: 'CallGroupBy', aggregations, groupings, constraints, type, metadata };
+}
+
+function plan_length(db: DB, node: QueryNode): QueryNode {
+  const prev = db.get_plan_for_node(input_of(node), { n: ALL_MAX });
+  if (!is_search(prev)) return { ...node, prev };
+  const loaded = find_loaded(db, prev, 'count', undefined, node.options);
+  if (loaded) return { t: 'Length', prev: loaded };
+  return plan_aggregate(prev, 'count', undefined, node.options);
+}
+
+function plan_numeric(db: DB, node: QueryNode): QueryNode {
+  const { op, options } = node;
+  const transform = input_of(node);
+  const search = reads_field(transform)
+    ? db.get_plan_for_node(input_of(transform), { n: ALL_MAX })
+    : undefined;
+  if (!is_search(search)) {
+    return { ...node, prev: db.get_plan_for_node(transform, { n: ALL_MAX }) };
+  }
+  const loaded = find_loaded(db, search, op, transform.message, options);
+  if (loaded) return { ...node, prev: { ...transform, prev: loaded } };
+  return plan_aggregate(search, op, transform.message, options);
+}
+
+function reads_field({ t, ktype_id, value_id, message: name }: QueryNode): boolean {
+  if (t !== 'Transform') return false;
+  const message = ktypes.get(ktype_id ?? value_id).get_message(name);
+  return !!message.is_lookup() && message.ret_ktype_id() !== kestro_null;
+}
+
+const plan_aggregate = (
+  { type, constraints }: SearchPlan,
+  agg_fn: string,
+  field: string | undefined,
+  options: AggregateOptions | undefined,
+): QueryNode => ({ t: 'CallAggregate', type, constraints, agg_fn, field, options });
+
+/** A search with these constraints that has all things, or will soon while nobody asked the server. */
+function find_loaded(
+  db: DB,
+  { type, constraints }: SearchPlan,
+  operation: string,
+  field: string | undefined,
+  options: AggregateOptions | undefined,
+): SearchPlan | undefined {
+  const planner = db.query_planner();
+  const stats = planner.get_stats(type, constraints);
+  if (!stats?.searches) return undefined;
+  const whole = [...stats.searches.values()].filter(({ from, has_gaps }) => !from && !has_gaps);
+  const { length } = stats;
+  const has_all =
+    length === undefined ? undefined : whole.find(({ loaded = 0 }) => loaded >= length);
+  const asked_server = stats[aggregate_started_key(operation, field, options)];
+  const found = has_all ?? (asked_server ? undefined : whole.find(is_nearly_loaded));
+  return found && planner.node_to_search(found, found.sorts_list);
+}
+
+function is_nearly_loaded({
+  loaded = 0,
+  loading_to = 0,
+}: {
+  loaded?: number;
+  loading_to?: number;
+}) {
+  const missing = loading_to - loaded;
+  return missing >= 1 && missing < 400;
+}
+
+/** A chain of fields over a search asks for the things at its end, path by path. */
+function plan_transform(db: DB, node: QueryNode, options: PlanOptions): QueryNode {
+  const gives_things = reads_field(node) && ktypes.get(db.get_plan_ret_ktype(node)).custom_type();
+  const lookup = gives_things ? [node.message, ...(options.lookup ?? [])] : undefined;
+  return { ...node, prev: db.get_plan_for_node(input_of(node), { lookup }) };
+}
+
+function plan_extra_fields(db: DB, node: QueryNode): QueryNode {
+  const plan = db.get_plan_for_node(input_of(node), {});
+  const { extra_field_names } = node;
+  return is_search(plan) && extra_field_names?.length ? with_lookup(plan, extra_field_names) : plan;
+}
+
+function plan_columns(db: DB, node: QueryNode): QueryNode {
+  const plan = db.get_plan_for_node(input_of(node), {});
+  if (!is_search(plan)) return plan;
+  const fields: AuthorValue[] = ktypes.get(plan.type).custom_type()?.fields() ?? [];
+  const names = new Set(fields.map((field) => field.name()));
+  const sorted_by = plan.sorts_list.map(({ sort_field }) =>
+    typeof sort_field === 'object' ? sort_field?.location_field : sort_field,
+  );
+  const wanted = [...sorted_by, ...node.columns].filter((name) => names.has(name));
+  return { ...plan, columns: [...new Set(['_id', '_version', ...wanted])] };
+}
