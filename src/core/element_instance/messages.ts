@@ -1,6 +1,7 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { error } from '@/logger';
 import { autorun_top } from '@/u/shared/async/autorun';
+import { own } from '@/u/shared/k_object';
 import type { ElementInstance } from '.';
 
 export type MessageHandler = (...args: AuthorValue[]) => unknown;
@@ -18,8 +19,15 @@ export function send(instance: ElementInstance, name: string, args: AuthorValue[
   if (!instance.supports_message(name)) {
     error('Element does not support message name', { element_type: instance.element.type(), name });
   }
+  if (instance.is_destroyed()) return;
+  const { answers } = instance.element.E;
+  const answer = own(answers, name);
   const handlers = instance._msg_handlers?.get(name);
-  if (handlers) autorun_top(() => handlers.forEach((handler) => void handler(...args)));
+  if (!answer && !handlers) return;
+  autorun_top(() => {
+    answer?.call(answers, instance, ...args);
+    handlers?.forEach((handler) => void handler(...args));
+  });
 }
 
 // Lists are replaced, so that a delivery reaches those who listened when it began.

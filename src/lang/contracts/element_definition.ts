@@ -1,4 +1,5 @@
 import type { ElementInstance } from '@/core/element_instance';
+import type { PropertyApplication } from '@/core/property_applications/PropertyApplication';
 import type { ElementProperties } from '@/lang/elements/ElementProperties';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
@@ -50,7 +51,7 @@ interface TypeFields {
   field_names?: Record<string, FieldRecord>;
   /** Win over the fields' own defaults. */
   defaults?: Record<string, AuthorValue>;
-  property_applications?: AuthorValue[];
+  property_applications?: PropertyApplication[];
   /** False for a property that styles never give; true for one that they may. */
   styleable_properties?: Record<string, boolean>;
   /** The types of the element's events. */
@@ -158,6 +159,8 @@ interface LayoutAnswers {
 
 interface InstanceHooks {
   register?: Hook;
+  /** Answers a message for all elements of the type, so that none needs a handler of its own. */
+  answers?: Record<string, (instance: ElementInstance, ...args: AuthorValue[]) => void>;
   register_children?: Hook;
   /** The key to wait for before the element's workflows begin to listen. */
   can_register_workflows?: Hook<AuthorValue>;

@@ -32,7 +32,12 @@ export interface MessageSpec {
 
   // For the editor.
   no_composer?: boolean;
-  filter_context?: (context: { owner_type?: string; in_event_condition?: boolean }) => boolean;
+  filter_context?: (context: {
+    owner_type?: string;
+    in_event_condition?: boolean;
+    /** What the expression belongs to. */
+    owner_node?: AuthorValue;
+  }) => boolean;
   hidden?: boolean;
   editor?: AuthorValue;
   description_for_sliding_palette?: AuthorValue;

@@ -1,12 +1,12 @@
-import type { AuthorValue } from '@/lang/contracts/values';
+import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { get_plugin_and_type } from '@/lang/plugin_names';
 import { get_plugin } from '@/services/shared/plugin_getter';
 
 /** The built-in element types by name. */
-export const registered_elements: Record<string, AuthorValue> = {};
+export const registered_elements: Record<string, ElementDefinition> = {};
 
 /** The definition of an element type, a plugin's included. Reusable elements have none here. */
-export function get_element_object(type: string, refresh = false): AuthorValue {
+export function get_element_object(type: string, refresh = false): ElementDefinition | undefined {
   if (type === 'CustomElement') return undefined;
   if (Object.hasOwn(registered_elements, type)) return registered_elements[type];
   const [plugin_id] = get_plugin_and_type(type);

@@ -1,0 +1,182 @@
+import { add_event } from '@/core/core_events/event_element_mapping';
+import type { ElementInstance } from '@/core/element_instance';
+import { register_style_property } from '@/core/style_properties';
+import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { FieldRecord } from '@/lang/contracts/fields';
+import type { MessageSpec } from '@/lang/contracts/message';
+import type { AuthorValue } from '@/lang/contracts/values';
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import type { Root } from '@/lang/elements/Root';
+import { UnexpectedError } from '@/u/shared/errors';
+import { followed_by_own, lists_of_flags } from './builder_lists';
+import { wrap_core_element } from './core_element_wrapping';
+import { edit_controls } from './edit_controls';
+import { element_hooks } from './element_hooks';
+import { add_get_data_messages } from './element_messages';
+import { registered_elements } from './element_registry';
+import { register_group_data } from './element_utils';
+import { follow_visibility, visibility_field_names } from './visibility';
+
+/**
+ * Completes the definition of an element type and files it under the type's name. Types of plugins
+ * are not filed.
+ */
+export function make_element(
+  type: string,
+  definition: ElementDefinition,
+  no_register = false,
+): void {
+  transform_element(type, definition);
+  if (!no_register) {
+    // In place of the getter that has the type built.
+    Object.defineProperty(registered_elements, type, {
+      value: definition,
+      enumerable: true,
+      configurable: true,
+      writable: true,
+    });
+    for (const [name, field] of Object.entries(definition.field_names ?? {})) {
+      if (field.in_style) register_style_property(name);
+    }
+  }
+  if (!definition.events?.length) return;
+  definition.events = [...definition.events, 'OnError'];
+  for (const event of definition.events) add_event(event, type);
+}
+
+const required = [
+  'is_input',
+  'contains_group_data',
+  'initialize',
+  'add_an_invisible_div_on_the_top',
+] as const;
+
+/**
+ * Adds, in place, what every element has and what follows from the definition's flags. What the
+ * definition holds may belong to other types too, and is copied before it is changed.
+ */
+export function transform_element(type: string, definition: ElementDefinition): ElementDefinition {
+  definition.plugin_name = type;
+  wrap_core_element(definition);
+  for (const member of required) {
+    if ((definition[member] ?? null) === null) {
+      throw new UnexpectedError(`Error building ${type}: no value for ${member}`);
+    }
+  }
+  const follows_visibility = !definition.starts_hidden && !definition.always_visible;
+  definition.condition = condition(definition);
+  definition.field_names = field_names(type, definition, follows_visibility);
+  definition.properties_for_new = properties_for_new(definition);
+  definition.is_visible_on_page_load = follows_visibility
+    ? (element) => element.get_static_property('is_visible') !== false
+    : () => !definition.starts_hidden;
+  if (definition.is_input) add_event('InputChanged', type);
+
+  const lists = lists_of_flags(definition);
+  definition.register = register(definition, lists.get_states, follows_visibility);
+  for (const member of ['get_states', 'get_messages', 'get_private_messages'] as const) {
+    definition[member] = followed_by_own(lists[member], definition[member]);
+  }
+  definition.add_specific_messages = add_specific_messages(definition);
+  definition.answers = { add_tab_index, ...definition.answers };
+  return definition;
+}
+
+function add_tab_index(instance: ElementInstance, value: AuthorValue): void {
+  if (instance.run_mode()) instance.state('tab_index', value ?? null);
+}
+
+function condition({ supported_platforms, condition: own }: ElementDefinition) {
+  return (root?: Root | null): boolean => {
+    const is_mobile = !!root?.is_mobile();
+    if (supported_platforms === (is_mobile ? 'web' : 'mobile')) return false;
+    return own ? own(root) : true;
+  };
+}
+
+function field_names(
+  type: string,
+  { field_names: own, property_applications, defaults }: ElementDefinition,
+  follows_visibility: boolean,
+): Record<string, FieldRecord> {
+  const fields: Record<string, FieldRecord> = { ...own };
+  for (const application of property_applications ?? []) {
+    Object.assign(fields, application.field_names);
+  }
+  Object.assign(fields, edit_controls(type), follows_visibility && visibility_field_names);
+  for (const [name, value] of Object.entries(defaults ?? {})) {
+    const field = Object.hasOwn(fields, name) && fields[name];
+    if (field && (value ?? null) !== null) fields[name] = { ...field, default: value };
+  }
+  return fields;
+}
+
+/** Some are worked out when an element is made: they are copied unread. */
+function properties_for_new(definition: ElementDefinition): Record<string, AuthorValue> {
+  const applied = (definition.property_applications ?? []).map((one) => one.properties_for_new);
+  const properties = {};
+  for (const given of [definition.properties_for_new, ...applied]) {
+    Object.defineProperties(properties, Object.getOwnPropertyDescriptors(given ?? {}));
+  }
+  return properties;
+}
+
+function register(definition: ElementDefinition, states: string[], follows_visibility: boolean) {
+  const own = definition.register;
+  return (instance: ElementInstance): void => {
+    own?.call(definition, instance);
+    const runs = instance.run_mode();
+    if (runs && definition.contains_group_data) register_group_data(definition, instance);
+    if (follows_visibility && (runs || instance.responsive_mode())) follow_visibility(instance);
+    if (definition.is_input) element_hooks.register_input_states(definition, states, instance);
+  };
+}
+
+function add_specific_messages(definition: ElementDefinition) {
+  const own = definition.add_specific_messages;
+  return (messages: Record<string, MessageSpec>, element: GenericElement): void => {
+    if (definition.is_input && !definition.is_list) {
+      const get_ktype = () => element.get_state_value('value');
+      add_get_data_messages(messages, get_ktype, definition.is_checkbox);
+    }
+    if (definition.is_pseudo && element.type() === 'TableMainAxis') {
+      messages.get_data = {
+        description: "'s Table",
+        section: 'States',
+        is_client_state: true,
+        ret_ktype: element.parent()?.get_ktype_id() ?? 'null',
+        fn: (instance?: ElementInstance) => instance?.parent(),
+      };
+    }
+    if (definition.contains_group_data) add_group_data_message(messages, element);
+    own?.call(definition, messages, element);
+  };
+}
+
+function add_group_data_message(
+  messages: Record<string, MessageSpec>,
+  element: GenericElement,
+): void {
+  const ktype = element.get_state_value('group_data');
+  if (ktype.id() === 'null') return;
+  messages.get_group_data = {
+    description: `'s ${ktype.display()}`,
+    section: 'Data Sources',
+    is_client_state: true,
+    ret_ktype: ktype,
+    fn: (instance?: ElementInstance) => instance && ktype.cast(instance.state('group_data')),
+  };
+}
+
+type Transformer = (instance: ElementInstance) => void;
+const transformers = new Map<string, Transformer>();
+
+/** For plugins: runs for every element when a web page first draws it. */
+export function register_hook_transformer(name: string, transformer: Transformer): Transformer {
+  transformers.set(name, transformer);
+  return transformer;
+}
+
+export function run_transformers(instance: ElementInstance): void {
+  for (const transformer of transformers.values()) transformer(instance);
+}
