@@ -68,6 +68,21 @@ test('shipped data that fails leaves a message, and a way to try again', async (
   await expect(page.getByText('Shelf')).toBeVisible();
 });
 
+test('an initial view that was deleted is told to the owner, and leaves a message', async ({
+  page,
+  server,
+}) => {
+  const console_text: string[] = [];
+  page.on('console', (message) => console_text.push(message.text()));
+  const settings = { initial_mobile_view: 'gone' };
+  await host_gives(page, {
+    originallyBundledAppData: app_data(server.url, 'Shelf', { settings }),
+  });
+  await page.goto('/');
+  await expect(page.getByText('has run into a problem')).toBeVisible();
+  expect(console_text.join()).toContain('Need a mobile view');
+});
+
 test('fonts that can not be had do not keep the app from opening', async ({ page, server }) => {
   const app_fonts = { Lost: `${server.url}/lost.ttf`, 'Un:reachable': 'http://127.0.0.1:1/a.ttf' };
   const originallyBundledAppData = app_data(server.url, 'Shelf', { app_fonts });

@@ -7,7 +7,6 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { getGlobalTabBar } from '@/core/core_elements/shared/tab_bar_utils';
 import { or_throw } from '@/lib';
-import { warn } from '@/logger';
 import { setupPushNotificationHandling } from './native_bridge/push_notifications';
 import { NoTabEntrypoint, TabEntrypoint } from './navigation/entrypoints';
 import { ResetViewProvider } from './navigation/navigationActions';
@@ -26,7 +25,7 @@ export function RootView({ previewView }: { previewView?: string }) {
   const [fontsReady, setFontsReady] = useState(false);
 
   useEffect(() => {
-    load_fonts().finally(() => setFontsReady(true));
+    loadFonts(globalThis.app_fonts).finally(() => setFontsReady(true));
   }, []);
   useEffect(setupPushNotificationHandling, []);
   useEffect(hide_splash_screen, []);
@@ -80,13 +79,4 @@ function Entrypoint({ firstView }: { firstView: FirstView }) {
   ) : (
     <NoTabEntrypoint {...entry} />
   );
-}
-
-/** Never fails: an app without its fonts is still the app. */
-async function load_fonts(): Promise<void> {
-  try {
-    await loadFonts(globalThis.app_fonts);
-  } catch (err) {
-    if (or_throw().location.is_online()) warn('Error loading fonts', { err });
-  }
 }

@@ -1,3 +1,5 @@
+import { info } from '@/logger';
+
 /** The steps of loading an app that its log entry tells. */
 type LoadStep =
   | 'getFSAssetStart'
@@ -12,6 +14,10 @@ type LoadStep =
 /** In milliseconds since the epoch. */
 let times: Partial<Record<LoadStep, number>> = {};
 
+/** What led to the loads so far, by the numbers that readers of the log know. */
+const path: string[] = [];
+const BRANCHES = { at_once: '1', nothing_newer: '2', downloaded: '3', download_failed: '4' };
+
 /** Shows a step of the start to the profilers of the platform. */
 export function mark(step: string): void {
   globalThis.performance?.mark?.(step);
@@ -22,9 +28,13 @@ export function mark_load(step: LoadStep): void {
   mark(step);
 }
 
-/** The times so far. The next list begins anew. */
-export function take_load_times(): typeof times {
-  const taken = times;
+export function mark_branch(branch: keyof typeof BRANCHES): void {
+  path.push(BRANCHES[branch]);
+}
+
+/** Logs how the app was loaded. The next list of times begins anew. */
+export function log_load(): void {
+  info('app load durations: ', times);
+  info('android app layout testing:', { path });
   times = {};
-  return taken;
 }

@@ -1,25 +1,26 @@
 import { reloadAppAsync } from 'expo';
+import { addSessionListener, updateSessionUID } from '@/client/session_uid';
 import { SECOND_MS } from '@/constants/time';
-import { Lib } from '@/lib';
-import { log } from '@/logger';
+import { Lib, or_throw } from '@/lib';
+import { error, log } from '@/logger';
+import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
 import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { type AppData, setWindowValues } from './app_data';
 import { report_crash } from './crash_reports';
-import { load } from './load';
-import { mark } from './marks';
-import { ownerError } from './native_host';
-import { failTrial, passTrial, startTrial } from './ota/assets';
+import { loadApp, setUserLanguage } from './loadApp';
+import { getItem, setItem } from './local_storage';
+import { log_load, mark, mark_load } from './marks';
+import { ownerError, setGoogleMapsKey } from './native_host';
+import { offlineSupportEnabled } from './offline_support';
+import { evictAssets, failTrial, passTrial, startTrial } from './ota/assets';
 import { set_stage } from './stage';
-
-/** Which loads the start has tried, for the log. */
-const path: string[] = [];
 
 /** App data that came over the air may be broken until a view is drawn with it. */
 let is_on_trial = false;
 
 /** Runs the app on what it shipped with. */
-export function run_shipped(shipped: AppData, branch?: string): void {
-  const failure = apply(shipped, branch);
+export function run_shipped(shipped: AppData): void {
+  const failure = apply(shipped);
   if (failure) give_up(failure);
 }
 
@@ -27,17 +28,13 @@ export function run_shipped(shipped: AppData, branch?: string): void {
  * Runs the app on the newest data, and gives what it runs on after all: newer data that can't be
  * applied goes for good, and the shipped data takes its place.
  */
-export async function run_newest(
-  data: AppData,
-  shipped: AppData,
-  branch?: string,
-): Promise<AppData> {
+export async function run_newest(data: AppData, shipped: AppData): Promise<AppData> {
   if (data === shipped || !(await startTrial())) {
-    run_shipped(shipped, branch);
+    run_shipped(shipped);
     return shipped;
   }
   is_on_trial = true;
-  const failure = apply(data, branch);
+  const failure = apply(data);
   if (!failure) return data;
   if (Lib()) {
     await drop_newer(failure);
@@ -52,16 +49,50 @@ export async function run_newest(
 }
 
 /** Makes the data current and loads it. Gives what went wrong, if anything did. */
-function apply(data: AppData, branch?: string): unknown {
-  if (branch) path.push(branch);
+function apply(data: AppData): unknown {
   try {
     setWindowValues(data);
-    load(data, path);
+    load(data);
   } catch (failure) {
     return failure ?? new UnexpectedError('App data failed without a reason');
   }
   set_stage('loaded');
   return undefined;
+}
+
+/** Turns app data that is current into the running app. Once per process. */
+function load({ appjson, base_url, translation_data }: AppData): void {
+  mark_load('appLoadStart');
+  loadApp(appjson, { baseUrl: base_url });
+  restore_session(appjson);
+  const { workflow, user, db_instance } = or_throw();
+  workflow.initialize();
+  user.initialize();
+  if (offlineSupportEnabled()) db_instance().populate_from_storage();
+  evictAssets(globalThis.app_fonts).catch(log);
+  if (appjson._id === 'vantor') hand_over_maps_key();
+  if (translation_data) setUserLanguage(translation_data);
+  mark_load('loadAppEnd');
+  log_load();
+}
+
+/** The session outlives the run, in the store that all versions called "live" share. */
+function restore_session({ _id, app_version }: AppData['appjson']): void {
+  const key = `${_id}_${canonicalizeLiveVersion(app_version)}_kestro_session_uid`;
+  const stored = getItem(key);
+  if (stored) updateSessionUID(stored);
+  addSessionListener((uid) => {
+    try {
+      setItem(key, uid ?? '');
+    } catch {
+      // The session goes on; only the next start will not know it.
+    }
+  });
+}
+
+function hand_over_maps_key(): void {
+  const key = or_throw().app().get_public_setting('general_keys.google_map_ios_key');
+  if (key) setGoogleMapsKey(key).catch((failure) => error(ensure_kestro_error(failure)));
 }
 
 export function first_view_drawn(): void {
@@ -96,8 +127,8 @@ export function restart(): void {
 }
 
 function report(failure: unknown): void {
-  const error = ensure_kestro_error(failure);
-  log(error);
-  report_crash(error);
-  if (error instanceof OwnerError) ownerError(error.message);
+  const known = ensure_kestro_error(failure);
+  log(known);
+  report_crash(known);
+  if (known instanceof OwnerError) ownerError(known.message);
 }

@@ -5,12 +5,12 @@ import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/err
 import type { AppData, Metadata } from './app_data';
 import { tag_crash_reports } from './crash_reports';
 import { setEnvironment } from './environment';
-import { mark_load } from './marks';
+import { mark_branch, mark_load } from './marks';
 import { ownerError } from './native_host';
 import { getFilesystemAsset } from './ota/assets';
+import { type Release, update } from './ota/update';
 import { give_up, run_newest, run_shipped } from './run_app';
 import { run_code } from './run_code';
-import { type Release, update } from './update';
 
 /** The start-up properties that the native host hands over. */
 export interface StartProperties {
@@ -77,10 +77,11 @@ async function start_newest(shipped: Release, runtimeVersion: string): Promise<v
 
   // This app is always shown as new as it can be. (Stored data may be broken in any way.)
   if (chosen.data.appjson?.appname === 'quentar') {
-    const { fresh, branch } = await update(chosen, runtimeVersion);
-    await run_newest(fresh ?? chosen.data, shipped.data, branch);
+    const fresh = await update(chosen, runtimeVersion);
+    await run_newest(fresh ?? chosen.data, shipped.data);
   } else {
-    const running = await run_newest(chosen.data, shipped.data, '1');
+    mark_branch('at_once');
+    const running = await run_newest(chosen.data, shipped.data);
     await update(running === shipped.data ? shipped : chosen, runtimeVersion);
   }
 }

@@ -24,7 +24,7 @@ export const first_view = (viewId: string, data?: FirstView['data']): FirstView 
 export function useInitialURL(previewView?: string) {
   const [firstView, setFirstView] = useState(() => {
     const viewId = previewView ?? or_throw().app().get_public_setting('initial_mobile_view');
-    if (!viewId) throw new OwnerError('Need a mobile view');
+    if (!exists(viewId)) throw new OwnerError('Need a mobile view', { view_id: viewId });
     return first_view(viewId);
   });
   const [processing, setProcessing] = useState(true);
@@ -44,11 +44,14 @@ export function useInitialURL(previewView?: string) {
   return { firstView, setFirstView, processing };
 }
 
+/** A setting may still name a view that was deleted. */
+const exists = (viewId?: string) => !!or_throw().app().page(viewId)?.exists();
+
 /** The view that a link asks for. Only links for a new password do. */
 function view_of(link: string): FirstView | undefined {
   const { hostname, query } = parse_url(link);
   if (hostname !== 'reset_pw' || !query) return undefined;
   or_throw().native_bridge.mobilePasswordResetToken = query.reset;
   const { reset_password } = or_throw().app().get_public_setting('built_in_mobile_views') ?? {};
-  return reset_password && first_view(reset_password, query);
+  return exists(reset_password) ? first_view(reset_password, query) : undefined;
 }

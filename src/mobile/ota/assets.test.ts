@@ -72,6 +72,7 @@ test.each([
   ['a page of some other server', { body: '<html>' }],
   ['a reply cut short', { cut: true }],
   ['data without a time', { body: { jsonAsset: {}, jsonMetadata: {} } }],
+  ['no data', { body: { jsonAsset: null, jsonMetadata: { timestamp: 300 } } }],
 ])('a failed download leaves the stored data alone: %s', async (_, misbehaviour) => {
   await publish('good', 200);
   await download();
@@ -130,6 +131,17 @@ test('app data that fails is not used again, even when it can not be deleted', a
   }));
   await ota.failTrial();
   expect(await stored()).toBeUndefined();
+});
+
+test('stored app data that is none at all has failed', async () => {
+  await publish('lost', 200);
+  await download();
+  await (await caches.open('document-directory')).put('/userAsset.txt', new Response('null'));
+  expect(await ota.getFilesystemAsset(shipped)).toBeNull();
+  expect(await ota.getRuntimeMetadata(shipped)).toBe(shipped);
+  await publish('repaired', 201);
+  await download();
+  expect(await stored()).toBe('repaired');
 });
 
 test('newer app data that arrives while the old one fails is not to blame', async () => {

@@ -2,6 +2,7 @@ import { MINUTE_MS } from '@/constants/time';
 import { log } from '@/logger';
 import type { AppData, Metadata } from '@/mobile/app_data';
 import { ensure_kestro_error, UnexpectedError } from '@/u/shared/errors';
+import { is_plain_record } from '@/u/shared/k_object';
 import { type AppDataRequest, fetchUserAssets, fetchUserMetadata } from './fetch_user_assets';
 import {
   failed_timestamp,
@@ -65,6 +66,7 @@ export async function loadNewUserAsset(
     if (reply === 'NO_BUNDLE') return null;
     if (reply === 'UP_TO_DATE') return data;
     const { jsonAsset, jsonMetadata } = reply;
+    if (!is_plain_record(jsonAsset)) throw new Error('App data that is no record');
     if (!Number.isFinite(Number(jsonMetadata.timestamp)))
       throw new Error('App data without a time');
     if (known >= Number(jsonMetadata.timestamp)) return null;

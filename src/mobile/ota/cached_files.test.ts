@@ -7,7 +7,7 @@ import { type RunningServer, startServer } from '../../../example/server/server.
 import { cache_storage } from '../../../test/cache_storage.ts';
 import { downloadAsset, evictAssets, loadFonts } from './assets';
 
-const loadAsync = vi.hoisted(() => vi.fn());
+const loadAsync = vi.hoisted(() => vi.fn(async (_: object) => {}));
 vi.mock('expo-font', () => ({ loadAsync }));
 const warn = vi.hoisted(() => vi.fn());
 vi.mock('@/logger', () => ({ warn, log: vi.fn() }));
@@ -55,10 +55,8 @@ test('fonts are registered from the device, and stay there as long as the app ha
   expect(await files.list('fonts')).toEqual(['OpenSans500.ttf']);
 
   await loadFonts(kept);
-  expect(loadAsync.mock.calls.map(([local]) => Object.keys(local))).toEqual([
-    ['Open Sans:500', 'Old'],
-    ['Open Sans:500'],
-  ]);
+  const registered = loadAsync.mock.calls.flatMap(([local]) => Object.keys(local));
+  expect(registered.sort()).toEqual(['Old', 'Open Sans:500', 'Open Sans:500']);
   expect(warn).not.toHaveBeenCalled();
 });
 
@@ -71,4 +69,18 @@ test.each(['../userAsset', 'a/b', 'Missing'])('the font "%s" is left out', async
     'error downloading font; skipping',
     expect.objectContaining({ uri, key }),
   );
+});
+
+test('a font that hangs keeps the app waiting for 5 seconds, and is registered when it comes', async () => {
+  serve('/good.ttf', 'font');
+  server.misbehave({ path: '/slow.ttf', delay: 100, body: 'font' });
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const fonts = { Slow: `${server.url}/slow.ttf`, Good: `${server.url}/good.ttf` };
+  const ready = loadFonts(fonts);
+  await vi.waitFor(() => expect(loadAsync).toHaveBeenCalledOnce());
+  vi.advanceTimersByTime(5000);
+  await ready;
+  expect(Object.keys(loadAsync.mock.lastCall?.[0] ?? {})).toEqual(['Good']);
+  await vi.waitFor(() => expect(loadAsync).toHaveBeenCalledTimes(2));
+  expect(Object.keys(loadAsync.mock.lastCall?.[0] ?? {})).toEqual(['Slow']);
 });

@@ -1,5 +1,6 @@
 import * as Font from 'expo-font';
 import client_config from '@/client_config';
+import { SECOND_MS } from '@/constants/time';
 import { or_throw } from '@/lib';
 import { warn } from '@/logger';
 import { error_json } from '@/mobile/error_json';
@@ -20,28 +21,32 @@ const brand_fonts = (): FontMap =>
 const DIRECTORY = 'fonts';
 const file_name = (key: string) => `${key.replace(/[ :]/g, '')}.ttf`;
 
-/** Downloads the fonts that are not on the device yet, and registers all under their keys. */
+/** An app without its fonts is still the app, and must not look broken while it waits for them. */
+const LONGEST_WAIT_MS = 5 * SECOND_MS;
+
+/**
+ * Downloads the fonts that are not on the device yet, and registers all under their keys. Resolves
+ * after the longest wait at the latest; a font that arrives later is registered then.
+ */
 export async function loadFonts(fonts?: FontMap): Promise<void> {
   await files.make_directory(DIRECTORY).catch((error) => {
     warn('Error creating directory', { error: error_json(error) });
   });
-  const local: FontMap = {};
-  if (or_throw().appname() === 'vantor') await add_all(local, brand_fonts());
-  if (!fonts) return;
-  await add_all(local, fonts);
-  await Font.loadAsync(local);
+  const wanted = { ...(or_throw().appname() === 'vantor' && brand_fonts()), ...fonts };
+  const loaded = Object.entries(wanted).map(async ([key, uri]) => {
+    const file = await local_address(key, uri).catch((error) =>
+      report('error downloading font; skipping', { err: error_json(error), uri, key }),
+    );
+    if (!file || !fonts) return;
+    await Font.loadAsync({ [key]: file }).catch((err) => report('Error loading fonts', { err }));
+  });
+  const too_late = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS));
+  await Promise.race([Promise.all(loaded), too_late]);
 }
 
-async function add_all(local: FontMap, fonts: FontMap): Promise<void> {
-  for (const [key, uri] of Object.entries(fonts)) {
-    try {
-      local[key] = await local_address(key, uri);
-    } catch (error) {
-      if (or_throw().location.is_online()) {
-        warn('error downloading font; skipping', { err: error_json(error), uri, key });
-      }
-    }
-  }
+/** Without a network nothing else was to be expected. */
+function report(message: string, data: Record<string, unknown>): void {
+  if (or_throw().location.is_online()) warn(message, data);
 }
 
 async function local_address(key: string, uri: string): Promise<string> {

@@ -1,6 +1,7 @@
 import type { AppData, Metadata } from '@/mobile/app_data';
 import { getItem, removeItem, setItem } from '@/mobile/local_storage';
 import * as files from '@/platform/files';
+import { is_plain_record } from '@/u/shared/k_object';
 
 /*
  * The app data that came over the air last, and its trial: until a start has drawn a view with it,
@@ -31,8 +32,13 @@ export async function read_metadata(): Promise<Metadata> {
   return metadata;
 }
 
+/** Rejects when there is none. What is no app data at all has failed before it is tried. */
 export async function read_app_data(): Promise<AppData> {
-  return JSON.parse(await files.read(DATA_FILE));
+  const data: AppData = JSON.parse(await files.read(DATA_FILE));
+  if (is_plain_record(data)) return data;
+  tried = await read_metadata();
+  await failTrial();
+  throw new Error('The stored app data is no record');
 }
 
 /** The data goes first: data newer than its metadata says is only downloaded once more. */

@@ -1,7 +1,7 @@
 import { log } from '@/logger';
-import type { AppData, Metadata } from './app_data';
-import { mark_load } from './marks';
-import { getNewUserAssetWithRetry, loadNewAppMetadata, loadNewUserAsset } from './ota/assets';
+import type { AppData, Metadata } from '@/mobile/app_data';
+import { mark_branch, mark_load } from '@/mobile/marks';
+import { getNewUserAssetWithRetry, loadNewAppMetadata, loadNewUserAsset } from './assets';
 
 /** App data and what tells how new it is. */
 export interface Release {
@@ -9,35 +9,39 @@ export interface Release {
   metadata: Metadata;
 }
 
-interface Outcome {
-  /** The newest data of the server; the given data when that is the newest. */
-  fresh?: AppData | null;
-  /** How the search ended, for the log. */
-  branch?: string;
-}
-
-/** Asks the server for newer app data and stores it for the next start. Never rejected. */
-export async function update(current: Release, runtimeVersion: string): Promise<Outcome> {
+/**
+ * Asks the server for newer app data and stores it for the next start. Gives what it downloaded, if
+ * anything. Never rejected.
+ */
+export async function update(
+  current: Release,
+  runtimeVersion: string,
+): Promise<AppData | undefined> {
   const { data, metadata } = current;
   const known = [data, metadata, runtimeVersion] as const;
   try {
     mark_load('loadNewAppMetadataStart');
     const newest = await loadNewAppMetadata(...known, data.base_url);
     mark_load('loadNewAppMetadataEnd');
-    if (Number(newest.timestamp) <= Number(metadata.timestamp)) return { branch: '2' };
+    if (Number(newest.timestamp) <= Number(metadata.timestamp)) {
+      mark_branch('nothing_newer');
+      return undefined;
+    }
   } catch (failure) {
     log(failure);
-    return {};
+    return undefined;
   }
   try {
     const fresh = await loadNewUserAsset(...known, data.base_url);
     mark_load('loadNewUserAssetEnd');
+    mark_branch('downloaded');
     if (!fresh) retry(...known);
-    return { fresh, branch: '3' };
+    return fresh ?? undefined;
   } catch (failure) {
     log(failure);
+    mark_branch('download_failed');
     retry(...known);
-    return { branch: '4' };
+    return undefined;
   }
 }
 
