@@ -1,3 +1,5 @@
+import { BBCODE_TAGS } from '@/constants/bbcode';
+
 const references: ReadonlyMap<string, string> = new Map([
   ['&', '&amp;'],
   ['<', '&lt;'],
@@ -13,9 +15,7 @@ function escape_markup(text: string): string {
 
 export { escape_markup as escape };
 
-const TAGS =
-  'a|b|center|color|email|font|hr|i|img|justify|left|li|ol|right|s|size|sub|sup|u|ul|url|video|youtube';
-const TAG_START = new RegExp(`\\[/?(?:${TAGS})[=\\s\\]]`, 'i');
+const TAG_START = new RegExp(`\\[/?(?:${BBCODE_TAGS.join('|')})[=\\s\\]]`, 'i');
 
 /** Whether the text holds markup of the BBCode kind, as authors write it into texts. */
 export const has_bbcode = (text: string): boolean =>

@@ -2,7 +2,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { is_hardcoded, is_vantor } from '@/shared/special_apps';
-import { ensure_kestro_error } from '@/u/shared/errors';
+import { ensure_kestro_error, UnexpectedError } from '@/u/shared/errors';
 import { on_native_app } from '@/u/shared/run_environment';
 
 const proxy = 'server://api/1.1/geolocation/google_proxy';
@@ -34,4 +34,9 @@ export function using_kestro_key(): boolean {
   const lib = or_throw();
   if (is_hardcoded(lib.appname()) || is_vantor(lib.appname())) return false;
   return !lib.app().get_public_setting('general_keys.google_map_key')?.trim();
+}
+
+/** Only web pages load the maps' own script: a phone has its native map. */
+export function load_google_map_api(): never {
+  throw new UnexpectedError('Google Maps API called should be proxied on native mobile');
 }

@@ -1,0 +1,84 @@
+import type { AuthorValue } from '@/lang/contracts/values';
+import type { Page } from '@/lang/elements/Page';
+import { evaluate_property } from '@/lang/evaluation/element_eval';
+import type { Instance } from '@/lang/evaluation/instance';
+import { eval_property } from '@/lang/evaluation/node_eval';
+import { or_throw } from '@/lib';
+import { format_query } from '@/shared/url_parts';
+import { is_debug_mode } from '@/u/shared/run_environment';
+import { encode_uri_component } from '@/u/shared/uri';
+import { get_data_to_send } from './slugs';
+
+/** What these say in the address of a page is the runtime's own business. */
+export const forbidden_url_keys = ['id', 'debug_mode', 'resume', 'record_debugging_session'];
+
+/** Schemes of addresses that name no host. */
+export const href_attributes = ['mailto', 'tel', 'sms', 'skype'];
+
+/** The page that the instance names, by id or by name. */
+function find_page(instance: Instance): Page | null {
+  const app = or_throw().app();
+  const page = evaluate_property(instance, 'page');
+  const found = [app.page(page), app.get_page_by_name(page)].find((known) => known?.exists());
+  return found ?? null;
+}
+
+export const getPageName = (instance: Instance): string | undefined => find_page(instance)?.name();
+
+/** The whole address of the page that the instance names, with the thing that it is to show. */
+export function getLinkedPage(instance: Instance, keep_current_query = false): string {
+  const { location } = or_throw();
+  const page = find_page(instance);
+  const thing = page && evaluate_property(instance, 'data_to_send');
+  const path = [page?.name(), thing && segment_of(thing, page)].filter(Boolean).join('/');
+  const query = format_query({
+    ...(keep_current_query && location.get_query()),
+    ...(is_debug_mode() && { debug_mode: true }),
+    ...own_query(instance),
+  });
+  return [
+    location.get_server_base({ canonicalizeLiveVersion: true }),
+    path === 'index' ? '' : path,
+    query && `?${query}`,
+  ].join('');
+}
+
+/** A plain text is whatever an author or a user wrote: it must not change the path or the query. */
+function segment_of(value: AuthorValue, page: Page): string {
+  const segment = get_data_to_send(value, page.get_static_property('readable_field'));
+  return segment === value ? encode_uri_component(String(value)) : segment;
+}
+
+function own_query(instance: Instance): Record<string, AuthorValue> {
+  if (!evaluate_property(instance, 'add_parameters')) return {};
+  const context = instance.prop_eval_context();
+  const parameters: AuthorValue[] = Object.values(
+    eval_property(instance.element, 'url_parameters', context) ?? {},
+  );
+  return Object.fromEntries(
+    parameters
+      .filter((parameter) => parameter?.key && !forbidden_url_keys.includes(parameter.key))
+      .map(({ key, value }) => [key, value]),
+  );
+}
+
+/** Where the instance leads: to a page of the app, or outside. */
+export function getLink(instance: Instance): string | null | undefined {
+  if (evaluate_property(instance, 'linktype') === 'pagelink') {
+    return getLinkedPage(instance, !!instance.get_static_property('keep_current_page_params'));
+  }
+  const url: string | null | undefined = evaluate_property(instance, 'url');
+  if (!url) return url;
+  if (is_code(url)) return '';
+  const has_place = url.includes('//') || url.startsWith('#');
+  return has_place || href_attributes.includes(url.split(':', 1)[0] ?? '') ? url : `//${url}`;
+}
+
+/**
+ * Whether an address would run as code instead of leading somewhere. Browsers pass over blanks and
+ * control characters in front of it, and over line breaks and tabs anywhere.
+ */
+export function is_code(url: string): boolean {
+  const read = url.replace(/^[\0- ]+|[\t\n\r]/g, '');
+  return /^(?:javascript|vbscript|data):/i.test(read);
+}
