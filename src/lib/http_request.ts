@@ -1,8 +1,8 @@
 import type { AjaxOptions, AjaxRequest } from '@/mobile/ajax';
 import { format_query } from '@/shared/url_parts';
 import { PromiseClass } from '@/u/shared/async/k_async';
-import { LONGEST_TIMER } from '@/u/shared/async/keys';
 import { json_deep_copy, json_stringify } from '@/u/shared/k_object';
+import { limit_silence } from './silence';
 
 /** A request to an address outside the app's server. */
 export interface HttpRequest {
@@ -72,24 +72,20 @@ function pre_process_request(request: HttpRequest): CompleteRequest {
 function send(request: CompleteRequest): PromiseClass<HttpReply> {
   const { method, qs, data, body, formData, timeout, ...others } = request;
   const reply = new PromiseClass<HttpReply>(undefined, `default_lib.http_request ${request.url}`);
-  const watch = watch_progress(timeout);
+  const silence = limit_silence(timeout);
   const sent = do_request({
     dataType: 'jsonp',
     ...others,
     type: method.toUpperCase(),
     url: with_query(request.url, qs),
     ...content(request),
-    xhrFields: { ...request.xhrFields, onprogress: watch.renew },
+    xhrFields: { ...request.xhrFields, onprogress: silence.renew },
   });
-  watch.start(sent);
+  silence.follow(sent);
   sent
-    .done((value, statusCode) => {
-      watch.end();
-      reply.resolve({ statusCode, body: json_stringify(value) });
-    })
+    .done((value, statusCode) => reply.resolve({ statusCode, body: json_stringify(value) }))
     .fail((failed, statusCode, error_text) => {
-      const is_late = watch.end();
-      const text = is_late ? `Nothing was received for ${timeout} ms` : error_text;
+      const text = silence.signal.aborted ? `Nothing was received for ${timeout} ms` : error_text;
       // Without a reply a phone gives its own words for the failure as the text.
       reply.resolve({ statusCode, body: (statusCode && failed.responseText) || text });
     });
@@ -121,37 +117,4 @@ function with_query(address: string, fields: HttpRequest['qs']): string {
   if (!added) return address;
   const joint = !start.includes('?') ? '?' : /[?&]$/.test(start) ? '' : '&';
   return start + joint + added + hash;
-}
-
-/** Aborts a request once nothing has moved for so many milliseconds: a long one may go on. */
-function watch_progress(limit: number) {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let request: AjaxRequest | undefined;
-  let is_late = false;
-
-  const renew = () => {
-    clearTimeout(timer);
-    if (!limit) return;
-    timer = setTimeout(
-      () => {
-        is_late = true;
-        request?.abort();
-      },
-      Math.min(limit, LONGEST_TIMER),
-    );
-  };
-  return {
-    renew,
-    start(sent: AjaxRequest) {
-      request = sent;
-      // Listening any earlier would make a browser ask the server for its consent first.
-      sent.upload?.addEventListener('progress', renew);
-      renew();
-    },
-    /** Tells whether the request was aborted for being late. */
-    end(): boolean {
-      clearTimeout(timer);
-      return is_late;
-    },
-  };
 }

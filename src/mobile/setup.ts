@@ -14,6 +14,7 @@ import { on_demand } from '@/u/shared/on_demand';
 import { start_crash_reports } from './crash_reports';
 import { install_global_error_handler } from './global_error_handler';
 import { mark } from './marks';
+import { registerElements } from './registerElements';
 import { keep_splash_screen } from './splash_screen';
 
 /**
@@ -30,6 +31,7 @@ const steps: ReadonlyArray<[name: string, run: () => void]> = [
   ['database values', register_values],
   ['geocoding', geolocation.init],
   ['element service', element_service.initialize],
+  ['native components', registerElements],
   ['crash reports', start_crash_reports],
   ['splash screen', keep_splash_screen],
 ];

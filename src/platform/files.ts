@@ -1,4 +1,5 @@
 import { Directory, File, Paths } from 'expo-file-system';
+import { limit_silence } from '@/lib/silence';
 
 /**
  * The files of the app's private document directory, named by their path in it ("fonts/Inter.ttf").
@@ -24,7 +25,8 @@ export async function write(path: string, text: string): Promise<void> {
 /** Rejects, and leaves the file as it was, unless the server answers with success. */
 export async function download(address: string, path: string): Promise<void> {
   const file = elsewhere();
-  await File.downloadFileAsync(address, file);
+  const { signal, renew, end } = limit_silence();
+  await File.downloadFileAsync(address, file, { signal, onProgress: renew }).finally(end);
   await file.move(at(path), { overwrite: true });
 }
 

@@ -1,3 +1,4 @@
+import { fetch_whole } from '@/lib/silence';
 import type { LocalFile } from './files';
 
 /** The browser's store of replies keeps the files: it survives a reload and holds any content. */
@@ -19,9 +20,10 @@ export const write = async (path: string, text: string): Promise<void> =>
   (await store()).put(key(path), new Response(text));
 
 export async function download(address: string, path: string): Promise<void> {
-  const reply = await fetch(address);
-  if (!reply.ok) throw new Error(`${address} answered with status ${reply.status}`);
-  await (await store()).put(key(path), new Response(await reply.blob()));
+  const { response, parts } = await fetch_whole(address);
+  if (!response.ok) throw new Error(`${address} answered with status ${response.status}`);
+  const type = response.headers.get('content-type') ?? '';
+  await (await store()).put(key(path), new Response(new Blob(parts, { type })));
 }
 
 export async function remove(path: string): Promise<void> {

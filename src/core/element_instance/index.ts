@@ -30,7 +30,7 @@ import {
   visible_instances,
 } from './namespaces';
 import * as resources from './resources';
-import { read_state, type States, write_state } from './states';
+import { is_asked, type Request, read_state, type States, write_state } from './states';
 import {
   count_descendants,
   default_register_children,
@@ -220,6 +220,10 @@ export class ElementInstance implements Instance {
     if (value === undefined) return read_state(this, name, raw);
     write_state(this, name, value);
     return undefined;
+  }
+  /** For the component that draws the element, which is drawn again when the answer turns. */
+  is_asked(request: Request): boolean {
+    return is_asked(this, request);
   }
   current_width(): AuthorValue {
     return this.state('current_width');

@@ -7,7 +7,8 @@ import type { ElementInstance } from '.';
 export type States = Map<string, BoxClass<AuthorValue>>;
 
 /** What the component that draws the element reports, once somebody has asked for it. */
-const asked_of_component = new Set(['run_on_layout', 'run_on_is_pressed']);
+const asked_of_component = new Set<string>(['run_on_layout', 'run_on_is_pressed']);
+export type Request = 'run_on_layout' | 'run_on_is_pressed';
 
 /**
  * States that begin as a function of the instance. Their first reader has the component report what
@@ -39,6 +40,9 @@ function cell(instance: ElementInstance, name: string): BoxClass<AuthorValue> {
   }
   return found;
 }
+
+export const is_asked = (instance: ElementInstance, request: Request): boolean =>
+  !!instance._states?.get(request)?.dangerously_peek();
 
 /** With `raw` a computed state gives its function. */
 export function read_state(instance: ElementInstance, name: string, raw: boolean): AuthorValue {

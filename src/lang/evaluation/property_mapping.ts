@@ -1,4 +1,5 @@
 import type { AuthorValue } from '@/lang/contracts/values';
+import { get_unquoted_face_and_variant } from '@/webfonts';
 
 interface Rename {
   old_name: string;
@@ -15,24 +16,17 @@ const named_weights = new Map([
   ['bold', '700'],
 ]);
 
-/** A font face is a family, ":::" and a variant; the family may hold ":::" itself. */
-function split_face(face: AuthorValue): { family: string | null; variant: string | null } {
-  if (!face) return { family: null, variant: null };
-  const at = face.lastIndexOf(':::');
-  return at < 0
-    ? { family: face, variant: null }
-    : { family: face.slice(0, at), variant: face.slice(at + 3) || null };
-}
+const family_of = (face: AuthorValue) => get_unquoted_face_and_variant(face).font_family ?? null;
 
 function weight_of(face: AuthorValue): string | null {
-  const { variant } = split_face(face);
-  return variant && (named_weights.get(variant) ?? variant);
+  const { variant } = get_unquoted_face_and_variant(face);
+  return variant ? (named_weights.get(variant) ?? variant) : null;
 }
 
 /** What each element version renamed, by the version that it starts from and the new name. */
 const steps: Step[] = [
   new Map([
-    ['font_family', { old_name: 'font_face', convert: (face) => split_face(face).family }],
+    ['font_family', { old_name: 'font_face', convert: family_of }],
     ['font_weight', { old_name: 'font_face', convert: weight_of }],
   ]),
   new Map([

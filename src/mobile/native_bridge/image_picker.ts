@@ -1,4 +1,6 @@
 import { or_throw } from '@/lib';
+import { limit_silence } from '@/lib/silence';
+import { ajax } from '@/mobile/ajax';
 import { error_json } from '@/mobile/error_json';
 import { getLocalUri } from '@/mobile/ota/assets';
 import { alert } from '@/platform/alert';
@@ -113,13 +115,18 @@ async function post(picture: Picture, { url, fields, file_url }: UploadForm): Pr
   // The storage ignores whatever follows the file.
   await files.append(form, 'file', picture);
 
-  const request = new XMLHttpRequest();
-  await new Promise((settled) => {
-    request.onloadend = settled;
-    request.open('POST', url);
-    request.send(form);
+  const silence = limit_silence();
+  const request = ajax(url, {
+    type: 'POST',
+    data: form,
+    dataType: 'text',
+    xhrFields: { onprogress: silence.renew },
   });
-  if (request.status === 204) return file_url;
+  silence.follow(request);
+  const status = await new Promise((resolve) => {
+    request.done((_, done) => resolve(done)).fail((_, failed) => resolve(failed));
+  });
+  if (status === 204) return file_url;
   throw or_throw().location.response_to_error(request, {
     uri: url,
     method: 'post',

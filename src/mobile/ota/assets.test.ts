@@ -189,7 +189,7 @@ test('a download is tried again, ever more rarely, until it succeeds', async () 
   expect(seconds).toEqual([1, 6, 31, 156, 781, 1681, 2581, 3481]);
 
   vi.stubGlobal('fetch', fetch);
-  await vi.advanceTimersByTimeAsync(900 * 1000);
+  await vi.advanceTimersByTimeAsync(800 * 1000);
   vi.useRealTimers();
   await both;
   expect(await stored()).toBe('new');

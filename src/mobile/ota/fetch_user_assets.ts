@@ -1,4 +1,5 @@
 import { or_throw } from '@/lib';
+import { fetch_whole } from '@/lib/silence';
 import { Location } from '@/locations';
 import type { AppData, Metadata } from '@/mobile/app_data';
 import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
@@ -42,24 +43,29 @@ export const fetchLocalUserAssets = (request: AppDataRequest): Promise<Package |
 async function get<T>(kind: string, label: string, request: AppDataRequest): Promise<T | Nothing> {
   const address = address_of(kind, request);
   if (!is_secure(address)) return 'NO_BUNDLE';
-  const response = await fetch_securely(address);
+  const { response, parts } = await fetch_securely(address);
   if (!response.ok) {
     throw new Error(`Failed to fetch ${label} with status code ${response.status}`);
   }
-  return response.json();
+  const decoder = new TextDecoder();
+  const text = parts.map((part) => decoder.decode(part, { stream: true })).join('');
+  return JSON.parse(text + decoder.decode());
 }
+
+type Reply = Awaited<ReturnType<typeof fetch_whole>>;
 
 /**
  * App data carries code. So redirects are followed one by one: on a connection without HTTPS, even
  * one in the middle, anybody could send us on to code of their own.
  */
-async function fetch_securely(address: string, redirects_left = 5): Promise<Response> {
-  const response = await fetch(address, { redirect: 'manual' });
+async function fetch_securely(address: string, redirects_left = 5): Promise<Reply> {
+  const reply = await fetch_whole(address, { redirect: 'manual' });
+  const { response } = reply;
   const next = redirects_left && response.status >= 300 && response.headers.get('location');
   // Some engines follow redirects whatever they are told, and then name the last address.
   const last = next ? new URL(next, address).href : response.url || address;
   if (!is_secure(last)) throw new Error(`Redirected away from HTTPS, to ${last}`);
-  return next ? fetch_securely(last, redirects_left - 1) : response;
+  return next ? fetch_securely(last, redirects_left - 1) : reply;
 }
 
 const is_secure = (address: string) => new URL(address).protocol === 'https:';

@@ -348,6 +348,11 @@ export class Autorun<T = unknown> extends Computation {
     this.on_error(this.listeners().error.once(listener));
   }
 
+  /** Called with every later value, not with the present one. */
+  on_change(listener: Handler<T>): void {
+    this.listeners().value.add(listener);
+  }
+
   /** Called with the next value, not with the present one. */
   once_change(listener: Handler<T>): void {
     const { value } = this.listeners();

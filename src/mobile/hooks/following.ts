@@ -1,0 +1,129 @@
+import { useLayoutEffect, useState } from 'react';
+import { Autorun } from '@/u/shared/async/autorun';
+
+export type Dependencies = readonly unknown[];
+
+export interface FollowOptions {
+  /**
+   * A component that still shows the same thing gives the same key: then its value stays until the
+   * one for the new dependencies is ready.
+   */
+  recyclingKey?: unknown;
+}
+
+/** Keeps a value that can't change beyond the component, for others that will ask for the same. */
+export interface Memory<T> {
+  recall(): T | undefined;
+  keep(value: T): T;
+}
+
+/**
+ * One computation that a component follows. It runs while the component is drawn, so that the first
+ * frame has the value. If it read nothing that can change, nothing is left of it but the value.
+ */
+class Following<T> {
+  /** What was ready last. */
+  value: T | undefined = undefined;
+  watcher: Autorun<T> | undefined = undefined;
+  private dependencies: Dependencies | undefined = undefined;
+  private recycling_key: unknown = undefined;
+  private is_reading = false;
+
+  read(fn: () => T, dependencies: Dependencies, options?: Options<T>): void {
+    if (this.dependencies && are_same(this.dependencies, dependencies)) {
+      if (this.watcher) this.pull(this.watcher);
+      return;
+    }
+    this.dependencies = dependencies;
+    const stays =
+      options && 'recyclingKey' in options && options.recyclingKey === this.recycling_key;
+    if (!stays) this.value = undefined;
+    this.recycling_key = options?.recyclingKey;
+
+    const memory = options?.memory;
+    const known = memory?.recall();
+    this.watcher = undefined;
+    if (known === undefined) this.start(fn, memory);
+    else this.value = known;
+  }
+
+  private start(fn: () => T, memory?: Memory<T>): void {
+    const watcher = new Autorun(fn, { watcher: true });
+    const is_ready = this.pull(watcher);
+    if (watcher.deps) {
+      this.watcher = watcher;
+      await_commit(watcher);
+      return;
+    }
+    watcher.destroy();
+    if (is_ready && memory) this.value = memory.keep(this.value as T);
+  }
+
+  private pull(watcher: Autorun<T>): boolean {
+    this.is_reading = true;
+    try {
+      const [is_ready, value] = watcher.get_current(true);
+      if (is_ready) this.value = value;
+      return !!is_ready;
+    } finally {
+      this.is_reading = false;
+    }
+  }
+
+  /** The component now stands on the screen. Gives what ends that. */
+  attach(watcher: Autorun<T>, redraw: () => void, hear: (value: T) => void): () => void {
+    uncommitted.delete(watcher);
+    if (watcher.alive()) {
+      const drawn = this.value;
+      this.pull(watcher);
+      if (!Object.is(this.value, drawn)) hear(this.value as T);
+      watcher.on_change((value) => {
+        if (!this.is_reading) hear(value);
+      });
+    } else {
+      // It comes back to the screen.
+      this.dependencies = undefined;
+      redraw();
+    }
+    return () => watcher.destroy();
+  }
+}
+
+/** Drawn, but perhaps never to be seen: a draw can be given up. Whoever comes later starts anew. */
+const uncommitted = new Set<{ destroy(): void }>();
+const TIME_TO_COMMIT = 10_000;
+
+function await_commit(watcher: { destroy(): void }): void {
+  if (!uncommitted.size) setTimeout(forget_uncommitted, TIME_TO_COMMIT);
+  uncommitted.add(watcher);
+}
+
+function forget_uncommitted(): void {
+  for (const watcher of uncommitted) watcher.destroy();
+  uncommitted.clear();
+}
+
+export const are_same = (a: Dependencies, b: Dependencies): boolean =>
+  a.length === b.length && a.every((member, at) => Object.is(member, b[at]));
+
+interface Options<T> extends FollowOptions {
+  memory?: Memory<T>;
+  /** Is given later values; without it the component is drawn again. */
+  hear?: (value: T) => void;
+}
+
+/** What was ready last, for as long as the dependencies are the same. */
+export function useFollowing<T>(
+  fn: () => T,
+  dependencies: Dependencies,
+  options?: Options<T>,
+): T | undefined {
+  const [{ following }, set] = useState(() => ({ following: new Following<T>() }));
+  following.read(fn, dependencies, options);
+  const { watcher } = following;
+  useLayoutEffect(() => {
+    const redraw = () => set({ following });
+    return watcher && following.attach(watcher, redraw, options?.hear ?? redraw);
+  }, [watcher]);
+  return following.value;
+}

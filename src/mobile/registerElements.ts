@@ -1,0 +1,8 @@
+import { type NativeComponent, offerNativeComponent } from './nativeComponentRegistry';
+
+/** Functions, so that a component's module is loaded when the first element of its type is drawn. */
+const components: Record<string, () => NativeComponent> = {};
+
+export function registerElements(): void {
+  for (const [type, load] of Object.entries(components)) offerNativeComponent(type, load);
+}
