@@ -122,6 +122,7 @@ interface LayoutAnswers {
   can_fit_height?: Flag;
   can_fix_aspect_ratio?: Flag;
   can_be_variable_width?: Flag;
+  starts_variable_width?: Flag;
   force_fixed?: Flag;
   not_resizable?: Flag;
   not_max_adjustable?: Flag;

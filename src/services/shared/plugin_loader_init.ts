@@ -1,3 +1,4 @@
+import '@/core/core_elements';
 import core_actions from '@/core/core_actions';
 import core_datasources from '@/core/core_datasources';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
