@@ -8,6 +8,7 @@ import {
   OwnerError,
   UserError,
 } from '@/u/shared/errors';
+import { UUID } from '@/u/shared/ids';
 import { enter, type LogData } from '@/u/shared/log_queue';
 
 export { LEVEL_SEVERITY, type Level } from '@/constants/log_levels';
@@ -23,7 +24,7 @@ type Subject = string | KestroError;
 function at(level: Level, user_level?: UserLevel) {
   return (subject: Subject, data: LogData = {}): void => {
     if (typeof subject !== 'string') enter_error(level, subject, user_level);
-    else enter(level, subject, user_level ? { ...data, ...tagged(data, user_level) } : data);
+    else enter(level, subject, user_level ? for_person(data, user_level) : data);
   };
 }
 
@@ -32,6 +33,12 @@ function enter_error(level: Level, thrown: unknown, user_level?: UserLevel): voi
   const error = ensure_kestro_error(thrown);
   error.extend({ stack: error.stack, ...(user_level && tagged(error.args, user_level)) });
   enter(level, error.message, error.args);
+}
+
+/** A record of its own, whose code the caller's record learns as it does from other entries. */
+function for_person(data: LogData, user_level: UserLevel): LogData {
+  if (Object.isExtensible(data)) data.code ??= UUID();
+  return { ...data, ...tagged(data, user_level) };
 }
 
 /** A level that the data names already is kept. */

@@ -105,6 +105,41 @@ test('errors for people are less loud than faults', async () => {
   expect(posted().map(({ level }) => level)).toEqual(['info', 'error', 'info']);
 });
 
+/** A request that was refused, and whose password stands in more places than one. */
+async function refused() {
+  const { UnexpectedError } = await import('@/u/shared/errors');
+  return new UnexpectedError('correct horse is no password', {
+    request_data: { data: JSON.stringify({ password: 'correct horse' }) },
+  });
+}
+
+test('the secrets of an error are masked however deep it lies', async () => {
+  const logger = await start();
+  const err = await refused();
+  err.args.itself = err;
+  logger.error('Unhandled promise rejection', { err });
+  logger.warn('Several', { failures: [{ of: { user: err } }] });
+  expect(posted()).toHaveLength(2);
+  expect(JSON.stringify([posted(), printed])).not.toContain('correct horse');
+});
+
+test('a log post that fails is printed without its secrets', async () => {
+  const logger = await start();
+  logger.warn('fine');
+  request.mock.lastCall?.[3].cb(await refused());
+  expect(printed).toEqual([['error', expect.stringContaining('is no password'), undefined]]);
+  expect(printed.join()).not.toContain('correct horse');
+});
+
+test("the caller's record learns the code of its entry", async () => {
+  const logger = await start();
+  for (const log of [logger.error, logger.owner_error, logger.owner_warn]) {
+    const data: { code?: string } = {};
+    log('look', data);
+    expect(data).toEqual({ code: posted().at(-1)?.data.code });
+  }
+});
+
 test('the secrets of a failed request reach neither the server nor the console', async () => {
   const logger = await start();
   const { UnexpectedError } = await import('@/u/shared/errors');

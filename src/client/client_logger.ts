@@ -1,7 +1,7 @@
 import client_config from '@/client_config';
 import Lib, { type LibObject } from '@/lib';
 import type { Level, LogData } from '@/logger';
-import { clean_entry } from '@/shared/clean_args';
+import { clean_entry, clean_stack } from '@/shared/clean_args';
 import { level_gte } from '@/shared/log_preprocess';
 import { all_page_errors } from '@/u/shared/all_page_errors';
 import { autorun_top } from '@/u/shared/async/autorun';
@@ -32,7 +32,7 @@ export function log(level: Level, message: string | undefined, given: LogData): 
       data.code ??= UUID();
       handle(level, message, data);
     } catch (failure) {
-      console.error(failure);
+      console.error(clean_stack(failure));
     }
   });
 }
@@ -104,7 +104,7 @@ function post(
   if (level_gte(level, 'error')) session_count += 1;
   location.request('server-canonical://bug/client_log', 'POST', record, {
     cb: (failure?: unknown) => {
-      if (failure && !(failure instanceof OfflineError)) console.error(failure);
+      if (failure && !(failure instanceof OfflineError)) console.error(clean_stack(failure));
     },
     fiber_id: String(data.code),
   });

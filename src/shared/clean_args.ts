@@ -1,18 +1,25 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import Lib from '@/lib';
-import { KestroError } from '@/u/shared/errors';
-import { is_plain_record, is_record, json_parse } from '@/u/shared/k_object';
+import { ensure_kestro_error, KestroError } from '@/u/shared/errors';
+import { is_plain_record } from '@/u/shared/k_object';
 import type { LogData } from '@/u/shared/log_queue';
-import { extract_bad_values, mask_text, preprocess } from './log_preprocess';
+import { preprocess } from './log_preprocess';
+import { masker, secrets_in } from './secrets';
 
 /** An entry as it may leave the device: its data made plain and cut to size, its secrets masked. */
 export function clean_entry(message: string | undefined, args: LogData) {
   const secrets = secrets_around(args);
-  return { message: message && mask_text(message, secrets), data: clean(args, secrets) };
+  return { message: message && masker(secrets)(message), data: clean(args, secrets) };
 }
 
 export function clean_args({ args }: { args: LogData }): LogData {
   return clean(args, secrets_around(args));
+}
+
+/** A failure as a console may show it, since others can read that: its stack without secrets. */
+export function clean_stack(thrown: unknown): string {
+  const error = ensure_kestro_error(thrown);
+  return masker(secrets_around({ error }))(error.stack ?? error.message);
 }
 
 function clean(args: LogData, secrets: string[]): LogData {
@@ -25,13 +32,11 @@ function clean(args: LogData, secrets: string[]): LogData {
   }
 }
 
-/** The secrets that the failed request carried, and those that outside services were called with. */
-function secrets_around({ request_data }: LogData): string[] {
-  const sent = is_record(request_data) ? request_data.data : undefined;
-  const body = typeof sent === 'string' ? json_parse(sent, true) : sent;
-  const secrets = [...extract_bad_values(body), ...(Lib()?.bad_values_in_logs ?? [])];
-  return secrets.filter((secret) => typeof secret === 'string' && secret !== '');
-}
+/** Those that failed requests carried, and those that outside services were called with. */
+const secrets_around = (args: LogData): string[] => [
+  ...(args ? secrets_in(args) : []),
+  ...(Lib()?.bad_values_in_logs ?? []),
+];
 
 /** Elements, workflow nodes and other objects hold half the app: what they are called must do. */
 function as_plain(value: object): unknown {

@@ -62,9 +62,15 @@ test.each([
 });
 
 test('bad values are masked wherever they stand, also where a text writes them as JSON', () => {
-  const secrets = ['$&-secret-"quoted"', 'abc'];
-  expect(preprocess(`${secrets[0]} abc and abc`, secrets)).toBe('$&*****d" *** and ***');
-  expect(preprocess(JSON.stringify({ a: secrets[0] }), secrets)).toBe('{"a":"$&*****d\\""}');
+  const secrets = ['abc', '$&-secret-"quoted"'];
+  expect(preprocess(`${secrets[1]} abc and abc`, secrets)).toBe('$&*****d" *** and ***');
+  expect(preprocess(JSON.stringify({ a: secrets[1] }), secrets)).toBe('{"a":"$&*****d\\""}');
+});
+
+test('a secret that begins a longer one does not uncover the rest', () => {
+  expect(preprocess('hunter2 hunter22-and-more', ['hunter2', 'hunter22-and-more'])).toBe(
+    '******* hu*****re',
+  );
 });
 
 test('what JSON can not write is refused, with a rendering that shows no secret', () => {

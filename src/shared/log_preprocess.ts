@@ -1,6 +1,9 @@
 import { LEVEL_SEVERITY, type Level } from '@/constants/log_levels';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { MAX_OBJECT_KEYS, UnexpectedError } from '@/u/shared/errors';
+import { is_unloggable, mask, masker } from './secrets';
+
+export { extract_bad_values, UNLOGGABLE_KEYS } from './secrets';
 
 const TEXT_LIMIT = 10000;
 /** Deeper data, or more objects than this, comes from a graph that was never meant for a log. */
@@ -8,22 +11,6 @@ const DEPTH_LIMIT = 50;
 const OBJECT_LIMIT = 50000;
 
 export const TRUNCATED_LIST_SIZE_TEXT = 'Truncated list of';
-
-/** In lower case. What stands under one of these keys never leaves in clear, at any depth. */
-export const UNLOGGABLE_KEYS: ReadonlySet<string> = new Set([
-  'authorization',
-  'x-auth-token',
-  'x-api-key',
-  'cookie',
-  'ssn',
-  'password',
-  'password2',
-  'account',
-  'old_password',
-  'new_password',
-  'new_password_again',
-  'token',
-]);
 
 const MODES = new Set(['run', 'plugin', 'edit', 'script', 'server']);
 
@@ -37,14 +24,6 @@ export function level_gte(a: string | null | undefined, b: string | null | undef
 const is_level = (name: string | null | undefined): name is Level =>
   name != null && Object.hasOwn(LEVEL_SEVERITY, name);
 
-/** The secrets that a workflow request carries. */
-export function extract_bad_values(body: AuthorValue): AuthorValue[] {
-  const calls: AuthorValue[] = Array.isArray(body?.calls) ? body.calls : [];
-  const secrets = calls.flatMap((call) => call?.client_state?.other_data?.secure_list ?? []);
-  const password = body?.password;
-  return typeof password === 'string' && password.length > 3 ? [...secrets, password] : secrets;
-}
-
 /**
  * Log data made fit to leave the device: cut to size, with secrets and `bad_values` masked. Texts
  * are masked at full length before they are cut, so that no half of a secret escapes. `as_plain`
@@ -55,12 +34,13 @@ export function preprocess(
   bad_values: readonly string[] = [],
   as_plain: (value: object) => unknown = (value) => value,
 ): AuthorValue {
+  const mask_text = masker(bad_values);
   let objects = 0;
   let is_writable = true;
 
   function clean(value: unknown, around: readonly object[]): unknown {
     if (value == null) return undefined;
-    if (typeof value === 'string') return cut_text(mask_text(value, bad_values));
+    if (typeof value === 'string') return cut_text(mask_text(value));
     if (typeof value === 'bigint') {
       is_writable = false;
       return `${value}n`;
@@ -108,7 +88,6 @@ export function preprocess(
 }
 
 const json = (value: unknown) => JSON.stringify(value) ?? '';
-const is_unloggable = (key: string) => UNLOGGABLE_KEYS.has(key.toLowerCase());
 
 /** A list that was cut before tells its first length in its last item. */
 function original_length(list: unknown[]): string | number {
@@ -119,53 +98,4 @@ function original_length(list: unknown[]): string | number {
 function cut_text(text: string): string {
   if (text.length <= TEXT_LIMIT) return text;
   return `${text.slice(0, TEXT_LIMIT)} [truncated, was ${text.length}]`;
-}
-
-/** Short secrets show nothing but their length. */
-function mask(secret: string): string {
-  if (secret.length < 12) return '*'.repeat(secret.length);
-  return `${secret.slice(0, 2)}*****${secret.slice(-2)}`;
-}
-
-const COOKIE_LINES = /^(?:set-)?cookie:.*(?:\r?\n|$)/gim;
-const keys = [...UNLOGGABLE_KEYS].join('|');
-/** A line of request or reply headers. */
-const HEADER_LINES = new RegExp(`^((?:${keys}):[ \\t]*)(.+)`, 'gim');
-/** A field of a form or of an address's query. */
-const FORM_FIELDS = new RegExp(`((?:^|[?&])(?:${keys})=)([^&#\\s]+)`, 'gi');
-/** A member of a JSON text that broke off, so that it can't be parsed. */
-const JSON_MEMBERS = new RegExp(`("(?:${keys})"\\s*:\\s*"?)((?:[^"\\\\]|\\\\.)+)`, 'gi');
-
-/** Bodies of requests and replies are logged as one text: secrets are looked for inside them. */
-export function mask_text(text: string, bad_values: readonly string[]): string {
-  let masked = mask_json(text, bad_values) ?? mask_fields(text);
-  for (const secret of bad_values) {
-    if (secret) masked = masked.replaceAll(secret, () => mask(secret));
-  }
-  return masked;
-}
-
-function mask_fields(text: string): string {
-  const masked = (_: string, key: string, secret: string) => key + mask(secret);
-  return text
-    .replace(COOKIE_LINES, '')
-    .replace(HEADER_LINES, masked)
-    .replace(FORM_FIELDS, masked)
-    .replace(JSON_MEMBERS, masked);
-}
-
-function mask_json(text: string, bad_values: readonly string[]): string | undefined {
-  if (!/^\s*[[{]/.test(text)) return undefined;
-  try {
-    return JSON.stringify(
-      JSON.parse(text, (key, value) => {
-        if (is_unloggable(key) && value !== null) {
-          return mask(typeof value === 'string' ? value : json(value));
-        }
-        return typeof value === 'string' ? mask_text(value, bad_values) : value;
-      }),
-    );
-  } catch {
-    return undefined;
-  }
 }

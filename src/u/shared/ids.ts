@@ -1,6 +1,6 @@
 import seedrandom from 'seedrandom';
 import { SLOW_RANDOM_LENGTH } from '@/constants/core';
-import { warn } from '@/logger';
+import { enter } from './log_queue';
 
 /*
  * The server computes the same identifiers from the same seeds, and both store them: every step
@@ -106,7 +106,7 @@ export class Random {
 
   constructor(seed: number, iterations = 0) {
     if (iterations > SLOW_RANDOM_LENGTH) {
-      warn('dangerously high random initialization iterations', { iterations });
+      enter('warn', 'dangerously high random initialization iterations', { iterations });
     }
     this.seed = seed;
     while (this.iterations < iterations) this.next();

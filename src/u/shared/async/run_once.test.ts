@@ -57,7 +57,7 @@ test('a failure rejects', () => {
     throw failure;
   });
   expect(promise.inspect()).toEqual({ state: 'rejected', reason: failure });
-  expect(console_error).toHaveBeenCalledWith('run_once failed with error', failure);
+  expect(console_error).toHaveBeenCalledWith('run_once failed with error', failure.stack);
   console_error.mockRestore();
   expect(() => run_once('30' as never, () => 1)).toThrow('non-numeric value for timeout_seconds');
 });

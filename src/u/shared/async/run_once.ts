@@ -1,3 +1,4 @@
+import { clean_stack } from '@/shared/clean_args';
 import { type KestroError, UnexpectedError, UserError } from '@/u/shared/errors';
 import { inspect } from '@/u/shared/inspect';
 import { on_native_app } from '@/u/shared/run_environment';
@@ -68,7 +69,7 @@ export function run_once<T>(
     promise.resolve(value);
   });
   watcher.once_error((failure) => {
-    console.error('run_once failed with error', failure);
+    console.error('run_once failed with error', clean_stack(failure));
     end();
     promise.reject(failure);
   });
