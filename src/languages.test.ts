@@ -60,6 +60,7 @@ test('a missing text is reported to the owner of the app', () => {
   expect(log).toHaveBeenCalledWith('warn', 'Missing translation text', {
     display: 'No translation available yet for text CORE-DONE in french',
     tags: { user_level: 'owner_warn' },
+    code: expect.any(String),
   });
 });
 

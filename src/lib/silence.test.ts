@@ -1,21 +1,15 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { setTimeout as after } from 'node:timers/promises';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { fetch_whole } from './silence';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { fetch_whole, limit_silence } from './silence';
 
-const LIMIT_MS = 400;
-
-/** Sends ten letters, one at a time; asked for "/stuck", it stops in the middle. */
-const server = createServer(async (request, response) => {
-  for (const letter of request.url === '/stuck' ? 'abcde' : 'abcdefghij') {
-    response.write(letter);
-    await after(LIMIT_MS / 5);
-  }
-  if (request.url !== '/stuck') response.end();
+/** Sends two parts; asked for "/stuck", only the first. */
+const server = createServer((request, response) => {
+  response.write('one, ');
+  if (request.url !== '/stuck') setTimeout(() => response.end('two'), 20);
 });
-const get = (path: string) =>
-  fetch_whole(`http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`, {}, LIMIT_MS);
+const address = (path: string) =>
+  `http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`;
 
 beforeAll(() => new Promise<void>((done) => server.listen(0, '127.0.0.1', done)));
 afterAll(() => {
@@ -23,10 +17,23 @@ afterAll(() => {
   server.close();
 });
 
-test('a transfer may take longer than its limit as long as something moves', async () => {
-  expect(await new Blob((await get('/slow')).parts).text()).toBe('abcdefghij');
+test('a transfer may take any time as long as something moves', () => {
+  vi.useFakeTimers();
+  const { signal, renew } = limit_silence(1000);
+  for (let part = 0; part < 5; part++) {
+    vi.advanceTimersByTime(900);
+    renew();
+  }
+  vi.advanceTimersByTime(999);
+  expect(signal.aborted).toBe(false);
+  vi.advanceTimersByTime(1);
+  expect(signal.aborted).toBe(true);
+  vi.useRealTimers();
 });
 
-test('a transfer that has stopped ends', async () => {
-  await expect(get('/stuck')).rejects.toThrow('Nothing was received for 400 ms');
+test('a reply comes whole, or not at all when it stops in the middle', async () => {
+  expect(await new Blob((await fetch_whole(address('/'))).parts).text()).toBe('one, two');
+  await expect(fetch_whole(address('/stuck'), {}, 100)).rejects.toThrow(
+    'Nothing was received for 100 ms',
+  );
 });
