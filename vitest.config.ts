@@ -1,12 +1,15 @@
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
+  define: { __DEV__: 'false' },
   resolve: {
     tsconfigPaths: true,
     extensions: ['.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'],
     alias: { 'react-native': 'react-native-web' },
   },
   test: {
+    // Their modules find each other only through a bundler.
+    server: { deps: { inline: [/react-native-(reanimated|worklets)/] } },
     include: ['src/**/*.test.{ts,tsx}', 'example/**/*.test.ts'],
     // Only a busy machine ever needs them.
     testTimeout: 30_000,
