@@ -52,7 +52,7 @@ declare global {
   /** Modules that a page or the host adds, by short name. */
   var optional_modules: Record<string, unknown> | undefined;
   /** For plugin code: the runtime's own modules by source path. */
-  var safe_require: typeof module_registry;
+  var safe_require: Pick<typeof module_registry, 'safe_register' | 'safe_require'>;
 
   /** The running app's definition, for code that is loaded while the app runs. */
   var appquery: AppQuery | undefined;

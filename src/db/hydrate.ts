@@ -24,7 +24,10 @@ interface HydrationClass {
 
 let db_classes: Record<string, HydrationClass> = {};
 
-/** Other modules may add their classes to the record later. */
+/**
+ * Other modules may add their classes to the record later. The database hands it in while it loads:
+ * whoever rebuilds a value of such a class has a database already.
+ */
 export function register_db(classes: Record<string, HydrationClass>): void {
   db_classes = classes;
 }

@@ -1,4 +1,4 @@
-import { safe_register, safe_require } from '@/shared/safe_require';
+import { safe_require } from '@/shared/safe_require';
 import * as cache from '@/u/shared/cached';
 import './app';
 import type { ApplicationVersion } from './app/ApplicationVersion';
@@ -34,8 +34,6 @@ const library: Record<string, AuthorValue> = {
   EnhancedArray: nodes.get_EnhancedArray(),
 };
 export default library;
-
-safe_register('./lang/lang', library);
 
 /** The model of the app that runs, over its definition as shipped. */
 export function make_run_app(

@@ -1,4 +1,5 @@
 import * as client_logger from '@/client/client_logger';
+import '@/client/register_shared_modules';
 import { register_values } from '@/db/values/register_values';
 import * as geolocation from '@/geolocation/client_geolocation';
 import { appquery } from '@/lang/appquery';

@@ -43,6 +43,10 @@ export class Epoch {
 export function start(name: string): void {
   end();
   set_active_epoch(new Epoch(name));
+  measure_flushes((flush) => {
+    const { name, type } = SPANS.autorun_scheduled;
+    traceSpan(name, type, flush);
+  });
 }
 
 export function end(): void {
@@ -88,8 +92,3 @@ export function traceSpan<T>(name: string, type: SpanType, fn: () => T): T {
   const epoch = get_active_epoch();
   return epoch ? trace(name, { ...epoch.labels, type }, fn) : fn();
 }
-
-measure_flushes((flush) => {
-  const { name, type } = SPANS.autorun_scheduled;
-  traceSpan(name, type, flush);
-});

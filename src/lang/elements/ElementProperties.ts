@@ -135,8 +135,7 @@ export abstract class ElementProperties extends HasID {
   /** The value before conditional states; with `only_static`, the mark where it is not fixed. */
   get_styleable_static_property(name: string, only_static = false): AuthorValue {
     if (only_static && this.names_set_by_states().has(name)) return NOT_STATIC_PROP;
-    const style = this.is_styleable_property(name) ? this.get_style_if_exists() : null;
-    const source = style && !this.overrides_style(name) ? style : this;
+    const source = this.deciding_style(name) ?? this;
     if (only_static) {
       const stored = stored_property(source, name);
       if (!is_static(stored)) return NOT_STATIC_PROP;
@@ -147,8 +146,17 @@ export abstract class ElementProperties extends HasID {
     // An emptied property has its default, as when it is evaluated.
     return value === null && source === this ? (this.get_default(name) ?? null) : value;
   }
+  /** The style, where it may give the property. */
+  style_of_property(name: string): Style | null {
+    return this.is_styleable_property(name) ? this.get_style_if_exists() : null;
+  }
+  /** The style, where it and not the element gives the property as long as no state does. */
+  deciding_style(name: string): Style | null {
+    const style = this.style_of_property(name);
+    return style && !this.overrides_style(name) ? style : null;
+  }
   /** Whether the element has a value of its own that stands above its style's. */
-  overrides_style(name: string): boolean {
+  private overrides_style(name: string): boolean {
     if (!allow_overrides_check(this, name)) return false;
     const stored = stored_property(this.definition_or_self, name) ?? null;
     const value = stored?.[S.type] === 'Empty' ? this.get_default(name) : stored;

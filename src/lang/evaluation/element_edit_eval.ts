@@ -29,7 +29,7 @@ function shown_expression(
   instance: Instance | null,
   element: GenericElement,
 ): Expression {
-  const style = element.is_styleable_property(name) ? element.get_style_if_exists() : null;
+  const style = element.style_of_property(name);
   const context = instance && state_context(instance, element);
   const is_on = (state: State) =>
     context ? evaluate_state_condition(state, context) : element.is_on_edit_mode(state);
@@ -37,7 +37,7 @@ function shown_expression(
     (state) => state.property_names().includes(name) && is_on(state),
   );
   if (winner) return winner.property(name);
-  return (style && !element.overrides_style(name) ? style : element).property(name);
+  return (element.deciding_style(name) ?? element).property(name);
 }
 
 /** Where the author tries the conditions out instead of switching states on. */

@@ -16,7 +16,6 @@ import { NotReadyError, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import * as k_object from '@/u/shared/k_object';
 import { on_server, running_test } from '@/u/shared/run_environment';
 import { edit_eval } from './element_edit_eval';
-import { read_fonts_with } from './fonts';
 import type { Instance } from './instance';
 import { find_watcher, is_state_on, owned_watcher } from './instance_watchers';
 import { eval_property } from './node_eval';
@@ -52,8 +51,6 @@ export function evaluate_property(
   }
   return pre_cache ? undefined : read(watcher, instance, name);
 }
-
-read_fonts_with(evaluate_property);
 
 /** What failed was reported when it did; drawing goes on without the value. */
 function read(watcher: Watcher<AuthorValue>, instance: Instance, name: string): AuthorValue {
@@ -144,14 +141,15 @@ function evaluator_of(element: GenericElement, name: string): Evaluator | Author
 }
 
 function make_evaluator(element: GenericElement, name: string): Evaluator | AuthorValue {
-  const style = element.is_styleable_property(name) ? element.get_style_if_exists() : null;
+  const style = element.style_of_property(name);
   const states = relevant_states(element, style, name);
-  const is_own = !style || element.overrides_style(name);
-  const value = is_own ? own_value(element, name) : undefined;
+  const decider = element.deciding_style(name);
+  const value = decider ? undefined : own_value(element, name);
   if (!states.length && value !== NOT_STATIC_PROP) {
-    return is_own ? value : static_value_of_style(style, name);
+    return decider ? static_value_of_style(decider, name) : value;
   }
-  return (instance: Instance) => run_eval(name, style, states, value, instance, element);
+  return (instance: Instance) =>
+    run_eval(name, style, states, value, instance, element, evaluate_property);
 }
 
 /** Those that set the property; of the ones that are on, the last wins. */

@@ -1,8 +1,10 @@
 import { DIMENSION_TO_CROSS_AXIS, FIXED_LAYOUT, get_functional_layout } from '@/constants/layouts';
 import { evaluate_property } from './element_eval';
+import { font_face_of } from './fonts';
 import type { Instance } from './instance';
 
-export { get_font_face } from './fonts';
+/** The font of the instance as one text, family and weight; empty when it has none. */
+export const get_font_face = (instance: Instance) => font_face_of(instance, evaluate_property);
 
 type Dimension = 'width' | 'height';
 

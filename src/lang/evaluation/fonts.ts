@@ -15,30 +15,25 @@ import type { Instance } from './instance';
 /** Milliseconds after which a text shows without its font. */
 const PATIENCE = 3000;
 
-type ReadProperty = (instance: Instance, name: string) => AuthorValue;
-let evaluate_property: ReadProperty;
-
-/** The font that a text waits for is a property too, so whoever evaluates properties hands that in. */
-export function read_fonts_with(read: ReadProperty): void {
-  evaluate_property = read;
-}
+/** How whoever evaluates a text's properties reads those that tell its font. */
+export type ReadProperty = (instance: Instance, name: string) => AuthorValue;
 
 /** The font of the instance as one text, family and weight; empty when it has none. */
-export function get_font_face(instance: Instance): string {
-  const evaluate = (name: string) => evaluate_property(instance, name) ?? '';
+export function font_face_of(instance: Instance, read: ReadProperty): string {
+  const evaluate = (name: string) => read(instance, name) ?? '';
   if (instance.element.element_version(true) < FONT_FAMILY_VERSION) return evaluate('font_face');
   return to_font_face(evaluate('font_family'), evaluate('font_weight')) ?? '';
 }
 
 /** Holds a text back until it can be measured in its own font. */
-export function wait_for_fonts(instance: Instance): void {
+export function wait_for_fonts(instance: Instance, read: ReadProperty): void {
   if (!on_client()) return;
   ensure_ready(active_key);
-  ensure_ready(globalThis.wait_for_individual_fonts ? face_key(instance) : fontface_key);
+  ensure_ready(globalThis.wait_for_individual_fonts ? face_key(instance, read) : fontface_key);
 }
 
-function face_key(instance: Instance): Key {
-  const face = substitute_font_token(get_font_face(instance));
+function face_key(instance: Instance, read: ReadProperty): Key {
+  const face = substitute_font_token(font_face_of(instance, read));
   fontface_keys[face] ??= make_face_key(face);
   return fontface_keys[face];
 }

@@ -6,8 +6,7 @@ import type { Style } from '@/lang/elements/Style';
 import { stored_property } from '@/lang/elements/stored_places';
 import { get_static, is_static } from '@/lang/expressions/static_values';
 import { is } from '@/lang/nodes';
-import { allow_overrides_check } from './allow_overrides_check';
-import { wait_for_fonts } from './fonts';
+import { type ReadProperty, wait_for_fonts } from './fonts';
 import type { Instance } from './instance';
 import { is_state_on } from './instance_watchers';
 import { eval_property } from './node_eval';
@@ -16,7 +15,8 @@ import { get_mapped_property, map_property } from './property_mapping';
 /**
  * The value of an element's property: that of the last state which is on, else the style's or the
  * element's own. `states` are those of the style, then those of the element, that set the property;
- * `static_value` is the element's own value, or absent where only the style has one.
+ * `static_value` is the element's own value, or absent where its style gives the value. `read` reads the properties that tell a
+ * text's font.
  */
 export function run_eval(
   name: string,
@@ -24,10 +24,11 @@ export function run_eval(
   states: readonly State[],
   static_value: AuthorValue,
   instance: Instance,
-  element: GenericElement = instance.element,
+  element: GenericElement,
+  read: ReadProperty,
 ): AuthorValue {
   const value = choose_value(name, style, states, static_value, instance, element);
-  if (name === 'text' || name === 'html') wait_for_fonts(instance);
+  if (name === 'text' || name === 'html') wait_for_fonts(instance, read);
   return value ?? null;
 }
 
@@ -54,10 +55,7 @@ function choose_value(
       return old_name ? map_property(...versions, name, value) : value;
     }
   }
-  const has_own = (static_value ?? null) !== null;
-  if (style && !(has_own && allow_overrides_check(element, name))) {
-    return static_value_of_style(style, name);
-  }
+  if (style && static_value === undefined) return static_value_of_style(style, name);
   if (static_value !== NOT_STATIC_PROP) return static_value;
   const context = instance.prop_eval_context(true);
   return eval_property(element, name, context, null, element.get_default(name));

@@ -1,0 +1,153 @@
+import * as assert from '@/assert';
+import * as box from '@/box';
+import * as analytics from '@/client/analytics';
+import client_config from '@/client_config';
+import * as app_json from '@/constants/app_json';
+import * as auth from '@/constants/auth';
+import * as composer from '@/constants/composer';
+import * as core from '@/constants/core';
+import * as currency from '@/constants/currency';
+import * as db from '@/constants/db';
+import * as domain from '@/constants/domain';
+import * as elements from '@/constants/elements';
+import * as local_storage_keys from '@/constants/local_storage_keys';
+import * as constants_locations from '@/constants/locations';
+import * as plugin from '@/constants/plugin';
+import * as runmode from '@/constants/runmode';
+import * as special_keys from '@/constants/special_keys';
+import * as test_apps from '@/constants/test_apps';
+import * as time from '@/constants/time';
+import * as workflow from '@/constants/workflow';
+import core_actions from '@/core/core_actions';
+import core_datasources from '@/core/core_datasources';
+import * as core_ds_db_ops_utilities from '@/core/core_datasources/utilities/core_ds_db_ops_utilities';
+import * as element_registry from '@/core/core_elements/core_elements_utilities/element_registry';
+import * as element_transformer from '@/core/core_elements/core_elements_utilities/element_transformer';
+import * as element_utils from '@/core/core_elements/core_elements_utilities/element_utils';
+import * as element_workflows from '@/core/core_elements/core_elements_utilities/element_workflows';
+import * as element_modifications from '@/core/core_elements/legacy/responsive_v0/element_modifications';
+import * as image_utils from '@/core/core_elements/shared/image_utils';
+import * as core_events from '@/core/core_events';
+import * as event_element_mapping from '@/core/core_events/event_element_mapping';
+import * as numeric_format_utilities from '@/core/core_ktypes/utilities/numeric_format_utilities';
+import * as property_applications from '@/core/property_applications';
+import * as client_db from '@/db/client_db';
+import db_db from '@/db/db';
+import * as hydrate from '@/db/hydrate';
+import db_values from '@/db/values/db_values';
+import { StaticObject } from '@/db/values/StaticObject';
+import * as k_location from '@/geolocation/k_location';
+import appquery from '@/lang/appquery';
+import * as context from '@/lang/evaluation/context';
+import * as element_edit_eval from '@/lang/evaluation/element_edit_eval';
+import * as element_eval from '@/lang/evaluation/element_eval';
+import * as element_props from '@/lang/evaluation/element_props';
+import * as eval_node_state from '@/lang/evaluation/eval_node_state';
+import * as node_eval from '@/lang/evaluation/node_eval';
+import * as page_state from '@/lang/evaluation/page_state';
+import state_keys from '@/lang/evaluation/state_keys';
+import * as ktype_ids from '@/lang/ktype_ids';
+import * as ktypes from '@/lang/ktypes';
+import lang from '@/lang/lang';
+import * as workflow_utils from '@/lang/workflow/workflow_utils';
+import * as languages from '@/languages';
+import lib from '@/lib';
+import * as locations from '@/locations';
+import * as logger from '@/logger';
+import * as apm from '@/monitoring/apm';
+import * as memory from '@/monitoring/utilities/memory';
+import * as internal_service_registry from '@/services/shared/internal_service_registry';
+import * as plugin_getter from '@/services/shared/plugin_getter';
+import * as plugin_registry from '@/services/shared/plugin_registry';
+import * as algolia_client from '@/shared/algolia_client';
+import * as domain_utilities from '@/shared/domain_utilities';
+import * as environment_utilities from '@/shared/environment_utilities';
+import * as payment_converter from '@/shared/payment_converter';
+import { safe_register_on_demand } from '@/shared/safe_require';
+import * as stripe_utilities from '@/shared/stripe_utilities';
+import * as multiple_live_versions from '@/shared/version_control/multiple_live_versions';
+import * as autorun from '@/u/shared/async/autorun';
+import * as k_async from '@/u/shared/async/k_async';
+import * as k_fiber from '@/u/shared/async/k_fiber';
+import * as decaf from '@/u/shared/decaf';
+import * as incremental from '@/u/shared/incremental';
+import * as util from '@/util';
+import * as webfonts from '@/webfonts';
+
+/** The runtime's own modules, for plugin code. Each is loaded when it is first asked for. */
+safe_register_on_demand({
+  './assert': () => assert,
+  './box': () => box,
+  './client_config': () => client_config,
+  './languages': () => languages,
+  './locations': () => locations,
+  './logger': () => logger,
+  './util': () => util,
+  './webfonts': () => webfonts,
+  './client/analytics': () => analytics,
+  './constants/app_json': () => app_json,
+  './constants/auth': () => auth,
+  './constants/composer': () => composer,
+  './constants/core': () => core,
+  './constants/db': () => db,
+  './constants/domain': () => domain,
+  './constants/elements': () => elements,
+  './constants/local_storage_keys': () => local_storage_keys,
+  './constants/locations': () => constants_locations,
+  './constants/plugin': () => plugin,
+  './constants/runmode': () => runmode,
+  './constants/special_keys': () => special_keys,
+  './constants/test_apps': () => test_apps,
+  './constants/time': () => time,
+  './constants/workflow': () => workflow,
+  './core/core_actions': () => core_actions,
+  './core/core_ktypes/utilities/numeric_format_utilities': () => numeric_format_utilities,
+  './core/core_datasources': () => core_datasources,
+  './core/core_datasources/utilities/core_ds_db_ops_utilities': () => core_ds_db_ops_utilities,
+  './core/core_elements/core_elements_utilities/element_registry': () => element_registry,
+  './core/core_elements/core_elements_utilities/element_transformer': () => element_transformer,
+  './core/core_elements/core_elements_utilities/element_utils': () => element_utils,
+  './core/core_elements/core_elements_utilities/element_workflows': () => element_workflows,
+  './core/core_elements/legacy/responsive_v0/element_modifications': () => element_modifications,
+  './core/core_elements/shared/image_utils': () => image_utils,
+  './core/core_events/event_element_mapping': () => event_element_mapping,
+  './core/core_events': () => core_events,
+  './core/property_applications': () => property_applications,
+  './db/db': () => db_db,
+  './db/hydrate': () => hydrate,
+  './db/values/db_values': () => db_values,
+  './db/values/StaticObject': () => StaticObject,
+  './geolocation/k_location': () => k_location,
+  './lang/appquery': () => appquery,
+  './lang/ktype_ids': () => ktype_ids,
+  './lang/ktypes': () => ktypes,
+  './lang/lang': () => lang,
+  './lang/evaluation/element_edit_eval': () => element_edit_eval,
+  './lang/evaluation/element_eval': () => element_eval,
+  './lang/evaluation/element_props': () => element_props,
+  './lang/evaluation/eval_node_state': () => eval_node_state,
+  './lang/evaluation/node_eval': () => node_eval,
+  './lang/evaluation/page_state': () => page_state,
+  './lang/evaluation/state_keys': () => state_keys,
+  './lib': () => lib,
+  './monitoring/apm': () => apm,
+  './services/shared/internal_service_registry': () => internal_service_registry,
+  './services/shared/plugin_getter': () => plugin_getter,
+  './services/shared/plugin_registry': () => plugin_registry,
+  './shared/domain_utilities': () => domain_utilities,
+  './shared/environment_utilities': () => environment_utilities,
+  './shared/payment_converter': () => payment_converter,
+  './u/shared/decaf': () => decaf,
+  './u/shared/async/k_fiber': () => k_fiber,
+  './db/client_db': () => client_db,
+  './u/shared/async/autorun': () => autorun,
+  './u/shared/async/k_async': () => k_async,
+  './u/shared/incremental': () => incremental,
+  './monitoring/utilities/memory': () => memory,
+  './shared/stripe_utilities': () => stripe_utilities,
+  './lang/evaluation/context': () => context,
+  './shared/version_control/multiple_live_versions': () => multiple_live_versions,
+  './shared/algolia_client': () => algolia_client,
+  './lang/workflow/workflow_utils': () => workflow_utils,
+  './constants/currency': () => currency,
+});
