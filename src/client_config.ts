@@ -1,7 +1,18 @@
 import { build_config } from './constants/build_config';
 
+/** Shared with the app's server, which reads what the phone enciphers. */
+export interface DatabaseCipher {
+  key_secret: string;
+  iv_secret: string;
+  salt: string;
+  /** Of the derivation of key and initialisation vector. */
+  iterations: number;
+}
+
 /** Keys that only some deployments set. */
 interface DeploymentConfig {
+  /** Without it no request for the app's data can be made. */
+  database_cipher?: DatabaseCipher;
   is_dedicated?: boolean;
   dedicated_subdomain?: string;
   cookie_name_prefix?: string;

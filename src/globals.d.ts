@@ -19,6 +19,8 @@ declare global {
   };
   /** Id of the signed-in user, as the server last reported it. */
   var kestro_session_uid: string | undefined;
+  /** Milliseconds by which the server's clock is ahead; 0 until the server tells. */
+  var server_time_offset: number;
   /** The runtime version that the app was made for. */
   var kestro_version: number | undefined;
   /** Addresses of the app's font files by font key. */

@@ -3,6 +3,7 @@ import '@/mobile/index';
 import { AppRegistry, Platform, type RootTag } from 'react-native';
 import client_config from '@/client_config';
 import type { StartProperties } from '@/mobile/App';
+import { database_cipher } from '../app/cipher.ts';
 import { appData } from '../app/index.ts';
 
 declare global {
@@ -12,6 +13,7 @@ declare global {
 
 // The example's own "domain for apps": a browser finds every name under localhost on this machine.
 client_config.apps_domain = 'apps.localhost';
+client_config.database_cipher = database_cipher;
 
 // On a phone the address of the machine that runs `npm start` is given when the app is built.
 const server = Platform.OS === 'web' ? window.location.origin : process.env.EXPO_PUBLIC_SERVER;

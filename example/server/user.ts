@@ -4,6 +4,7 @@ import type { Sessions } from './sessions.ts';
 /** The heartbeat, which tells the phone who is signed in, and reports of how fast the app is. */
 export const user_routes = (sessions: Sessions): Routes => ({
   'POST /user/hi': (request) => Response.json({ kestro_session_uid: sessions.user(request) }),
+  'POST /user/m/realtime_update': () => Response.json({}),
   'POST /user/apm': async (request) => {
     const { completedTransactions } = (await request.json()) as { completedTransactions?: unknown };
     if (Array.isArray(completedTransactions)) return Response.json({});

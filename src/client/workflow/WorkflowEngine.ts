@@ -21,4 +21,9 @@ export class WorkflowEngine {
   initialize_key(): Key {
     return this._initialized;
   }
+
+  /** Calls back while no workflow waits for the server. */
+  wait_for_server(callback: () => void): void {
+    callback();
+  }
 }

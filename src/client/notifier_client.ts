@@ -1,0 +1,123 @@
+import { or_throw, wait_for_lib } from '@/lib';
+import { log } from '@/logger';
+import { get_or_make } from '@/u/shared/get_or_make';
+
+/** The name of a topic, then the parts that say what it is about. */
+export type Topic = string[];
+
+export interface Notice {
+  /** What the client holds can't be trusted any more. */
+  stale?: boolean;
+  /** Milliseconds since the epoch, by the server's clock. */
+  version?: number;
+  message?: string;
+  topic: string;
+}
+
+interface Subscription {
+  topic: Topic;
+  /** The version that the client holds now; 0 when none. */
+  version: () => number;
+  callback: (notice: Notice) => void;
+}
+
+const FIRST_PAUSE = 1000;
+const LONGEST_PAUSE = 30_000;
+
+const name_of = (topic: Topic) => topic.join('/');
+
+/** By the name of the topic. */
+const subscriptions = new Map<string, Subscription[]>();
+/** Those of one turn travel together. */
+let unsent: Subscription[] = [];
+
+let socket: WebSocket | undefined;
+let pause = FIRST_PAUSE;
+let next_attempt: ReturnType<typeof setTimeout> | undefined;
+let waits_for_network = false;
+
+let time_offset: number | undefined;
+let waiting_for_time: Array<(offset: number) => void> = [];
+
+/** Subscribes for the life of the process. */
+export function watch(
+  topic: Topic,
+  version: Subscription['version'],
+  callback: Subscription['callback'],
+): void {
+  const subscription = { topic, version, callback };
+  get_or_make(subscriptions, name_of(topic), () => []).push(subscription);
+  if (!unsent.length) setTimeout(() => send(unsent));
+  unsent.push(subscription);
+  wait_for_lib(connect);
+}
+
+/** Calls back once with the milliseconds by which the server's clock is ahead of this one. */
+export function get_server_time_offset(callback: (offset: number) => void): void {
+  if (time_offset !== undefined) {
+    callback(time_offset);
+    return;
+  }
+  waiting_for_time.push(callback);
+  wait_for_lib(connect);
+}
+
+/** One connection serves all. It is kept up: after a break it is tried again, less and less often. */
+function connect(): void {
+  const { location } = or_throw();
+  if (socket || next_attempt !== undefined || !location?.base_url) return;
+  const opened = new WebSocket(`${location.get_server_base().replace(/^http/, 'ws')}notifier`);
+  socket = opened;
+  opened.onopen = () => {
+    pause = FIRST_PAUSE;
+    // Nothing else tells an idle app that its server is back.
+    location.set_server_reachable(true);
+    send([...subscriptions.values()].flat());
+  };
+  opened.onmessage = ({ data }) => receive(JSON.parse(data));
+  opened.onclose = () => {
+    socket = undefined;
+    next_attempt = setTimeout(retry, pause);
+    pause = Math.min(pause * 2, LONGEST_PAUSE);
+    if (waits_for_network || location.is_online()) return;
+    waits_for_network = true;
+    location.once_online(() => {
+      waits_for_network = false;
+      retry();
+    });
+  };
+}
+
+function retry(): void {
+  clearTimeout(next_attempt);
+  next_attempt = undefined;
+  connect();
+}
+
+/** What can't be sent now is sent when the connection stands. */
+function send(wanted: Subscription[]): void {
+  unsent = [];
+  if (socket?.readyState !== WebSocket.OPEN || !wanted.length) return;
+  socket.send(JSON.stringify(wanted.map(({ topic, version }) => [topic, version()])));
+}
+
+type Message = { time: number } | (Omit<Notice, 'topic'> & { topic: Topic });
+
+function receive(message: Message): void {
+  if ('time' in message) {
+    const offset = message.time - Date.now();
+    time_offset = offset;
+    const waiting = waiting_for_time;
+    waiting_for_time = [];
+    for (const callback of waiting) callback(offset);
+    return;
+  }
+  const topic = name_of(message.topic);
+  for (const { callback } of subscriptions.get(topic) ?? []) {
+    try {
+      callback({ ...message, topic });
+    } catch (error) {
+      log(error);
+    }
+  }
+}

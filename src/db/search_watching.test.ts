@@ -1,0 +1,166 @@
+import '@/mobile/prelude';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import client_config from '@/client_config';
+import { set_global_lib } from '@/lib';
+import { LocationService } from '@/mobile/services/LocationService';
+import { Dependency, register_dependency, updateSources } from '@/u/shared/async/dependency';
+import type { Subscriber } from '@/u/shared/async/dependency_new';
+import { type Key, MakeKey } from '@/u/shared/async/k_async';
+import { database_cipher } from '../../example/app/cipher.ts';
+import { startServer } from '../../example/server/server.ts';
+import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
+import type { QueryNode } from './db';
+import { SearchWatching } from './search_watching';
+import { ServerChannel } from './server_channel';
+
+vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
+client_config.database_cipher = database_cipher;
+globalThis.server_time_offset = 0;
+
+let sent: string[] = [];
+const server = await startServer({ watch: ({ url }) => sent.push(url.replace(/.*\//, '')) });
+const location = new LocationService(server.url);
+set_global_lib({
+  appname: () => 'example',
+  app_version: () => 'test',
+  app: () => ({ get_public_setting: () => null }),
+  location,
+  workflow: { wait_for_server: (callback: () => void) => callback() },
+  current_user: () => ({ child: () => null }),
+} as never);
+
+beforeEach(() => {
+  sent = [];
+  location.set_server_reachable(true);
+});
+afterEach(() => vi.useRealTimers());
+afterAll(() => server.close());
+
+const search = (title_text: string) => ({
+  type: 'custom.book',
+  constraints: [{ key: 'title_text', constraint_type: 'equals', value: title_text }],
+});
+const plan = (title_text: string): QueryNode => ({ t: 'CallSearch', ...search(title_text) });
+const book = (id: string, title_text: string) => ({
+  id,
+  type: 'custom.book',
+  changes: { title_text },
+});
+
+/** Holds one plan for each title, which somebody reads. */
+class Database {
+  readonly invalidated: string[] = [];
+  readonly watched_things = new Set<string>();
+  readonly ranges: Array<{ state: string; loading_key?: Key }> = [];
+  length: number | null = null;
+  version = 0;
+  readonly dependency = Dependency();
+  readonly result_cache = { get: () => this } as never;
+  readonly channel = new ServerChannel({ appname: 'example', app_version: 'test' });
+  readonly watching = new SearchWatching(this);
+
+  readonly reader: Subscriber = {
+    deps: null,
+    depsTail: null,
+    recomputing: false,
+    _invalidate() {},
+  };
+
+  get_cache_key = (node: QueryNode) => node.constraints[0].value;
+  get_plan_version = () => this.version;
+  invalidate_plan = (title: string) => void this.invalidated.push(title);
+  build_search_path = () => 'null';
+  known_length = () => this.length;
+  is_watching = (id: string) => this.watched_things.has(id);
+  elasticsearch: ServerChannel['request'] = (...request) => this.channel.request(...request);
+
+  watch(title: string) {
+    this.watching.ensure_watching(plan(title), search(title));
+  }
+}
+
+/** A database whose plan of this title is being watched. */
+async function watching(title: string, version = Date.now()): Promise<Database> {
+  const db = new Database();
+  db.version = version;
+  db.watch(title);
+  db.watch(title);
+  await vi.waitFor(() => expect(sent).toContain('bulk_watch'));
+  // The subscription follows the reply.
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  return db;
+}
+
+test('a list hears of things that the server writes, unless they have news of their own', async () => {
+  const db = await watching('Emma');
+  expect(sent).toEqual(['bulk_watch']);
+  db.watched_things.add('a');
+  server.write([book('a', 'Emma')], 'test');
+  server.write([book('b', 'Walden')], 'test');
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(db.invalidated).toEqual([]);
+  server.write([book('a', 'Emma'), book('c', 'Emma')], 'test');
+  await vi.waitFor(() => expect(db.invalidated).toEqual(['Emma']));
+});
+
+test('a write between a search and its watch is not lost', async () => {
+  const before = Date.now() - 1;
+  server.write([book('d', 'Ulysses')], 'test');
+  const db = await watching('Ulysses', before);
+  expect(db.invalidated).toEqual(['Ulysses']);
+});
+
+test.each([
+  ['expired long ago', { body: [{ search_ids: [], expires: 5 }] }, 10_000],
+  ['could not be made', { status: 500 }, 30_000],
+])('a watch that %s is renewed while somebody reads the list', async (_, trouble, pause) => {
+  const timers = vi.spyOn(globalThis, 'setTimeout');
+  const renewals = () => timers.mock.calls.filter(([, delay]) => delay === pause);
+  server.misbehave({ path: '/elasticsearch/bulk_watch', ...trouble });
+  const db = await watching('Persuasion');
+  await vi.waitFor(() => expect(renewals()).toHaveLength(1));
+  const [renew] = renewals()[0] as [() => void];
+
+  timers.mockRestore();
+
+  register_dependency(db.dependency, db.reader);
+  sent = [];
+  renew();
+  await vi.waitFor(() => expect(sent).toEqual(['bulk_watch']));
+  db.reader.depsTail = null;
+  updateSources(db.reader);
+  renew();
+  expect(db.invalidated).toEqual(['Persuasion']);
+});
+
+test('local changes invalidate at once, then the less often the more was found', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  const db = new Database();
+  db.ranges.push({ state: 'loading', loading_key: MakeKey(null, 'a range') });
+  db.watch('Emma');
+  const change = () => db.watching.notify_maybe_invalid(search('Emma'), true);
+  change();
+  expect(db.invalidated).toEqual([]);
+  db.ranges[0]?.loading_key?.turn();
+  db.ranges.length = 0;
+  vi.advanceTimersByTime(100);
+  expect(db.invalidated).toEqual(['Emma']);
+
+  db.length = 60;
+  for (let time = 0; time < 4000; time += 100) {
+    change();
+    vi.advanceTimersByTime(100);
+  }
+  expect(db.invalidated).toEqual(['Emma', 'Emma', 'Emma']);
+});
+
+test('without a connection lists keep what they show', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const db = new Database();
+  db.watch('Emma');
+  location.set_server_reachable(false);
+  db.watching.notify_maybe_invalid(search('Emma'), true);
+  expect(db.invalidated).toEqual([]);
+  location.set_server_reachable(true);
+  expect(db.invalidated).toEqual(['Emma']);
+});

@@ -1,0 +1,282 @@
+import { type Notice, watch } from '@/client/notifier_client';
+import { range_states } from '@/constants/db';
+import { SearchNotificationTopic } from '@/constants/notifier_topics';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { or_throw } from '@/lib';
+import { log } from '@/logger';
+import type { DependencyClass } from '@/u/shared/async/dependency';
+import { type Key, WaitFor } from '@/u/shared/async/k_async';
+import { LONGEST_TIMER } from '@/u/shared/async/keys';
+import { wait_for_updates } from '@/u/shared/async/waits';
+import { OfflineError } from '@/u/shared/errors';
+import { get_or_make } from '@/u/shared/get_or_make';
+import type { QueryNode } from './db';
+import { report_search_update, type SearchUpdate } from './report_search_update';
+import type { SearchConstraint } from './search_constraints';
+
+/** The search on which the results of a plan rest. */
+export interface WatchSearchCall {
+  type: string;
+  constraints: SearchConstraint[];
+  is_group_by?: true;
+}
+
+/** What the watching asks of its database. */
+export interface WatchedDatabase {
+  readonly result_cache: ReadonlyMap<string, WatchedPlan>;
+  get_cache_key(plan: QueryNode): string;
+  get_plan_version(cache_key: string): number | null;
+  invalidate_plan(cache_key: string): void;
+  build_search_path(plan: QueryNode, to: string): string;
+  /** How many things the search found, if that is known. */
+  known_length(search: WatchSearchCall): number | null | undefined;
+  /** Whether the thing has news of its own. */
+  is_watching(id: string): boolean;
+  elasticsearch(
+    command: string,
+    data: object,
+    cb: (error: unknown, reply?: AuthorValue) => void,
+  ): void;
+}
+
+interface WatchedPlan {
+  ranges: Array<{ state: string; loading_key?: Key }>;
+  dependency?: DependencyClass;
+}
+
+interface WatchStatus {
+  search: WatchSearchCall;
+  /** Cache keys of the plans that rest on the search. */
+  plans: Set<string>;
+  search_path: string;
+  /** It is about to be watched, or is watched until it expires. */
+  scheduled: boolean;
+  /** The server's ids of the search. */
+  perc_ids: Set<string>;
+}
+
+const BATCH_MS = 200;
+/** Of the server's clocks, none may make a watch end at once, again and again. */
+const SHORTEST_WATCH = 10_000;
+const PAUSE_AFTER_FAILURE = 30_000;
+
+const key_of = (search: WatchSearchCall) => JSON.stringify(search);
+const server_time = () => Date.now() + globalThis.server_time_offset;
+const when_online = (callback: () => void) => or_throw().location.once_online(callback);
+
+/**
+ * Keeps lists up to date. The server is asked to watch the searches that shown lists rest on; when
+ * something changes in one, its plans are invalidated, and whoever reads them loads them again.
+ */
+export class SearchWatching {
+  private readonly db: WatchedDatabase;
+  private readonly statuses = new Map<string, WatchStatus>();
+  private readonly searches_by_id = new Map<string, Set<WatchStatus>>();
+  private readonly versions = new Map<string, number>();
+  private to_watch: WatchStatus[] = [];
+  private readonly invalidations = new Invalidations((search) => this.invalidate(search));
+
+  constructor(db: WatchedDatabase) {
+    this.db = db;
+  }
+
+  /** The search is watched from now on, for as long as somebody reads one of its plans. */
+  ensure_watching(plan: QueryNode, search: WatchSearchCall): void {
+    const status = get_or_make(this.statuses, key_of(search), () => ({
+      search,
+      plans: new Set<string>(),
+      search_path: this.db.build_search_path(plan, 'watch'),
+      scheduled: false,
+      perc_ids: new Set<string>(),
+    }));
+    status.plans.add(this.db.get_cache_key(plan));
+    if (!status.scheduled) this.watch(status);
+  }
+
+  /** Something changed in the search: on this device, or elsewhere. */
+  notify_maybe_invalid(search: WatchSearchCall, local: boolean, report?: SearchUpdate): void {
+    this.invalidations.ask(search, local, () => this.db.known_length(search), report);
+  }
+
+  private watch(status: WatchStatus): void {
+    status.scheduled = true;
+    if (!this.to_watch.length) setTimeout(() => this.bulk_watch(), BATCH_MS);
+    this.to_watch.push(status);
+  }
+
+  private bulk_watch(): void {
+    const asked = this.to_watch;
+    this.to_watch = [];
+    const searches = asked.map(({ search: { type, constraints }, search_path }) => ({
+      type,
+      constraints,
+      search_path,
+    }));
+    this.db.elasticsearch('bulk_watch', { searches }, (error, reply) => {
+      if (error instanceof OfflineError) {
+        when_online(() => {
+          for (const status of asked) this.watch(status);
+        });
+        return;
+      }
+      if (error) log(error);
+      for (const [index, status] of asked.entries()) {
+        if (error) this.expire(status, server_time() + PAUSE_AFTER_FAILURE);
+        else this.watched(status, reply?.[index]);
+      }
+    });
+  }
+
+  private watched(status: WatchStatus, reply?: { search_ids?: string[]; expires: number }): void {
+    if (!reply?.search_ids) return;
+    this.expire(status, reply.expires);
+    for (const id of reply.search_ids) {
+      if (status.perc_ids.has(id)) continue;
+      status.perc_ids.add(id);
+      const is_new = !this.searches_by_id.has(id);
+      // Before the subscription, which tells the version of the plans.
+      get_or_make(this.searches_by_id, id, () => new Set()).add(status);
+      if (!is_new) continue;
+      const version = () => this.version(id);
+      watch([SearchNotificationTopic, id], version, (notice) => this.hear(id, notice));
+    }
+  }
+
+  /** A search that is still read when its watch expires is watched anew. */
+  private expire(status: WatchStatus, expires: number): void {
+    const rest = Math.max(SHORTEST_WATCH, expires - server_time());
+    setTimeout(
+      () =>
+        // A list that nobody looks at may be looked at again without a connection.
+        when_online(() => {
+          if (this.still_needed(status)) this.watch(status);
+          else status.scheduled = false;
+        }),
+      Math.min(rest, LONGEST_TIMER),
+    );
+  }
+
+  /** Forgets the plans that nobody reads. */
+  private still_needed({ plans }: WatchStatus): boolean {
+    for (const key of plans) {
+      const readers = this.db.result_cache.get(key)?.dependency?._observers ?? [];
+      if (readers.some(is_needed)) continue;
+      plans.delete(key);
+      this.db.invalidate_plan(key);
+    }
+    return plans.size > 0;
+  }
+
+  /** The last version heard, or that of the oldest results which rest on the search. */
+  private version(id: string): number {
+    const plans = [...(this.searches_by_id.get(id) ?? [])].flatMap((status) => [...status.plans]);
+    const versions = plans.flatMap((key) => this.db.get_plan_version(key) ?? []);
+    return this.versions.get(id) ?? (versions.length ? Math.min(...versions) : 0);
+  }
+
+  private hear(id: string, { version, message, topic }: Notice): void {
+    const received_timestamp = Date.now();
+    if (version != null) this.versions.set(id, version);
+    if (this.is_watching_all(message)) return;
+    for (const { search } of this.searches_by_id.get(id) ?? []) {
+      this.notify_maybe_invalid(search, false, {
+        topic,
+        received_timestamp,
+        commit_timestamp: version,
+      });
+    }
+  }
+
+  /** Things that have news of their own change the lists by themselves. */
+  private is_watching_all(message?: string): boolean {
+    if (!message) return false;
+    let ids: unknown = message;
+    try {
+      ids = JSON.parse(message);
+    } catch {
+      // The text itself is an id.
+    }
+    return [ids].flat().every((id) => this.db.is_watching(String(id)));
+  }
+
+  private invalidate(search: WatchSearchCall): void {
+    for (const key of this.statuses.get(key_of(search))?.plans ?? []) {
+      this.when_loaded(key, () => this.db.invalidate_plan(key));
+    }
+  }
+
+  private when_loaded(cache_key: string, callback: () => void): void {
+    const keys = (this.db.result_cache.get(cache_key)?.ranges ?? []).flatMap((range) =>
+      range.state === range_states.LOADING && range.loading_key ? [range.loading_key] : [],
+    );
+    if (!keys.length) {
+      callback();
+      return;
+    }
+    const check_again = () => this.when_loaded(cache_key, callback);
+    WaitFor(...keys, () => setTimeout(() => wait_for_updates(check_again), 5));
+  }
+}
+
+/** Who can't tell counts as needed. */
+const is_needed = (reader: object): boolean =>
+  !('needed' in reader && typeof reader.needed === 'function') || reader.needed();
+
+/** Milliseconds between two invalidations of a search, by the number of things that it found. */
+const intervals: Array<[below: number, local: number, elsewhere: number]> = [
+  [10, 500, 2000],
+  [50, 500, 5000],
+  [1000, 2000, 10_000],
+  [Number.POSITIVE_INFINITY, 10_000, 30_000],
+];
+
+function interval_of(search: WatchSearchCall, local: boolean, length?: number | null): number {
+  const [, here = 0, elsewhere = 0] =
+    length != null
+      ? (intervals.find(([below]) => length < below) ?? [])
+      : search.is_group_by
+        ? [0, 10_000, 30_000]
+        : [0, 2000, 10_000];
+  return local ? here : elsewhere;
+}
+
+/** The more a search costs, the less often it runs again; what is asked meanwhile is one wish. */
+class Invalidations {
+  private readonly last = new Map<string, number>();
+  private readonly pending = new Set<string>();
+  private readonly invalidate: (search: WatchSearchCall) => void;
+
+  constructor(invalidate: Invalidations['invalidate']) {
+    this.invalidate = invalidate;
+  }
+
+  ask(
+    search: WatchSearchCall,
+    local: boolean,
+    known_length: () => number | null | undefined,
+    report?: SearchUpdate,
+  ): void {
+    const key = key_of(search);
+    const { workflow } = or_throw();
+    workflow.wait_for_server(() => {
+      if (this.pending.has(key)) return;
+      this.pending.add(key);
+      const asked = Date.now();
+      const last_search_result_count = known_length();
+      const interval = interval_of(search, local, last_search_result_count);
+      const delay = (this.last.get(key) ?? 0) + interval - asked;
+
+      const run = () => {
+        this.pending.delete(key);
+        this.last.set(key, Date.now());
+        this.invalidate(search);
+        if (!report) return;
+        const rate_limited_duration_ms = delay > 0 ? Date.now() - asked : undefined;
+        report_search_update({ ...report, last_search_result_count, rate_limited_duration_ms });
+      };
+      // Without a connection the lists would only lose what they show.
+      if (delay <= 0) when_online(run);
+      else setTimeout(() => workflow.wait_for_server(() => when_online(run)), delay);
+    });
+  }
+}
