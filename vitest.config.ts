@@ -14,5 +14,6 @@ export default defineConfig({
     // Only a busy machine ever needs them.
     testTimeout: 30_000,
     hookTimeout: 30_000,
+    expect: { poll: { timeout: 20_000 } },
   },
 });

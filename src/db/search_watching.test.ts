@@ -85,7 +85,7 @@ async function watching(title: string, version = Date.now()): Promise<Database> 
   db.version = version;
   db.watch(title);
   db.watch(title);
-  await vi.waitFor(() => expect(sent).toContain('bulk_watch'));
+  await expect.poll(() => sent).toContain('bulk_watch');
   // The subscription follows the reply.
   await new Promise((resolve) => setTimeout(resolve, 50));
   return db;
@@ -100,7 +100,7 @@ test('a list hears of things that the server writes, unless they have news of th
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(db.invalidated).toEqual([]);
   server.write([book('a', 'Emma'), book('c', 'Emma')], 'test');
-  await vi.waitFor(() => expect(db.invalidated).toEqual(['Emma']));
+  await expect.poll(() => db.invalidated).toEqual(['Emma']);
 });
 
 test('a write between a search and its watch is not lost', async () => {
@@ -118,7 +118,7 @@ test.each([
   const renewals = () => timers.mock.calls.filter(([, delay]) => delay === pause);
   server.misbehave({ path: '/elasticsearch/bulk_watch', ...trouble });
   const db = await watching('Persuasion');
-  await vi.waitFor(() => expect(renewals()).toHaveLength(1));
+  await expect.poll(() => renewals()).toHaveLength(1);
   const [renew] = renewals()[0] as [() => void];
 
   timers.mockRestore();
@@ -126,7 +126,7 @@ test.each([
   register_dependency(db.dependency, db.reader);
   sent = [];
   renew();
-  await vi.waitFor(() => expect(sent).toEqual(['bulk_watch']));
+  await expect.poll(() => sent).toEqual(['bulk_watch']);
   db.reader.depsTail = null;
   updateSources(db.reader);
   renew();

@@ -55,12 +55,12 @@ test('the server learns of the token at the start, and of every change', async (
   device.addPushTokenListener.mockReturnValue({ remove });
   await start();
   const end = push.setupPushNotificationHandling();
-  await vi.waitFor(async () => expect(await devices()).toEqual({ A: 'android' }));
+  await expect.poll(devices).toEqual({ A: 'android' });
 
   const [change] = device.addPushTokenListener.mock.calls[0] ?? [];
   change(token('B'));
   change(token('B'));
-  await vi.waitFor(async () => expect(await devices()).toEqual({ B: 'android' }));
+  await expect.poll(devices).toEqual({ B: 'android' });
   expect(push.getPushNotificationToken()).toEqual(B);
   expect(posted).toHaveLength(2);
   end();
