@@ -74,6 +74,8 @@ declare global {
   var device_answers: Record<string, (...args: never[]) => unknown> | undefined;
   /** Indexes over the app that its server made: by the JSON text of function name and arguments. */
   var kestro_run_derived: Record<string, unknown> | undefined;
+  /** The app's data, for the console and for code that is compiled while the app runs. */
+  var client_db: typeof import('./db/client_db_new');
   /** The accessor of the running app's services. */
   var Lib: typeof import('./lib').Lib;
   /** A tool for the console of a web page: signs in as another user. */

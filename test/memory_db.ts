@@ -1,60 +1,109 @@
-/** A database that holds its things in memory and answers searches as the app's server does. */
-import { HYDRATE_STRING } from '../src/constants/hydration.ts';
+/** A database whose server answers at once, from things in memory. */
 import { plugins, providers } from '../src/core/core_ktypes/registry.ts';
 import { DB, type QueryNode } from '../src/db/db.ts';
 import { numeric } from '../src/db/plans/Numeric.ts';
 import { pass_filter, sort_in_memory } from '../src/db/query_utils.ts';
+import { ClientDBNode } from '../src/db/values/ClientDBNode.ts';
+import { ClientDBObject } from '../src/db/values/ClientDBObject.ts';
 import { StaticObject } from '../src/db/values/StaticObject.ts';
 import type { KtypePlugin } from '../src/lang/contracts/ktype.ts';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
+import { Dependency } from '../src/u/shared/async/dependency.ts';
+import { own } from '../src/u/shared/k_object.ts';
 
-class MemoryThing extends StaticObject {
-  override dehydrate(): string {
-    return HYDRATE_STRING + this._id();
-  }
-}
+type Callback = (error: unknown, reply?: AuthorValue) => void;
 
 export class MemoryDB extends DB {
-  readonly things = new Map<string, { type: string; data: AuthorValue }>();
+  override readonly DBNODE = ClientDBNode;
+  override readonly DBOBJECT = ClientDBObject;
+  /** What the server has. */
+  readonly things = new Map<string, { type: string; data: AuthorValue; version: number }>();
   /** What the server was asked. */
-  readonly asked: QueryNode[] = [];
+  readonly asked: Array<[command: string, body: AuthorValue]> = [];
+  /** Searches that an edit on the device may have changed. */
+  readonly maybe_invalid: AuthorValue[] = [];
+  /** Given to whoever asks from now on. */
+  failure: unknown = null;
+  private held: Array<() => void> | null = null;
+  private version = 0;
 
+  constructor() {
+    super(undefined, 'test-app', 'test', false);
+  }
+
+  /** Writes things as another device does. Without data a thing is gone. */
   add(type: string, things: Record<string, AuthorValue>): void {
-    for (const [id, data] of Object.entries(things)) this.things.set(id, { type, data });
+    const version = ++this.version;
+    for (const [id, data] of Object.entries(things)) {
+      this.things.set(id, { type, data: data && { _id: id, ...data }, version });
+    }
   }
-  override get(id: string): MemoryThing {
-    const { type, data } = this.things.get(id) ?? {};
-    return new MemoryThing(data ?? null, this, data && type, !!data, id);
+  /** From now on answers wait for `release`. */
+  hold(): void {
+    this.held = [];
   }
-  override _local(id: string) {
-    return { ready_key: { is_turned: () => true }, raw: this.things.get(id)?.data ?? null };
+  release(): void {
+    const held = this.held ?? [];
+    this.held = null;
+    for (const answer of held) answer();
+  }
+
+  elasticsearch(command: string, body: AuthorValue, callback: Callback): void {
+    this.asked.push([command, body]);
+    const answer = () =>
+      this.failure ? callback(this.failure) : callback(null, this.reply(command, body));
+    if (this.held) this.held.push(answer);
+    else answer();
+  }
+  private reply(command: string, body: AuthorValue): AuthorValue {
+    if (command === 'get') return this.record(body.id);
+    if (command !== 'search') throw new Error(`The server in memory knows no ${command}`);
+    const found = this.search(body);
+    const { from, n } = body;
+    const hits = found.slice(from, from + n).map((id) => this.record(id));
+    return { hits: { hits }, at_end: from + n >= found.length, search_version: this.version };
+  }
+  private record(_id: string): AuthorValue {
+    const { type, data, version } = this.things.get(_id) ?? {};
+    return { found: !!data, _id, _source: data, _type: type, _version: version };
+  }
+  private search({ type, constraints, sorts_list }: AuthorValue): string[] {
+    const things = [...this.things].flatMap(([id, thing]) =>
+      thing.type === type && thing.data ? new StaticObject(thing.data, this, type, true, id) : [],
+    );
+    const found = things.filter((thing) => pass_filter(thing, constraints, type));
+    return sort_in_memory(found, sorts_list ?? [], type).map((thing) => thing._id());
   }
 
   override iterate(plan: QueryNode, from = 0): ReturnType<DB['iterate']> {
-    if (!plan.t.startsWith('Call')) return super.iterate(plan, from);
-    this.asked.push(plan);
+    const { load, fn } = this.plan_kind(plan);
+    if (load || fn) return super.iterate(plan, from);
+    const { field, agg_fn } = plan;
     const found = this.search(plan);
-    const answer =
-      plan.t === 'CallSearch'
-        ? found.map((thing) => thing._id())
-        : [plan.field ? numeric(plan.agg_fn, found.map(field_of(plan.field))) : found.length];
-    let position = from;
-    return (n = 10) => {
-      const items = answer.slice(position, position + n);
-      position += n;
-      return items.length ? items : null;
-    };
+    const values = found.map((id) => field && this.things.get(id)?.data[field]);
+    const answer = [field ? numeric(agg_fn, values) : found.length];
+    return () => answer.splice(from, 1);
   }
-  private search({ type, constraints, sorts_list }: QueryNode): MemoryThing[] {
-    const things = [...this.things.keys()].map((id) => this.get(id));
-    const found = things.filter(
-      (thing) => thing._type() === type && pass_filter(thing, constraints, type),
-    );
-    return sort_in_memory(found, sorts_list ?? [], type);
+  execute_with_dependency(query: QueryNode, from?: number, n?: number): AuthorValue[] {
+    return this.execute_query(query, from, n);
   }
-}
 
-const field_of = (field: string) => (thing: MemoryThing) => thing.child(field).raw();
+  register_call_dependency(plan: QueryNode): void {
+    const entry = this.init_result_cache(plan);
+    entry.dependency ??= Dependency();
+    entry.dependency.register();
+  }
+  invalidate_call_dependency(cache_key: string): void {
+    this.result_cache.get(cache_key)?.dependency?.invalidate();
+  }
+  schedule_discard_errors(): void {}
+  notify_maybe_invalid(search: AuthorValue): void {
+    this.maybe_invalid.push(search);
+  }
+  local_item_updated(): void {}
+  thing_is_read(): void {}
+  watch_topic(): void {}
+}
 
 /** Users, and the data types of things given: each field under its name with the id of its type. */
 export function add_thing_types(types: Record<string, Record<string, string>>): void {
@@ -70,7 +119,7 @@ const thing_type = (name: string, fields: Record<string, string>): KtypePlugin =
   name,
   get_message_names: () => Object.keys(fields),
   get_message: (field) => {
-    const ret_ktype = fields[field];
+    const ret_ktype = own(fields, field);
     return ret_ktype ? { description: `'s ${field}`, ret_ktype, is_lookup: true } : null;
   },
   display: () => name,

@@ -2,7 +2,6 @@
 import { type Definition, ship } from '../example/app/ship.ts';
 import '../src/core/core_ktypes/index.ts';
 import { ElementInstance } from '../src/core/element_instance/index.ts';
-import { DB } from '../src/db/db.ts';
 import { register_values } from '../src/db/values/register_values.ts';
 import type { ApplicationVersion } from '../src/lang/app/ApplicationVersion.ts';
 import type { DatasourcePlugin } from '../src/lang/contracts/datasource.ts';
@@ -13,6 +12,7 @@ import { make_run_app } from '../src/lang/lang.ts';
 import { Locale } from '../src/lib/locale.ts';
 import { set_global_lib } from '../src/lib.ts';
 import * as derived from '../src/mobile/services/derived.ts';
+import { MemoryDB } from './memory_db.ts';
 
 /** A data source without properties, unless more is given. */
 export const source = (
@@ -65,7 +65,7 @@ export function open_world(world: World): ApplicationVersion {
   for (const [name, plugin] of Object.entries({ ...basic_sources, ...sources })) {
     plugins.set(`Datasource:${name}`, plugin);
   }
-  const db = new DB();
+  const db = new MemoryDB();
   const shipped = ship({ _id: 'test-app', app_version: 'test', ...world.app });
   globalThis.kestro_run_derived = shipped.kestro_run_derived;
   const app = make_run_app(shipped.appjson, 'test-app', 'test');
@@ -79,7 +79,7 @@ export function open_world(world: World): ApplicationVersion {
     get_text: (_section: string, key: string) => key.toLowerCase(),
     is_edit_mode: () => false,
     locale: () => locale,
-    workflow: {},
+    workflow: { wait_for_server: (callback: () => void) => callback() },
     plugin_prefixes: { datasource: 'Datasource:', element: 'Element:', action: 'Action:' },
     load_plugin: (name: string) => plugins.get(name) ?? null,
     ...lib,

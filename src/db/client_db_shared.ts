@@ -1,55 +1,164 @@
-import { uid_cookie_name } from '@/client/cookie_names';
-import { getSessionUID } from '@/client/session_uid';
-import { NO_USER } from '@/constants/db';
-import { get_user_language_field } from '@/languages';
-import { or_throw, wait_for_lib } from '@/lib';
-import { info } from '@/logger';
-import { cookies_enabled, readCookie, rebuild_cookies } from '@/u/client_storage';
-import { Box, run_once } from '@/u/shared/async/autorun';
-import { on_native_app } from '@/u/shared/run_environment';
-import { get_temp_db as temp_db_of } from './db_utils';
+import { get_server_time_offset, watch } from '@/client/notifier_client';
+import { range_states } from '@/constants/db';
+import { SECOND_MS } from '@/constants/time';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { get_current_eval_node } from '@/lang/evaluation/eval_node_state';
+import { offlineSupportEnabled } from '@/mobile/offline_support';
+import { session_storage } from '@/u/client_storage';
+import { Dependency } from '@/u/shared/async/dependency';
+import { MakeKey } from '@/u/shared/async/k_async';
+import { DB, type QueryNode, type TopicNews } from './db';
+import { LOCAL_VERSION, type Version } from './local';
+import { OfflineCache } from './offline_cache';
+import type { WatchSearchCall } from './plans/plan_kind';
+import { SearchWatching } from './search_watching';
+import { type ReplyCallback, ServerChannel } from './server_channel';
+import { ClientDBNode } from './values/ClientDBNode';
+import { ClientDBObject } from './values/ClientDBObject';
 
-/** Id of the current user; empty until the first check. Its readers run again when it changes. */
-export const _uid = Box<string | undefined>(undefined);
+export { _uid, get_temp_db, reauth, recheck_uid } from './current_uid';
 
-/** The temporary database that a test app runs on. */
-export function get_temp_db(): string | undefined {
-  const value = on_native_app()
-    ? globalThis.native_temp_db
-    : cookies_enabled()
-      ? readCookie('temp_db')
-      : undefined;
-  return temp_db_of(value, or_throw().appname());
-}
+type Raw = Record<string, AuthorValue>;
 
-/** Brings the current user in line with the server's last word, then calls back. */
-export function recheck_uid(callback?: () => void, last_request_uri?: string): void {
-  wait_for_lib(() => {
-    const lib = or_throw();
-    const new_uid = readCookie(uid_cookie_name(lib.appname(), lib.app_version(), get_temp_db()));
-    const kestro_session_uid = getSessionUID();
-    if (new_uid && new_uid !== kestro_session_uid) {
-      info('kestro_session_uid not updated', { last_request_uri, new_uid, kestro_session_uid });
+globalThis.server_time_offset = 0;
+/** Turned when the server has told its time. */
+export const server_time_offset_key = MakeKey(null, 'server_time_offset');
+setTimeout(() =>
+  get_server_time_offset((offset) => {
+    globalThis.server_time_offset = offset;
+    server_time_offset_key.turn();
+  }),
+);
+
+const ERROR_MS = 30 * SECOND_MS;
+
+/** The app's data on its server: asked for, watched, and kept on the device. */
+export abstract class ClientDBShared extends DB {
+  override readonly DBNODE = ClientDBNode;
+  override readonly DBOBJECT = ClientDBObject;
+  protected readonly offline_cache = new OfflineCache(this);
+  private readonly channel: ServerChannel;
+  private readonly watching = new SearchWatching(this);
+  /** Counts the changes of the user whose data these are. */
+  private user_changes = 0;
+
+  constructor(
+    temp_db: string | undefined,
+    appname: string,
+    app_version: string,
+    can_watch: boolean,
+  ) {
+    super(temp_db, appname, app_version, can_watch);
+    this.channel = new ServerChannel({ appname, app_version, temp_db: this.cur_temp_db() });
+  }
+
+  get_appname(): string {
+    return this.appname;
+  }
+  get_app_version(): string {
+    return this.app_version;
+  }
+  get_temp_db(): string | undefined {
+    return this.cur_temp_db();
+  }
+
+  elasticsearch(command: string, data: object, cb: ReplyCallback): void {
+    const asked = this.user_changes;
+    this.channel.request(command, data, (error, reply) => {
+      if (asked === this.user_changes) cb(error, reply);
+      // The answer is meant for somebody else.
+      else this.elasticsearch(command, data, cb);
+    });
+  }
+  prefetch_queued_fetches(): void {
+    this.channel.prefetch_queued_fetches();
+  }
+  get_prefetched_request_counts(): ServerChannel['prefetched'] {
+    return this.channel.prefetched;
+  }
+  get_all_time_queued_fetches(): number {
+    return this.channel.queued_fetches;
+  }
+
+  watch_topic(topic: string[], version: () => number, callback: (news: TopicNews) => void): void {
+    watch(topic, version, callback);
+  }
+  register_call_dependency(plan: QueryNode): void {
+    if (!this.can_watch) return;
+    const entry = this.init_result_cache(plan);
+    entry.dependency ??= Dependency();
+    entry.dependency.register();
+    const search = this.plan_kind(plan).watch_search_call?.(plan);
+    if (search) this.watching.ensure_watching(plan, search);
+  }
+  invalidate_call_dependency(cache_key: string): void {
+    this.result_cache.get(cache_key)?.dependency?.invalidate();
+  }
+  notify_maybe_invalid(search: WatchSearchCall, local: boolean): void {
+    this.watching.notify_maybe_invalid(search, local);
+  }
+  known_length({ type, constraints }: WatchSearchCall): number | undefined {
+    return this.query_planner().get_stats(type, constraints)?.length;
+  }
+  schedule_discard_errors(plan: QueryNode): void {
+    setTimeout(() => {
+      const entry = this.init_result_cache(plan);
+      entry.ranges = entry.ranges.filter(({ state }) => state !== range_states.ERROR);
+    }, ERROR_MS);
+  }
+
+  local_item_updated(
+    id: string,
+    data: Raw | null,
+    type: string | undefined,
+    version: Version,
+  ): void {
+    note_page_version(id, version);
+    if (!offlineSupportEnabled() || version === LOCAL_VERSION) return;
+    if (!data) this.offline_cache.remove_thing(id);
+    else if (type && !this._local(id).from_storage) {
+      this.offline_cache.store_thing(id, data, type, version);
     }
-    const uid = new_uid || kestro_session_uid || NO_USER;
-    if (uid !== _uid.dangerously_peek()) {
-      _uid.set(uid);
-      reauth();
-      // Whoever needs them asks again, so nothing is lost when this fails.
-      run_once(30, load_user_early).then(null, () => {});
+  }
+  thing_is_read(id: string): void {
+    const view_id = shown_view();
+    if (view_id) this.offline_cache.own_thing(view_id, id);
+  }
+
+  /** Another user has signed in: nothing that was sent to the one before is shown. */
+  change_user(uid: string): void {
+    this.user_changes++;
+    if (offlineSupportEnabled()) this.offline_cache.change_owner(uid);
+    for (const cache_key of this.result_cache.keys()) this.invalidate_plan(cache_key);
+    for (const [id, local] of this._locals) if (!this.local_changes.has(id)) local.forget();
+  }
+
+  /** Takes over a thing that a web page was sent with, unless this tab has seen a newer one. */
+  initialize_data(id: string, raw: Raw, type: string, version: number): void {
+    try {
+      const known = session_storage?.getItem(PAGE_VERSION + id);
+      if (!session_storage || known === LOCAL_VERSION || Number(known ?? 0) > version) return;
+      session_storage.setItem(PAGE_VERSION + id, String(version));
+      this._tracking_on_page_load[id] = true;
+      this._set_data(id, raw, type, version);
+    } catch (error) {
+      console.log(`error in client_db.initialize_data: ${(error as Error).stack}`);
     }
-    callback?.();
-  });
+  }
+  readonly _tracking_on_page_load: Record<string, true> = Object.create(null);
 }
 
-export function reauth(): void {
-  wait_for_lib(rebuild_cookies);
+/** Begins the key of the last version of a thing that a tab of a browser has seen. */
+const PAGE_VERSION = 'db_latest_version_';
+
+function note_page_version(id: string, version: Version): void {
+  const key = PAGE_VERSION + id;
+  if (session_storage?.getItem(key)) session_storage.setItem(key, String(version));
 }
 
-/** Nearly every app asks for these soon. */
-function load_user_early(): void {
-  const user = or_throw().current_user();
-  const language_field = get_user_language_field();
-  user.child('email');
-  if (language_field) user.child(language_field);
+/** The view that reads now, where what views read is kept on the device. */
+export function shown_view(): string | undefined {
+  if (!offlineSupportEnabled()) return undefined;
+  const node: AuthorValue = get_current_eval_node();
+  return node?.owner?.root()?.id() ?? undefined;
 }

@@ -1,4 +1,6 @@
+import { CALENDAR_GROUPINGS } from '@/constants/db';
 import type { AuthorValue } from '@/lang/contracts/values';
+import { is_custom_type, is_option_set } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import * as logger from '@/logger';
 import { UnexpectedError } from '@/u/shared/errors';
@@ -22,14 +24,14 @@ export function _static_get(item: AuthorValue, db: DB, ktype_id?: string | null)
   if (type?.is_range()) return type.cast(rehydrate(db, item));
   if (Array.isArray(item)) {
     const item_type = type?.inner_including_ranges()?.id() ?? ktype_id;
-    return value_registry.create(STATIC_LIST, rehydrate_tree(db, item), db, item_type);
+    return value_registry.create(STATIC_LIST, rehydrate_tree(db, item, item_type), db, item_type);
   }
   if (typeof item === 'object' && item !== null) {
     if (_is_geographic_object(item, ktype_id)) return item;
     if (is_json_class(item)) return from_json(db, item);
     return value_registry.create(STATIC_OBJECT, item, db, ktype_id);
   }
-  const value = rehydrate(db, item);
+  const value = rehydrate(db, item, ktype_id);
   return type ? type.cast(value) : value;
 }
 
@@ -68,6 +70,35 @@ export function coerce_to_integer(value: number, data_to_log?: unknown): number 
   }
   return whole;
 }
+
+/** The fields by which a list of the type can be grouped. */
+export const can_group_on = (ktype_id: string): string[] =>
+  lookups(
+    ktype_id,
+    (type) => GROUPED_TYPES.has(type) || is_custom_type(type) || is_option_set(type),
+  );
+const GROUPED_TYPES: ReadonlySet<string> = new Set(['text', 'number', 'date', 'user']);
+
+/** What can be done with the values of the field: each a group, or each in its interval. */
+export function can_group_with(ktype_id: string, message: string): string[] {
+  const type = ktypes.get(ktype_id).get_message(message).ret_ktype_id();
+  if (type === 'number') return ['exact', 'bucket'];
+  return type === 'date' ? ['exact', ...CALENDAR_GROUPINGS] : ['exact'];
+}
+
+/** The fields that the function works out for each group; a count needs none. */
+export function can_aggregate_on(fn: string, ktype_id: string): string[] {
+  if (fn === 'count') return [];
+  const takes_dates = ['max', 'min', 'average', 'median'].includes(fn);
+  return lookups(ktype_id, (type) => type === 'number' || (takes_dates && type === 'date'));
+}
+
+const lookups = (ktype_id: string, of_type: (type: string) => boolean) =>
+  ktypes
+    .get(ktype_id)
+    .get_messages()
+    .filter((message) => message.is_lookup() && of_type(message.ret_ktype_id()))
+    .map((message) => message.name());
 
 /** The address a user signed up with, else that of the first outside account that has one. */
 export function email_getter(thing: AuthorValue): string | null {

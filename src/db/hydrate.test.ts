@@ -2,8 +2,8 @@ import { beforeAll, expect, test } from 'vitest';
 import { HYDRATE_STRING } from '@/constants/hydration';
 import { plugins } from '@/core/core_ktypes/registry';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { type LibObject, set_global_lib } from '@/lib';
-import { DB } from './db';
+import { set_global_lib } from '@/lib';
+import { MemoryDB } from '../../test/memory_db';
 import {
   dehydrate_tree,
   dehydrate_tree_to_string_safe,
@@ -16,11 +16,11 @@ import { register_values } from './values/register_values';
 import { StaticNode } from './values/StaticNode';
 import { StaticObject } from './values/StaticObject';
 
-const db = new DB();
+const db = new MemoryDB();
 const thing = { dehydrate: () => `${HYDRATE_STRING}1702900000000x1` };
 
 beforeAll(() => {
-  set_global_lib({ db_instance: () => db } as LibObject);
+  set_global_lib({ db_instance: () => db } as never);
   register_values();
   const plugin = { get_message_names: () => [], get_message: () => null, display: () => '' };
   for (const name of ['text', 'number', 'any']) plugins.add(name, plugin);
@@ -47,7 +47,7 @@ test('a literal value is rebuilt as the very same object', () => {
   const node = new StaticNode([1], db, 'number');
   expect(rehydrate_tree(db, dehydrate_tree([object, node]))).toEqual([object, node]);
   expect(rehydrate_tree(db, object.dehydrate())).toBe(object);
-  const other = rehydrate_tree(new DB(), object.dehydrate());
+  const other = rehydrate_tree(new MemoryDB(), object.dehydrate());
   expect([other._id(), other.is_equal_to(object)]).toEqual([object._id(), true]);
 });
 

@@ -67,11 +67,15 @@ export function _rehydrate_ktype_id_data(
   payload: string,
 ): { data: AuthorValue; ktype_id?: string } {
   const { data, ktype_id } = JSON.parse(payload);
-  return { data: rehydrate_tree(db, data), ktype_id };
+  return { data: rehydrate_tree(db, data, ktype_id), ktype_id };
 }
 
-export function rehydrate(db: DB, value: AuthorValue, _ktype_id?: string): AuthorValue {
+const TEXT_TYPES: ReadonlySet<unknown> = new Set(['text', 'list.text']);
+
+/** A text that somebody typed stays one, whatever it begins with: give the type where it is known. */
+export function rehydrate(db: DB, value: AuthorValue, ktype_id?: string | null): AuthorValue {
   if (typeof value !== 'string' || !value.startsWith(HYDRATE_STRING)) return value;
+  if (TEXT_TYPES.has(ktype_id)) return value;
   const reference = value.slice(HYDRATE_STRING.length);
   const class_name = /^<(\w+)>/.exec(reference)?.[1];
   if (!class_name) return db.get(reference);
@@ -82,10 +86,10 @@ export function rehydrate(db: DB, value: AuthorValue, _ktype_id?: string): Autho
   return value_class.rehydrate(db, reference.slice(class_name.length + 2));
 }
 
-export function rehydrate_tree(db: DB, tree: AuthorValue): AuthorValue {
-  if (typeof tree !== 'object' || tree === null) return rehydrate(db, tree);
+export function rehydrate_tree(db: DB, tree: AuthorValue, ktype_id?: string | null): AuthorValue {
+  if (typeof tree !== 'object' || tree === null) return rehydrate(db, tree, ktype_id);
   if (!Array.isArray(tree) && !is_plain_record(tree)) return tree;
-  return each_member(tree, (member) => rehydrate_tree(db, member));
+  return each_member(tree, (member) => rehydrate_tree(db, member, ktype_id));
 }
 
 /** Keeps the order of the keys, and a key "__proto__" an ordinary one. */

@@ -1,15 +1,15 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { plugins, providers } from '@/core/core_ktypes/registry';
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
-import { DB } from '@/db/db';
 import { register_values } from '@/db/values/register_values';
 import { set_global_lib } from '@/lib';
 import * as logger from '@/logger';
+import { MemoryDB } from '../../test/memory_db';
 import type { KtypePlugin } from './contracts/ktype';
 import * as ktypes from './ktypes';
 import { any, compound, list } from './ktypes';
 
-const db = new DB();
+const db = new MemoryDB();
 
 beforeAll(() => {
   set_global_lib({ db_instance: () => db } as never);

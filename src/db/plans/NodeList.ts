@@ -17,6 +17,7 @@ export const NodeList: PlanKind = {
   fn(plan, from) {
     const stored = thing_of(this, plan).child(plan.field).raw() ?? [];
     if (!Array.isArray(stored)) throw new UnexpectedError('NodeList called on bad field', { plan });
+    const of_texts = this.get_plan_ret_ktype(plan) === 'text';
     const held: AuthorValue[] = [];
     let position = from;
     let looked_at = 0;
@@ -26,7 +27,7 @@ export const NodeList: PlanKind = {
       while (held.length < target && looked_at < stored.length) {
         const end = looked_at + Math.floor((target - held.length) * 1.2);
         for (const item of stored.slice(looked_at, end)) {
-          const kept = convert(this, item);
+          const kept = of_texts ? item : convert(this, item);
           if (kept !== null && kept !== undefined) held.push(kept);
         }
         looked_at = end;
@@ -57,7 +58,7 @@ function convert(db: DB, item: AuthorValue): AuthorValue {
   const id = item.slice(HYDRATE_STRING.length);
   db._register_dependency(id);
   const { ready_key, raw } = db._local(id);
-  return ready_key.is_turned() && !raw ? null : id;
+  return ready_key.is_turned() && raw === null ? null : id;
 }
 
 const is_thing_reference = (text: string) =>

@@ -24,7 +24,8 @@ export function append(expression: StoredJSON, operator: StoredJSON): StoredJSON
 /** The plain value that a recorded constant stands for; anything else as it is. */
 export function unpack(value: AuthorValue): AuthorValue {
   if (value?.[S.type] !== 'Dehydrated' || value[S.next]) return value;
-  return rehydrate_tree(or_throw().db_instance(), value[S.properties].val);
+  const { val, value_id } = value[S.properties];
+  return rehydrate_tree(or_throw().db_instance(), val, value_id);
 }
 
 /**

@@ -1,0 +1,129 @@
+import type { AuthorValue } from '@/lang/contracts/values';
+import { get_current_eval_node, with_eval_node } from '@/lang/evaluation/eval_node_state';
+import { schedule } from '@/u/shared/async/autorun_scheduler';
+import { register_dependency, updateSources } from '@/u/shared/async/dependency';
+import { type KeyBase, throw_not_ready } from '@/u/shared/async/k_async';
+import {
+  type InvalidationLevel,
+  type Link,
+  ReactiveGlobalState,
+  run_for,
+  type Source,
+  type Subscriber,
+} from '@/u/shared/async/reactive_state';
+import { tell } from '@/u/shared/async/telling';
+import { NotReadyError, UnexpectedError } from '@/u/shared/errors';
+
+/**
+ * The results of one range of a query. It runs again when something that it read has changed and
+ * somebody wants to know; its readers do so only when the results are others.
+ */
+export class ClientDBWatcher implements Source, Subscriber {
+  readonly id: string;
+  /** Cache keys of the server plans that it has read. */
+  readonly plans = new Set<string>();
+  results: AuthorValue[] | undefined = undefined;
+  /** What the last computation waited for. */
+  ready_key: KeyBase | undefined = undefined;
+  /** Why the last computation failed: the next reader has it tried again. */
+  error: unknown = undefined;
+
+  deps: Link | null = null;
+  depsTail: Link | null = null;
+  subs: Link | null = null;
+  subsTail: Link | null = null;
+  recomputing = false;
+  _dirty = true;
+  _check = false;
+
+  private readonly fn: () => AuthorValue[];
+  private readonly cur_eval_node = get_current_eval_node();
+
+  constructor(id: string, fn: () => AuthorValue[]) {
+    this.id = id;
+    this.fn = fn;
+  }
+
+  /** The results, for the current computation. */
+  read(): AuthorValue[] {
+    if (this.error) this._dirty = true;
+    this.updateIfNecessary(true);
+    this.register();
+    const { error, ready_key, results } = this;
+    if (error) throw error;
+    if (ready_key && !ready_key.is_turned()) throw_not_ready(ready_key, false);
+    if (results) return results;
+    throw new UnexpectedError('Asked for value of a ClientDBWatcher before it had evaluated');
+  }
+  register(): void {
+    register_dependency(this);
+  }
+  needed(): boolean {
+    return this.subs !== null;
+  }
+
+  updateIfNecessary(force = false): void {
+    if (!force && !this.needed()) return;
+    if (this._check) {
+      for (let link = this.deps; link && !this._dirty; link = link.nextDep) {
+        link.dep.updateIfNecessary();
+      }
+      this._check = false;
+    }
+    if (this._dirty) this.update();
+  }
+
+  update(): void {
+    if (!this._dirty) return;
+    let results: AuthorValue[] = [];
+    let ready_key: KeyBase | undefined;
+    let error: unknown;
+    this.recomputing = true;
+    this.depsTail = null;
+    try {
+      results = run_for(this, null, () => with_eval_node(this.cur_eval_node, this.fn));
+    } catch (thrown) {
+      if (thrown instanceof NotReadyError && thrown.not_ready_key) {
+        ready_key = thrown.not_ready_key as KeyBase;
+        register_dependency(ready_key.turned_dependency(), this);
+      } else error = thrown;
+    }
+    updateSources(this);
+    this.recomputing = false;
+    const is_same = !error && !this.error && !!this.results && same_results(results, this.results);
+    Object.assign(this, { results, ready_key, error, _dirty: false });
+    if (!is_same) this.tell_readers(2);
+  }
+
+  _invalidate(level: InvalidationLevel): void {
+    const was_clean = !this._check && !this._dirty;
+    if (level > 1) {
+      this._dirty = true;
+      this._check = false;
+    } else if (!this._dirty) this._check = true;
+    if (this.recomputing && level !== 2) {
+      const message = 'assertion error: current_result invalidated too soon';
+      throw new UnexpectedError(message, { watcher: this.id });
+    }
+    if (!was_clean) return;
+    ReactiveGlobalState.batch(() => schedule(this));
+    this.tell_readers(1);
+  }
+
+  private tell_readers(level: InvalidationLevel): void {
+    if (!this.subs) return;
+    ReactiveGlobalState.batch(() => {
+      for (let link = this.subs; link; link = link.nextSub) tell(link.sub, level);
+    });
+  }
+}
+
+/** Items are ids, numbers and texts, seldom more. */
+const same_results = (a: AuthorValue[], b: AuthorValue[]): boolean =>
+  a.length === b.length &&
+  a.every((item, index) => {
+    const other = b[index];
+    return (
+      item === other || (typeof item === 'object' && JSON.stringify(item) === JSON.stringify(other))
+    );
+  });

@@ -1,0 +1,126 @@
+import { NotificationTopic } from '@/constants/notifier_topics';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { get_db_version } from '@/locations';
+import { Dependency } from '@/u/shared/async/dependency';
+import { type Key, MakeKey, type PromiseClass } from '@/u/shared/async/k_async';
+import type { DB } from './db';
+
+/** Who told of the newest version. */
+export const LatestVersionSource = { NOTIFIER: 'NOTIFIER', EXTERNAL: 'EXTERNAL' } as const;
+type Source = keyof typeof LatestVersionSource;
+
+/** In place of a version: an edit that the server has not saved yet. */
+export const LOCAL_VERSION = 'local';
+export type Version = number | typeof LOCAL_VERSION;
+
+/** What a database holds of one thing. */
+export class Local {
+  readonly db: DB;
+  readonly id: string;
+  /** The data; null for a thing that does not exist. */
+  raw?: Record<string, AuthorValue> | null;
+  type?: string;
+  /** Of the server's data that came last; edits leave it. */
+  version?: number;
+  latest_version?: number;
+  latest_version_source?: Source;
+  ready_key: Key;
+  readonly dependency = Dependency();
+  /** Kept on the device from an earlier run: loaded anew when it is first read. */
+  from_storage = false;
+  /** What was dropped: the old data of the change that comes next. */
+  flushed_raw?: Record<string, AuthorValue> | null;
+  /** Readers get it until data arrive. */
+  error: unknown = null;
+  _is_loading = false;
+  /** Made here; the server may not know it yet. */
+  just_created = false;
+  /** Settled by the data that replace outdated ones. */
+  _outstanding_set_data_promise?: PromiseClass<void>;
+  private _watching = false;
+  private _old_keys: Key[] = [];
+  private _poll_timeout?: ReturnType<typeof setTimeout>;
+
+  constructor(db: DB, id: string) {
+    this.db = db;
+    this.id = id;
+    this.ready_key = MakeKey(null, () => `initial data for ${id}`);
+  }
+
+  is_watching(): boolean {
+    return this._watching;
+  }
+
+  /** Drops the data; whoever reads the thing next loads it. */
+  flush(silent = false): void {
+    this.wait_again(MakeKey(null, 'reloading item after stale'));
+    this.drop_data();
+    if (!silent) this.dependency.invalidate();
+  }
+  /** Nothing of the data is left, not even for want of a connection. */
+  forget(): void {
+    this.flush(true);
+    this.flushed_raw = undefined;
+    this.error = null;
+    this.dependency.invalidate();
+  }
+  drop_data(): void {
+    this.flushed_raw = this.raw ?? this.flushed_raw;
+    this.raw = undefined;
+    this.version = undefined;
+  }
+  /** Reads from now on wait for the new key; who waits for the old one is told with them. */
+  wait_again(key: Key): void {
+    this._old_keys.push(this.ready_key);
+    this.ready_key = key;
+  }
+  mark_ready(): void {
+    const keys = [this.ready_key, ...this._old_keys];
+    this._old_keys = [];
+    for (const key of keys) key.turn();
+  }
+
+  /** The server tells of each new version from now on. */
+  watch(): void {
+    const { db, id } = this;
+    if (this._watching || !db.can_watch) return;
+    this._watching = true;
+    const database = [db.appname, get_db_version(db.app_version), db.cur_temp_db()].filter(Boolean);
+    db.watch_topic(
+      [NotificationTopic, database.join('_'), id],
+      () => this.latest_version ?? this.version ?? 0,
+      ({ stale, version }) => {
+        if (stale) this.flush();
+        else if (version) this.set_latest_version(version, LatestVersionSource.NOTIFIER);
+      },
+    );
+  }
+  set_latest_version(version: number | undefined, source: Source): void {
+    const { db, id, latest_version = 0 } = this;
+    const latest = Math.max(version ?? 0, latest_version);
+    if (latest > latest_version) {
+      this.latest_version = latest;
+      this.latest_version_source = source;
+    }
+    if (latest <= (this.version ?? 0)) return;
+    db._wait_for_process_updates(id, latest, () => db._reload(id));
+  }
+
+  /** Loads the thing again, after each pause in milliseconds. */
+  poll(interval: number, count: number): void {
+    if (count <= 0) return;
+    this.stop_polling();
+    this._poll_timeout = setTimeout(() => {
+      this.db._reload(this.id);
+      this.poll(interval, count - 1);
+    }, interval);
+  }
+  stop_polling(): void {
+    clearTimeout(this._poll_timeout);
+  }
+
+  dump(): string {
+    const { raw, type, version, ready_key } = this;
+    return JSON.stringify({ raw, type, version, ready: ready_key.is_turned() }, null, 4);
+  }
+}

@@ -1,0 +1,196 @@
+import { range_states } from '@/constants/db';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
+import { is_record } from '@/u/shared/k_object';
+import { is_other_user } from './current_uid';
+import type { DB } from './db';
+import { DelayedStore } from './delayed_store';
+import type { ResultCacheEntry, ResultRange } from './result_cache';
+import * as prefixes from './storage_prefixes';
+
+interface ViewCount {
+  views_count: number;
+  storage_key: string;
+}
+interface StoredThing {
+  type: string;
+  version: number;
+  data: Record<string, AuthorValue>;
+}
+interface StoredPlan {
+  plan: ResultCacheEntry['plan'];
+  serialized_ranges: AuthorValue[];
+  cache_key: string;
+}
+
+/**
+ * What the server sent, kept on the device for the next start and for times without a connection:
+ * things, and the results of plans.
+ *
+ * Each record has a count of the views that read it. A view gives up what it owned in earlier runs
+ * when it is first shown in this one, and owns again what it reads. At each start the records that no
+ * view owns are taken over once more, and removed.
+ */
+export class OfflineCache {
+  private readonly db: DB;
+  private readonly store = new DelayedStore();
+  /** What each view that was shown in this run owns: ids of things and keys of plans. */
+  private readonly visited_views = new Map<string, Set<string>>();
+  private readonly thing_prefix: string;
+  private readonly plan_prefix: string;
+  private readonly range_prefix: string;
+  private readonly count_prefix: string;
+  private readonly view_prefix: string;
+  private readonly owner_key: string;
+
+  constructor(db: DB) {
+    this.db = db;
+    const { appname } = db;
+    const version = canonicalizeLiveVersion(db.app_version);
+    this.thing_prefix = prefixes.getKesstroThingPrefix(appname, version);
+    this.plan_prefix = prefixes.getResultCachePrefix(appname, version);
+    this.range_prefix = prefixes.getResultDependencyPrefix(appname, version);
+    this.count_prefix = prefixes.getViewCountPrefix(appname, version);
+    this.view_prefix = prefixes.getOwningViewPrefix(appname, version);
+    this.owner_key = prefixes.getDataOwnerKey(appname, version);
+  }
+
+  store_thing(id: string, data: StoredThing['data'], type: string, version: number): void {
+    const key = this.thing_prefix + id;
+    this.store.write(key, () => ({ type, version, data }));
+    this.store_views_count(id, key);
+  }
+  remove_thing(id: string): void {
+    this.store.remove(this.thing_prefix + id);
+  }
+  store_plan(cache_key: string): void {
+    const key = this.plan_prefix + cache_key;
+    this.store.write(key, () => {
+      const { plan, ranges = [] } = this.db.result_cache.get(cache_key) ?? {};
+      const serialized_ranges = ranges
+        .filter(({ state }) => state === range_states.AVAILABLE)
+        .map(serialize);
+      // What was stored before is better than nothing.
+      return serialized_ranges.length ? { plan, serialized_ranges, cache_key } : undefined;
+    });
+    this.store_views_count(cache_key, key);
+  }
+  private store_views_count(data_key: string, storage_key: string): void {
+    const key = this.count_prefix + data_key;
+    if (!this.store.read(key)) this.store.write(key, () => ({ views_count: 0, storage_key }));
+  }
+
+  own_thing(view_id: string, id: string): void {
+    this.update_view_association(view_id, id, this.thing_prefix);
+  }
+  own_plan(view_id: string, cache_key: string): void {
+    this.update_view_association(view_id, cache_key, this.plan_prefix);
+  }
+  /** Touches the store once for each view and record, since fields are read all the time. */
+  private update_view_association(view_id: string, data_key: string, prefix: string): void {
+    let owned = this.visited_views.get(view_id);
+    if (!owned) {
+      this.disassociate_view_data(view_id);
+      owned = new Set();
+      this.visited_views.set(view_id, owned);
+    }
+    if (owned.has(data_key)) return;
+    owned.add(data_key);
+    const keys = owned;
+    this.store.write(this.view_prefix + view_id, () =>
+      [...keys].map((key) => this.count_prefix + key),
+    );
+    const count_key = this.count_prefix + data_key;
+    const views_count = (this.store.read<ViewCount>(count_key)?.views_count ?? 0) + 1;
+    this.store.write(count_key, () => ({ views_count, storage_key: prefix + data_key }));
+  }
+  private disassociate_view_data(view_id: string): void {
+    const key = this.view_prefix + view_id;
+    for (const count_key of this.store.read<string[]>(key) ?? []) {
+      const count = this.store.read<ViewCount>(count_key);
+      if (!count) continue;
+      const views_count = Math.max(0, count.views_count - 1);
+      this.store.write(count_key, () => ({ ...count, views_count }));
+    }
+    this.store.remove(key);
+  }
+
+  /** Fills the database with what an earlier run has left, unless it was another user's. */
+  populate(uid: string): void {
+    const owner = this.store.read<string>(this.owner_key);
+    if (is_other_user(owner, uid)) this.clear();
+    if (owner !== uid) this.store.write(this.owner_key, () => uid);
+    if (is_other_user(owner, uid)) return;
+
+    const unowned: Array<[count_key: string, count: ViewCount | null]> = [];
+    for (const key of this.store.keys()) {
+      if (key.startsWith(this.thing_prefix)) this.restore(key, restore_thing);
+      else if (key.startsWith(this.plan_prefix)) this.restore(key, restore_plan);
+      else if (key.startsWith(this.count_prefix)) {
+        const count = this.store.read<ViewCount>(key);
+        if (!count?.views_count) unowned.push([key, count]);
+      } else if (key.startsWith(this.range_prefix)) this.store.remove(key);
+    }
+    for (const [key, count] of unowned) {
+      this.store.remove(key);
+      if (count?.storage_key) this.store.remove(count.storage_key);
+    }
+  }
+  private restore(key: string, restore_record: (db: DB, record: AuthorValue) => void): void {
+    try {
+      restore_record(this.db, this.store.read(key));
+    } catch {
+      // Written by another build, or only in part.
+      this.store.remove(key);
+    }
+  }
+
+  /** The data are another user's from now on. */
+  change_owner(uid: string): void {
+    this.clear();
+    this.store.write(this.owner_key, () => uid);
+  }
+  private clear(): void {
+    this.visited_views.clear();
+    this.store.forget();
+    const { thing_prefix, plan_prefix, range_prefix, count_prefix, view_prefix } = this;
+    const own = [thing_prefix, plan_prefix, range_prefix, count_prefix, view_prefix];
+    for (const key of this.store.keys()) {
+      if (own.some((prefix) => key.startsWith(prefix))) this.store.remove(key);
+    }
+    this.store.write_now();
+  }
+}
+
+function serialize({ result_cache: _, sort_scores, ...range }: ResultRange): AuthorValue {
+  return { ...range, sort_scores: [...sort_scores] };
+}
+
+function restore_thing(db: DB, { data, type, version }: StoredThing): void {
+  if (!is_record(data) || !type) throw new Error('not a thing');
+  db._set_data(data._id, data, type, version, true);
+}
+
+/** The planner learns of it, too: it may have left the filters of a list to the phone before. */
+function restore_plan(db: DB, { plan, serialized_ranges, cache_key }: StoredPlan): void {
+  const entry: ResultCacheEntry = {
+    plan,
+    ranges: [],
+    searched_count: 1,
+    invalidated: false,
+    from_storage: true,
+  };
+  entry.ranges = serialized_ranges.map((range) => ({
+    ...range,
+    sort_scores: new Map(range.sort_scores),
+    result_cache: entry,
+  }));
+  db.result_cache.set(cache_key, entry);
+  if (plan.t !== 'CallSearch') return;
+  const { type, constraints, sorts_list } = plan;
+  for (const { from, to, at_end, results } of entry.ranges) {
+    const loaded = from + results.length;
+    if (at_end) db.query_planner().update(type, constraints, null, { length: loaded });
+    db.query_planner().update(type, constraints, sorts_list, { from, loaded, loading_to: to });
+  }
+}

@@ -1,0 +1,326 @@
+import {
+  ALL_MAX,
+  DONT_KNOW,
+  MAX_SEARCH_CHUNK,
+  range_states,
+  SearchSituation,
+} from '@/constants/db';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { or_throw } from '@/lib';
+import { info, error as log_error } from '@/logger';
+import type { DependencyClass } from '@/u/shared/async/dependency';
+import { ensure_ready, type Key, MakeKey, TransientKeyList } from '@/u/shared/async/k_async';
+import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
+import { OfflineError, UnexpectedError } from '@/u/shared/errors';
+import { get_or_make } from '@/u/shared/get_or_make';
+import type { DB, QueryNode } from './db';
+import type { PlanLoadResult } from './plans/plan_kind';
+import type { SortScore } from './sort_in_memory';
+
+/*
+ * What is known of the results of a server plan: ranges of positions, in order and without overlap.
+ * A gap between them was never asked for. Ranges that are loaded and touch become one.
+ */
+
+const { LOADING, AVAILABLE, ERROR, NOT_STARTED, DELETED, PAST_END, OFFLINE } = range_states;
+
+export interface ResultRange {
+  state: Exclude<(typeof range_states)[keyof typeof range_states], 'past_end' | 'not_started'>;
+  from: number;
+  /** The position after the last one. */
+  to: number;
+  /** The last item of the loaded range that ended at `from`. */
+  from_id?: string;
+  /** Turned when the range has its results, or an error. */
+  loading_key?: Key;
+  result_cache: ResultCacheEntry;
+  /** Ids of things, else values in stored form. */
+  results: AuthorValue[];
+  /** Nothing follows the range. */
+  at_end?: boolean;
+  /** The server's version of the data that were searched. */
+  search_version?: number;
+  /** Things that stand before or after the range, as local edits tell. */
+  before: string[];
+  after: string[];
+  sort_scores: Map<string, SortScore>;
+  /** The scores are positions: only the server knows the order. */
+  server_sorted?: boolean;
+  /** Things whose part in an aggregate is not known. */
+  _unknown_ids?: Record<string, true>;
+  err?: unknown;
+}
+
+export interface ResultCacheEntry {
+  plan: QueryNode;
+  ranges: ResultRange[];
+  /** Loads that were started. */
+  searched_count: number;
+  invalidated: boolean;
+  /** Kept on the device from an earlier run: searched again once it was read. */
+  from_storage?: boolean;
+  dependency?: DependencyClass;
+}
+
+interface Gap {
+  state: typeof NOT_STARTED;
+  from: number;
+  to: number;
+}
+
+/** Plans that differ only in what else they fetch share their results. */
+export function get_cache_key(plan: QueryNode): string {
+  if (!plan.extra) return JSON.stringify(plan);
+  const { extra: _, ...rest } = plan;
+  return JSON.stringify(rest);
+}
+
+export const init_result_cache = (db: DB, plan: QueryNode): ResultCacheEntry =>
+  get_or_make(db.result_cache, db.get_cache_key(plan), () => ({
+    plan,
+    ranges: [],
+    searched_count: 0,
+    invalidated: false,
+  }));
+
+/** The items of a window; those that are missing are loaded, and the reader runs again. */
+export function read_window(db: DB, plan: QueryNode, from: number, n: number): AuthorValue[] {
+  const ranges = db.get_ranges(plan, from, from + n);
+  if (ranges === PAST_END) {
+    db.register_call_dependency(plan);
+    return [];
+  }
+  const offline = ranges.findIndex(({ state }) => state === OFFLINE);
+  if (offline > 0) return read_window(db, plan, from, (ranges[offline] as Gap).from - from);
+  const [first] = ranges;
+  if (offline === 0 || (ranges.length === 1 && first?.state === AVAILABLE)) {
+    db.register_call_dependency(plan);
+    if (first?.state !== AVAILABLE) return [];
+    return first.results.slice(from - first.from, from - first.from + n);
+  }
+
+  const gaps: Gap[] = [];
+  const keys: Key[] = [];
+  for (const range of ranges) {
+    if (range.state === ERROR) throw range.err;
+    if (range.state === NOT_STARTED) gaps.push(range);
+    else if (range.state === LOADING && range.loading_key) keys.push(range.loading_key);
+    else if (range.state !== AVAILABLE) {
+      const { result_cache: _, ...shown } = range;
+      throw new UnexpectedError(`Unrecognized range state: ${JSON.stringify(shown)}`);
+    }
+  }
+  // Who misses something already runs again, and may want something else by then.
+  if (gaps.length && ReactiveGlobalState.CurrentNotReadyCatcher?.length) return [];
+  for (const gap of gaps) {
+    report_large_gap(plan, gap, ranges);
+    keys.push(db.load_get_children(plan, gap.from, gap.to - gap.from));
+  }
+  if (keys.every((key) => key.is_turned())) return read_window(db, plan, from, n);
+  ensure_ready(TransientKeyList(keys));
+  return [];
+}
+
+function report_large_gap(plan: QueryNode, { from, to }: Gap, ranges: (ResultRange | Gap)[]) {
+  const is_suspicious =
+    to - from > MAX_SEARCH_CHUNK &&
+    from > 0 &&
+    from < MAX_SEARCH_CHUNK &&
+    to < ALL_MAX / 10 &&
+    to !== 5000;
+  if (!is_suspicious) return;
+  info('Loading suspiciously large range', {
+    current_range: { from, to },
+    plan,
+    ranges: ranges.map((range) => ('results' in range ? summary(range) : range)),
+  });
+}
+
+/** A range as logs show it. */
+export const summary = (range: ResultRange) => ({
+  state: range.state,
+  from_id: range.from_id,
+  from: range.from,
+  to: range.to,
+  at_end: range.at_end,
+  results_length: range.results.length,
+  before: range.before,
+  after: range.after,
+  search_version: range.search_version,
+});
+
+/** The ranges and gaps of a window, or the marker of a window that begins after the last item. */
+export function get_ranges(
+  db: DB,
+  plan: QueryNode,
+  from: number,
+  to: number,
+): (ResultRange | Gap)[] | typeof PAST_END {
+  const data = { plan, from, to };
+  if (to <= from) {
+    throw new UnexpectedError('assertion error: to must be strictly greater than from', data);
+  }
+  if (from < 0) throw new UnexpectedError('assertion error: from must be at least 0', data);
+
+  const found: (ResultRange | Gap)[] = [];
+  let position = from;
+  for (const range of db.init_result_cache(plan).ranges) {
+    const ends_list = range.state === AVAILABLE && range.at_end;
+    if (range.to <= position) {
+      if (ends_list) return PAST_END;
+      continue;
+    }
+    if (range.from > position) {
+      found.push({ state: NOT_STARTED, from: position, to: Math.min(range.from, to) });
+    }
+    if (range.from >= to) return found;
+    if (range.state === AVAILABLE && found.at(-1)?.state === AVAILABLE) {
+      throw new UnexpectedError('assertion error: adjacent available ranges');
+    }
+    found.push(range);
+    position = range.to;
+    if (ends_list || position >= to) return found;
+  }
+  found.push({ state: NOT_STARTED, from: position, to });
+  return found;
+}
+
+export function add_loading_range(
+  db: DB,
+  plan: QueryNode,
+  from: number,
+  n: number,
+  loading_key: Key,
+): ResultRange {
+  const result_cache = db.init_result_cache(plan);
+  const { ranges } = result_cache;
+  const to = from + n;
+  const following = ranges.findIndex((range) => range.from >= to);
+  const index = following < 0 ? ranges.length : following;
+  const before = ranges[index - 1];
+  if (before && before.to > from) {
+    const existing_ranges = ranges.map(summary);
+    throw new UnexpectedError('adding overlapping range', { plan, from, n, existing_ranges });
+  }
+  const range: ResultRange = {
+    state: LOADING,
+    from_id: before?.state === AVAILABLE && before.to === from ? before.results.at(-1) : undefined,
+    from,
+    to,
+    loading_key,
+    result_cache,
+    results: [],
+    before: [],
+    after: [],
+    sort_scores: new Map(),
+  };
+  ranges.splice(index, 0, range);
+  return range;
+}
+
+export function get_search_situation({ invalidated, searched_count }: ResultCacheEntry): string {
+  if (invalidated) return SearchSituation.Invalidation;
+  return searched_count ? SearchSituation.Unknown : SearchSituation.InitialSearch;
+}
+
+/** Asks the server; the key turns when the answer is recorded. */
+export function load_range(db: DB, plan: QueryNode, from: number, n: number): Key {
+  const kind = db.plan_kind(plan);
+  if (!kind.load) throw new UnexpectedError(`no load function for ${plan.t}`);
+  const key = MakeKey(null, () => JSON.stringify({ plan, from, n }));
+  const entry = db.init_result_cache(plan);
+  const situation = db.get_search_situation(entry);
+  entry.invalidated = false;
+  entry.searched_count++;
+  const range = db.add_loading_range(plan, from, n, key);
+  const request = { plan, from, n, from_id: range.from_id, situation };
+  kind.load.call(db, request, (error, result) => db.handle_results(plan, range, error, result));
+  return key;
+}
+
+export function handle_results(
+  db: DB,
+  plan: QueryNode,
+  range: ResultRange,
+  error: unknown,
+  result?: PlanLoadResult,
+): void {
+  const { state, loading_key } = range;
+  if (state !== LOADING) {
+    if (!error) {
+      const message = 'assertion error: handle_results called on a non-loading range';
+      throw new UnexpectedError(message, { plan, range_state: state });
+    }
+    log_error('Got an error for a non-loading range, throwing error', { plan, state });
+    throw error;
+  }
+  try {
+    if (error) record_failure(db, plan, range, error);
+    else record_results(db, plan, range, result as PlanLoadResult);
+  } catch (failure) {
+    record_failure(db, plan, range, failure);
+  }
+  // Keys turn only after the range is recorded: a listener may read it at once.
+  range.loading_key = undefined;
+  loading_key?.turn();
+}
+
+function record_failure(db: DB, plan: QueryNode, range: ResultRange, error: unknown): void {
+  if (error instanceof OfflineError) {
+    range.state = OFFLINE;
+    or_throw().location.once_online(() => db.invalidate_plan(db.get_cache_key(plan)));
+    return;
+  }
+  range.state = ERROR;
+  range.err = error;
+  db.schedule_discard_errors(plan);
+}
+
+function record_results(db: DB, plan: QueryNode, range: ResultRange, result: PlanLoadResult): void {
+  const kind = db.plan_kind(plan);
+  kind.initialize_range?.call(db, plan, range, result);
+  if (range.state === LOADING) range.state = AVAILABLE;
+  for (const id of db.local_changes) {
+    const data = db._locals.get(id)?.raw ?? null;
+    const type = db._get_type(id) as string;
+    if (range.state === AVAILABLE) {
+      kind.local_change?.call(db, plan, range, id, type, DONT_KNOW, data);
+    }
+  }
+  merge_neighbours(db, plan);
+}
+
+function merge_neighbours(db: DB, plan: QueryNode): void {
+  const kind = db.plan_kind(plan);
+  const entry = db.init_result_cache(plan);
+  const kept: ResultRange[] = [];
+  for (const range of [...entry.ranges]) {
+    const last = kept.at(-1);
+    const touch = last?.to === range.from && last.state === AVAILABLE && range.state === AVAILABLE;
+    if (last && touch) kind.merge_ranges?.call(db, plan, last, range);
+    else kept.push(range);
+  }
+  entry.ranges = kept.filter(({ state }) => state !== DELETED);
+}
+
+/** Whoever reads the plan loads it again. What is on its way is lost when it comes. */
+export function invalidate_plan(db: DB, cache_key: string): void {
+  const entry = db.result_cache.get(cache_key);
+  if (!entry) return;
+  entry.invalidated = true;
+  entry.ranges = [];
+  db.invalidate_call_dependency(cache_key);
+}
+
+/** That of the oldest results. */
+export function get_plan_version(db: DB, cache_key: string): number | null {
+  const ranges = db.result_cache.get(cache_key)?.ranges ?? [];
+  const versions = ranges.flatMap(({ search_version }) => search_version ?? []);
+  return versions.length ? Math.min(...versions) : null;
+}
+
+export function delete_range(db: DB, plan: QueryNode, range: ResultRange): void {
+  const entry = db.init_result_cache(plan);
+  entry.ranges = entry.ranges.filter((one) => one !== range);
+  range.state = DELETED;
+}

@@ -1,0 +1,159 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { HYDRATE_STRING } from '@/constants/hydration';
+import { register_logger } from '@/logger';
+import { NotReadyError, OfflineError, UserError } from '@/u/shared/errors';
+import { add_thing_types, MemoryDB } from '../../test/memory_db';
+import { open_world } from '../../test/world';
+import { wipe_no_user } from './db';
+
+const BOOK = 'custom.book';
+const logged: unknown[] = [];
+register_logger({ log: (_level, message) => logged.push(message) });
+
+let db: MemoryDB;
+let online_again: Array<() => void> = [];
+const title = (id = 'emma') => db.get(id).child('title').raw(false);
+const gets = () => db.asked.filter(([command]) => command === 'get').length;
+
+beforeAll(() => {
+  add_thing_types({ book: { title: 'text' } });
+  open_world({
+    lib: {
+      db_instance: () => db,
+      current_user: () => db.get('no_user'),
+      location: { once_online: (callback: () => void) => online_again.push(callback) },
+      app: () => ({
+        custom_type: () => ({
+          get_default_fields: () => [
+            { name: 'colour', default_val: 'red' },
+            { name: 'old', deleted: true, default_val: 1 },
+          ],
+        }),
+      }),
+    },
+  });
+});
+beforeEach(() => {
+  db = new MemoryDB();
+  online_again = [];
+  db.add(BOOK, { emma: { title: 'Emma' } });
+});
+
+test('a thing that loads is asked for once', () => {
+  db.hold();
+  for (const _ of [1, 2]) expect(() => title()).toThrow(NotReadyError);
+  db.release();
+  expect([title(), gets()]).toEqual(['Emma', 1]);
+});
+
+test('data that are older than what is known change nothing', async () => {
+  title();
+  db._set_data('emma', { title: 'old' }, BOOK, 1);
+  expect(title()).toBe('Emma');
+
+  db.hold();
+  db._local('emma').set_latest_version(5, 'NOTIFIER');
+  let settled = false;
+  db._set_data('emma', { title: 'between' }, BOOK, 3).then(() => {
+    settled = true;
+  });
+  expect([title(), settled]).toEqual(['Emma', false]);
+  db._set_data('emma', { title: 'new' }, BOOK, 5);
+  expect([title(), settled]).toEqual(['new', true]);
+});
+
+test('an answer from an outdated copy is never shown, and asked for again with pauses', () => {
+  vi.useFakeTimers();
+  title();
+  const { asked } = db;
+  db._local('emma').set_latest_version(2, 'NOTIFIER');
+  expect(asked.slice(1).map(([, body]) => body.clear_cache)).toEqual([false, true]);
+  vi.advanceTimersByTime(1000);
+  expect(asked).toHaveLength(4);
+  db.add(BOOK, { emma: { title: 'Emma II' } });
+  vi.advanceTimersByTime(2000);
+  vi.advanceTimersByTime(100_000);
+  expect([title(), asked.length]).toEqual(['Emma II', 5]);
+  vi.useRealTimers();
+});
+
+test('what a workflow changed on the server is waited for', () => {
+  title();
+  db.add(BOOK, { emma: { title: 'Emma II' }, odes: { title: 'Odes' } });
+  db.hold();
+  db.ensure_object_updates({ emma: 2, odes: 2 });
+  expect(() => title()).toThrow(NotReadyError);
+  db.release();
+  expect([title(), title('odes'), gets()]).toEqual(['Emma II', 'Odes', 3]);
+  db.ensure_object_updates({ emma: 'clear', never_read: 'clear' });
+  expect([title(), gets()]).toEqual(['Emma II', 4]);
+});
+
+test('an edit stays until the server has it', () => {
+  db.get('emma').child('title').set('Mine');
+  expect([title(), db.local_changes.has('emma')]).toEqual(['Mine', true]);
+  db.add(BOOK, { emma: { title: 'Saved' } });
+  db._reload('emma');
+  expect([title(), db.local_changes.has('emma')]).toEqual(['Saved', false]);
+});
+
+test('a new thing is there at once, also while the server does not know it', () => {
+  const thing = db.create(BOOK, { title: 'New', 'Created Date': 5 });
+  expect(thing.raw()).toMatchObject({
+    _id: thing._id(),
+    title: 'New',
+    'Created By': `${HYDRATE_STRING}no_user`,
+    'Created Date': 5,
+  });
+  db._reload(thing._id());
+  expect(title(thing._id())).toBe('New');
+  db.add(BOOK, { [thing._id()]: { title: 'Newer' } });
+  db._reload(thing._id());
+  expect(title(thing._id())).toBe('Newer');
+  expect(db.create('user', null, 'ann').child('Created By').raw()).toBe(`${HYDRATE_STRING}ann`);
+});
+
+test('a failed load is told to every reader until data come', () => {
+  db.failure = new UserError('BAD_CONNECTION');
+  expect(() => title()).toThrow('BAD_CONNECTION');
+  db.failure = null;
+  expect(title()).toBe('Emma');
+});
+
+test('without a connection what is held is shown, and refreshed when there is one', () => {
+  db._set_data('emma', { title: 'Stored' }, BOOK, 0, true);
+  db.failure = new OfflineError('device is offline');
+  expect([title(), title()]).toEqual(['Stored', 'Stored']);
+  db._local('emma').flush();
+  expect(title()).toBe('Stored');
+  expect(() => title('odes')).toThrow('device is offline');
+  const asked = gets();
+  expect(() => title('odes')).toThrow('device is offline');
+  expect(gets()).toBe(asked);
+
+  db.failure = null;
+  db.add(BOOK, { odes: { title: 'Odes' } });
+  for (const callback of online_again) callback();
+  expect([title(), title('odes')]).toEqual(['Emma', 'Odes']);
+});
+
+test('the visitor who is not signed in has data of his own, for one visit', () => {
+  const visitor = db.get('no_user');
+  const colour = () => visitor.child('colour').get();
+  expect([colour(), visitor.child('old').get(), visitor.is_logged_in()]).toEqual([
+    'red',
+    null,
+    false,
+  ]);
+  visitor.child('colour').set('blue');
+  expect([colour(), db.get('no_user').child('Created Date').raw()]).toEqual([
+    'blue',
+    expect.any(Number),
+  ]);
+  wipe_no_user();
+  expect([colour(), gets()]).toEqual(['red', 0]);
+});
+
+test.each(['', 5, null])('%j is no id', (id) => {
+  expect(() => db.get(id as string)).toThrow('bad id: must be a string');
+});

@@ -1,0 +1,316 @@
+import client_config from '@/client_config';
+import { DONT_KNOW, NO_USER, range_states } from '@/constants/db';
+import { HYDRATE_STRING } from '@/constants/hydration';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { or_throw } from '@/lib';
+import { info, error as log_error } from '@/logger';
+import { FakeKey, type Key, MakeKey, PromiseClass, WaitFor } from '@/u/shared/async/k_async';
+import { OfflineError } from '@/u/shared/errors';
+import { is_UUID, UUID } from '@/u/shared/ids';
+import { is_record, json_deep_copy, own } from '@/u/shared/k_object';
+import type { DB } from './db';
+import { LatestVersionSource, LOCAL_VERSION, type Local, type Version } from './local';
+import { NoUser } from './no_user';
+import type { ClientDBObject } from './values/ClientDBObject';
+
+/*
+ * The things that the app has read, each once, with the edits that the server has not saved yet.
+ * Server data replace older ones only; edits apply at once and stay until the server has them.
+ */
+
+type Raw = Record<string, AuthorValue>;
+
+/** A thing as the server sends it. */
+export interface ThingAnswer {
+  found?: boolean;
+  _id?: string;
+  _version?: number;
+  _type?: string;
+  _source?: Raw;
+}
+
+/** Server data that were handed over since start. */
+export let global_data_items_loaded = 0;
+
+// Reading
+
+export function ensure_loading(db: DB, id: string): void {
+  if (id === NO_USER) return;
+  const { raw, error, from_storage } = db._local(id);
+  // What failed for want of a connection is tried again when there is one.
+  const waits = error instanceof OfflineError;
+  if ((raw === undefined && !waits) || from_storage) db._reload(id);
+}
+
+export const get_ready_key = (db: DB, id: string): Key =>
+  id === NO_USER ? FakeKey() : db._local(id).ready_key;
+
+export function register_dependency(db: DB, id: string): void {
+  if (id === NO_USER) new NoUser().register_dependency();
+  else db._local(id).dependency.register();
+}
+
+export const get_type = (db: DB, id: string): string | undefined =>
+  id === NO_USER ? 'user' : db._locals.get(id)?.type;
+
+export function get_data(db: DB, id: string): Raw | null {
+  if (id === NO_USER) return new NoUser().raw();
+  const { error, raw } = db._local(id);
+  if (error) throw error;
+  return is_record(raw) ? raw : null;
+}
+
+// Loading
+
+const LONGEST_PAUSE = 30_000;
+
+export function reload(db: DB, id: string, clear_cache = false, attempt = 0): void {
+  if (id === NO_USER) return;
+  const local = db._local(id);
+  local.from_storage = false;
+  if (local._is_loading) return;
+  local._is_loading = true;
+  const latest_version = local.latest_version ?? 0;
+  if (id.length > 100 && !is_UUID(id)) info('trying to load non-uuid thing', { id });
+  const { appname, app_version } = db;
+  const body = { id, appname, app_version, temp_db: db.cur_temp_db(), clear_cache };
+  db.elasticsearch('get', body, (error, answer?: ThingAnswer) => {
+    local._is_loading = false;
+    if (error || !is_outdated(answer, latest_version)) {
+      db._handle_get_response(id, error, answer);
+      return;
+    }
+    // Applied, the old data would only ask for the new ones.
+    const version = answer?._version;
+    log_error('Got an out of date version in _reload', { id, latest_version, version });
+    const again = () => reload(db, id, true, attempt + 1);
+    if (attempt) setTimeout(again, Math.min(1000 * 2 ** (attempt - 1), LONGEST_PAUSE));
+    else again();
+  });
+}
+
+function is_outdated(answer: ThingAnswer | undefined, latest_version: number): boolean {
+  const { _version, _type, _source } = answer ?? {};
+  if (_version === undefined || _version >= latest_version) return false;
+  return !(client_config.offline && _type === 'user' && _source?.kestro_employee_boolean === true);
+}
+
+export function handle_get_response(
+  db: DB,
+  id: string,
+  error: unknown,
+  answer?: ThingAnswer,
+): void {
+  if (error) db._set_error(id, error);
+  else if (answer?.found) {
+    db._set_data(id, answer._source ?? null, answer._type, answer._version as number);
+  } else db._set_data(id, null, null, db._local(id).latest_version ?? 0);
+}
+
+/** Without a connection what is held stays readable, and is loaded when there is one again. */
+export function set_error(db: DB, id: string, error: unknown): void {
+  const local = db._local(id);
+  const is_offline = error instanceof OfflineError;
+  if (is_offline) {
+    if (local.raw === undefined) local.raw = local.flushed_raw;
+    or_throw().location.once_online(() => db._reload(id));
+  }
+  if (!is_offline || local.raw === undefined) local.error = error;
+  local.mark_ready();
+}
+
+// Applying data
+
+export function set_data(
+  db: DB,
+  id: string,
+  raw: Raw | null,
+  type: string | null | undefined,
+  version: Version,
+  from_storage = false,
+): PromiseClass<void> {
+  if (id === NO_USER) {
+    new NoUser()._write(raw);
+    return new PromiseClass<void>();
+  }
+  if (version !== LOCAL_VERSION) global_data_items_loaded++;
+  const promise = new PromiseClass<void>(undefined, 'data to be applied');
+  db._wait_for_process_updates(id, version, () => {
+    const local = db._local(id);
+    local.from_storage = from_storage;
+    if (version === LOCAL_VERSION) {
+      if (type) local.just_created = true;
+      db.local_changes.add(id);
+    } else if (!accepts(local, raw, version, promise)) return;
+    apply(local, raw, type, version);
+    promise.resolve();
+  });
+  return promise;
+}
+
+/** Whether the server's data are news. If not, the promise is settled, now or later. */
+function accepts(
+  local: Local,
+  raw: Raw | null,
+  version: number,
+  promise: PromiseClass<void>,
+): boolean {
+  if (version <= (local.version ?? -1)) {
+    promise.resolve();
+    return false;
+  }
+  if ((local.latest_version ?? 0) > version) {
+    local._outstanding_set_data_promise?.resolve(promise);
+    local._outstanding_set_data_promise = promise;
+    local.db._reload(local.id);
+    return false;
+  }
+  if (local.just_created && !raw) {
+    promise.resolve();
+    return false;
+  }
+  local.just_created = false;
+  local.version = version;
+  local.db.local_changes.delete(local.id);
+  return true;
+}
+
+function apply(
+  local: Local,
+  raw: Raw | null,
+  type: string | null | undefined,
+  version: Version,
+): void {
+  const { db, id } = local;
+  const old_raw = local.raw === undefined ? local.flushed_raw : local.raw;
+  local.flushed_raw = undefined;
+  local.raw = raw;
+  if (type) local.type = type;
+  if (local.type || !raw) {
+    local.error = null;
+    local.mark_ready();
+    db.local_item_updated(id, raw, local.type, version);
+  }
+  local.dependency.invalidate();
+  local.watch();
+  local._outstanding_set_data_promise?.resolve();
+  local._outstanding_set_data_promise = undefined;
+  // The first data that a search or a reader brings are no change.
+  const is_change =
+    old_raw ||
+    version === LOCAL_VERSION ||
+    local.latest_version_source === LatestVersionSource.EXTERNAL;
+  if (is_change) db.publish_change(id, type ?? local.type, old_raw ?? null, raw);
+}
+
+/** News of the server wait for the workflows that run there: all that they change shows at once. */
+export function wait_for_process_updates(
+  db: DB,
+  id: string,
+  version: Version,
+  callback: () => void,
+): void {
+  const is_shown = version !== LOCAL_VERSION && db._local(id).ready_key.is_turned();
+  if (is_shown) or_throw().workflow.wait_for_server(callback);
+  else callback();
+}
+
+// Editing
+
+/** Without a path the members of the value replace those of the thing. */
+export function set_local(
+  db: DB,
+  id: string,
+  path: readonly string[] | undefined,
+  value: AuthorValue,
+): void {
+  db._ensure_loading(id);
+  WaitFor(db._get_ready_key(id), () => {
+    const data: Raw = json_deep_copy(db._get_data(id)) ?? {};
+    if (path) put(data, path, value);
+    else for (const [name, member] of Object.entries(value)) define(data, name, member);
+    db._set_data(id, data, null, LOCAL_VERSION);
+  });
+}
+
+function put(data: Raw, path: readonly string[], value: AuthorValue): void {
+  let place = data;
+  for (const name of path.slice(0, -1)) {
+    const inner = own(place, name) ?? {};
+    define(place, name, inner);
+    place = inner;
+  }
+  define(place, path.at(-1) as string, value);
+}
+
+/** A name such as "__proto__" is one like any other. */
+function define(record: Raw, name: string, value: AuthorValue): void {
+  const plain = { value, writable: true, enumerable: true, configurable: true };
+  Object.defineProperty(record, name, plain);
+}
+
+export function create(
+  db: DB,
+  type: string,
+  initial_data: Raw | null = {},
+  id = UUID(),
+): ClientDBObject {
+  // The server's data have the id too: lists are sorted by it.
+  const data = { ...db.get_new_object_data(type, id), ...initial_data, _id: id };
+  db._create_local(id, type);
+  const thing = db.get_object(id);
+  thing.set(data, { is_insert: true });
+  return thing;
+}
+
+/** A user is made by himself, other things by the current user. */
+export function get_new_object_data(type: string, id: string): Raw {
+  const creator = type === 'user' ? id : or_throw().current_user()._id();
+  const now = Date.now();
+  return { 'Created By': HYDRATE_STRING + creator, 'Created Date': now, 'Modified Date': now };
+}
+
+// News
+
+/** By the thing's id: its new version, or "clear" for data that can't be trusted any more. */
+export type ObjectUpdates = Record<string, number | 'clear'>;
+
+/** Asks each loaded search whether the change touches it; what can't be told is searched again. */
+export function publish_change(
+  db: DB,
+  id: string,
+  type: string | undefined,
+  old_raw: Raw | null,
+  new_raw: Raw | null,
+): void {
+  for (const [cache_key, { plan, ranges }] of db.result_cache) {
+    const { local_change, watch_search_call } = db.plan_kind(plan);
+    let is_changed = false;
+    for (const range of [...ranges]) {
+      if (range.state !== range_states.AVAILABLE) continue;
+      const answer = local_change?.call(db, plan, range, id, type ?? '', old_raw, new_raw);
+      if (answer === true) is_changed = true;
+      if (answer !== DONT_KNOW) continue;
+      const search = watch_search_call?.(plan);
+      if (search) db.notify_maybe_invalid(search, true);
+    }
+    if (is_changed) db.invalidate_call_dependency(cache_key);
+  }
+}
+
+/** Takes the versions of what a workflow wrote on the server, or "clear" for all that may differ. */
+export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | undefined): void {
+  for (const [id, version] of Object.entries(updates ?? {})) {
+    if (id === NO_USER) continue;
+    const local = db._local(id);
+    const is_clear = version === 'clear';
+    const is_news = is_clear || (local.version !== undefined && version > local.version);
+    const waits = local.ready_key.is_turned() && is_news;
+    if (waits) local.wait_again(MakeKey(30, `data ensure_object_updates loaded for ${id}`));
+    if (!is_clear) local.set_latest_version(version, LatestVersionSource.EXTERNAL);
+    else if (waits) {
+      local.drop_data();
+      db._reload(id);
+    }
+  }
+}
