@@ -30,13 +30,11 @@ export const FallbackComponent = ({ instance }: Props) => (
   <Text>Bad element type: {instance.element.type()}</Text>
 );
 
-/** What a draw depends on, and the instance's listener hears of. */
-const conditions = (instance: ElementInstance): string =>
-  [
-    instance._is_visible_me,
-    instance.is_asked('run_on_layout'),
-    instance.is_asked('run_on_is_pressed'),
-  ].join();
+/** What a draw depends on, and the instance's listener hears of: one bit for each. */
+const conditions = (instance: ElementInstance): number =>
+  Number(instance._is_visible_me) +
+  2 * Number(instance.is_asked('run_on_layout')) +
+  4 * Number(instance.is_asked('run_on_is_pressed'));
 
 function useInstance(instance: ElementInstance): void {
   const [, redraw] = useState({});
