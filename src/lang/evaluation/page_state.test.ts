@@ -4,6 +4,7 @@ import { open_world, show_element } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 
+import type { ElementInstance } from '@/core/element_instance';
 import type { EvalContext } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -19,9 +20,9 @@ const definitions = {
 /** The example app on a phone, as it shows one element of its first view. */
 function show(id: string, lib?: object) {
   const app = open_world({ app: definition, definitions, lib });
-  const element = app.element(id) as GenericElement;
-  const view = show_element(element.root() as GenericElement);
-  return { app, view, instance: show_element(element, view) };
+  const view = show_element(app.element(id)?.root() as GenericElement);
+  const instance = view.children.find((child) => child.element_id() === id) as ElementInstance;
+  return { app, view, instance };
 }
 
 test('a text follows the width of its view, and a condition on it', async () => {
