@@ -18,6 +18,13 @@ import { NodeXMLHttpRequest } from '../../../test/xml_http_request.ts';
 import { LocationService } from './LocationService';
 
 vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
+const listeners = vi.hoisted(() => new Set<(is_connected: boolean) => void>());
+vi.mock('@/platform/reachability', () => ({
+  on_connection_report: (listener: () => void) => listeners.add(listener),
+}));
+const report_connection = (is_connected: boolean) => {
+  for (const listener of listeners) listener(is_connected);
+};
 
 let seen: Array<{ request: Request; status: number }> = [];
 const server = await startServer({
@@ -107,6 +114,37 @@ test('an attempt that fails on the way is followed by others under the same name
   expect([attempts.length, new Set(attempts).size]).toEqual([5, 1]);
   expect(location.is_online()).toBe(true);
   expect(location.open_requests.is_turned()).toBe(true);
+});
+
+test('each attempt sends what the caller gave, whatever becomes of that later', async () => {
+  order({ drop: true });
+  const data = { a: 1 };
+  const reply = location.post('server://user/hi', data, null, { timeout: 1 });
+  data.a = 2;
+  await reply;
+  expect(await Promise.all(seen.map(({ request }) => request.text()))).toEqual([
+    '{"a":1}',
+    '{"a":1}',
+  ]);
+});
+
+test('what found no network goes out once the device reports one, unless it was told to wait', async () => {
+  const drop = { drop: true };
+  const told_to_wait = { status: 503, headers: { 'retry-after': '1000' } };
+  const attempts = async (trouble: object) => {
+    order(trouble);
+    const abort = new AbortController();
+    const options = { timeout: 60_000, abort_signal: abort.signal };
+    const request = location.post('server://user/hi', {}, null, options);
+    await vi.waitFor(() => expect(seen).toHaveLength(1));
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    report_connection(true);
+    await Promise.race([request, new Promise((resolve) => setTimeout(resolve, 500))]);
+    abort.abort();
+    return seen.length;
+  };
+  expect(await attempts(drop)).toBe(2);
+  expect(await attempts(told_to_wait)).toBe(1);
 });
 
 const user_error = { error_class: 'UserError', message: 'FILE_TOO_LARGE', args: {} };

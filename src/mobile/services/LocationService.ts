@@ -20,6 +20,8 @@ export class LocationService extends Location {
   readonly online_box = Box(true);
   /** Whether the last reply showed that the server can be reached. */
   readonly can_reach_server = Box(true);
+  /** Requests whose last attempt found no network. */
+  readonly cut_off = new Set<ServerRequest<unknown>>();
   private online_callbacks: Array<() => void> = [];
 
   constructor(base_url: string, options?: ConstructorParameters<typeof Location>[1]) {
@@ -29,6 +31,9 @@ export class LocationService extends Location {
       this.tell_waiting();
     };
     addEventListener('online', set_online(true));
+    addEventListener('online', () => {
+      for (const request of [...this.cut_off]) request.try_again();
+    });
     addEventListener('offline', set_online(false));
   }
 

@@ -6,12 +6,11 @@ import { UserService } from './UserService';
 const MINUTE = 60000;
 
 let user: Box<{ id: string; logged_in: boolean }>;
-/** Ends the heartbeat that is on its way. */
-let answers: Array<(failure?: unknown) => void>;
+let heartbeats: AbortSignal[];
 
 beforeEach(() => {
   vi.useFakeTimers();
-  answers = [];
+  heartbeats = [];
   user = Box<{ id: string; logged_in: boolean }>({ id: 'no_user', logged_in: false });
   set_global_lib({
     current_user: () => ({ _id: () => user().id, is_logged_in: () => user().logged_in }),
@@ -19,28 +18,20 @@ beforeEach(() => {
     workflow: {},
     location: {
       get_query: () => ({}),
-      post(address: string, _data: unknown, answer: () => void) {
+      post(address: string, _data: unknown, _cb: null, options: { abort_signal: AbortSignal }) {
         expect(address).toBe('server://user/hi');
-        answers.push(answer);
+        heartbeats.push(options.abort_signal);
       },
     },
   } as never);
 });
 afterEach(() => vi.useRealTimers());
 
-test('a heartbeat goes out every five minutes, but never beside an unsettled one', () => {
-  const service = new UserService();
-  service.initialize();
-  vi.advanceTimersByTime(11 * MINUTE);
-  expect(answers).toHaveLength(1);
-  answers[0]?.(new Error('no server'));
-  vi.advanceTimersByTime(5 * MINUTE);
-  expect(answers).toHaveLength(2);
-  vi.advanceTimersByTime(30 * MINUTE);
-  expect(answers).toHaveLength(2);
-  answers[1]?.();
-  vi.advanceTimersByTime(5 * MINUTE);
-  expect(answers).toHaveLength(3);
+test('a heartbeat goes out every five minutes, in place of one without an answer', () => {
+  new UserService().initialize();
+  expect(heartbeats).toHaveLength(1);
+  vi.advanceTimersByTime(10 * MINUTE);
+  expect(heartbeats.map(({ aborted }) => aborted)).toEqual([true, true, false]);
 });
 
 test('those who watch the login hear of every change of the user', async () => {

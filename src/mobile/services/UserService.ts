@@ -30,13 +30,12 @@ export class UserService extends EventEmitter<'cookie_opt_in'> {
   heartbeat_interval?: ReturnType<typeof setInterval>;
   readonly logged_in_watchers = new Set<LoggedInWatcher>();
   user_watcher?: Autorun<UserState>;
-  private is_beating = false;
+  private last_beat?: AbortController;
 
   initialize(): void {
     if (this.heartbeat_interval === undefined) {
-      this.beat(() => {
-        this.heartbeat_interval = setInterval(() => this.beat(), HEARTBEAT_MS);
-      });
+      this.heartbeat_interval = setInterval(() => this.beat(), HEARTBEAT_MS);
+      this.beat();
     }
     this.user_watcher = Watcher({ fn: user_state, compare: equal });
     this.user_watcher.on_value((state) => this.user_changed(state));
@@ -81,16 +80,14 @@ export class UserService extends EventEmitter<'cookie_opt_in'> {
   }
 
   /**
-   * The transport tries again until the server answers, so while one heartbeat is on its way a
-   * second would only add to the crowd that meets the server after an outage.
+   * The transport tries again until the server answers, which may never happen. So each heartbeat
+   * takes the place of the last: a second would only add to the crowd after an outage.
    */
-  private beat(settled?: () => void): void {
-    if (this.is_beating) return;
-    this.is_beating = true;
-    or_throw().location.post('server://user/hi', undefined, () => {
-      this.is_beating = false;
-      settled?.();
-    });
+  private beat(): void {
+    this.last_beat?.abort();
+    this.last_beat = new AbortController();
+    const { signal } = this.last_beat;
+    or_throw().location.post('server://user/hi', undefined, null, { abort_signal: signal });
   }
 
   private user_changed({ logged_in }: UserState): void {

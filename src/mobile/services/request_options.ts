@@ -23,14 +23,13 @@ export interface StreamClient {
 interface RequestParts {
   address: ServerAddress;
   method: string;
-  data: unknown;
+  body?: string;
   fiber_id: string;
   stream_client?: StreamClient;
 }
 
 export function request_options(parts: RequestParts, location: Location): AjaxOptions {
-  const { address, method, data, fiber_id, stream_client } = parts;
-  const has_body = method !== 'get' && method !== 'delete';
+  const { address, method, body, fiber_id, stream_client } = parts;
   return {
     type: method,
     dataType: stream_client ? 'text' : 'json',
@@ -43,10 +42,10 @@ export function request_options(parts: RequestParts, location: Location): AjaxOp
     },
     headers: {
       ...(address.on_own_server && platform_headers(fiber_id, location)),
-      ...(has_body && { 'cache-control': 'no-cache' }),
+      ...(body && { 'cache-control': 'no-cache' }),
       ...(stream_client && { Accept: 'text/event-stream' }),
     },
-    ...(has_body && { data: body_text(data, location), contentType: 'application/json' }),
+    ...(body && { data: body, contentType: 'application/json' }),
   };
 }
 
@@ -79,7 +78,9 @@ function platform_headers(fiber_id: string, location: Location): Record<string, 
   );
 }
 
-function body_text(data: unknown, location: Location): string {
+/** What is sent with the request, if anything is. */
+export function body_text(method: string, data: unknown, location: Location): string | undefined {
+  if (method === 'get' || method === 'delete') return undefined;
   if (!on_wrapped_web_app()) return data === undefined ? '{}' : json(data);
   // A page opened from a file has no address by which the server could tell the app.
   return json(Object.assign(data ?? {}, { app_base_url: location.base_url }));

@@ -12,10 +12,10 @@ import { LONGEST_TIMER } from '@/u/shared/async/keys';
 import { AbortError, ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
 import { on_native_app } from '@/u/shared/run_environment';
-import { HttpStatusCode } from './http_constants';
+import { HttpHeaderName, HttpStatusCode } from './http_constants';
 import type { LocationService } from './LocationService';
 import { store_reply_cookies } from './reply_cookies';
-import { request_options, type StreamClient } from './request_options';
+import { body_text, request_options, type StreamClient } from './request_options';
 import { type FailedRequest, media_type } from './response_error';
 import { doubled, FIRST_DELAY, get_retry_after_millisecond } from './retry_delay';
 import { resolve_address, type ServerAddress } from './server_address';
@@ -44,12 +44,8 @@ const {
   UserSideNetworkError_0,
   UserSideNetworkError_12017,
 } = HttpStatusCode;
-const RETRIED: number[] = [
-  TooManyRequests,
-  ServiceUnavailable,
-  UserSideNetworkError_0,
-  UserSideNetworkError_12017,
-];
+const WITHOUT_NETWORK: number[] = [UserSideNetworkError_0, UserSideNetworkError_12017];
+const RETRIED: number[] = [TooManyRequests, ServiceUnavailable, ...WITHOUT_NETWORK];
 const RETRIED_ON_OWN_SERVER: number[] = [...RETRIED, BadGateway, GatewayTimeout];
 
 /** One request with all its attempts. Its promise settles once, when no further attempt follows. */
@@ -59,10 +55,13 @@ export class ServerRequest<T> {
   private readonly uri: string;
   private readonly method: string;
   private readonly data: unknown;
+  /** As it was at the first attempt: the caller may have changed the data since. */
+  private body?: string;
   private readonly fiber_id: string;
   private readonly start_time: number;
   private readonly abort_signal?: AbortSignal;
   private stream_client?: StreamClient;
+  private readonly first_delay: number;
   private delay: number;
   private sent?: AjaxRequest;
   private next_attempt?: ReturnType<typeof setTimeout>;
@@ -80,7 +79,8 @@ export class ServerRequest<T> {
     this.data = data;
     this.fiber_id = options.fiber_id ?? UUID();
     this.start_time = options.start_time ?? Date.now();
-    this.delay = options.timeout ?? FIRST_DELAY;
+    this.first_delay = options.timeout ?? FIRST_DELAY;
+    this.delay = this.first_delay;
     this.stream_client = options.stream_client;
     this.abort_signal = options.abort_signal;
     this.refuse_when_late();
@@ -89,13 +89,12 @@ export class ServerRequest<T> {
   }
 
   start(): void {
-    const { abort_signal } = this;
-    if (abort_signal) {
-      abort_signal.addEventListener('abort', this.abort);
-      WaitFor(this.promise.ready_key(), () =>
-        abort_signal.removeEventListener('abort', this.abort),
-      );
-    }
+    const { abort_signal, transport } = this;
+    abort_signal?.addEventListener('abort', this.abort);
+    WaitFor(this.promise.ready_key(), () => {
+      abort_signal?.removeEventListener('abort', this.abort);
+      transport.cut_off.delete(this);
+    });
     if (abort_signal?.aborted) this.abort();
     else this.guarded(this.send)();
   }
@@ -125,11 +124,13 @@ export class ServerRequest<T> {
   }
 
   private send(): void {
-    const { transport, method, data, fiber_id, stream_client } = this;
+    const { transport, method, fiber_id, stream_client } = this;
+    this.next_attempt = undefined;
     this.refuse_when_late();
+    this.body ??= body_text(method, this.data, transport);
     const address = resolve_address(this.uri, transport);
     const request_data = request_options(
-      { address, method, data, fiber_id, stream_client },
+      { address, method, body: this.body, fiber_id, stream_client },
       transport,
     );
     const context = { uri: address.url, request_data, method, fiber_id };
@@ -182,6 +183,10 @@ export class ServerRequest<T> {
     const { on_own_server } = address;
     if (on_own_server) this.transport.set_server_reachable(status >= 400 && status <= 599);
 
+    const { cut_off } = this.transport;
+    const may_hurry = !reply.getResponseHeader(HttpHeaderName.RetryAfter);
+    if (WITHOUT_NETWORK.includes(status) && may_hurry) cut_off.add(this);
+    else cut_off.delete(this);
     if ((on_own_server ? RETRIED_ON_OWN_SERVER : RETRIED).includes(status)) {
       if (status === 0 && error_text) {
         warn(new UnexpectedError('Bad request not sent', { status: error_text }));
@@ -200,6 +205,14 @@ export class ServerRequest<T> {
         ? this.transport.response_to_error(reply, context)
         : new UnexpectedError(message_of(reply.responseText)),
     );
+  }
+
+  /** The device has a network again, or soon will: so if this attempt fails, the next comes early. */
+  try_again(): void {
+    this.delay = this.first_delay;
+    if (this.next_attempt === undefined) return;
+    clearTimeout(this.next_attempt);
+    this.guarded(this.send)();
   }
 
   private retry_after(delay: number): void {
