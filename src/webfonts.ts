@@ -7,7 +7,7 @@ import {
   TOKEN_NAMES,
 } from '@/constants/fonts';
 import { DEFAULT_USER_TOKENS } from '@/constants/user_tokens';
-import { or_throw } from '@/lib';
+import { token_setting } from '@/lib/token_setting';
 import { MakeKey } from '@/u/shared/async/k_async';
 import { deep_copy, own } from '@/u/shared/k_object';
 
@@ -92,11 +92,11 @@ interface UserFontToken {
 
 /** Families by token. */
 export const get_font_tokens = (): Record<string, string> =>
-  or_throw().app().get_public_setting('font_tokens') ?? DEFAULT_TOKENS;
+  token_setting('font_tokens') ?? DEFAULT_TOKENS;
 
 /** By variant and id. */
 export const get_user_font_tokens = (): Record<string, Record<string, UserFontToken>> =>
-  or_throw().app().get_public_setting('font_tokens_user') ?? deep_copy({}, DEFAULT_USER_TOKENS);
+  token_setting('font_tokens_user') ?? deep_copy({}, DEFAULT_USER_TOKENS);
 
 export const is_user_font_token = (name: string): boolean => !Object.hasOwn(DEFAULT_TOKENS, name);
 

@@ -10,7 +10,7 @@ import {
   VAR_IDENTIFIER,
 } from '@/constants/color_tokens';
 import { DEFAULT_USER_TOKENS } from '@/constants/user_tokens';
-import { or_throw } from '@/lib';
+import { token_setting } from '@/lib/token_setting';
 import { hexToRGB, is_hex, rgb_to_hex, rgba_to_array } from '@/u/shared/colors';
 import { deep_copy, own } from '@/u/shared/k_object';
 
@@ -30,11 +30,10 @@ interface UserColorToken {
 /** By variant and id. */
 type UserColorTokens = Record<string, Record<string, UserColorToken>>;
 
-const get_color_tokens = (): ColorTokens =>
-  or_throw().app().get_public_setting('color_tokens') ?? DEFAULT_COLOR_TOKENS;
+const get_color_tokens = (): ColorTokens => token_setting('color_tokens') ?? DEFAULT_COLOR_TOKENS;
 
 export const get_user_color_tokens = (): UserColorTokens =>
-  or_throw().app().get_public_setting('color_tokens_user') ?? deep_copy({}, DEFAULT_USER_TOKENS);
+  token_setting('color_tokens_user') ?? deep_copy({}, DEFAULT_USER_TOKENS);
 
 export const is_user_color_token = (token: string): boolean =>
   !Object.hasOwn(DEFAULT_COLOR_TOKENS, token);
