@@ -36,6 +36,7 @@ export class KeyList extends KeyBase implements Listener {
 
   /** Without a notification: for use inside a batch, which reports the outcome. */
   remove_all(): void {
+    if (!this.members.size) return;
     for (const { key } of this.members.values()) key.unlisten(this);
     this.members.clear();
     this.unturned = 0;
