@@ -289,6 +289,22 @@ test('a data type tells its fields, and new things what they start with', () => 
   expect(() => app.custom_type('custom.apple')).toThrow('This is a value id, not a custom type');
 });
 
+test('a stored text of another kind counts as absent', () => {
+  run((shop) => {
+    Object.assign(shop.mobile_views.home.elements.first, { name: 5, default_name: true });
+    Object.assign(shop.mobile_views.home.elements.group, { type: 7, name: { a: 1 } });
+    shop.user_types.apple.fields.tags = { display: 1, value: 2, default_val: 'x' };
+  });
+  expect([first().get_name(true), app.element('group')?.get_name(true)]).toEqual(['Text', '']);
+  const apple = app.custom_type('apple');
+  expect(apple?.get_default_fields().map(({ default_val }) => default_val)).toEqual([
+    'red',
+    undefined,
+    3,
+  ]);
+  expect([apple?.field('tags').exists(), apple?.field('tags').display()]).toEqual([false, null]);
+});
+
 test('a plugin type reads its fields from the plugin, and says so when that is missing', () => {
   const type = app.custom_type('securable_boxsecurable_box_file');
   expect(type?.display()).toBe('[missing: box box_file]');

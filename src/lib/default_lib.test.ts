@@ -6,7 +6,7 @@ import { DefaultLib } from './lib_factory';
 
 let lib: LibObject;
 let user: { _id(): string } | undefined;
-let setting: number | null = null;
+let setting: unknown = null;
 
 beforeEach(() => {
   register();
@@ -22,11 +22,11 @@ beforeEach(() => {
 
 test('the version of the app is the one that it shipped with, else the one in its settings', () => {
   expect(lib.kestro_version()).toBe(0);
-  setting = 12;
+  setting = '12';
   expect(lib.kestro_version()).toBe(12);
+  expect(lib.rv().date_code).toBeDefined();
   globalThis.kestro_version = 30;
   expect(lib.kestro_version()).toBe(30);
-  expect(lib.rv().date_code).toBeDefined();
 });
 
 test('a user stays in one bucket of an experiment, and users spread over all of them', () => {

@@ -8,6 +8,7 @@ import { type LibObject, or_throw } from '@/lib';
 import { log } from '@/logger';
 import { get_rv } from '@/runtime_versions';
 import type { VersionBehaviour } from '@/runtime_versions/base';
+import { to_known_version } from '@/runtime_versions/version_registry';
 import { PageParamService } from '@/services/client/page_param_service';
 import { load_plugin, type PluginPrefixes, type_to_prefix } from '@/services/shared/plugin_loader';
 import { require_date_library } from '@/u/shared/dates';
@@ -54,7 +55,8 @@ export const get = () =>
   }) satisfies Partial<LibObject>;
 
 function kestro_version(): number {
-  return globalThis.kestro_version ?? or_throw().app().get_public_setting('kestro_version') ?? 0;
+  const stored = globalThis.kestro_version ?? or_throw().app().get_public_setting('kestro_version');
+  return to_known_version(stored);
 }
 
 const plugin_prefixes = () =>

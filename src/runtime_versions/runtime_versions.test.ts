@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SearchConstraint } from '@/db/search_constraints';
-import { get_all_version_messages, get_rv, type VersionBehaviour } from '.';
+import { get_all_version_messages, get_rv, to_known_version, type VersionBehaviour } from '.';
 
 const warn = vi.hoisted(() => vi.fn());
 vi.mock('@/logger', async (original) => ({ ...(await original<object>()), warn }));
@@ -26,10 +26,13 @@ test.each([
 });
 
 test('an app of a later version behaves as the latest known one, with one warning', () => {
-  expect(get_rv(31)).toBe(get_rv(30));
-  expect(get_rv(99)).toBe(get_rv(30));
+  expect([31, '99'].map(to_known_version)).toEqual([30, 30]);
   expect(warn).toHaveBeenCalledTimes(1);
-  expect(get_rv(-1)).toBeUndefined();
+});
+
+test('a version stored as a text, a fraction or something else is a whole number all the same', () => {
+  const stored = [7, '30', '12.5', 3.9, -4, true, 'new', null, undefined, {}];
+  expect(stored.map(to_known_version)).toEqual([7, 30, 12, 3, 0, 0, 0, 0, 0, 0]);
 });
 
 const blank = { key: 'name', constraint_type: 'equals', value: '' };

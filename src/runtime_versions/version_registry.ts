@@ -30,10 +30,16 @@ export function register(version: number, record: VersionRecord): void {
 /** How the platform behaves for an app of the version. */
 export function get_rv(version: number): VersionBehaviour | undefined {
   behaviours ??= build();
-  if (version <= LATEST_VERSION) return behaviours.get(version);
+  return behaviours.get(version);
+}
+
+/** The version that the app stores, in whatever form, as one that there is. */
+export function to_known_version(stored: unknown): number {
+  const version = Math.max(0, Number.parseInt(String(stored), 10) || 0);
+  if (version <= LATEST_VERSION) return version;
   if (!warned) logger.warn('The app is of a later runtime version', { version, LATEST_VERSION });
   warned = true;
-  return behaviours.get(LATEST_VERSION);
+  return LATEST_VERSION;
 }
 
 /** Each version lays what it carries over the behaviour of the next one. */

@@ -2,10 +2,10 @@ import { AppNode } from '@/lang/nodes';
 
 /** The application as the definition of one of its versions tells it. */
 export class Application extends AppNode {
-  appname(): string {
-    return this.json.child('_id').get() as string;
+  appname(): string | null {
+    return this.json.text('_id');
   }
   domain(): string | null {
-    return (this.json.child('primary_domain').get() as string) ?? null;
+    return this.json.text('primary_domain');
   }
 }

@@ -69,15 +69,15 @@ export class GenericElement extends ElementLayout {
   }
 
   override type(): string {
-    return this.given_type ?? this.json._raw_child(S.type);
+    return this.given_type ?? this.json.text('type') ?? '';
   }
   default_name(): string | null {
-    return this.json._raw_child(S.default_name) ?? null;
+    return this.json.text('default_name');
   }
   /** As the app's owner knows the element; the full form tells its type too. */
   get_name(full = false): string {
     const type = this.get_type_display();
-    const name = this.json._raw_child(S.name) || this.default_name() || type;
+    const name = this.json.text('name') || this.default_name() || type;
     return full && !name.startsWith(type) ? `${type} ${name}` : name;
   }
   override display(): string {

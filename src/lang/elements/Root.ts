@@ -66,8 +66,8 @@ export abstract class Root extends GenericElement {
   override is_root(): boolean {
     return true;
   }
-  name(): string {
-    return this.json.child('name').get() as string;
+  name(): string | null {
+    return this.json.text('name');
   }
 
   /** The workflows by the element on whose events they run: each element asks for its own. */

@@ -71,8 +71,8 @@ export class State extends AnsweringNode {
   condition_key(): string {
     return `state:${this.toUniqueString()}`;
   }
-  get_name(): string {
-    return this.json.child('name').get() as string;
+  get_name(): string | null {
+    return this.json.text('name');
   }
   get_static_property(name: string): AuthorValue {
     return this.property(name).get_static();

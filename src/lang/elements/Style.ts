@@ -39,7 +39,7 @@ export class Style extends HasProperties {
   }
   /** The type of the elements that the style serves. */
   override type(): string {
-    return this.json._raw_child(S.type);
+    return this.json.text('type') ?? '';
   }
   E_object(): ElementDefinition {
     return load_element_definition(this.type()) ?? missing_element;

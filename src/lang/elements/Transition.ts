@@ -41,13 +41,14 @@ export class Transition extends HasProperties {
   }
   /** Milliseconds. */
   duration(): number | null {
-    return (this.duration_node().get() as number) ?? null;
+    const stored = this.duration_node().get();
+    return typeof stored === 'number' ? stored : null;
   }
   fn_node(): JSONNode {
     return this.json.child('fn');
   }
   fn(): string | null {
-    return (this.fn_node().get() as string) ?? null;
+    return this.json.text('fn');
   }
   override field_names(): FieldNames {
     return {

@@ -54,7 +54,7 @@ const by_collection = new Map<string, new (json: JSONNode) => Root>([
 ]);
 
 function make(json: JSONNode, style_flag?: boolean): GenericElement {
-  const type = json.child('type').get() as string;
+  const type = json.text('type') ?? '';
   const kind = by_type.get(type) ?? kind_of_place(json);
   return kind ? new kind(json) : new Element(json, style_flag);
 }

@@ -28,7 +28,7 @@ export abstract class LiveExpression extends Expression {
     return new_expression(this.json.child('next'), this.owner);
   }
   override type(): string {
-    return this.json.child('type').get() as string;
+    return this.json.text('type') ?? '';
   }
   get_static_property_fetcher(): PropertyFetcher {
     return (name) => this.get_static_property(name);

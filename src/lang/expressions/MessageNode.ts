@@ -28,7 +28,7 @@ export class MessageNode extends LiveExpression {
 
   constructor(json: JSONNode, owner: AppNode) {
     super(json, owner);
-    this._name = json.child('name').get() as string;
+    this._name = json.text('name') ?? '';
     this._parent_value = this.prior().get_ktype?.() ?? ktypes.get(kestro_null);
     const message = this._parent_value.get_message(this._name);
     this._message = message.is_not_found() ? not_found(this._name) : message;

@@ -89,6 +89,11 @@ export abstract class JSONBase {
   _raw_gchild(a: string, b: string): StoredJSON {
     return this._gchild(a, b)._raw();
   }
+  /** The text stored under the name; null when nothing or anything else is stored there. */
+  text(name: string): string | null {
+    const stored = this._raw_child(shrink(name));
+    return typeof stored === 'string' ? stored : null;
+  }
   _raw_to_child_names(stored: StoredJSON): string[] {
     return raw_to_child_names(stored);
   }

@@ -22,8 +22,8 @@ export class OptionSet extends AppNode {
   deleted(): boolean {
     return !!this.json.child('deleted').get();
   }
-  display(): string {
-    return this.json.child('display').get() as string;
+  display(): string | null {
+    return this.json.text('display');
   }
 
   attributes(): OptionAttribute[] {

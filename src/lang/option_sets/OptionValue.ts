@@ -21,16 +21,17 @@ export class OptionValue extends AppNode {
   name(): string {
     const key = this.json.name();
     if (this.format === OPTION_VALUE_FORMATS.name_is_key) return key;
-    return (this.json.child('db_value').get() as string) || key;
+    return this.json.text('db_value') || key;
   }
   override id(): string {
     return this.name();
   }
-  display(): string {
-    return this.json.child('display').get() as string;
+  display(): string | null {
+    return this.json.text('display');
   }
-  sort_factor(): number {
-    return this.json.child('sort_factor').get() as number;
+  sort_factor(): number | null {
+    const stored = this.json.child('sort_factor').get();
+    return typeof stored === 'number' ? stored : null;
   }
   parent(): OptionSet {
     return create('OptionSet', holder(this.json));

@@ -16,11 +16,11 @@ const types_with_default = new Set([
 export abstract class CustomFieldState extends AppNode {
   abstract name(): string;
 
-  display(): string {
-    return this.json.child('display').get() as string;
+  display(): string | null {
+    return this.json.text('display');
   }
-  ktype(): string {
-    return this.json.child('value').get() as string;
+  ktype(): string | null {
+    return this.json.text('value');
   }
   /** As stored. */
   default_val(): AuthorValue {
@@ -28,16 +28,16 @@ export abstract class CustomFieldState extends AppNode {
   }
   can_have_default(): boolean {
     if (!this.name() || this.is_list()) return false;
-    return types_with_default.has(this.ktype()) || is_option_set(this.ktype());
+    return types_with_default.has(this.ktype() ?? '') || is_option_set(this.ktype());
   }
   is_list(): boolean {
     return is_list(this.ktype());
   }
   list_element_type(): string {
-    return list_element_type(this.ktype());
+    return list_element_type(this.ktype() ?? '');
   }
   override exists(): boolean {
-    return this.json.child('value').exists();
+    return this.ktype() !== null;
   }
   override id(): string {
     return this.name();

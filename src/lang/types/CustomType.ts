@@ -12,8 +12,8 @@ import type { FakeField } from './special_types';
 /** What a new thing's field starts with. */
 export interface DefaultField {
   name: string;
-  value: string;
-  display: string | undefined;
+  value: string | null;
+  display: string | null | undefined;
   deleted?: boolean;
   /** Absent when the field starts empty. */
   default_val?: AuthorValue;
@@ -41,8 +41,8 @@ export class CustomType extends AppNode {
   deleted(): boolean {
     return !!this.json.child('deleted').get();
   }
-  display(): string {
-    return this.json.child('display').get() as string;
+  display(): string | null {
+    return this.json.text('display');
   }
   exposed_api(): boolean {
     return !!this.json.child('exposed_api').get();

@@ -11,8 +11,8 @@ import type { CustomType } from './CustomType';
 
 /** Who may do what with things of a data type. The phone shows roles; the server enforces them. */
 export class PrivacyRole extends AppNode {
-  display(): string {
-    return this.name() === 'everyone' ? 'everyone' : (this.json.child('display').get() as string);
+  display(): string | null {
+    return this.name() === 'everyone' ? 'everyone' : this.json.text('display');
   }
   name(): string {
     return this.json.name();

@@ -1,6 +1,5 @@
 import type { FieldNames } from '@/lang/contracts/fields';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { S } from '@/lang/json/shrinks';
 import { HasID } from '@/lang/nodes';
 import { new_workflow_item } from '@/lang/nodes/node_registry';
 import { getCommonFieldNames } from './workflow_utils';
@@ -10,7 +9,7 @@ export class WorkflowObject extends HasID {
   static make_new = new_workflow_item;
 
   override type(): string {
-    return this.json._raw_child(S.type);
+    return this.json.text('type') ?? '';
   }
   override field_names(): FieldNames {
     return getCommonFieldNames();

@@ -23,7 +23,8 @@ function find_page(instance: Instance): Page | null {
   return found ?? null;
 }
 
-export const getPageName = (instance: Instance): string | undefined => find_page(instance)?.name();
+export const getPageName = (instance: Instance): string | undefined =>
+  find_page(instance)?.name() ?? undefined;
 
 /** The whole address of the page that the instance names, with the thing that it is to show. */
 export function getLinkedPage(instance: Instance, keep_current_query = false): string {
