@@ -4,22 +4,45 @@ import { add_event } from '@/core/core_events/event_element_mapping';
 import { register_style_property } from '@/core/style_properties';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { on_demand } from '@/u/shared/on_demand';
+import { AppBar, AppBarButton } from './app_bar';
 import { Button } from './button';
 import { registered_elements } from './core_elements_utilities/element_registry';
-import { make_element } from './core_elements_utilities/element_transformer';
+import { make_element, transform_element } from './core_elements_utilities/element_transformer';
+import { CustomDefinition } from './custom_definition';
+import { FloatingGroup } from './floating_group';
 import { Group } from './group';
+import { GroupFocus } from './group_focus';
+import { GroupItem } from './group_item';
+import { GroupWithFocus } from './group_with_focus';
+import { HTML } from './html';
 import { Icon } from './icon';
 import { events_by_type, style_fields } from './known_from_start';
+import { Link } from './link';
 import { Page } from './page';
+import { Sheet } from './sheet';
+import { TabBar, TabItem } from './tab_bar';
 import { Text } from './text';
+import { WebView } from './web_view';
 
 /** The built-in element types, in the order in which they are listed. */
 const types: Record<string, () => ElementDefinition> = {
+  AppBar: () => AppBar,
+  AppBarButton: () => AppBarButton,
   Button: () => Button,
+  FloatingGroup: () => FloatingGroup,
+  GroupItem: () => GroupItem,
   Group: () => Group,
+  GroupFocus: () => GroupFocus,
+  GroupWithFocus: () => GroupWithFocus,
+  HTML: () => HTML,
   Icon: () => Icon,
+  Link: () => Link,
   Page: () => Page,
+  Sheet: () => Sheet,
+  TabBar: () => TabBar,
+  TabItem: () => TabItem,
   Text: () => Text,
+  WebView: () => WebView,
 };
 
 /** Whoever first asks for a type has it built, and it takes the place of its builder. */
@@ -31,6 +54,13 @@ const builders = Object.entries(types).map(([type, get]) => [
   },
 ]);
 on_demand(Object.fromEntries(builders), registered_elements);
+
+/** No element that an author places, so its fields and events are nobody else's business. */
+const root_of_reusable_elements = () => {
+  registered_elements.CustomDefinition = transform_element('Custom Element', CustomDefinition);
+  return registered_elements.CustomDefinition;
+};
+on_demand({ CustomDefinition: root_of_reusable_elements }, registered_elements);
 
 for (const [type, events] of Object.entries(events_by_type)) {
   for (const event of events) add_event(event, type);

@@ -124,6 +124,7 @@ interface LayoutAnswers {
   can_be_variable_width?: Flag;
   starts_variable_width?: Flag;
   force_fixed?: Flag;
+  must_be_fixed_size?: Flag;
   not_resizable?: Flag;
   not_max_adjustable?: Flag;
   not_max_adjustable_legacy?: Flag;

@@ -68,6 +68,11 @@ export class GenericElement extends ElementLayout {
     return this.type() === 'CustomElement' ? (this.E.custom_definition?.() ?? this) : this;
   }
 
+  /** The node whose stored properties this one has: all cells of a list have those of one element. */
+  get stored_node(): GenericElement {
+    return this;
+  }
+
   override type(): string {
     return this.given_type ?? this.json.text('type') ?? '';
   }

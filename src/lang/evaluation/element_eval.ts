@@ -84,8 +84,9 @@ function measured_by(
 function fixed_value(instance: Instance, name: string): AuthorValue {
   if (!instance.run_mode()) return NOT_STATIC_PROP;
   try {
-    const known = instance.element.get_precomputed();
-    if (!(name in known)) known[name] = instance.get_static_property(name, true) ?? null;
+    const node = instance.element.stored_node;
+    const known = node.get_precomputed();
+    if (!(name in known)) known[name] = node.get_styleable_static_property(name, true) ?? null;
     return known[name];
   } catch {
     // A definition that can't be read fails again in the property's watcher, which reports it.
@@ -98,7 +99,7 @@ function property_watcher(instance: Instance, name: string): Watcher<AuthorValue
 }
 
 function make_property_watcher(instance: Instance, name: string): Watcher<AuthorValue> {
-  const evaluate = evaluator_or_failure(instance.element, name);
+  const evaluate = evaluator_or_failure(instance.element.stored_node, name);
   if (typeof evaluate !== 'function') return FakeWatcher(evaluate);
   const watcher = owned_watcher(instance, () =>
     name === 'is_visible' ? evaluate_visibility(instance, evaluate) : evaluate(instance),

@@ -1,3 +1,4 @@
+import { NoAssetReason } from '@/constants/mobile';
 import { MINUTE_MS } from '@/constants/time';
 import { log } from '@/logger';
 import type { AppData, Metadata } from '@/mobile/app_data';
@@ -45,7 +46,7 @@ export async function loadNewAppMetadata(
   return explained('Error downloading new app metadata', data, async () => {
     const known = await known_timestamp(metadata);
     const reply = await fetchUserMetadata(request(data, known, runtimeVersion, baseUrl));
-    if (reply === 'NO_BUNDLE' || reply === 'UP_TO_DATE') return metadata;
+    if (reply === NoAssetReason.NO_BUNDLE || reply === NoAssetReason.UP_TO_DATE) return metadata;
     return Number(reply.timestamp) <= failed_timestamp() ? metadata : reply;
   });
 }
@@ -63,8 +64,8 @@ export async function loadNewUserAsset(
   return explained('Error downloading new user assets', data, async () => {
     const known = await known_timestamp(metadata);
     const reply = await fetchUserAssets(request(data, known, runtimeVersion, baseUrl));
-    if (reply === 'NO_BUNDLE') return null;
-    if (reply === 'UP_TO_DATE') return data;
+    if (reply === NoAssetReason.NO_BUNDLE) return null;
+    if (reply === NoAssetReason.UP_TO_DATE) return data;
     const { jsonAsset, jsonMetadata } = reply;
     if (!is_plain_record(jsonAsset)) throw new Error('App data that is no record');
     if (!Number.isFinite(Number(jsonMetadata.timestamp)))

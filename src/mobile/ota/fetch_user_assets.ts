@@ -1,3 +1,4 @@
+import { NoAssetReason } from '@/constants/mobile';
 import { or_throw } from '@/lib';
 import { fetch_whole } from '@/lib/silence';
 import { Location } from '@/locations';
@@ -20,29 +21,32 @@ export interface Package {
   jsonMetadata: Metadata;
 }
 
-/** No newer data for this app, version and runtime version; or the known data is the newest. */
-type Nothing = 'NO_BUNDLE' | 'UP_TO_DATE';
-
 const METADATA_TIMEOUT_MS = 10000;
 
-export async function fetchUserMetadata(request: AppDataRequest): Promise<Metadata | Nothing> {
+export async function fetchUserMetadata(
+  request: AppDataRequest,
+): Promise<Metadata | NoAssetReason> {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const too_late = new Promise<Nothing>((resolve) => {
-    timer = setTimeout(resolve, METADATA_TIMEOUT_MS, 'NO_BUNDLE');
+  const too_late = new Promise<NoAssetReason>((resolve) => {
+    timer = setTimeout(resolve, METADATA_TIMEOUT_MS, NoAssetReason.NO_BUNDLE);
   });
   const reply = get<Metadata>('app-metadata', 'user metadata', request);
   return Promise.race([reply, too_late]).finally(() => clearTimeout(timer));
 }
 
-export const fetchUserAssets = (request: AppDataRequest): Promise<Package | Nothing> =>
+export const fetchUserAssets = (request: AppDataRequest): Promise<Package | NoAssetReason> =>
   get('user-assets', 'user assets', request);
 
-export const fetchLocalUserAssets = (request: AppDataRequest): Promise<Package | Nothing> =>
+export const fetchLocalUserAssets = (request: AppDataRequest): Promise<Package | NoAssetReason> =>
   get('local-user-assets', 'user assets', request);
 
-async function get<T>(kind: string, label: string, request: AppDataRequest): Promise<T | Nothing> {
+async function get<T>(
+  kind: string,
+  label: string,
+  request: AppDataRequest,
+): Promise<T | NoAssetReason> {
   const address = address_of(kind, request);
-  if (!is_secure(address)) return 'NO_BUNDLE';
+  if (!is_secure(address)) return NoAssetReason.NO_BUNDLE;
   const { response, parts } = await fetch_securely(address);
   if (!response.ok) {
     throw new Error(`Failed to fetch ${label} with status code ${response.status}`);

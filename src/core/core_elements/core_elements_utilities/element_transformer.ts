@@ -28,13 +28,7 @@ export function make_element(
 ): void {
   transform_element(type, definition);
   if (!no_register) {
-    // In place of the getter that has the type built.
-    Object.defineProperty(registered_elements, type, {
-      value: definition,
-      enumerable: true,
-      configurable: true,
-      writable: true,
-    });
+    registered_elements[type] = definition;
     for (const [name, field] of Object.entries(definition.field_names ?? {})) {
       if (field.in_style) register_style_property(name);
     }
@@ -126,7 +120,8 @@ function register(definition: ElementDefinition, states: string[], follows_visib
   return (instance: ElementInstance): void => {
     own?.call(definition, instance);
     const runs = instance.run_mode();
-    if (runs && definition.contains_group_data) register_group_data(definition, instance);
+    const has_data = definition.contains_group_data && !definition.answers?.set_group_data;
+    if (runs && has_data) register_group_data(definition, instance);
     if (follows_visibility && (runs || instance.responsive_mode())) follow_visibility(instance);
     if (definition.is_input) element_hooks.register_input_states(definition, states, instance);
   };
