@@ -43,64 +43,55 @@ function number_buckets(start: number, interval: number): Buckets {
 }
 
 const DAY = 24 * 60 * 60 * 1000;
+const MINUTE = 60 * 1000;
 
-interface LocalDay {
-  begins: number;
-  /** Days or months since 1970. */
-  count: number;
-}
+/** In minutes behind universal time: at an instant, and when clocks of the zone show a time. */
+type Zone = Pick<moment.MomentZone, 'utcOffset' | 'parse'>;
 
+const zone_of_device: Zone = {
+  utcOffset: (time) => new Date(time).getTimezoneOffset(),
+  parse(clock) {
+    const shown = new Date(clock);
+    return new Date(
+      shown.getUTCFullYear(),
+      shown.getUTCMonth(),
+      shown.getUTCDate(),
+    ).getTimezoneOffset();
+  },
+};
+
+/** Days and months are counted from the start of 1970. */
+const calendar = {
+  day: {
+    count: (clock: number) => Math.floor(clock / DAY),
+    begins: (count: number) => count * DAY,
+  },
+  month: {
+    count(clock: number) {
+      const shown = new Date(clock);
+      return (shown.getUTCFullYear() - 1970) * 12 + shown.getUTCMonth();
+    },
+    begins: (count: number) => Date.UTC(1970, count, 1),
+  },
+};
+
+/** Dates are read by the zone's offsets alone: making a date of the library for each is slow. */
 function calendar_buckets(
   unit: 'day' | 'month',
   start: number,
   interval: number,
   time_zone: string | null | undefined,
 ): Buckets {
-  const zone = time_zone ? moment.tz.zone(time_zone) : null;
-  const in_zone = (time: number | [number, number, number]) =>
-    zone ? moment.tz(time as number, zone.name) : moment(time);
-  const count_of = (day: moment.Moment) =>
-    unit === 'month'
-      ? (day.year() - 1970) * 12 + day.month()
-      : Math.round(Date.UTC(day.year(), day.month(), day.date()) / DAY);
-
-  // Looking a date up in a time zone is slow, so it is done once a day and not once a value.
-  const days = new Map<number, LocalDay[]>();
-  /** The days that clocks of the zone show during a day of universal time, the last one first. */
-  function local_days(utc_day: number): LocalDay[] {
-    const known = days.get(utc_day);
-    if (known) return known;
-    const found: LocalDay[] = [];
-    let day = in_zone(utc_day * DAY).startOf('day');
-    while (day.valueOf() < (utc_day + 1) * DAY) {
-      found.unshift({ begins: day.valueOf(), count: count_of(day) });
-      day = day.clone().add(1, 'day').startOf('day');
-    }
-    days.set(utc_day, found);
-    return found;
-  }
-  const find_count = (time: number) =>
-    local_days(Math.floor(time / DAY)).find(({ begins }) => begins <= time)?.count ?? Number.NaN;
-
-  const bounds = new Map<number, number>();
-  function bound(count: number): number {
-    let time = bounds.get(count);
-    if (time === undefined) {
-      const date = unit === 'month' ? new Date(Date.UTC(1970, count, 1)) : new Date(count * DAY);
-      const fields = [date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()] as const;
-      // Where clocks skip midnight the day begins later.
-      time = in_zone([...fields])
-        .startOf('day')
-        .valueOf();
-      bounds.set(count, time);
-    }
-    return time;
-  }
+  const zone: Zone = (time_zone && moment.tz.zone(time_zone)) || zone_of_device;
+  const { count, begins } = calendar[unit];
+  const count_at = (time: number) => count(time - zone.utcOffset(time) * MINUTE);
+  // Where clocks skip midnight, the day begins later.
+  const bound = (of: number) => begins(of) + zone.parse(begins(of)) * MINUTE;
 
   const step = Math.max(1, Math.floor(interval));
-  const first = find_count(start);
+  const first = count_at(start);
   return {
-    bucket_of: (value) => bound(first + Math.floor((find_count(value) - first) / step) * step),
-    next_bucket: (bucket) => bound(find_count(bucket) + step),
+    bucket_of: (value) => bound(first + Math.floor((count_at(value) - first) / step) * step),
+    next_bucket: (bucket) => bound(count_at(bucket) + step),
   };
 }

@@ -21,8 +21,8 @@ export function locale_compare(a: string, b: string): number {
 /** Records and lists have no order. With missing values they end a list in both directions. */
 const rank = { boolean: 0, number: 1, text: 2, record: 3, missing: 4 };
 
-/** What a value is compared by. */
-interface SortKey {
+/** What a value is compared by. Who compares a value often takes its key once. */
+export interface SortKey {
   rank: number;
   value: number | string;
   /** A text without the marks that are passed over. */
@@ -31,7 +31,7 @@ interface SortKey {
 const record: SortKey = { rank: rank.record, value: 0, bare: '' };
 const missing: SortKey = { rank: rank.missing, value: 0, bare: '' };
 
-function sort_key(stored: unknown): SortKey {
+export function sort_key(stored: unknown): SortKey {
   const value = numberify(stored);
   switch (typeof value) {
     case 'string':
@@ -47,7 +47,7 @@ function sort_key(stored: unknown): SortKey {
   }
 }
 
-function compare_keys(a: SortKey, b: SortKey, descending?: boolean): number {
+export function compare_keys(a: SortKey, b: SortKey, descending?: boolean): number {
   const direction = descending ? -1 : 1;
   if (a.rank !== b.rank) {
     const one_ends_the_list = Math.max(a.rank, b.rank) >= rank.record;

@@ -2,7 +2,7 @@ import type { QueryNode } from '@/db/db';
 import { dehydrate_tree } from '@/db/hydrate';
 import { get_group_by_ktype_id } from '@/db/query_utils';
 import { numberify } from '@/db/search_constraint_defs';
-import { compare_values } from '@/db/value_order';
+import { compare_keys, type SortKey, sort_key } from '@/db/value_order';
 import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';
 import { create_sort_function } from '@/u/shared/compare';
@@ -13,8 +13,9 @@ import { numeric } from './Numeric';
 import type { Aggregation, PlanKind } from './plan_kind';
 
 interface Group {
-  /** Those of the groupings that aren't continuous. */
+  /** Those of the groupings that aren't continuous, in stored form. */
   buckets: AuthorValue[];
+  keys: SortKey[];
   texts: string[];
   /** By continuous bucket; all under null without one. */
   members: Map<number | null, AuthorValue[]>;
@@ -47,43 +48,40 @@ function find_groups(bucketer: GroupByBucketer, items: AuthorValue[]): Group[] {
     const buckets = item && bucketer.get_buckets(item);
     if (!buckets) continue;
     const continuous: number | null = continuous_group ? buckets.pop() : null;
-    const texts = buckets.map((bucket: AuthorValue) =>
-      JSON.stringify(dehydrate_tree(bucket ?? null)),
-    );
-    const group = get_or_make(
-      groups,
-      texts.join(),
-      (): Group => ({
-        buckets,
-        texts,
-        members: new Map(),
-      }),
-    );
+    const texts = buckets.map(text_of);
+    const group = get_or_make(groups, texts.join(), () => make_group(buckets, texts));
     const members = group.members.get(continuous);
     if (members) members.push(item);
     else group.members.set(continuous, [item]);
   }
   // An empty list, too, has a row for each bucket when nothing else is grouped by.
-  if (!groups.size && !groupings.length) return [{ buckets: [], texts: [], members: new Map() }];
+  if (!groups.size && !groupings.length) return [make_group([], [])];
   return [...groups.values()].sort(compare_groups);
 }
+
+const text_of = (bucket: AuthorValue): string =>
+  typeof bucket === 'number' ? String(bucket) : JSON.stringify(dehydrate_tree(bucket ?? null));
+
+const make_group = (buckets: AuthorValue[], texts: string[]): Group => ({
+  buckets: buckets.map((bucket) => dehydrate_tree(bucket ?? null)),
+  // Things are ordered by their ids.
+  keys: buckets.map((bucket) => sort_key(bucket?._id?.() ?? bucket)),
+  texts,
+  members: new Map(),
+});
 
 const by_text = create_sort_function((text: string | undefined) => text);
 
 /** Texts may differ and yet be equal in a dictionary: é can be typed in two ways. */
 function compare_groups(a: Group, b: Group): number {
-  for (const [index, bucket] of a.buckets.entries()) {
+  for (let index = 0; index < a.keys.length; index++) {
     const order =
-      compare_values(sort_value(bucket), sort_value(b.buckets[index])) ||
+      compare_keys(a.keys[index] as SortKey, b.keys[index] as SortKey) ||
       by_text(a.texts[index], b.texts[index]);
     if (order) return order;
   }
   return 0;
 }
-
-/** Things are ordered by their ids. */
-const sort_value = (bucket: AuthorValue): unknown =>
-  typeof bucket?._id === 'function' ? bucket._id() : bucket;
 
 function* rows_of(groups: Group[], bucketer: GroupByBucketer, ktype_id: string) {
   const { aggregations, continuous_group } = bucketer;
@@ -93,12 +91,12 @@ function* rows_of(groups: Group[], bucketer: GroupByBucketer, ktype_id: string) 
     do {
       const of_group = members.get(continuous) ?? [];
       const values = continuous_group ? [...buckets, continuous] : buckets;
-      yield dehydrate_tree(
-        Object.fromEntries([
-          ...values.map((bucket, index) => [`grouping${index}`, bucket ?? null]),
-          ...aggregations.map((one, index) => [`agg${index}`, aggregate(one, of_group, ktype_id)]),
-        ]),
-      );
+      const row: Record<string, AuthorValue> = {};
+      for (const [index, bucket] of values.entries()) row[`grouping${index}`] = bucket;
+      for (const [index, one] of aggregations.entries()) {
+        row[`agg${index}`] = aggregate(one, of_group, ktype_id);
+      }
+      yield row;
       if (continuous_group) continuous = bucketer.next_bucket(continuous_group, continuous);
     } while (continuous_group && (continuous as number) <= (end as number));
   }
