@@ -37,6 +37,8 @@ beforeEach(() => {
       name: 'Top',
     },
   });
+  // Only of a thing that somebody has read is it known that it is gone.
+  db.get('gone').precache();
 });
 
 const list = (...data: unknown[]): QueryNode => ({
