@@ -1,5 +1,10 @@
 /** In place of a field table: whatever properties are stored count as fields. */
 export const DETECT_FIELD_NAMES = 'DETECT';
+/**
+ * Expressions this deep inside each other no author composes. Deeper ones are not evaluated: they
+ * would end in the middle of anything that runs out of stack.
+ */
+export const MAX_EXPRESSION_DEPTH = 400;
 export const MISSING_TYPE = '<<MISSING TYPE INFO>>';
 
 /** How an option set names its values. */

@@ -26,6 +26,9 @@ for (const name of ['color', 'font_face', 'font_family', 'font_weight', 'padding
 const visits = Box(0);
 const is_member = Box<AuthorValue>(false);
 
+/** By an instance the one whose text its source reads. */
+const others = new Map<ElementInstance, ElementInstance>();
+
 const sources: Record<string, DatasourcePlugin> = {
   Visits: source('number', () => visits()),
   IsMember: source('sys.bool', () => is_member()),
@@ -34,6 +37,7 @@ const sources: Record<string, DatasourcePlugin> = {
     return 'loaded';
   }),
   Own: source('text', (_, { element }) => evaluate_property(element, 'text')),
+  Other: source('text', (_, { element }) => evaluate_property(others.get(element), 'text')),
   OwnVisibility: source('sys.bool', (_, { element }) => {
     if (element.evaluating_visibility) throw new Error('asks whether it is visible');
     return true;
@@ -107,6 +111,21 @@ test('a property that can not change is read without a watcher', () => {
     'Hello',
   ]);
   expect(instance._watchers).toBeUndefined();
+});
+
+test.each([
+  ['texts and numbers', ['A', 5, text_of('b', empty)], 'A5b', false],
+  ['a yes/no value', ['Open: ', true], 'Open: yes', true],
+  [
+    'an address',
+    ['At ', { type: 'GeoAddress', val: { lat: 1, lng: 2, address: 'Rome' } }],
+    'At Rome',
+    true,
+  ],
+])('a text of fixed parts shows %s as it does elsewhere', (_, parts, shown, is_evaluated) => {
+  const instance = show({ properties: { text: text_of(...parts) } });
+  expect(draw(instance, 'text')).toBe(shown);
+  expect(!!instance._watchers).toBe(is_evaluated);
 });
 
 test('a property follows what its expression reads', async () => {
@@ -326,6 +345,30 @@ test('a property that comes to ask for itself has no value, and its owner is tol
   expect(errors_of(instance)).toEqual([['text', expect.objectContaining({ message })]]);
   is_member.set(false);
   expect(draw(instance, 'text')).toBe('empty');
+});
+
+test('so is a ring of several that a condition closes, until it opens again', async () => {
+  const shows_other = (mark: string) => ({ text: text_of(read('Other'), mark) });
+  const left = show({ states: { 0: when(read('IsMember'), shows_other('!')) } });
+  const [between, right] = [1, 2].map(() => show({ properties: shows_other('?') })) as [
+    ElementInstance,
+    ElementInstance,
+  ];
+  others.set(left, between).set(between, right).set(right, left);
+  const seen: AuthorValue[] = [];
+  for (const instance of [left, right]) {
+    on_property_change(instance, 'text', (value) => seen.push(value));
+  }
+  expect(seen.splice(0)).toEqual(['empty', 'empty?']);
+  is_member.set(true);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(seen.splice(0)).toEqual(['?']);
+  const message = 'Recursion when evaluating property text on element "Text"';
+  expect(errors_of(left)).toEqual([['text', expect.objectContaining({ message })]]);
+  expect(errors_of(right)).toEqual([]);
+  is_member.set(false);
+  await settled();
+  expect(seen).toEqual(['empty', 'empty?']);
 });
 
 const next = { '%x': 'Message', '%nm': 'plus' };

@@ -1,5 +1,5 @@
 import { EVAL_TYPE, NV_MARKER } from '@/constants/hydration';
-import { DETECT_FIELD_NAMES } from '@/constants/lang';
+import { DETECT_FIELD_NAMES, MAX_EXPRESSION_DEPTH } from '@/constants/lang';
 import { is_json_class } from '@/db/hydrate';
 import { ensure_valid_location } from '@/geolocation/k_location';
 import type { EvalContext } from '@/lang/contracts/context';
@@ -22,11 +22,6 @@ import { Message } from './state_keys';
 
 type Properties = Record<string, AuthorValue>;
 
-/**
- * Expressions this deep inside each other no author composes. Deeper ones would end in the middle of
- * anything that runs out of stack.
- */
-const MAX_DEPTH = 400;
 let depth = 0;
 
 /**
@@ -43,7 +38,7 @@ export function evaluate(
 ): EvaluationResult {
   if (stored === undefined || stored === null) return [default_value, kestro_null];
   if (typeof stored !== 'object') return [stored, lit_eval_value(typeof stored)];
-  if (depth >= MAX_DEPTH) {
+  if (depth >= MAX_EXPRESSION_DEPTH) {
     throw new OwnerError('Expression is nested too deep', {
       display: 'This expression holds too many others inside each other to be evaluated.',
     });

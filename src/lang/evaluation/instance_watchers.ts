@@ -4,10 +4,11 @@ import { FakeWatcher, Watcher } from '@/u/shared/async/autorun';
 import { OwnerError } from '@/u/shared/errors';
 import type { Instance } from './instance';
 import { evaluate_state_condition } from './node_eval';
+import { closes_ring } from './rings';
 
 /**
  * The instance's watcher under the key, made when it is first asked for. Nothing, when its own
- * evaluation asks for it. A destroyed instance has no values.
+ * evaluation asks for it, in whatever way. A destroyed instance has no values.
  */
 export function find_watcher(
   instance: Instance,
@@ -20,13 +21,13 @@ export function find_watcher(
   instance._created_watchers ??= Object.create(null) as NonNullable<Instance['_created_watchers']>;
   const { _watchers, _created_watchers } = instance;
   const known = _watchers[key];
-  if (known) return known.recomputing ? undefined : known;
+  if (known) return known.recomputing || closes_ring(known) ? undefined : known;
   if (_created_watchers[key]) return undefined;
   _created_watchers[key] = true;
   try {
     const made = make();
     _watchers[key] = made;
-    return made;
+    return closes_ring(made) ? undefined : made;
   } finally {
     if (!_watchers[key]) delete _created_watchers[key];
   }

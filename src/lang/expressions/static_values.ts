@@ -1,9 +1,7 @@
+import { MAX_EXPRESSION_DEPTH } from '@/constants/lang';
 import type { AuthorValue, StoredJSON } from '@/lang/contracts/values';
 import { raw_to_child_names, visible_entries } from '@/lang/json/json_keys';
 import { expand, S } from '@/lang/json/shrinks';
-
-/** What is nested deeper is no author's work: it counts as dynamic, so that evaluation reports it. */
-const MAX_DEPTH = 500;
 
 /** Whether a stored expression has the same value wherever and whenever it is evaluated. */
 export function is_static(stored: StoredJSON): boolean {
@@ -12,7 +10,8 @@ export function is_static(stored: StoredJSON): boolean {
 
 function is_static_below(stored: StoredJSON, depth: number): boolean {
   if (!stored || typeof stored !== 'object') return true;
-  if (depth > MAX_DEPTH) return false;
+  // What is nested too deep counts as dynamic, so that evaluation reports it.
+  if (depth >= MAX_EXPRESSION_DEPTH) return false;
   const are_static = (parts: StoredJSON) =>
     Object.values(parts).every((part) => is_static_below(part, depth + 1));
   switch (stored[S.type]) {
@@ -22,12 +21,20 @@ function is_static_below(stored: StoredJSON, depth: number): boolean {
     case 'Empty':
     case 'GeoAddress':
       return true;
-    case 'TextExpression':
-      return are_static(stored[S.entries] ?? {});
+    case 'TextExpression': {
+      const entries: StoredJSON = stored[S.entries] ?? {};
+      return Object.values(entries).every(shows_as_stored) && are_static(entries);
+    }
     default:
       return false;
   }
 }
+
+/** In a text. Values of other types show as their type and the app's language have it. */
+const shows_as_stored = (entry: StoredJSON): boolean =>
+  entry === null ||
+  ['string', 'number'].includes(typeof entry) ||
+  ['Empty', 'TextExpression'].includes(entry[S.type]);
 
 /** The static value of a stored expression; null for what has to be evaluated. */
 export function get_static(stored: StoredJSON): AuthorValue {

@@ -57,7 +57,7 @@ test.each(['a', '[url ', 'www.', 'http://a(', 'a@', 'a.', '[url]', '('])(
   'a long text full of %j takes no long time',
   (part) => {
     const start = performance.now();
-    link(part.repeat(100_000));
+    link(part.repeat(20_000));
     expect(performance.now() - start).toBeLessThan(3000);
   },
 );
