@@ -1,15 +1,5 @@
 import type { Bench } from './bench.ts';
-
-const timers: (() => void)[] = [];
-
-/** Queued effects are run by hand, so that no idle time is measured. */
-function prepare(): void {
-  const setTimeout = (fire: () => void) => timers.push(fire);
-  Object.assign(globalThis, { window: globalThis, isNativeRuntime: true, setTimeout });
-}
-function settle(): void {
-  while (timers.length) for (const fire of timers.splice(0)) fire();
-}
+import { prepare, settle } from './timers.ts';
 
 const INSTANCES = 1000;
 /** Of each instance: five fixed, and five that follow the app's data. */

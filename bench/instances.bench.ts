@@ -1,17 +1,7 @@
 import type { Bench } from './bench.ts';
+import { prepare, settle } from './timers.ts';
 
 const COUNT = 10_000;
-const timers: (() => void)[] = [];
-
-/** Queued effects are run by hand, so that no idle time is measured. */
-function prepare(): void {
-  const setTimeout = (fire: () => void) => timers.push(fire);
-  Object.assign(globalThis, { window: globalThis, isNativeRuntime: true, setTimeout });
-}
-function settle(): void {
-  while (timers.length) for (const fire of timers.splice(0)) fire();
-}
-
 /** A view with `groups` groups, and so many texts in each. */
 async function open(groups: number, texts: number) {
   prepare();

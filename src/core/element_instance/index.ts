@@ -26,6 +26,7 @@ import {
   type Entries,
   enter,
   type Namespace,
+  type Newcomers,
   namespace_of,
   visible_instances,
 } from './namespaces';
@@ -72,6 +73,7 @@ export class ElementInstance implements Instance {
   _parent: ElementInstance | null | undefined = undefined;
   _children: ElementInstance[] | undefined = undefined;
   _id_namespace: Namespace | undefined = undefined;
+  _newcomers: Newcomers | undefined = undefined;
   _entries: Entries | undefined = undefined;
 
   _states: States | undefined = undefined;
@@ -280,6 +282,7 @@ export class ElementInstance implements Instance {
 
   split_namespace(): void {
     this._id_namespace = new Map([[this.element_id(), this]]);
+    this._newcomers = undefined;
   }
   get_namespace(): Namespace | undefined {
     return namespace_of(this);

@@ -4,6 +4,7 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import { or_throw } from '@/lib';
 import { ensure_ready } from '@/u/shared/async/k_async';
 import type { ElementInstance } from '.';
+import { own_namespace } from './namespaces';
 
 /*
  * A view makes the instances of its elements when they are drawn. Whoever looks for one that nobody
@@ -13,7 +14,7 @@ import type { ElementInstance } from '.';
 export function find_existing(instance: ElementInstance, id: string): ElementInstance | null {
   let place: ElementInstance | null | undefined = instance;
   while (place) {
-    const found = place._id_namespace?.get(id);
+    const found = own_namespace(place)?.get(id);
     if (found) return found;
     place = place.parent();
   }

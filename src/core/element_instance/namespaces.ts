@@ -8,6 +8,26 @@ export type Namespace = Map<string, ElementInstance>;
 
 /** Where an instance stands, so that it can leave: by turns the owner of a namespace and the key. */
 export type Entries = (ElementInstance | string)[];
+/** Those that are about to be entered, each behind its key. */
+export type Newcomers = (string | ElementInstance)[];
+
+/**
+ * To enter an instance into the map costs as much as to make it, and in many views nobody looks for
+ * another element. So the map takes in the newcomers when somebody first asks it.
+ */
+export function own_namespace(owner: ElementInstance): Namespace | undefined {
+  const { _id_namespace, _newcomers } = owner;
+  if (!_id_namespace || !_newcomers) return _id_namespace;
+  owner._newcomers = undefined;
+  for (const [key, instance] of in_pairs<string, ElementInstance>(_newcomers)) {
+    _id_namespace.set(key, instance);
+  }
+  return _id_namespace;
+}
+
+function* in_pairs<A, B>(list: readonly (A | B)[]): Iterable<[A, B]> {
+  for (let at = 0; at < list.length; at += 2) yield [list[at] as A, list[at + 1] as B];
+}
 
 function owner_of_namespace(instance: ElementInstance): ElementInstance | null | undefined {
   let owner: ElementInstance | null | undefined = instance;
@@ -15,13 +35,16 @@ function owner_of_namespace(instance: ElementInstance): ElementInstance | null |
   return owner;
 }
 
-export const namespace_of = (instance: ElementInstance): Namespace | undefined =>
-  owner_of_namespace(instance)?._id_namespace;
+export function namespace_of(instance: ElementInstance): Namespace | undefined {
+  const owner = owner_of_namespace(instance);
+  return owner ? own_namespace(owner) : undefined;
+}
 
 export function enter(place: ElementInstance, instance: ElementInstance, key: string): void {
   const owner = owner_of_namespace(place);
   if (!owner) return;
-  owner._id_namespace?.set(key, instance);
+  if (owner._newcomers) owner._newcomers.push(key, instance);
+  else owner._newcomers = [key, instance];
   if (instance._entries) instance._entries.push(owner, key);
   else instance._entries = [owner, key];
 }
@@ -33,10 +56,10 @@ export function enter(place: ElementInstance, instance: ElementInstance, key: st
 export function leave_namespaces(instance: ElementInstance): void {
   const entries = instance._entries ?? [];
   instance._entries = undefined;
-  for (let at = 0; at < entries.length; at += 2) {
-    const [owner, key] = [entries[at] as ElementInstance, entries[at + 1] as string];
-    if (owner.destroy_started() || owner._id_namespace?.get(key) !== instance) continue;
-    owner._id_namespace.delete(key);
+  for (const [owner, key] of in_pairs<ElementInstance, string>(entries)) {
+    if (owner.destroy_started()) continue;
+    const namespace = own_namespace(owner);
+    if (namespace?.get(key) === instance) namespace.delete(key);
   }
 }
 

@@ -137,6 +137,10 @@ test('a value for the UI thread changes without a draw', async () => {
   expect([shared?.get(), seen.length]).toEqual([20, 1]);
   await redraw({ step: 100 });
   expect(shared?.get()).toBe(200);
+  // A draw may come before the change is told.
+  visits(3);
+  await redraw({ step: 100 });
+  expect(shared?.get()).toBe(300);
 });
 
 test('a look that can not change is computed once for all that stand in the same place', async () => {

@@ -56,6 +56,6 @@ export function useWatcherSV<T>(
   const hear = (value: T) => shared.set(value);
   const value = useFollowing(fn, dependencies, { hear }) ?? initial;
   const shared = useSharedValue(value);
-  useLayoutEffect(() => shared.set(value), dependencies);
+  useLayoutEffect(() => shared.set(value), [value, ...dependencies]);
   return shared;
 }
