@@ -9,13 +9,17 @@ import { allow_overrides_check } from '@/lang/evaluation/allow_overrides_check';
 import { get_unmapped_properties } from '@/lang/evaluation/property_mapping';
 import type { Expression } from '@/lang/expressions/Expression';
 import { get_static, is_static } from '@/lang/expressions/static_values';
-import { S } from '@/lang/json/shrinks';
+import { visible_entries } from '@/lang/json/json_keys';
+import { expand, S } from '@/lang/json/shrinks';
 import { create, HasID } from '@/lang/nodes';
 import { run_cache } from '@/u/shared/cached';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { own } from '@/u/shared/k_object';
 import type { State } from './State';
 import type { Style } from './Style';
 import { stored_member, stored_property } from './stored_places';
+
+const NONE: ReadonlySet<string> = new Set();
 
 /** Property names to their static values, or to the mark of those that have none. */
 export type Precomputed = Record<string, AuthorValue>;
@@ -118,15 +122,18 @@ export abstract class ElementProperties extends HasID {
     return get_states_from_raw_json(this.json).map((json) => create('State', json));
   }
   /** What conditional states can change, under the names that the element is drawn with. */
-  protected names_set_by_states(): Set<string> {
+  protected names_set_by_states(): ReadonlySet<string> {
+    const states = this.states();
+    const of_style_states = this.get_style_if_exists()?.states() ?? [];
+    if (!states.length && !of_style_states.length) return NONE;
     const [stored, drawn] = [this.element_version(false), this.element_version(true)];
-    const of_element = this.states()
+    const of_element = states
       .flatMap((state) => state.property_names())
       .flatMap((name) => {
         const renamed = get_unmapped_properties(stored, drawn, name);
         return renamed.length ? renamed : [name];
       });
-    const of_style = (this.get_style_if_exists()?.states() ?? [])
+    const of_style = of_style_states
       .flatMap((state) => state.property_names())
       .filter((name) => this.is_styleable_property(name));
     return new Set([...of_element, ...of_style]);
@@ -172,14 +179,24 @@ export abstract class ElementProperties extends HasID {
     return this.precomputed;
   }
   private precompute(): Precomputed {
-    const stored = [...new Set([this, this.definition_or_self])].flatMap((node) =>
-      node.json.child('properties').child_names(),
-    );
-    const styled = Object.keys(this.get_style_if_exists()?.get_precomputed() ?? {});
-    const values: Precomputed = Object.create(null);
-    for (const name of new Set([...stored, ...styled, ...this.names_set_by_states()])) {
-      values[name] = this.get_styleable_static_property(name, true);
+    const values: Precomputed = Object.create(defaults_of(this));
+    const style = this.get_style_if_exists();
+    const set_by_states = this.names_set_by_states();
+    const worked_out = new Set(set_by_states);
+    for (const name of Object.keys(style?.get_precomputed() ?? {})) worked_out.add(name);
+    for (const node of new Set([this, this.definition_or_self])) {
+      const is_plain = node === this && !this.E.property_transformer;
+      const stored = node.json._raw_child(S.properties) ?? {};
+      for (const [key, value] of visible_entries(stored)) {
+        const name = expand(key);
+        if (is_plain && !(style && this.is_styleable_property(name))) {
+          values[name] = is_static(value)
+            ? (get_static(value) ?? this.get_default(name) ?? null)
+            : NOT_STATIC_PROP;
+        } else worked_out.add(name);
+      }
     }
+    for (const name of worked_out) values[name] = this.get_styleable_static_property(name, true);
     return values;
   }
 
@@ -189,4 +206,18 @@ export abstract class ElementProperties extends HasID {
       prototype[name] = run_cache(name, prototype[name] as () => never);
     }
   }
+}
+
+/** By the fields of a type: what its elements have where they store nothing. */
+const defaults_by_fields = new WeakMap<object, Precomputed>();
+
+/** The record behind that of each element. Where a definition has its own way, there is none. */
+function defaults_of(element: ElementProperties): Precomputed | null {
+  const fields = element.field_names();
+  if (fields === DETECT_FIELD_NAMES || element.E.default_transformer) return null;
+  return get_or_make(defaults_by_fields, fields, () => {
+    const defaults: Precomputed = Object.create(null);
+    for (const [name, field] of Object.entries(fields)) defaults[name] = field.default ?? null;
+    return defaults;
+  });
 }

@@ -86,7 +86,9 @@ function fixed_value(instance: Instance, name: string): AuthorValue {
   try {
     const node = instance.element.stored_node;
     const known = node.get_precomputed();
-    if (!(name in known)) known[name] = node.get_styleable_static_property(name, true) ?? null;
+    const value = known[name];
+    if (value !== undefined) return value;
+    known[name] = node.get_styleable_static_property(name, true) ?? null;
     return known[name];
   } catch {
     // A definition that can't be read fails again in the property's watcher, which reports it.
