@@ -157,6 +157,37 @@ test('aggregates pass over missing values', async () => {
   expect(values).toEqual([3, 7, 10, 3.5, 3.5, 2, 5]);
 });
 
+test('groups come in order, page by page', async () => {
+  write([
+    book('a', { genre_option_genre: 'novel', pages_number: 5 }),
+    book('b', { genre_option_genre: 'essay', pages_number: 25 }),
+    book('c', { genre_option_genre: 'novel', pages_number: 8 }),
+    book('d', { genre_option_genre: 'novel' }),
+  ]);
+  const pages = { message: 'pages_number', fn: 'bucket', start: 0, interval: 10, end: 20 };
+  const wanted = {
+    type: 'custom.book',
+    groupings: [{ message: 'genre_option_genre' }, pages],
+    aggregations: [{ fn: 'count' }, { fn: 'sum', message: 'pages_number' }],
+    n: 4,
+  };
+  const first = await ask('group_by', wanted);
+  expect(first.groups.map(Object.values)).toEqual([
+    ['essay', 0, 0, null],
+    ['essay', 10, 0, null],
+    ['essay', 20, 1, 25],
+    ['novel', 0, 2, 13],
+  ]);
+  const second = await ask('group_by', { ...wanted, last: ['novel', 0] });
+  expect(second.groups.map(Object.values)).toEqual([
+    ['novel', 10, 0, null],
+    ['novel', 20, 0, null],
+  ]);
+  expect([first.at_end, second.at_end]).toEqual([false, true]);
+  const endless = { ...wanted, groupings: [{ ...pages, interval: 0 }] };
+  expect(await ask('group_by', endless)).toMatchObject({ error_class: 'ClientError' });
+});
+
 const reader = (id: string) => ({
   id,
   type: 'user',

@@ -1,9 +1,11 @@
+import { Bucketer, compare_buckets, group_rows, type Row } from '../../src/db/grouping.ts';
 import { numeric_operations } from '../../src/db/numeric_operations.ts';
+import type { Aggregation, Grouping } from '../../src/db/plans/plan_kind.ts';
 import { decipher } from './cipher.ts';
 import type { Privacy } from './privacy.ts';
 import { referred_id } from './references.ts';
 import { Refusal } from './refusal.ts';
-import { type Constraint, filter, type Sort, sort } from './search.ts';
+import { type Constraint, filter, type Sort, sort, value } from './search.ts';
 import type { Routes } from './server.ts';
 import type { Sessions } from './sessions.ts';
 import type { Fields, Store } from './store.ts';
@@ -34,6 +36,14 @@ interface Search extends Find {
 
 interface Aggregate extends Find {
   aggregate: { fns: Array<{ n: string; field?: string }> };
+}
+
+interface GroupBy extends Find {
+  groupings: Grouping[];
+  aggregations: Aggregation[];
+  /** The buckets of the last row that the phone has. */
+  last?: unknown[] | null;
+  n: number;
 }
 
 interface Modify {
@@ -92,8 +102,24 @@ export function database_routes({ store, privacy, sessions, searches }: World): 
         if (n === 'count') return found.length;
         const operation = numeric_operations.get(n);
         if (!operation) throw new Refusal(400, 'ClientError', `There is no aggregate "${n}"`);
-        return operation(found.map((thing) => thing[field]));
+        return operation(found.map((thing) => value(thing, field)));
       }),
+      search_version: store.version(),
+    };
+  }
+
+  function group_by(wanted: GroupBy, asker: Asker) {
+    const { groupings, aggregations, last, n } = wanted;
+    const bucketer = new Bucketer<Fields>(groupings, {
+      read: value,
+      error: (message) => new Refusal(400, 'ClientError', message),
+    });
+    const rows = [...group_rows(find(wanted, asker), bucketer, aggregations)];
+    const buckets = (row: Row) => groupings.map((_, index) => row[`grouping${index}`]);
+    const rest = last ? rows.filter((row) => compare_buckets(buckets(row), last) > 0) : rows;
+    return {
+      groups: rest.slice(0, n),
+      at_end: rest.length <= n,
       search_version: store.version(),
     };
   }
@@ -128,6 +154,7 @@ export function database_routes({ store, privacy, sessions, searches }: World): 
     maggregate: ({ aggregates }: { aggregates: Aggregate[] }, asker: Asker) => ({
       responses: aggregates.map((one) => aggregate(one, asker)),
     }),
+    group_by,
     bulk_watch: (wanted: { searches: Required<Find>[] }, { database, user_id }: Asker) =>
       wanted.searches.map(({ type, constraints }) =>
         searches.watch({ database, user_id, type, constraints }),

@@ -26,7 +26,7 @@ export interface Sort {
 export const filter = <T extends Fields>(things: T[], constraints: Constraint[] = []): T[] =>
   things.filter((thing) => constraints.every((constraint) => meets(thing, constraint)));
 
-const value = (thing: Fields, field: string): unknown =>
+export const value = (thing: Fields, field: string): unknown =>
   Object.hasOwn(thing, field) ? thing[field] : undefined;
 
 export function meets(thing: Fields, constraint: Constraint): boolean {
