@@ -1,6 +1,8 @@
 import '@/mobile/prelude';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { watch } from '@/client/notifier_client';
 import client_config from '@/client_config';
+import { NotificationTopic } from '@/constants/notifier_topics';
 import { set_global_lib } from '@/lib';
 import { LocationService } from '@/mobile/services/LocationService';
 import { Dependency, register_dependency, updateSources } from '@/u/shared/async/dependency';
@@ -11,7 +13,7 @@ import { startServer } from '../../example/server/server.ts';
 import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
 import type { QueryNode } from './db';
 import { SearchWatching } from './search_watching';
-import { ServerChannel } from './server_channel';
+import { type ReplyCallback, ServerChannel } from './server_channel';
 
 vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
 client_config.database_cipher = database_cipher;
@@ -72,11 +74,29 @@ class Database {
   build_search_path = () => 'null';
   known_length = () => this.length;
   is_watching = (id: string) => this.watched_things.has(id);
-  elasticsearch: ServerChannel['request'] = (...request) => this.channel.request(...request);
+  replied?: Promise<void>;
+  elasticsearch(command: string, data: object, cb: ReplyCallback) {
+    this.replied = new Promise((resolve) =>
+      this.channel.request(command, data, (error, reply) => {
+        cb(error, reply);
+        resolve();
+      }),
+    );
+  }
 
   watch(title: string) {
     this.watching.ensure_watching(plan(title), search(title));
   }
+}
+
+let probes = 0;
+/** The server has heard all subscriptions, and this phone all that the server had to say. */
+async function notices_settled(): Promise<void> {
+  const id = `probe ${probes++}`;
+  server.write([book(id, id)], 'test');
+  await new Promise<unknown>((resolve) =>
+    watch([NotificationTopic, 'example_test', id], () => 0, resolve),
+  );
 }
 
 /** A database whose plan of this title is being watched. */
@@ -86,8 +106,8 @@ async function watching(title: string, version = Date.now()): Promise<Database> 
   db.watch(title);
   db.watch(title);
   await expect.poll(() => sent).toContain('bulk_watch');
-  // The subscription follows the reply.
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await db.replied;
+  await notices_settled();
   return db;
 }
 
@@ -97,7 +117,7 @@ test('a list hears of things that the server writes, unless they have news of th
   db.watched_things.add('a');
   server.write([book('a', 'Emma')], 'test');
   server.write([book('b', 'Walden')], 'test');
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await notices_settled();
   expect(db.invalidated).toEqual([]);
   server.write([book('a', 'Emma'), book('c', 'Emma')], 'test');
   await expect.poll(() => db.invalidated).toEqual(['Emma']);
