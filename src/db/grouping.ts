@@ -14,7 +14,7 @@ interface Options<Item> {
   /** Makes the error for a list that can't be grouped. */
   error: (message: string, data: object) => Error;
   /** The time zone called "browser". */
-  own_time_zone?: string;
+  own_time_zone?: () => string | undefined;
 }
 
 const is_missing = (value: unknown) => value === null || value === undefined;
@@ -66,7 +66,8 @@ export class Bucketer<Item> {
       fn: fn as string,
       start: start as number,
       interval: interval as number,
-      timezone_string: timezone_string === 'browser' ? this.options.own_time_zone : timezone_string,
+      timezone_string:
+        timezone_string === 'browser' ? this.options.own_time_zone?.() : timezone_string,
     });
   }
 

@@ -15,7 +15,7 @@ export class GroupByBucketer extends Bucketer<AuthorValue> {
     super(groupings, {
       read: (item, field) => dehydrate_tree(type.get_message(field).evaluate_without_cast(item)),
       error: (message, data) => new UnexpectedError(message, { ...data }),
-      own_time_zone: Lib()?.current_timezone(),
+      own_time_zone: () => Lib()?.current_timezone(),
     });
     this.aggregations = aggregations;
   }
