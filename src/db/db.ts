@@ -23,13 +23,19 @@ import type { SortSpec } from './sort_in_memory';
 import * as things from './thing_cache';
 import type { ClientDBNode } from './values/ClientDBNode';
 import type { ClientDBObject } from './values/ClientDBObject';
+import { ConcatList } from './values/ConcatList';
 import { Dynamic } from './values/Dynamic';
+import { IntersectList } from './values/IntersectList';
 import { ListWrapper } from './values/ListWrapper';
 import { NodeBase } from './values/NodeBase';
+import { NodeList } from './values/NodeList';
+import { SortedList } from './values/SortedList';
 import { StaticList } from './values/StaticList';
 import { StaticNode } from './values/StaticNode';
 import { StaticObject } from './values/StaticObject';
 import { SAMPLE_PREFIX, SampleList, SampleNode, SampleObject } from './values/samples';
+import { TransformList } from './values/TransformList';
+import { UniqueList } from './values/UniqueList';
 
 export { get_admin_user_id } from './finding';
 export type { Pull } from './iterate';
@@ -374,6 +380,12 @@ const db_classes = {
   StaticObject,
   NodeBase,
   StaticList,
+  TransformList,
+  ConcatList,
+  IntersectList,
+  UniqueList,
+  SortedList,
+  NodeList,
   ListWrapper,
   OuterStringified,
   NoUser,

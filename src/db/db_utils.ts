@@ -1,6 +1,6 @@
 import { CALENDAR_GROUPINGS } from '@/constants/db';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { is_custom_type, is_option_set } from '@/lang/ktype_ids';
+import { is_custom_type, is_option_set, list_type } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import * as logger from '@/logger';
 import { UnexpectedError } from '@/u/shared/errors';
@@ -24,7 +24,8 @@ export function _static_get(item: AuthorValue, db: DB, ktype_id?: string | null)
   if (type?.is_range()) return type.cast(rehydrate(db, item));
   if (Array.isArray(item)) {
     const item_type = type?.inner_including_ranges()?.id() ?? ktype_id;
-    return value_registry.create(STATIC_LIST, rehydrate_tree(db, item, item_type), db, item_type);
+    const items = rehydrate_tree(db, item, item_type && list_type(item_type));
+    return value_registry.create(STATIC_LIST, items, db, item_type);
   }
   if (typeof item === 'object' && item !== null) {
     if (_is_geographic_object(item, ktype_id)) return item;

@@ -1,5 +1,6 @@
 import { HYDRATE_STRING } from '@/constants/hydration';
 import type { AuthorValue } from '@/lang/contracts/values';
+import { is_list, list_element_type } from '@/lang/ktype_ids';
 import { UnexpectedError } from '@/u/shared/errors';
 import { is_plain_record } from '@/u/shared/k_object';
 import type { DB } from './db';
@@ -70,12 +71,10 @@ export function _rehydrate_ktype_id_data(
   return { data: rehydrate_tree(db, data, ktype_id), ktype_id };
 }
 
-const TEXT_TYPES: ReadonlySet<unknown> = new Set(['text', 'list.text']);
-
 /** A text that somebody typed stays one, whatever it begins with: give the type where it is known. */
 export function rehydrate(db: DB, value: AuthorValue, ktype_id?: string | null): AuthorValue {
   if (typeof value !== 'string' || !value.startsWith(HYDRATE_STRING)) return value;
-  if (TEXT_TYPES.has(ktype_id)) return value;
+  if (ktype_id === 'text') return value;
   const reference = value.slice(HYDRATE_STRING.length);
   const class_name = /^<(\w+)>/.exec(reference)?.[1];
   if (!class_name) return db.get(reference);
@@ -86,10 +85,13 @@ export function rehydrate(db: DB, value: AuthorValue, ktype_id?: string | null):
   return value_class.rehydrate(db, reference.slice(class_name.length + 2));
 }
 
+/** `ktype_id` is the type of the whole tree; of members whose type is unknown it is their own. */
 export function rehydrate_tree(db: DB, tree: AuthorValue, ktype_id?: string | null): AuthorValue {
   if (typeof tree !== 'object' || tree === null) return rehydrate(db, tree, ktype_id);
   if (!Array.isArray(tree) && !is_plain_record(tree)) return tree;
-  return each_member(tree, (member) => rehydrate_tree(db, member, ktype_id));
+  const item_type = Array.isArray(tree) && ktype_id && is_list(ktype_id);
+  const member_type = item_type ? list_element_type(ktype_id) : ktype_id;
+  return each_member(tree, (member) => rehydrate_tree(db, member, member_type));
 }
 
 /** Keeps the order of the keys, and a key "__proto__" an ordinary one. */

@@ -13,9 +13,9 @@ export const Transform: PlanKind = {
   fn(plan, from) {
     const { prev, _raw } = plan as Required<QueryNode>;
     const input = this.iterate(prev, from);
-    const arg = rehydrate_tree(this, plan.arg);
-    const properties = rehydrate_tree(this, plan.properties);
     const message = message_of(plan);
+    const arg = rehydrate_tree(this, plan.arg, message.arg_ktype()?.id());
+    const properties = rehydrate_tree(this, plan.properties);
     return (count) => {
       const values = this.array_to_objects(prev, input(count) ?? [], true);
       const results = incremental_map(10, values, (value) =>

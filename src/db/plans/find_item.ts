@@ -6,7 +6,7 @@ import * as ktypes from '@/lang/ktypes';
 export function find_item(db: DB, plan: QueryNode, ktype_id: string, precache?: boolean): number {
   const prev = plan.prev as QueryNode;
   const type = ktypes.get(ktype_id);
-  const sought = rehydrate_tree(db, plan.item);
+  const sought = rehydrate_tree(db, plan.item, ktype_id);
   const input = db.iterate(prev);
   let position = 0;
   for (let batch = input(); batch; batch = input()) {

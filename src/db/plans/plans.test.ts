@@ -133,10 +133,13 @@ test('long lists are lists too', () => {
   }
 });
 
+const typed = dehydrated_list(list('a'));
 const sought = (item: unknown, ktype_id = 'text') => ({ ktype_id, item });
 test.each<[QueryNode, unknown]>([
   [over('Contains', list('a', 'b'), sought('b')), true],
   [over('Contains', books('odes'), sought(`${HYDRATE_STRING}emma`, BOOK)), false],
+  // Somebody typed this; it names no list.
+  [over('Contains', list(typed), sought(typed)), true],
   [over('Position', list('a', 'b'), sought('b')), 1],
   [over('Position', list('a', 'b'), sought('c')), -1],
   [over('Length', numbers(12), { bound: 5 }), 5],

@@ -1,11 +1,12 @@
 import type { DB } from '@/db/db';
 import { array_to_ids } from '@/db/db_utils';
-import { _rehydrate_ktype_id_data, dehydrate_tree } from '@/db/hydrate';
+import { dehydrate_tree, rehydrate_tree } from '@/db/hydrate';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { list_type } from '@/lang/ktype_ids';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { UnexpectedError } from '@/u/shared/errors';
+import { incremental_json_parse } from '@/u/shared/incremental';
 import { ListWrapper } from './ListWrapper';
 
 /** A list of literal items. */
@@ -20,8 +21,9 @@ export class StaticList extends ListWrapper {
   }
 
   static override rehydrate(db: DB, payload: string): StaticList {
-    const { data, ktype_id } = _rehydrate_ktype_id_data(db, payload);
-    return new StaticList(data, db, ktype_id);
+    const { data, ktype_id } = incremental_json_parse(payload);
+    const items = rehydrate_tree(db, data, ktype_id && list_type(ktype_id));
+    return new StaticList(items, db, ktype_id);
   }
 
   static guess_ktype_id(value: AuthorValue): string | null {
