@@ -1,14 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import * as font_tokens from '@/lang/font_tokens';
-import { set_global_lib } from '@/lib';
+import { install_settings } from '../test/app_settings';
 import * as webfonts from './webfonts';
 
 let settings: Record<string, unknown>;
 beforeEach(() => {
-  settings = {};
-  set_global_lib({
-    app: () => ({ get_public_setting: (name: string) => settings[name] ?? null }),
-  } as never);
+  settings = install_settings();
 });
 
 test('families that were replaced get their new names', () => {

@@ -1,15 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
-import { set_global_lib } from '@/lib';
+import { install_settings } from '../../test/app_settings';
 import * as color_tokens from './color_tokens';
 
 const { color_property_to_rgba: resolve } = color_tokens;
 
 let settings: Record<string, unknown>;
 beforeEach(() => {
-  settings = {};
-  set_global_lib({
-    app: () => ({ get_public_setting: (name: string) => settings[name] ?? null }),
-  } as never);
+  settings = install_settings();
 });
 
 const user_token = (name: string, rgba: string) => ({

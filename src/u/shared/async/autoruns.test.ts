@@ -120,6 +120,20 @@ test('a box reads, sets, and waits for a value', async () => {
   expect(seen).toEqual([7]);
 });
 
+test("a box has its members on the phones' engine, too, whose bound functions are all alike", () => {
+  const { bind } = Function.prototype;
+  const plain = vi.spyOn(Function.prototype, 'bind').mockImplementation(function (
+    this: unknown,
+    ...given
+  ) {
+    return Object.setPrototypeOf(bind.apply(this as () => void, given), Function.prototype);
+  });
+  const box = Box(1);
+  plain.mockRestore();
+  box.set(2);
+  expect([box(), box.get()]).toEqual([2, 2]);
+});
+
 test('a mock run tells whether anything that it read has changed since', () => {
   const [box, unread] = [Box(1), Box(1)];
   const parity = Watcher(() => box() % 2);

@@ -80,20 +80,21 @@ const member = <K extends 'set' | 'get' | 'dangerously_peek' | 'to_promise'>(nam
   },
 });
 
-// A bound function inherits what the one behind it inherits: the members cost a box nothing.
-Object.setPrototypeOf(
-  access,
-  Object.create(Function.prototype, {
-    set: member('set'),
-    get: member('get'),
-    dangerously_peek: member('dangerously_peek'),
-    to_promise: member('to_promise'),
-  }),
-);
+/** Bound functions inherit what the one behind them inherits, so that members cost a box nothing. */
+const members = Object.create(Function.prototype, {
+  set: member('set'),
+  get: member('get'),
+  dangerously_peek: member('dangerously_peek'),
+  to_promise: member('to_promise'),
+});
+Object.setPrototypeOf(access, members);
 
 /** Whoever needs no function takes a `BoxClass`, which is half as large. */
 export function Box<T>(initial: T, not_ready?: boolean): Box<T> {
   const box = new BoxClass(initial);
   if (not_ready === true) box.not_ready();
-  return access.bind(box as BoxClass<unknown>) as Box<T>;
+  const accessor = access.bind(box as BoxClass<unknown>);
+  // The phones' engine lets them inherit from functions at large.
+  if (Object.getPrototypeOf(accessor) !== members) Object.setPrototypeOf(accessor, members);
+  return accessor as Box<T>;
 }
