@@ -15,7 +15,7 @@ export function get_vantor_hostname(): string {
     : (client_config.dedicated_subdomain ?? LOCAL_HOSTNAME);
 }
 
-/** The same for every app. */
+/** The host of Vantor, as published apps reach it: the same whichever app asks. */
 export function get_vantor_hostname_for_app(_appname?: string): string {
   const { is_dedicated, dedicated_subdomain, PROD_DOMAINS } = client_config;
   return (is_dedicated && dedicated_subdomain) || PROD_DOMAINS.main;

@@ -46,7 +46,7 @@ export function privacy({ user_types = {} }: Definition) {
   return {
     seen,
 
-    /** The same for searches: nothing, when they may not find the thing. */
+    /** What the user sees of the thing in a search: nothing, when searches may not find it. */
     searched(thing: Thing | undefined, user_id?: string): Fields | undefined {
       const finds = thing && (roles(thing, user_id)?.some(({ search_for }) => search_for) ?? true);
       return finds ? seen(thing, user_id) : undefined;

@@ -7,8 +7,9 @@ export interface Experiment {
   display: string;
   /** Help text of the editor. */
   description: string;
-  /** Milliseconds since 1970, as for the next. */
+  /** Milliseconds since 1970. */
   launch_date: number;
+  /** Milliseconds since 1970. */
   modification_date: number;
   alters_app_json: boolean;
 }

@@ -16,7 +16,7 @@ export function expression_find_expressions(node: RawNode, passes: Predicate): R
   return parts(node).flatMap((part) => with_parts(part, passes));
 }
 
-/** The same, and first the expression itself where it passes. */
+/** The expressions of a stored one that pass: itself first, then those inside it. */
 export function with_parts(node: RawNode, passes: Predicate): RawNode[] {
   const inside = expression_find_expressions(node, passes);
   return passes(node) ? [node, ...inside] : inside;

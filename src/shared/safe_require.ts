@@ -7,7 +7,7 @@ export function safe_register(path: string, module: AuthorValue): void {
   modules.set(path, () => module);
 }
 
-/** The same for many modules, of which most are never asked for. */
+/** Offers many modules by their source paths; each is loaded when it is first asked for. */
 export function safe_register_on_demand(offered: Record<string, () => AuthorValue>): void {
   for (const [path, get] of Object.entries(offered)) modules.set(path, get);
 }

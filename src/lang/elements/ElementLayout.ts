@@ -6,7 +6,7 @@ import type { Root } from './Root';
 
 type Dimension = 'width' | 'height';
 
-/** What the layout engines and the native components ask of an element's place and size. */
+/** What the layout engines and the native components ask of an element's place and size, in pixels. */
 export abstract class ElementLayout extends ElementProperties {
   abstract override root(): Root | null;
   abstract parent(): GenericElement | null;
@@ -15,7 +15,6 @@ export abstract class ElementLayout extends ElementProperties {
     return !!this.get_static_property(property);
   }
 
-  /** Pixels, as all that follow. */
   get_width(): number {
     return this.get_static_property('width');
   }

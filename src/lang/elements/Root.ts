@@ -24,10 +24,11 @@ export abstract class Root extends GenericElement {
   is_api(): boolean {
     return false;
   }
-  /** Of the platform's own editor, as the next. */
+  /** Whether this is a page of the platform's own editor. */
   is_editor(): boolean {
     return false;
   }
+  /** Whether this is the page of the platform's own editor of plugins. */
   is_plugin_editor(): boolean {
     return false;
   }

@@ -49,7 +49,7 @@ export function range(a: number, b?: number): number[] {
   return numbers;
 }
 
-/** The same range counted down from below its end. */
+/** The numbers from below `b` down to `a`, or from below `a` down to 0. */
 export function range_right(a: number, b?: number): number[] {
   const [start, end] = b === undefined ? [0, a] : [a, b];
   const numbers: number[] = [];

@@ -1,8 +1,9 @@
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { or_throw } from '@/lib';
 
-/** In pixels, as the next. */
+/** In pixels. */
 export const DEFAULT_TAB_BAR_HEIGHT = 49;
+/** In pixels. */
 export const DEFAULT_TAB_ITEM_HEIGHT = 48;
 export const MAX_TAB_ITEMS = 5;
 

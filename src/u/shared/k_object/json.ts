@@ -1,7 +1,7 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { UnexpectedError } from '@/u/shared/errors';
 import { inspect } from '@/u/shared/inspect';
-import { has_unique_string, is_record } from './look';
+import { has_unique_string, is_record } from './kinds';
 
 /** The value of a JSON text. A text that is none comes back as it is when that is asked for. */
 export function json_parse(text: string, return_text_on_failure = false): AuthorValue {

@@ -1,6 +1,6 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { UnexpectedError } from '@/u/shared/errors';
-import { is_record } from './look';
+import { is_record } from './kinds';
 
 type Dynamic = Record<string, AuthorValue>;
 type Given<S> = [NonNullable<S>] extends [never] ? unknown : NonNullable<S>;

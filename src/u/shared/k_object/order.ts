@@ -1,7 +1,7 @@
 import { BUILTIN_FIELDS } from '@/constants/builtin_fields';
 import type { AuthorValue } from '@/lang/contracts/values';
 import * as sorting from '@/u/shared/compare';
-import { is_record } from './look';
+import { is_record } from './kinds';
 
 type Dynamic = Record<string, AuthorValue>;
 
