@@ -1,6 +1,7 @@
 /** A database whose server answers at once, from things in memory. */
 import { plugins, providers } from '../src/core/core_ktypes/registry.ts';
 import { DB, type QueryNode } from '../src/db/db.ts';
+import { Bucketer, group_rows, rows_after } from '../src/db/grouping.ts';
 import { numeric } from '../src/db/plans/Numeric.ts';
 import { pass_filter, sort_in_memory } from '../src/db/query_utils.ts';
 import { ClientDBNode } from '../src/db/values/ClientDBNode.ts';
@@ -57,9 +58,23 @@ export class MemoryDB extends DB {
   }
   private reply(command: string, body: AuthorValue): AuthorValue {
     if (command === 'get') return this.record(body.id);
-    if (command !== 'search') throw new Error(`The server in memory knows no ${command}`);
     const found = this.search(body);
     const { from, n } = body;
+    const search_version = this.version;
+    if (command === 'aggregate') {
+      const [{ n: name, field }] = body.aggregate.fns;
+      const values = found.map((id) => this.things.get(id)?.data[field]);
+      return { fns: [field ? numeric(name, values) : found.length], search_version };
+    }
+    if (command === 'group_by') {
+      const bucketer = new Bucketer<string>(body.groupings, {
+        read: (id, field) => this.things.get(id)?.data[field],
+        error: (message) => new Error(message),
+      });
+      const rest = rows_after(group_rows(found, bucketer, body.aggregations), body.last);
+      return { groups: rest.slice(0, n), at_end: rest.length <= n, search_version };
+    }
+    if (command !== 'search') throw new Error(`The server in memory knows no ${command}`);
     const hits = found.slice(from, from + n).map((id) => this.record(id));
     return { hits: { hits }, at_end: from + n >= found.length, search_version: this.version };
   }
@@ -75,15 +90,6 @@ export class MemoryDB extends DB {
     return sort_in_memory(found, sorts_list ?? [], type).map((thing) => thing._id());
   }
 
-  override iterate(plan: QueryNode, from = 0): ReturnType<DB['iterate']> {
-    const { load, fn } = this.plan_kind(plan);
-    if (load || fn) return super.iterate(plan, from);
-    const { field, agg_fn } = plan;
-    const found = this.search(plan);
-    const values = found.map((id) => field && this.things.get(id)?.data[field]);
-    const answer = [field ? numeric(agg_fn, values) : found.length];
-    return () => answer.splice(from, 1);
-  }
   execute_with_dependency(query: QueryNode, from?: number, n?: number): AuthorValue[] {
     return this.execute_query(query, from, n);
   }

@@ -1,4 +1,4 @@
-import { Bucketer, compare_buckets, group_rows, type Row } from '../../src/db/grouping.ts';
+import { Bucketer, group_rows, rows_after } from '../../src/db/grouping.ts';
 import { numeric_operations } from '../../src/db/numeric_operations.ts';
 import type { Aggregation, Grouping } from '../../src/db/plans/plan_kind.ts';
 import { decipher } from './cipher.ts';
@@ -114,9 +114,8 @@ export function database_routes({ store, privacy, sessions, searches }: World): 
       read: value,
       error: (message) => new Refusal(400, 'ClientError', message),
     });
-    const rows = [...group_rows(find(wanted, asker), bucketer, aggregations)];
-    const buckets = (row: Row) => groupings.map((_, index) => row[`grouping${index}`]);
-    const rest = last ? rows.filter((row) => compare_buckets(buckets(row), last) > 0) : rows;
+    const rows = group_rows(find(wanted, asker), bucketer, aggregations);
+    const rest = rows_after(rows, last);
     return {
       groups: rest.slice(0, n),
       at_end: rest.length <= n,

@@ -174,11 +174,18 @@ function compare_places(a: Place, b: Place): number {
   }
   return 0;
 }
-export const compare_buckets = (a: unknown[], b: unknown[]): number =>
+const compare_buckets = (a: unknown[], b: unknown[]): number =>
   compare_places(place_of(a), place_of(b));
 
 /** "grouping0" and so on hold the buckets, "agg0" and so on the aggregates. */
 export type Row = Record<string, unknown>;
+
+/** What follows the row with these buckets, whether it is still there or not; all without one. */
+export function rows_after(rows: Iterable<Row>, last?: unknown[] | null): Row[] {
+  if (!last) return [...rows];
+  const buckets = (row: Row) => last.map((_, index) => row[`grouping${index}`]);
+  return [...rows].filter((row) => compare_buckets(buckets(row), last) > 0);
+}
 
 interface Group<Item> extends Place {
   /** Those of the groupings that aren't continuous. */

@@ -1,8 +1,127 @@
+import { DONT_KNOW, MAX_GROUPING_CALL } from '@/constants/db';
+import type { DB, QueryNode } from '@/db/db';
+import type { Row } from '@/db/grouping';
+import { sort_constraints } from '@/db/query_planner';
 import { get_group_by_ktype_id } from '@/db/query_utils';
-import type { PlanKind } from './plan_kind';
+import { or_throw } from '@/lib';
+import { run_once } from '@/u/shared/async/run_once';
+import { UnexpectedError } from '@/u/shared/errors';
+import { GroupByBucketer } from './GroupByBucketer';
+import type { Aggregation, Grouping, PlanKind, PlanLoadResult } from './plan_kind';
+import { judge_change } from './summed_search';
+
+interface GroupByReply {
+  groups: Row[];
+  at_end?: boolean;
+  search_version?: number;
+}
 
 /** Rows for groups of the things that pass constraints, worked out by the server. */
 export const CallGroupBy: PlanKind = {
   get_ret_ktype: ({ type, groupings, aggregations }) =>
     get_group_by_ktype_id(type, groupings, aggregations),
+  watch_search_call({ type, constraints, groupings, aggregations }) {
+    const bucketer = new GroupByBucketer(type, groupings, aggregations);
+    const all = [...constraints, ...bucketer.get_grouping_constraints()];
+    return { constraints: sort_constraints(all), type, is_group_by: true };
+  },
+
+  load({ plan, from, n }, callback) {
+    if (from === 0) {
+      load_rows(this, plan, { from, n, last: null }, callback);
+      return;
+    }
+    // The rows before may be on their way.
+    const read = (): Row[] => this.execute_call_get_children(plan, 0, from);
+    run_once(RANGE_BEFORE_SECONDS, read, (error, rows = []) => {
+      const last = rows[from - 1];
+      if (error) callback(error);
+      else if (last) load_rows(this, plan, { from, n, last }, callback);
+      else callback(null, { at_end: true, results: [] });
+    });
+  },
+
+  initialize_range(_plan, range, { at_end, results, search_version }) {
+    Object.assign(range, { at_end, results, search_version });
+  },
+
+  local_change(plan, range, id, ktype_id, old_data, new_data) {
+    const fields = [...plan.aggregations, ...plan.groupings].map(
+      ({ message }: Aggregation | Grouping) => message,
+    );
+    const change = { id, ktype_id, old_data, new_data };
+    return judge_change(this, plan, range, change, fields) && DONT_KNOW;
+  },
+
+  merge_ranges(_plan, merge_into, merge_from) {
+    merge_into.results = [...merge_into.results, ...merge_from.results];
+    merge_into.to = merge_from.to;
+    merge_into.search_version = older(merge_into.search_version, merge_from.search_version);
+  },
 };
+
+const RANGE_BEFORE_SECONDS = 120;
+
+const older = (a?: number, b?: number): number | undefined =>
+  a === undefined || b === undefined ? (a ?? b) : Math.min(a, b);
+
+interface Wanted {
+  from: number;
+  n: number;
+  last: Row | null;
+}
+
+/** The server goes on behind the last row that it is told of, some rows at a time. */
+function load_rows(
+  db: DB,
+  plan: QueryNode,
+  { from, n, last }: Wanted,
+  callback: (error: unknown, result?: PlanLoadResult) => void,
+): void {
+  const groupings: Grouping[] = plan.groupings.map((grouping: Grouping) =>
+    grouping.timezone_string === 'browser'
+      ? { ...grouping, timezone_string: or_throw().current_timezone() }
+      : grouping,
+  );
+  const buckets = (row: Row) => groupings.map((_, index) => row[`grouping${index}`]);
+  const body = {
+    appname: db.appname,
+    app_version: db.app_version,
+    temp_db: db.cur_temp_db(),
+    type: plan.type,
+    constraints: plan.constraints,
+    groupings,
+    aggregations: plan.aggregations,
+    search_path: db.build_search_path(plan, from + n),
+  };
+  const results: Row[] = [];
+  let search_version: number | undefined;
+
+  const ask = (last_row: Row | null) => {
+    const batch = {
+      ...body,
+      last: last_row && buckets(last_row),
+      n: Math.min(n - results.length, MAX_GROUPING_CALL),
+    };
+    db.elasticsearch('group_by', batch, (error, reply?: GroupByReply) => {
+      if (error) {
+        callback(error);
+        return;
+      }
+      const { groups = [], at_end, search_version: version } = reply ?? {};
+      results.push(...groups);
+      search_version = older(search_version, version);
+      const results_length = results.length;
+      if (results_length > n) {
+        callback(new UnexpectedError('should never go above n', { results_length, n, plan }));
+      } else if (at_end || results_length === n) {
+        callback(null, { at_end, results, search_version });
+      } else if (groups.length) {
+        ask(groups.at(-1) as Row);
+      } else {
+        callback(new UnexpectedError('A reply has neither groups nor an end', { plan, reply }));
+      }
+    });
+  };
+  ask(last);
+}

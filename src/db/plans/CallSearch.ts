@@ -12,6 +12,7 @@ import { info, log } from '@/logger';
 import { NotReadyError } from '@/u/shared/errors';
 import type { PlanKind, PlanLoadRequest } from './plan_kind';
 import { initialize_range, merge_ranges, place_thing, remove_thing } from './search_ranges';
+import { read_reply } from './server_reply';
 
 interface SearchReply {
   hits: { hits: Array<Required<Omit<ThingAnswer, 'found'>>> };
@@ -48,11 +49,7 @@ export const CallSearch: PlanKind = {
     };
     const is_repeated = report_odd_search(this, body, { plan, from, n: count, situation }, buffer);
 
-    this.elasticsearch('search', { ...body, n: count }, (error, reply: SearchReply) => {
-      if (error) {
-        callback(error);
-        return;
-      }
+    const read = (reply: SearchReply) => {
       const { hits } = reply.hits;
       const { at_end, search_version } = reply;
       keep_things(this, plan, reply);
@@ -60,13 +57,14 @@ export const CallSearch: PlanKind = {
       if (at_end) planner.update(type, constraints, null, { length: loaded });
       planner.update(type, constraints, sorts_list, { from, loaded });
       if (is_repeated) info('repeated query, results', { body, n: count, reply });
-      callback(null, {
+      return {
         at_end,
         search_version,
         results: hits.map(({ _id }) => _id),
         raw_data: Object.fromEntries(hits.map(({ _id, _source }) => [_id, _source])),
-      });
-    });
+      };
+    };
+    this.elasticsearch('search', { ...body, n: count }, read_reply(callback, read));
   },
 
   initialize_range(plan, range, result) {

@@ -1,0 +1,139 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { DONT_KNOW } from '@/constants/db';
+import { OfflineError } from '@/u/shared/errors';
+import { add_thing_types, MemoryDB } from '../../../test/memory_db';
+import { open_world } from '../../../test/world';
+import type { QueryNode } from '../db';
+import type { SearchConstraint } from '../search_constraints';
+
+const BOOK = 'custom.book';
+let db: MemoryDB;
+
+beforeAll(() => {
+  add_thing_types({ book: { title: 'text', pages: 'number' }, cat: {} });
+  open_world({ lib: { db_instance: () => db, current_timezone: () => 'Europe/Paris' } });
+});
+beforeEach(() => {
+  db = new MemoryDB();
+  db.add(BOOK, { emma: { title: 'Emma', pages: 3 }, odes: { title: 'Odes', pages: 5 } });
+});
+
+const long: SearchConstraint = { key: 'pages', constraint_type: 'greater than', value: 1 };
+const aggregate = (agg_fn: string, constraints = [long]): QueryNode => ({
+  t: 'CallAggregate',
+  type: BOOK,
+  constraints,
+  agg_fn,
+  field: agg_fn === 'count' ? undefined : 'pages',
+});
+const by_title = (constraints: SearchConstraint[] = []): QueryNode => ({
+  t: 'CallGroupBy',
+  type: BOOK,
+  constraints,
+  groupings: [{ message: 'title' }],
+  aggregations: [{ fn: 'sum', message: 'pages' }],
+  metadata: {},
+});
+
+/** What the plan's range says to the change, and its results then. */
+function change(plan: QueryNode, old_data: unknown, new_data: unknown, type = BOOK) {
+  db.execute_get_children(plan, 0, 1);
+  const [range] = db.init_result_cache(plan).ranges;
+  const answer = db
+    .plan_kind(plan)
+    .local_change?.call(db, plan, range as never, 'emma', type, old_data, new_data);
+  return answer === true ? range?.results[0] : answer;
+}
+
+const three = { title: 'Emma', pages: 3 };
+const full_text = { key: 'title', constraint_type: 'text contains', value: 'emma' };
+
+test.each<[string, unknown, unknown, unknown]>([
+  ['count', null, three, 3],
+  ['count', three, null, 1],
+  ['count', three, { pages: 4 }, false],
+  ['count', three, { pages: 0 }, 1],
+  ['sum', three, { pages: 5 }, 10],
+  ['sum', three, { title: 'Persuasion', pages: 3 }, false],
+  ['sum', null, { pages: 0 }, false],
+  ['product', three, { pages: 4 }, 20],
+  ['min', three, { pages: 4 }, DONT_KNOW],
+])('%s: a book %j that becomes %j gives %j', (agg_fn, old_data, new_data, result) => {
+  expect(change(aggregate(agg_fn), old_data, new_data)).toBe(result);
+});
+
+test('what only the server can tell is asked of the server', () => {
+  expect(change(aggregate('count'), three, null, 'custom.cat')).toBe(false);
+  expect(change(aggregate('count', [full_text]), three, null)).toBe(DONT_KNOW);
+  // A book that the other constraint keeps out never counted.
+  expect(change(aggregate('count', [full_text, long]), { pages: 0 }, null)).toBe(false);
+  expect(change(aggregate('product', []), { pages: 0 }, three)).toBe(DONT_KNOW);
+
+  const plan = aggregate('count');
+  expect(change(plan, DONT_KNOW, three)).toBe(DONT_KNOW);
+  expect(change(plan, three, null)).toBe(DONT_KNOW);
+});
+
+test('groups are asked for again when a change matters to them', () => {
+  expect(change(by_title(), three, { title: 'Emma', pages: 4 })).toBe(DONT_KNOW);
+  expect(change(by_title(), three, { ...three, author: 'Austen' })).toBe(false);
+  expect(change(by_title([long]), { pages: 0 }, { pages: 1 })).toBe(false);
+});
+
+test('an exact count tells the planner the length of the search', () => {
+  const length = () => db.query_planner().get_stats(BOOK, [long])?.length;
+  db.execute_get_children({ ...aggregate('count'), options: { should_approx: true } }, 0, 1);
+  db.execute_get_children(aggregate('sum'), 0, 1);
+  expect(length()).toBeUndefined();
+  db.execute_get_children(aggregate('count'), 0, 1);
+  expect(length()).toBe(2);
+});
+
+const asked = () => db.asked.map(([, { last, n }]) => [last, n]);
+
+test('rows come in batches, each behind the last row before it', () => {
+  const titles = Array.from({ length: 260 }, (_, index) => String(1000 + index));
+  db = new MemoryDB();
+  db.add(BOOK, Object.fromEntries(titles.map((title) => [title, { title, pages: 1 }])));
+  const plan = by_title();
+  expect(db.execute_get_children(plan, 0, 250)).toHaveLength(250);
+  expect(asked()).toEqual([
+    [null, 100],
+    [['1099'], 100],
+    [['1199'], 50],
+  ]);
+  const rest = db.execute_get_children(plan, 250, 20);
+  expect(rest.at(-1)).toEqual({ grouping0: '1259', agg0: 1 });
+  expect(asked().at(-1)).toEqual([['1249'], 20]);
+  db.asked.length = 0;
+  expect(db.execute_get_children(plan, 300, 5)).toEqual([]);
+  expect(db.asked).toEqual([]);
+});
+
+test.each<[string, QueryNode, object]>([
+  ['groups without an end', by_title(), { groups: [] }],
+  ['more groups than wanted', by_title(), { groups: [{}, {}] }],
+  ['no groups at all', by_title(), {}],
+  ['no numbers', aggregate('count'), {}],
+  ['no things', { t: 'CallSearch', type: BOOK, constraints: [], sorts_list: [] }, {}],
+])('a reply with %s is an error for whoever reads', (_, plan, reply) => {
+  db.elasticsearch = (_command, _body, callback) => callback(null, reply);
+  expect(() => db.execute_get_children(plan, 0, 1)).toThrow();
+  expect(db.init_result_cache(plan).ranges).toMatchObject([{ state: 'error' }]);
+});
+
+test('a failure reaches the reader too', () => {
+  db.failure = new Error('down');
+  expect(() => db.execute_get_children(by_title(), 0, 1)).toThrow('down');
+  db.failure = new OfflineError('device is offline');
+  expect(() => db.execute_get_children(aggregate('sum'), 1, 1)).toThrow('weird params');
+});
+
+test('a watched grouping is kept to its range', () => {
+  const pages = { message: 'pages', fn: 'bucket', start: 0, interval: 10 };
+  const plan = { ...by_title([long]), groupings: [pages] };
+  const search = db.plan_kind(plan).watch_search_call?.(plan);
+  expect(search).toMatchObject({ type: BOOK, is_group_by: true });
+  expect(search?.constraints).toContainEqual(long);
+  expect(search?.constraints).toHaveLength(2);
+});
