@@ -27,7 +27,12 @@ export function open_on_phone(bundle: string): Phone {
       timers.add(timer);
       return timer;
     },
-    clearTimeout,
+    setInterval: (...call: Parameters<typeof setInterval>) => {
+      const timer = setInterval(...call);
+      timers.add(timer);
+      return timer;
+    },
+    ...{ clearTimeout, clearInterval },
     RN$Bridgeless: true,
     RN$registerCallableModule(name: string, get: () => AuthorValue) {
       if (name === 'AppRegistry') app_registry = get;
