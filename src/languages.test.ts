@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { lib_of } from '../test/lib';
 import {
   add_built_ins,
   app_language,
@@ -25,11 +26,13 @@ function run_app(settings: Record<string, unknown>, edit_mode = false) {
     get_public_setting: (name: string) => settings[name] ?? null,
     custom_type: () => user,
   };
-  set_global_lib({
-    app: () => app,
-    app_language,
-    is_edit_mode: () => edit_mode,
-  } as never);
+  set_global_lib(
+    lib_of({
+      app: () => app,
+      app_language,
+      is_edit_mode: () => edit_mode,
+    }),
+  );
 }
 
 beforeEach(() => {

@@ -5,6 +5,7 @@ import * as ktypes from '../src/lang/ktypes.ts';
 import { Locale } from '../src/lib/locale.ts';
 import { or_throw } from '../src/lib.ts';
 import { date_math } from '../src/u/shared/dates.ts';
+import type { LibParts } from './lib.ts';
 import { open_world } from './world.ts';
 
 const texts: Record<string, AuthorValue> = {
@@ -17,7 +18,7 @@ const texts: Record<string, AuthorValue> = {
 };
 
 /** A French app of the newest runtime version on a phone in Paris, an English one. */
-export function install_test_lib(overrides: Record<string, unknown> = {}): DB {
+export function install_test_lib(overrides: LibParts = {}): DB {
   open_world({
     app: { settings: { client_safe: { kestro_version: 30 } } },
     lib: {

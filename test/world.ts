@@ -12,6 +12,7 @@ import { make_run_app } from '../src/lang/lang.ts';
 import { Locale } from '../src/lib/locale.ts';
 import { set_global_lib } from '../src/lib.ts';
 import * as derived from '../src/mobile/services/derived.ts';
+import { type LibParts, lib_of } from './lib.ts';
 import { MemoryDB } from './memory_db.ts';
 
 /** A data source without properties, unless more is given. */
@@ -55,7 +56,7 @@ interface World {
   /** As its author has it. */
   app?: Partial<Definition>;
   /** Other members of the lib. */
-  lib?: object;
+  lib?: LibParts;
 }
 
 /** Installs a lib for the app and gives its model. */
@@ -71,19 +72,21 @@ export function open_world(world: World): ApplicationVersion {
   const app = make_run_app(shipped.appjson, 'test-app', 'test');
   const locale = new Locale({ posix_code: 'en_us' });
   register_values();
-  set_global_lib({
-    app: () => app,
-    db_instance: () => db,
-    derived: derived.get,
-    evaluate,
-    get_text: (_section: string, key: string) => key.toLowerCase(),
-    is_edit_mode: () => false,
-    locale: () => locale,
-    workflow: { wait_for_server: (callback: () => void) => callback() },
-    plugin_prefixes: { datasource: 'Datasource:', element: 'Element:', action: 'Action:' },
-    load_plugin: (name: string) => plugins.get(name) ?? null,
-    ...lib,
-  } as never);
+  set_global_lib(
+    lib_of({
+      app: () => app,
+      db_instance: () => db,
+      derived: derived.get,
+      evaluate,
+      get_text: (_section: string, key: string) => key.toLowerCase(),
+      is_edit_mode: () => false,
+      locale: () => locale,
+      workflow: { wait_for_server: (callback: () => void) => callback() },
+      plugin_prefixes: { datasource: 'Datasource:', element: 'Element:', action: 'Action:' },
+      load_plugin: (name: string) => plugins.get(name) ?? null,
+      ...lib,
+    }),
+  );
   return app;
 }
 

@@ -1,3 +1,4 @@
+import { lib_of } from '../../test/lib';
 import '@/mobile/prelude';
 import { afterAll, expect, test, vi } from 'vitest';
 import { current_user, instance } from '@/db/client_db';
@@ -20,7 +21,7 @@ test('the log tells of a refused login without the password, the session or froz
   const location = new LocationService(`${server.url}/version-test`);
   const app = () => ({ get_public_setting: () => null });
   const services = { app, location, db_instance: instance, current_user, workflow: {} };
-  set_global_lib({ ...services, appname: () => 'example', app_version: () => 'test' } as never);
+  set_global_lib(lib_of({ ...services, appname: () => 'example', app_version: () => 'test' }));
   register_logger(client_logger);
   vi.spyOn(console, 'error').mockReturnValue();
 

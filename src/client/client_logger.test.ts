@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { lib_of } from '../../test/lib';
 
 const request = vi.fn();
 const reportError = vi.fn();
@@ -9,12 +10,14 @@ async function start() {
   const logger = await import('@/logger');
   logger.register_logger(await import('./client_logger'));
   const { set_global_lib } = await import('@/lib');
-  set_global_lib({
-    app_version: () => 'live',
-    bad_values_in_logs: ['key-of-a-service', ''],
-    location: { request, my_location: () => 'https://app.example' },
-    workflow: { debugger: { reportError } },
-  } as never);
+  set_global_lib(
+    lib_of({
+      app_version: () => 'live',
+      bad_values_in_logs: ['key-of-a-service', ''],
+      location: { request, my_location: () => 'https://app.example' },
+      workflow: { debugger: { reportError } },
+    }),
+  );
   return logger;
 }
 

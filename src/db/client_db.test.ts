@@ -1,3 +1,4 @@
+import { lib_of } from '../../test/lib';
 import '@/mobile/prelude';
 import { expect, test, vi } from 'vitest';
 import { uid_cookie_name } from '@/client/cookie_names';
@@ -19,7 +20,7 @@ test('a check waits for the app', () => {
   expect(checked).not.toHaveBeenCalled();
   const app = () => ({ get_public_setting: () => null });
   const names = { appname: () => 'shop', app_version: () => 'test' };
-  set_global_lib({ ...names, app, current_user } as never);
+  set_global_lib(lib_of({ ...names, app, current_user }));
   expect(checked).toHaveBeenCalledOnce();
 });
 

@@ -3,6 +3,7 @@ import { HYDRATE_STRING } from '@/constants/hydration';
 import { plugins } from '@/core/core_ktypes/registry';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { set_global_lib } from '@/lib';
+import { lib_of } from '../../test/lib';
 import { MemoryDB } from '../../test/memory_db';
 import {
   dehydrate_tree,
@@ -20,7 +21,7 @@ const db = new MemoryDB();
 const thing = { dehydrate: () => `${HYDRATE_STRING}1702900000000x1` };
 
 beforeAll(() => {
-  set_global_lib({ db_instance: () => db } as never);
+  set_global_lib(lib_of({ db_instance: () => db }));
   register_values();
   const plugin = { get_message_names: () => [], get_message: () => null, display: () => '' };
   for (const name of ['text', 'number', 'any']) plugins.add(name, plugin);

@@ -1,3 +1,4 @@
+import { lib_of } from '../../test/lib';
 import '@/mobile/prelude';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { watch } from '@/client/notifier_client';
@@ -22,14 +23,16 @@ globalThis.server_time_offset = 0;
 let sent: string[] = [];
 const server = await startServer({ watch: ({ url }) => sent.push(url.replace(/.*\//, '')) });
 const location = new LocationService(server.url);
-set_global_lib({
-  appname: () => 'example',
-  app_version: () => 'test',
-  app: () => ({ get_public_setting: () => null }),
-  location,
-  workflow: { wait_for_server: (callback: () => void) => callback() },
-  current_user: () => ({ child: () => null }),
-} as never);
+set_global_lib(
+  lib_of({
+    appname: () => 'example',
+    app_version: () => 'test',
+    app: () => ({ get_public_setting: () => null }),
+    location,
+    workflow: { wait_for_server: (callback: () => void) => callback() },
+    current_user: () => ({ child: () => null }),
+  }),
+);
 
 beforeEach(() => {
   sent = [];

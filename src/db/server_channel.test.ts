@@ -1,3 +1,4 @@
+import { lib_of } from '../../test/lib';
 import '@/mobile/prelude';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import client_config from '@/client_config';
@@ -23,13 +24,15 @@ register_logger({ log: (_level, message) => logged.push(message) });
 const data = { appname: 'example', app_version: 'test' };
 const channel = new ServerChannel(data);
 
-set_global_lib({
-  appname: () => 'example',
-  app_version: () => 'test',
-  app: () => ({ get_public_setting: () => null }),
-  location: new LocationService(server.url),
-  current_user: () => ({ child: () => null }),
-} as never);
+set_global_lib(
+  lib_of({
+    appname: () => 'example',
+    app_version: () => 'test',
+    app: () => ({ get_public_setting: () => null }),
+    location: new LocationService(server.url),
+    current_user: () => ({ child: () => null }),
+  }),
+);
 recheck_uid();
 
 beforeEach(() => {

@@ -36,11 +36,13 @@ beforeAll(async () => {
   server = await startServer();
   install_test_lib({
     location: {
-      post(uri: string, data: Record<string, AuthorValue>, done: (...args: AuthorValue[]) => void) {
-        asked.push(data);
+      post(uri, data, done) {
+        asked.push(data as Record<string, AuthorValue>);
         fetch(uri.replace('server:/', server.url), { method: 'POST', body: JSON.stringify(data) })
           .then((response) => response.json())
-          .then((reply) => done(null, reply), done);
+
+          .then((reply) => done?.(null, reply), done);
+        return {};
       },
     },
   });

@@ -4,6 +4,7 @@ import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
 import { register_values } from '@/db/values/register_values';
 import { set_global_lib } from '@/lib';
 import * as logger from '@/logger';
+import { lib_of } from '../../test/lib';
 import { MemoryDB } from '../../test/memory_db';
 import type { KtypePlugin } from './contracts/ktype';
 import * as ktypes from './ktypes';
@@ -12,7 +13,7 @@ import { any, compound, list } from './ktypes';
 const db = new MemoryDB();
 
 beforeAll(() => {
-  set_global_lib({ db_instance: () => db } as never);
+  set_global_lib(lib_of({ db_instance: () => db }));
   register_values();
   const colour = build_simple('colour', {
     display: () => 'colour',
@@ -170,7 +171,7 @@ test('a type is made once per app, one that is missing whenever it is asked for'
   providers.add('custom', { get: find, list: () => [], display: () => 'custom' });
   const open_app = () => {
     const app = {};
-    set_global_lib({ app: () => app, db_instance: () => db } as never);
+    set_global_lib(lib_of({ app: () => app, db_instance: () => db }));
   };
   open_app();
   const paint = ktypes.get('custom.paint');

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { lib_of } from '../../test/lib';
 import { open_world } from '../../test/world';
 
 vi.hoisted(() => vi.stubGlobal('window', {}));
@@ -397,7 +398,7 @@ test('the facade answers for the app that runs now', () => {
     shop._id = 'bakery';
   });
   expect(appquery.appname()).toBe('bakery');
-  set_global_lib({ app: () => ({}) } as AuthorValue);
+  set_global_lib(lib_of({ app: () => ({}) }));
   expect(() => appquery.appname()).toThrow('Current Lib().app() is missing function');
 });
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { set_global_lib } from '@/lib';
 import { getLocales } from '@/platform/locales';
+import { lib_of } from '../../test/lib';
 import { setUserLanguage } from './user_language';
 
 vi.mock('@/platform/locales', () => ({ getLocales: vi.fn() }));
@@ -12,7 +13,7 @@ const settings: Record<string, unknown> = {
 
 beforeEach(() => {
   const get_public_setting = (name: string) => settings[name] ?? null;
-  set_global_lib({ app: () => ({ get_public_setting }) } as never);
+  set_global_lib(lib_of({ app: () => ({ get_public_setting }) }));
 });
 
 const texts = {

@@ -3,6 +3,7 @@ import client_config from '@/client_config';
 import { platform_apps } from '@/constants/build_config';
 import { PROD, QA } from '@/constants/environments';
 import { extend, set_global_lib } from '@/lib';
+import { lib_of } from '../../test/lib';
 import { frozen_state_discrepancies, sample_sessions, workflow_execution } from './investigations';
 
 afterEach(() => {
@@ -30,7 +31,7 @@ test('a session keeps the answer that it drew', () => {
 
 test('special logging is for chosen apps, once an app is known', () => {
   expect(workflow_execution.active()).toBe(false);
-  set_global_lib({ appname: () => 'my-app' } as never);
+  set_global_lib(lib_of({ appname: () => 'my-app' }));
   expect(workflow_execution.active()).toBe(false);
   const appname = platform_apps.run_mode_tests;
   expect(extend({ appname }, () => workflow_execution.active())).toBe(true);

@@ -1,3 +1,4 @@
+import { lib_of } from '../../test/lib';
 import '@/mobile/prelude';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { set_global_lib } from '@/lib';
@@ -13,7 +14,7 @@ const post = vi.fn();
 
 beforeAll(() => {
   const location = Object.assign(new Location('https://shop.com/cart'), { post });
-  set_global_lib({ appname: () => 'shop', location } as never);
+  set_global_lib(lib_of({ appname: () => 'shop', location }));
 });
 afterEach(() => {
   performance_epochs.end();

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { set_global_lib } from '@/lib';
+import { lib_of } from '../../test/lib';
 import { get_admin_client, get_search_client } from './algolia_client';
 
 test('each app keeps its clients; an admin client is new unless the old one is asked for', () => {
@@ -10,7 +11,7 @@ test('each app keeps its clients; an admin client is new unless the old one is a
     get_public_setting: setting,
     get_private_setting: setting,
   };
-  set_global_lib({ app: () => app } as never);
+  set_global_lib(lib_of({ app: () => app }));
 
   const client = get_search_client();
   expect(client.appId).toBe('shop algolia_application_id');

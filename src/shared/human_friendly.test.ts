@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { set_global_lib } from '@/lib';
 import { ExpectedError, OfflineError, OwnerError, UserError } from '@/u/shared/errors';
+import { lib_of } from '../../test/lib';
 import { human_friendly } from './human_friendly';
 
 const TRANSLATED = new Map([['MISSING_INFO', 'Es fehlt etwas.']]);
@@ -16,6 +17,6 @@ test.each([
   [undefined, /something went wrong/],
 ])('%s', (error, text) => {
   const get_text = (_: string, code: string) => TRANSLATED.get(code) ?? '(no translation)';
-  set_global_lib({ get_text } as never);
+  set_global_lib(lib_of({ get_text }));
   expect(human_friendly(error)).toMatch(text);
 });

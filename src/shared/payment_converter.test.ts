@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { set_global_lib } from '@/lib';
+import { lib_of } from '../../test/lib';
 import {
   get_kestro_corrected_amount,
   get_service_corrected_amount,
@@ -7,7 +8,7 @@ import {
   stripe_amount,
 } from './payment_converter';
 
-beforeAll(() => set_global_lib({ kestro_version: () => 13 } as never));
+beforeAll(() => set_global_lib(lib_of({ kestro_version: () => 13 })));
 
 test.each([
   [19.99, true, 1999],

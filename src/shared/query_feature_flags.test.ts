@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { set_global_lib } from '@/lib';
+import { lib_of } from '../../test/lib';
 import {
   changelogFlag,
   circleCIEnv,
@@ -11,13 +12,15 @@ import {
 vi.hoisted(() => vi.stubGlobal('window', {}));
 
 function open_page(query: Record<string, string>, features: string[] = [], has_mobile_app = true) {
-  set_global_lib({
-    location: { get_query: () => query },
-    app: () => ({
-      has_mobile_app: () => has_mobile_app,
-      has_feature_enabled: (name: string) => features.includes(name),
+  set_global_lib(
+    lib_of({
+      location: { get_query: () => query },
+      app: () => ({
+        has_mobile_app: () => has_mobile_app,
+        has_feature_enabled: (name: string) => features.includes(name),
+      }),
     }),
-  } as never);
+  );
 }
 
 test('a switch is on for the exact text "true" only', () => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { set_global_lib } from '@/lib';
+import { lib_of } from '../../../test/lib';
 import * as name_maps from './name_maps';
 import {
   generateUniqueBuiltInName,
@@ -16,7 +17,7 @@ interface Names {
 
 /** An app with things of these names, each with its name as id. */
 function run_app({ pages = [], views = [], customs = [] }: Partial<Names>, has_mobile_app = true) {
-  type Options = { sanitize_name_fn: (name: string) => string };
+  type Options = { sanitize_name_fn?: (name: string) => string };
   const find = (names: string[]) => (name: string, options?: Options) => {
     const plain = options?.sanitize_name_fn ?? ((same: string) => same);
     const found = names.find((one) => plain(one) === plain(name));
@@ -29,7 +30,7 @@ function run_app({ pages = [], views = [], customs = [] }: Partial<Names>, has_m
     get_mobile_view_by_name: find(views),
     get_custom_by_name: find(customs),
   };
-  set_global_lib({ app: () => app } as never);
+  set_global_lib(lib_of({ app: () => app }));
 }
 
 beforeEach(() =>
@@ -96,7 +97,7 @@ test('names and ids are found through the indexes that ship with the app', () =>
     CustomByNameV2: { header: { id: 'bC' } },
   };
   const derived = (name: string) => ({ content: () => indexes[name] });
-  set_global_lib({ derived } as never);
+  set_global_lib(lib_of({ derived }));
   expect([
     name_maps.page_name_to_id('about'),
     name_maps.page_id_to_name('bA'),

@@ -3,6 +3,7 @@ import { RuntimeJSON } from '@/lang/json';
 import { shrink_object } from '@/lang/json/shrinks';
 import { new_action, new_event, new_workflow_item, to_raw } from '@/lang/nodes';
 import { set_global_lib } from '@/lib';
+import { lib_of } from '../../../test/lib';
 import { Action } from './Action';
 import { APIEventObject, Event } from './WorkflowObject';
 import { event_find_expressions, get_api_event } from './workflow_items';
@@ -28,14 +29,16 @@ const at = (path: string) => root.child_by_path(path);
 const event = 'pages.bP.workflows.bW';
 
 beforeEach(() => {
-  set_global_lib({
-    load_plugin: () => null,
-    plugin_prefixes: { action: 'Action:' },
-    app: () => ({ event: (id?: string) => new_event(id ? at(`api.${id}`) : null) }),
-    derived: (_: string, trigger?: boolean) => ({
-      content: () => (trigger ? { on_change: 'bA' } : { sign_up: 'bA' }),
+  set_global_lib(
+    lib_of({
+      load_plugin: () => null,
+      plugin_prefixes: { action: 'Action:' },
+      app: () => ({ event: (id) => new_event(id ? at(`api.${id}`) : null) }),
+      derived: (_, trigger) => ({
+        content: () => (trigger ? { on_change: 'bA' } : { sign_up: 'bA' }),
+      }),
     }),
-  } as never);
+  );
 });
 afterEach(() => set_global_lib(undefined as never));
 

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { set_global_lib } from '@/lib';
+import { lib_of } from '../../../test/lib';
 import { KestroNativeBridge } from './KestroNativeBridge';
 
 vi.mock('expo-font', () => ({}));
@@ -27,7 +28,7 @@ const load = () => new KestroNativeBridge().loadInnerApp('shop', 'test');
 beforeEach(() => {
   vi.clearAllMocks();
   get.mockResolvedValue('app data');
-  set_global_lib({ location: { get } } as never);
+  set_global_lib(lib_of({ location: { get } }));
 });
 
 test('an inner app is fetched again whenever the host asks, until the user leaves it', async () => {

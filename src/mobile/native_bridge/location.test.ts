@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { lib_of } from '../../../test/lib';
 
 const device = vi.hoisted(() => ({
   getCurrentPositionAsync: vi.fn(),
@@ -28,10 +29,12 @@ beforeEach(async () => {
   const { set_global_lib } = await import('@/lib');
   const { init } = await import('@/geolocation/geolocation_service');
   init('client', { localization_hasher: JSON.stringify } as never);
-  set_global_lib({
-    app_language: () => 'en_us',
-    get_text: (_section: string, key: string) => key,
-  } as never);
+  set_global_lib(
+    lib_of({
+      app_language: () => 'en_us',
+      get_text: (_section: string, key: string) => key,
+    }),
+  );
   ({ Watcher } = await import('@/u/shared/async/autorun'));
   location = await import('./location');
 });

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type RunningServer, startServer } from '../../../example/server/server.ts';
+import { lib_of } from '../../../test/lib';
 import { NodeXMLHttpRequest } from '../../../test/xml_http_request.ts';
 
 const granted = { granted: true };
@@ -28,7 +29,7 @@ async function start(executionEnvironment: 'prod' | 'ostrel' = 'prod') {
   const { set_global_lib } = await import('@/lib');
   const { LocationService } = await import('@/mobile/services/LocationService');
   setEnvironment({ executionEnvironment });
-  set_global_lib({ location: new LocationService(server.url) } as never);
+  set_global_lib(lib_of({ location: new LocationService(server.url) }));
   push = await import('./push_notifications');
 }
 

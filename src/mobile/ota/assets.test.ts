@@ -2,6 +2,7 @@ import tls from 'node:tls';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type RunningServer, startServer } from '../../../example/server/server.ts';
 import { cache_storage } from '../../../test/cache_storage.ts';
+import { lib_of } from '../../../test/lib';
 
 vi.mock('expo-font', () => ({ loadAsync: vi.fn() }));
 
@@ -172,7 +173,7 @@ test('app data has failed when two starts running drew no view with it', async (
 test('a download is tried again, ever more rarely, until it succeeds', async () => {
   const { set_global_lib } = await import('@/lib');
   const { Location } = await import('@/locations');
-  set_global_lib({ location: new Location(server.url) } as never);
+  set_global_lib(lib_of({ location: new Location(server.url) }));
   await publish('new', 200);
   const { fetch } = globalThis;
 

@@ -5,6 +5,7 @@ import { Location } from '@/locations';
 import * as files from '@/platform/files';
 import { type RunningServer, startServer } from '../../../example/server/server.ts';
 import { cache_storage } from '../../../test/cache_storage.ts';
+import { lib_of } from '../../../test/lib';
 import { downloadAsset, evictAssets, loadFonts } from './assets';
 
 const loadAsync = vi.hoisted(() => vi.fn(async (_: object) => {}));
@@ -20,7 +21,7 @@ const serve = (path: string, body: string) => server.misbehave({ path, body });
 beforeAll(async () => {
   server = await startServer();
   const location = Object.assign(new Location(server.url), { is_online: () => true });
-  set_global_lib({ location, appname: () => 'shop' } as never);
+  set_global_lib(lib_of({ location, appname: () => 'shop' }));
 });
 afterAll(() => server.close());
 beforeEach(() => {

@@ -1,3 +1,4 @@
+import { lib_of } from '../../../test/lib';
 import '@/mobile/prelude';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { getSessionUID } from '@/client/session_uid';
@@ -35,14 +36,16 @@ register_logger({ log: (_level, message) => logged.push(message) });
 const location = new LocationService(`${server.url}/version-test/page`);
 
 beforeAll(() => {
-  set_global_lib({
-    appname: () => 'example',
-    app_version: () => 'test',
-    app: () => ({ get_public_setting: () => null }),
-    location,
-    db_instance: instance,
-    current_user,
-  } as never);
+  set_global_lib(
+    lib_of({
+      appname: () => 'example',
+      app_version: () => 'test',
+      app: () => ({ get_public_setting: () => null }),
+      location,
+      db_instance: instance,
+      current_user,
+    }),
+  );
 });
 beforeEach(() => {
   seen = [];

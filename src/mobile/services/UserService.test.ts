@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { set_global_lib } from '@/lib';
 import { Box } from '@/u/shared/async/autorun';
+import { lib_of } from '../../../test/lib';
 import { UserService } from './UserService';
 
 const MINUTE = 60000;
@@ -12,18 +13,21 @@ beforeEach(() => {
   vi.useFakeTimers();
   heartbeats = [];
   user = Box<{ id: string; logged_in: boolean }>({ id: 'no_user', logged_in: false });
-  set_global_lib({
-    current_user: () => ({ _id: () => user().id, is_logged_in: () => user().logged_in }),
-    pageparam: { get: () => null },
-    workflow: {},
-    location: {
-      get_query: () => ({}),
-      post(address: string, _data: unknown, _cb: null, options: { abort_signal: AbortSignal }) {
-        expect(address).toBe('server://user/hi');
-        heartbeats.push(options.abort_signal);
+  set_global_lib(
+    lib_of({
+      current_user: () => ({ _id: () => user().id, is_logged_in: () => user().logged_in }),
+      pageparam: { get: () => null },
+      workflow: {},
+      location: {
+        get_query: () => ({}),
+        post(address, _data, _cb, options) {
+          expect(address).toBe('server://user/hi');
+          heartbeats.push(options?.abort_signal as AbortSignal);
+          return {};
+        },
       },
-    },
-  } as never);
+    }),
+  );
 });
 afterEach(() => vi.useRealTimers());
 

@@ -1,16 +1,19 @@
 import { beforeAll, expect, test } from 'vitest';
 import { set_global_lib } from '@/lib';
 import { Location } from '@/locations';
+import { lib_of } from '../../../test/lib';
 import { get_page_thing_id, page_has_a_thing } from './page_thing';
 
 const id = '1700000000000x123456789012345678';
 
 beforeAll(() => {
-  set_global_lib({
-    appname: () => 'shop',
-    app_version: () => 'live',
-    app: () => ({ get_page_by_name: () => null }),
-  } as never);
+  set_global_lib(
+    lib_of({
+      appname: () => 'shop',
+      app_version: () => 'live',
+      app: () => ({ get_page_by_name: () => null }),
+    }),
+  );
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { set_global_lib } from '@/lib';
+import { lib_of } from '../../../test/lib';
 import {
   defaults_for_plugins_settings,
   get_app_hardcoded_plugins,
@@ -46,8 +47,10 @@ test('a service that nobody can log in to stays out and does not block the right
 });
 
 test('the app switches built-in plugins on', () => {
-  set_global_lib({
-    app: () => ({ get_plugin_versions: () => ({ named: true, other: '1.2.0', unknown: true }) }),
-  } as never);
+  set_global_lib(
+    lib_of({
+      app: () => ({ get_plugin_versions: () => ({ named: true, other: '1.2.0', unknown: true }) }),
+    }),
+  );
   expect(get_app_hardcoded_plugins()).toEqual([get_hardcoded_plugin('named'), undefined]);
 });

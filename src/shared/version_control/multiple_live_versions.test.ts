@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { set_global_lib } from '@/lib';
+import { lib_of } from '../../../test/lib';
 import {
   canonicalizeLiveVersion,
   deprecateLiveVersion,
@@ -47,12 +48,14 @@ test('the engine is that of the latest build', () => {
 
 test('the editor speaks of the app that it edits', () => {
   const post = vi.fn();
-  set_global_lib({
-    appname: () => 'vantor',
-    app: () => ({ appname: () => 'shop' }),
-    current_user: () => ({ _id: () => 'ann' }),
-    location: { post },
-  } as never);
+  set_global_lib(
+    lib_of({
+      appname: () => 'vantor',
+      app: () => ({ appname: () => 'shop' }),
+      current_user: () => ({ _id: () => 'ann' }),
+      location: { post },
+    }),
+  );
   deprecateLiveVersion({ live_app_version: 'live.a' });
   const body = { appname: 'shop', user_id: 'ann', live_app_version: 'live.a' };
   expect(post.mock.calls[0]?.slice(0, 2)).toEqual([

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { set_global_lib } from '@/lib';
+import { lib_of } from '../../../test/lib';
 import { Box } from './async/box';
 
 vi.hoisted(() => vi.stubGlobal('window', {}));
@@ -33,7 +34,7 @@ test('with an argument it is computed once for each, but for those that give not
 });
 
 test('in the editor every call computes', () => {
-  set_global_lib({ is_edit_mode: () => true } as never);
+  set_global_lib(lib_of({ is_edit_mode: () => true }));
   const compute = vi.fn(() => 1);
   const object = with_method(run_cache_1_param('method', compute));
   object.method('a');

@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { set_global_lib } from '@/lib';
+import { lib_of } from '../../../test/lib';
 import {
   date_math,
   format_date,
@@ -11,12 +12,14 @@ import {
 
 // Clocks went forward on 10 March and back on 3 November 2013, both at two in the morning.
 const new_york = 'America/New_York';
-const settings = { adv_timezone_overridden: false };
+const settings: Record<string, boolean> = { adv_timezone_overridden: false };
 beforeAll(() =>
-  set_global_lib({
-    current_timezone: () => new_york,
-    app: () => ({ get_public_setting: (name: keyof typeof settings) => settings[name] }),
-  } as never),
+  set_global_lib(
+    lib_of({
+      current_timezone: () => new_york,
+      app: () => ({ get_public_setting: (name) => settings[name] }),
+    }),
+  ),
 );
 
 const iso = (date: Date | null) => date?.toISOString() ?? null;

@@ -3,17 +3,20 @@ import client_config from '@/client_config';
 import { set_global_lib } from '@/lib';
 import { register_logger } from '@/logger';
 import { get_file_cdn_url } from '@/shared/file_cdn';
+import { lib_of } from '../../../../test/lib';
 import { get_reduced_file_url } from './image_processing';
 import { optimize_image } from './image_utils';
 
 const log = vi.fn();
 register_logger({ log });
 beforeAll(() =>
-  set_global_lib({
-    appname: () => 'shop',
-    is_edit_mode: () => false,
-    location: { protocol: () => 'http:' },
-  } as never),
+  set_global_lib(
+    lib_of({
+      appname: () => 'shop',
+      is_edit_mode: () => false,
+      location: { protocol: () => 'http:' },
+    }),
+  ),
 );
 
 const host = get_file_cdn_url('shop');
