@@ -21,6 +21,8 @@ const LIMIT_MS = 30000;
 interface Report {
   /** Milliseconds from the first line to each step. */
   steps: Record<string, number>;
+  /** Milliseconds that each element type took that was built by then. */
+  element_types: Record<string, number>;
   modules: { known: number; run: number };
 }
 
@@ -53,7 +55,14 @@ function prepare(count_modules: boolean): void {
     const steps = Object.fromEntries(
       marks.map(({ name, startTime }) => [name, startTime - first_line]),
     );
-    fetch('/report', { method: 'POST', body: JSON.stringify({ steps, modules }) });
+    const element_types = Object.fromEntries(
+      performance
+        .getEntriesByType('measure')
+        .filter(({ name }) => name.startsWith('element type '))
+        .map(({ name, duration }) => [name.slice('element type '.length), duration]),
+    );
+    const body = JSON.stringify({ steps, element_types, modules });
+    fetch('/report', { method: 'POST', body });
   }).observe({ type: 'mark' });
 }
 
@@ -127,7 +136,9 @@ const apps = Object.entries({
   'example app': ship(definition),
   [`${MEGABYTES} MB`]: ship(generate(MEGABYTES)),
 });
-const table: Record<string, Record<string, number>> = {};
+const table: Record<string, Record<string, number | string>> = {};
+const median = (numbers: number[]): number =>
+  numbers.toSorted((a, b) => a - b)[numbers.length >> 1] ?? Number.NaN;
 const reports = apps.map((): Report[] => []);
 // In turn, so that a busy machine treats them alike.
 for (let run = 0; run < RUNS; run++) {
@@ -136,9 +147,17 @@ for (let run = 0; run < RUNS; run++) {
 for (const [index, [name, data]] of apps.entries()) {
   const of_app = reports[index] ?? [];
   for (const step of Object.keys(of_app[0]?.steps ?? {})) {
-    const times = of_app.map(({ steps }) => steps[step] ?? Number.NaN).sort((a, b) => a - b);
-    table[step] = { ...table[step], [name]: Math.round(times[RUNS >> 1] ?? Number.NaN) };
+    const time = median(of_app.map(({ steps }) => steps[step] ?? Number.NaN));
+    table[step] = { ...table[step], [name]: Math.round(time) };
   }
+  const building = of_app.map(({ element_types }) =>
+    Object.values(element_types).reduce((sum, time) => sum + time, 0),
+  );
+  const types = Object.keys(of_app[0]?.element_types ?? {}).join(', ');
+  table['building element types'] = {
+    ...table['building element types'],
+    [name]: `${median(building).toFixed(1)} (${types})`,
+  };
   const { run, known } = (await start(data, true)).modules;
   table['modules run'] = { ...table['modules run'], [name]: run };
   table['of all modules'] = { ...table['of all modules'], [name]: known };

@@ -49,7 +49,10 @@ const types: Record<string, () => ElementDefinition> = {
 const builders = Object.entries(types).map(([type, get]) => [
   type,
   () => {
+    const start = globalThis.performance?.now();
     make_element(type, get());
+    // Shows in the platform's profilers, and in the benchmark of the start.
+    globalThis.performance?.measure?.(`element type ${type}`, { start });
     return registered_elements[type];
   },
 ]);
