@@ -1,0 +1,238 @@
+import { useCallback, useLayoutEffect } from 'react';
+import type { HostInstance, LayoutChangeEvent } from 'react-native';
+import type { ElementInstance } from '@/core/element_instance';
+import { ResponsiveElement } from '@/core/property_applications';
+import * as sizes from '@/lang/evaluation/element_props';
+import { useLook } from '../hooks/look';
+import { getBorderStyle } from './borders';
+import { read, type Style, type StyleRule } from './rules';
+import { mapTransition, type TransitionData, useRule } from './transitions';
+
+/** A length in percent stays as it is; one in pixels becomes the number of whole points. */
+export function convertLength(length: string | null | undefined): string | number | undefined {
+  if (length === null || length === undefined) return undefined;
+  return length.endsWith('%') ? length : Number.parseInt(length, 10);
+}
+
+interface Margins {
+  margin_top?: number;
+  margin_right?: number;
+  margin_bottom?: number;
+  margin_left?: number;
+}
+
+export function applyMargin(margins: Margins, style: Style): void {
+  if (margins.margin_top) style.marginTop = margins.margin_top;
+  if (margins.margin_right) style.marginRight = margins.margin_right;
+  if (margins.margin_bottom) style.marginBottom = margins.margin_bottom;
+  if (margins.margin_left) style.marginLeft = margins.margin_left;
+}
+
+/** How the parent's layout places and sizes the element. */
+export function getElementLayoutStyle(instance: ElementInstance): Style {
+  const layout = instance.parent()?.element.container_layout();
+  switch (layout) {
+    case 'row':
+    case 'app_bar':
+      return in_line(instance, 'row', read(instance, 'vert_alignment'));
+    case 'column':
+      return in_line(instance, 'column', read(instance, 'horiz_alignment'));
+    case 'short_list':
+      return in_line(instance, 'column', undefined);
+    case 'fixed':
+      return {
+        position: 'absolute',
+        top: read(instance, 'top'),
+        left: read(instance, 'left'),
+        width: instance.element.get_width(),
+        height: instance.element.get_height(),
+      };
+    default:
+      return {};
+  }
+}
+
+function in_line(
+  instance: ElementInstance,
+  direction: 'row' | 'column',
+  alignSelf: Style['alignSelf'],
+): Style {
+  const { element } = instance;
+  const has_fixed_ratio = element.has_fixed_aspect_ratio();
+  const fits_width = sizes.is_fitting_width(instance);
+  const fills_width = sizes.is_filling_width(instance) || element.no_width();
+  const fits_height = sizes.is_fitting_height(instance);
+  const fills_height = sizes.is_filling_height(instance);
+
+  const style = {
+    alignSelf,
+    minWidth: convertLength(sizes.min_width_css(instance)),
+    maxWidth: convertLength(sizes.max_width_css(instance)),
+    flexShrink: 0,
+  } as Style;
+  if (!has_fixed_ratio) {
+    style.minHeight = convertLength(sizes.min_height_css(instance)) as Style['minHeight'];
+    style.maxHeight = convertLength(sizes.max_height_css(instance)) as Style['maxHeight'];
+  }
+  const margins = {
+    margin_top: read(instance, 'margin_top'),
+    margin_right: read(instance, 'margin_right'),
+    margin_bottom: read(instance, 'margin_bottom'),
+    margin_left: read(instance, 'margin_left'),
+  };
+
+  if (fits_width) style.width = 'auto';
+  else if (fills_width) style.width = '100%';
+  else if (direction === 'row') {
+    style.width = style.minWidth;
+    style.flexGrow = 1;
+  } else {
+    if (alignSelf === 'flex-start') style.alignSelf = 'stretch';
+    style.width =
+      style.alignSelf === 'stretch'
+        ? 'auto'
+        : width_between(instance, (margins.margin_left ?? 0) + (margins.margin_right ?? 0));
+  }
+
+  if (fits_height) style.height = 'auto';
+  else if (fills_height) style.height = '100%';
+  else if (!has_fixed_ratio) {
+    style.height = 'auto';
+    if (direction === 'column') style.flexGrow = 1;
+    else if (style.alignSelf !== 'stretch') style.height = style.minHeight;
+  }
+  applyMargin(margins, style);
+  return style;
+}
+
+/** All of the parent's width that its own edges and the element's margins leave. */
+function width_between(instance: ElementInstance, margins: number): Style['width'] {
+  const parent = instance.parent();
+  if (!margins || !parent) return '100%';
+  const is_page = parent.element.type() === 'Page';
+  const padding = is_page
+    ? 0
+    : (read(parent, 'padding_left') ?? 0) + (read(parent, 'padding_right') ?? 0);
+  const border = getBorderStyle(parent);
+  const { borderWidth = 0 } = border;
+  const borders =
+    (border.borderLeftWidth ?? borderWidth) + (border.borderRightWidth ?? borderWidth);
+  return Math.max(0, parent.current_width() - padding - borders - margins);
+}
+
+/** The transitions that move the placement, in the order that their application counts on. */
+export function useElementLayoutTransitions({ element }: ElementInstance): string[] {
+  const of = (dimension: 'width' | 'height') =>
+    element.is_fixed_dimension(dimension)
+      ? [`${dimension}_css`, `${dimension}_css`]
+      : [`min_${dimension}_css`, `max_${dimension}_css`];
+  return [
+    ...of('width'),
+    ...of('height'),
+    'margin_top',
+    'margin_right',
+    'margin_bottom',
+    'margin_left',
+  ];
+}
+
+/** What no content reaches. A limit that is taken away can't move there. */
+const UNLIMITED = 1_000_000;
+
+export function applyElementLayoutTransitions(style: Style, transitions: TransitionData): Style {
+  'worklet';
+  const [minWidth, maxWidth, minHeight, maxHeight, top, right, bottom, left] = transitions;
+  return {
+    ...style,
+    minWidth: mapTransition(style.minWidth, minWidth, 0),
+    maxWidth: mapTransition(style.maxWidth, maxWidth) ?? (maxWidth && UNLIMITED),
+    minHeight: mapTransition(style.minHeight, minHeight, 0),
+    maxHeight: mapTransition(style.maxHeight, maxHeight) ?? (maxHeight && UNLIMITED),
+    marginTop: mapTransition(style.marginTop, top, 0),
+    marginRight: mapTransition(style.marginRight, right, 0),
+    marginBottom: mapTransition(style.marginBottom, bottom, 0),
+    marginLeft: mapTransition(style.marginLeft, left, 0),
+  };
+}
+
+export const placement_style: StyleRule = {
+  get: getElementLayoutStyle,
+  moves: {
+    watched: () => ResponsiveElement.properties,
+    keys: useElementLayoutTransitions,
+    apply: applyElementLayoutTransitions,
+  },
+};
+
+export const useElementLayoutStyle = (instance: ElementInstance): Style =>
+  useRule(instance, placement_style);
+
+/** How the element lays out its children. */
+export function getContainerStyle(instance: ElementInstance): Style {
+  const layout = instance.element.container_layout();
+  if (layout !== 'row' && layout !== 'column' && layout !== 'short_list') return {};
+  const style: Style = {
+    flexDirection: layout === 'row' ? 'row' : 'column',
+    flexWrap: layout === 'row' ? 'wrap' : 'nowrap',
+    alignContent: 'stretch',
+  };
+  if (layout === 'short_list') return style;
+  const is_row = layout === 'row';
+  style.justifyContent = read(
+    instance,
+    is_row ? 'container_horiz_alignment' : 'container_vert_alignment',
+  );
+  if (read(instance, 'use_gap')) {
+    style.rowGap = read(instance, 'row_gap');
+    if (is_row) style.columnGap = read(instance, 'column_gap');
+  }
+  return style;
+}
+
+export const useContainerStyle = (instance: ElementInstance): Style | undefined =>
+  useLook(instance, getContainerStyle);
+
+export type LayoutCallback = (event: LayoutChangeEvent) => void;
+interface Sizing {
+  onLayout?: LayoutCallback;
+}
+const unmeasured: Sizing = {};
+
+/** A ref of either kind: of React, or for the UI thread. */
+export interface ViewRef {
+  current: HostInstance | null;
+}
+
+/**
+ * What to add to the element's view, so that its size becomes known to those who ask for it, and to
+ * the callback.
+ */
+export function useSizingLayout(
+  instance: ElementInstance,
+  viewRef: ViewRef,
+  callback?: LayoutCallback,
+): Sizing {
+  const is_asked = instance.is_asked('run_on_layout');
+  useLayoutEffect(() => {
+    if (!is_asked || instance.setup_sizing_key.is_turned()) return;
+    const tell = (_x: number, _y: number, width = 0, height = 0) =>
+      tell_size(instance, width, height);
+    if (viewRef.current) viewRef.current.measure(tell);
+    else tell(0, 0);
+  }, [instance, viewRef, is_asked]);
+  const onLayout = useCallback(
+    (event: LayoutChangeEvent) => {
+      const { width, height } = event.nativeEvent.layout;
+      tell_size(instance, width, height);
+      callback?.(event);
+    },
+    [instance, callback],
+  );
+  return is_asked || callback ? { onLayout } : unmeasured;
+}
+
+function tell_size(instance: ElementInstance, width: number, height: number): void {
+  instance.state('current_width', width);
+  instance.state('current_height', height);
+  instance.setup_sizing_key.turn();
+}

@@ -1,0 +1,127 @@
+import { useMemo, useRef, useState } from 'react';
+import { Easing, useAnimatedStyle, withTiming } from 'react-native-reanimated';
+import { NOT_STATIC_PROP } from '@/constants/elements';
+import type { ElementInstance } from '@/core/element_instance';
+import { useLook } from '../hooks/look';
+import type { Moves, Style, StyleRule } from './rules';
+
+/** Milliseconds and the name of an easing. */
+export type TransitionValue = readonly [duration: number | undefined, easing: string | undefined];
+/** One member for each transition key that was asked for. */
+export type TransitionData = readonly (TransitionValue | undefined)[];
+
+const get_transition_data = (
+  { element }: ElementInstance,
+  keys: readonly string[],
+): TransitionData =>
+  keys.map((key) => {
+    const transition = element.transition(key);
+    return transition?.exists()
+      ? [transition.duration() ?? undefined, transition.fn() ?? undefined]
+      : undefined;
+  });
+
+export const useTransitionData = (
+  instance: ElementInstance,
+  keys: readonly string[],
+): TransitionData => useMemo(() => get_transition_data(instance, keys), [instance, ...keys]);
+
+/** The value, or its animation towards the value. Runs on the UI thread. */
+export function mapTransition<T>(
+  value: T,
+  transition: TransitionValue | undefined,
+  fallback?: T,
+): T {
+  'worklet';
+  const target = value ?? fallback;
+  if (!transition || target === undefined || target === null) return value;
+  const [duration, easing] = transition;
+  const settings = { easing: createEasing(easing) };
+  const animation = withTiming(
+    target as number,
+    duration === undefined ? settings : { ...settings, duration },
+  );
+  return animation as T;
+}
+
+/** Runs on the UI thread. "ease" is "ease-in" here, and what has no name of these is even. */
+export function createEasing(name: string | undefined): (time: number) => number {
+  'worklet';
+  const ease = Easing.bezierFn(0.42, 0, 1, 1);
+  switch (name) {
+    case 'ease':
+    case 'ease-in':
+      return ease;
+    case 'ease-out':
+      return Easing.out(ease);
+    case 'ease-in-out':
+      return Easing.inOut(ease);
+    case 'step-start':
+      return Easing.steps(1, true);
+    case 'step-end':
+      return Easing.steps(1, false);
+    default:
+      return Easing.linear;
+  }
+}
+
+/** A style on its way to what the element's properties say now. */
+export interface MovingStyle {
+  style: Style;
+  transitions: TransitionData;
+  apply: Moves['apply'];
+}
+
+/** Nothing where the style stays as it is, or changes at once. */
+export function find_transitions(
+  instance: ElementInstance,
+  { watched, keys }: Pick<Moves, 'watched' | 'keys'>,
+): TransitionData | undefined {
+  const known = instance.element.stored_node.get_precomputed();
+  if (!watched(instance).some((name) => known[name] === NOT_STATIC_PROP)) return undefined;
+  const transitions = get_transition_data(instance, keys(instance));
+  return transitions.some(Boolean) ? transitions : undefined;
+}
+
+/** For an animated view. What appears stands in its place at once; later values are moved to. */
+export function useMovingStyle(moving: readonly MovingStyle[]): Style {
+  const held = useRef({ moving, before: undefined as readonly MovingStyle[] | undefined });
+  if (held.current.moving !== moving) held.current = { moving, before: held.current.moving };
+  const { before } = held.current;
+  return useAnimatedStyle(() => move(moving, before), [moving, before]) as Style;
+}
+
+function move(moving: readonly MovingStyle[], _before?: readonly MovingStyle[]): Style {
+  'worklet';
+  const style: Record<string, unknown> = {};
+  for (const part of moving) Object.assign(style, part.apply(part.style, part.transitions));
+  return style as Style;
+}
+
+const nothing: Style = {};
+
+/** One style by itself, for an animated view. */
+export function useTransitionedStyle(
+  instance: ElementInstance,
+  watched: readonly string[],
+  get: StyleRule['get'],
+  keys: readonly string[],
+  apply: Moves['apply'],
+): Style {
+  const rule = { get, moves: { watched: () => watched, keys: () => keys, apply } };
+  return useRule(instance, rule);
+}
+
+/** Whether the style moves is decided at the first draw, for as long as the component lives. */
+export function useRule(instance: ElementInstance, { get, moves }: StyleRule): Style {
+  const style = useLook(instance, get) ?? nothing;
+  const [transitions] = useState(() => moves && find_transitions(instance, moves));
+  const use = transitions && moves ? useMovingStyle : useAsItIs;
+  const moving = useMemo(
+    () => (transitions && moves ? [{ style, transitions, apply: moves.apply }] : []),
+    [style, transitions],
+  );
+  return use(moving, style);
+}
+
+const useAsItIs = (_moving: readonly MovingStyle[], style: Style): Style => style;
