@@ -1,6 +1,8 @@
 import type { KtypeBuilder, KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
 import { on_demand } from '@/u/shared/on_demand';
+import custom from './providers/custom';
 import list from './providers/list';
+import option from './providers/option';
 import struct from './providers/struct';
 import sys from './providers/sys';
 import { plugins, providers } from './registry';
@@ -16,6 +18,7 @@ import null_type from './types/null';
 import number from './types/number';
 import number_range from './types/number_range';
 import text from './types/text';
+import user from './types/user';
 
 /** In the order in which the types are listed. */
 const types: Record<string, () => KtypePlugin | KtypeBuilder> = {
@@ -31,12 +34,15 @@ const types: Record<string, () => KtypePlugin | KtypeBuilder> = {
   image: () => image,
   geographic_address: () => geographic_address,
   key_combination: () => key_combination,
+  user: () => user,
 };
 
 const namespaces: Record<string, () => KtypeProvider> = {
   sys: () => sys,
   struct: () => struct,
   list: () => list,
+  custom: () => custom,
+  option: () => option,
 };
 
 /** What the plugin loader offers under the kind "ktype". */

@@ -2,6 +2,7 @@ import type { DB } from '@/db/db';
 import { _is_geographic_object } from '@/db/db_utils';
 import { rehydrate } from '@/db/hydrate';
 import type { AuthorValue } from '@/lang/contracts/values';
+import { kestro_null } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import { extract_from_object, is_record } from '@/u/shared/k_object';
 import { Dynamic } from './Dynamic';
@@ -67,7 +68,7 @@ export abstract class NodeBase extends Dynamic {
   private field_type(): string | undefined {
     const owner = this.parent?._type?.();
     if (!owner) return undefined;
-    const message = ktypes.get(owner).get_message(this.path());
-    return message.is_not_found() ? undefined : message.ret_ktype_id();
+    const type = ktypes.get(owner).get_message(this.path()).ret_ktype_id();
+    return type === kestro_null ? undefined : type;
   }
 }
