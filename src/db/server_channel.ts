@@ -38,12 +38,14 @@ export class ServerChannel {
   private is_prefetching = false;
   readonly prefetched = { mget: 0, msearch: 0, maggregate: 0 };
 
+  private readonly database: Database;
   private readonly gets: GetQueue;
   private readonly searches: Batch;
   private readonly aggregates: Batch;
 
   constructor(database: Database) {
-    const post: Post = (command, data, cb) => this.post(command, { ...database, ...data }, cb);
+    this.database = database;
+    const post: Post = (command, data, cb) => this.post(command, data, cb);
     this.gets = new GetQueue(post);
     this.searches = new Batch('msearch', 'searches', post, (waiting) => {
       const wanted = waiting.reduce((sum, { data }) => sum + data.n, 0);
@@ -93,7 +95,8 @@ export class ServerChannel {
     info('Search request threshold for single browser session reached', { search_count, data });
   }
 
-  private post(cmd: string, data: object, cb: ReplyCallback): void {
+  private post(cmd: string, wanted: object, cb: ReplyCallback): void {
+    const data = { ...this.database, ...wanted };
     const span = startSpan(`${SPANS.data_retrieval.name} - ${cmd}`, 'Network');
     if (this.is_prefetching && cmd in this.prefetched) {
       this.prefetched[cmd as keyof typeof this.prefetched]++;

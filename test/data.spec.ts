@@ -1,0 +1,47 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './fixtures.ts';
+
+/** What an expression over the app's data gives in the page, once all that it reads has loaded. */
+const read = (page: Page, expression: string) =>
+  page.evaluate(`(() => {
+    const db = client_db.instance();
+    const titles = (list) => list.all().map((book) => book.child('title_text').get());
+    try {
+      return ${expression};
+    } catch (error) {
+      if (error.not_ready_key) return 'loading';
+      throw error;
+    }
+  })()`);
+
+async function open(page: Page): Promise<void> {
+  await page.goto('/');
+  await page.waitForFunction('globalThis.client_db && globalThis.Lib?.()?.location');
+}
+
+const novels = `db.find('custom.book', [
+  { key: 'genre_option_genre', constraint_type: 'equals', value: 'novel' },
+], [{ sort_field: 'pages_number' }])`;
+const long = `db.find('custom.book', [
+  { key: 'pages_number', constraint_type: 'greater than', value: 600 },
+], [{ sort_field: 'title_text' }])`;
+
+test('lists are live: an edit shows in each at once, and so does what others write', async ({
+  page,
+  server,
+}) => {
+  await open(page);
+  await expect
+    .poll(() => read(page, `titles(${long})`))
+    .toEqual(['Middlemarch', 'Moby-Dick', 'The Mysterious Island']);
+  await expect.poll(() => read(page, `titles(${novels})[0]`)).toBe('The Time Machine');
+  const edit = `${novels}.get_children(0, 1)[0].child('pages_number').set(1000)`;
+  await read(page, edit);
+  expect(await read(page, `[titles(${long}), titles(${novels}).at(-1)]`)).toEqual([
+    ['Middlemarch', 'Moby-Dick', 'The Mysterious Island', 'The Time Machine'],
+    'The Time Machine',
+  ]);
+  const changes = { title_text: 'Clarissa', pages_number: 1534, genre_option_genre: 'novel' };
+  server.write([{ id: '1700000000009x000000000000000009', type: 'custom.book', changes }]);
+  await expect.poll(() => read(page, `titles(${long})[0]`)).toBe('Clarissa');
+});
