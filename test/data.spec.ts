@@ -45,3 +45,28 @@ test('lists are live: an edit shows in each at once, and so does what others wri
   server.write([{ id: '1700000000009x000000000000000009', type: 'custom.book', changes }]);
   await expect.poll(() => read(page, `titles(${long})[0]`)).toBe('Clarissa');
 });
+
+test('without a connection the app shows what it last knew, and then what has changed', async ({
+  page,
+  server,
+}) => {
+  await page.addInitScript('globalThis.device_answers = { works_offline: () => true }');
+  await open(page);
+  const in_view = `((list) => Object.assign(list, {
+    _creation_eval_node: { owner: { root: () => ({ id: () => 'home' }) }, serialize: () => '' },
+  }))(${long})`;
+  const all = ['Middlemarch', 'Moby-Dick', 'The Mysterious Island'];
+  await expect.poll(() => read(page, `titles(${in_view})`)).toEqual(all);
+  // The device's store is written a moment later.
+  const stored = 'Object.keys(localStorage).some((key) => key.includes("owning_view_home"))';
+  await page.waitForFunction(stored);
+
+  await page.route(/elasticsearch|user/, (route) => route.abort());
+  await open(page);
+  expect(await read(page, `titles(${in_view})`)).toEqual(all);
+  await page.waitForTimeout(1500);
+  expect(await read(page, `titles(${in_view})`)).toEqual(all);
+  server.write([{ id: '1700000000020x000000000000000005', type: 'custom.book', changes: null }]);
+  await page.unroute(/elasticsearch|user/);
+  await expect.poll(() => read(page, `titles(${in_view})`)).toEqual(all.slice(1));
+});

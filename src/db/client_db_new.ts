@@ -1,14 +1,16 @@
-import { NO_USER } from '@/constants/db';
+import { NO_USER, SearchSituation } from '@/constants/db';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
+import { MakeKey } from '@/u/shared/async/k_async';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
-import { wait_for_updates } from '@/u/shared/async/waits';
+import { OfflineError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { smush } from '@/u/shared/k_object';
 import { ClientDBShared, shown_view } from './client_db_shared';
 import { ClientDBWatcher } from './client_db_watcher';
 import { _uid, get_temp_db, recheck_uid, when_user_changes } from './current_uid';
 import type { NoUser, QueryNode } from './db';
+import type { ResultCacheEntry } from './result_cache';
 import type { ClientDBObject } from './values/ClientDBObject';
 
 export { reauth, recheck_uid, server_time_offset_key } from './client_db_shared';
@@ -35,20 +37,37 @@ export class ClientDB extends ClientDBShared {
 
   override register_call_dependency(plan: QueryNode): void {
     super.register_call_dependency(plan);
-    const cache_key = this.get_cache_key(plan);
     const entry = this.init_result_cache(plan);
     if (entry.from_storage) {
       entry.from_storage = false;
-      const refresh = () => wait_for_updates(() => this.invalidate_plan(cache_key));
-      or_throw().location.once_online(refresh);
+      this.refresh(entry);
     }
     if (!shown_view()) return;
+    const cache_key = this.get_cache_key(plan);
     const reader = ReactiveGlobalState.CurrentAutoRun;
     if (reader instanceof ClientDBWatcher) reader.plans.add(cache_key);
     this.offline_cache.store_plan(cache_key);
   }
 
-  /** Shows what an earlier run has left until the server answers. */
+  /** What an earlier run has left is shown until the server answers, however long that takes. */
+  private refresh(entry: ResultCacheEntry): void {
+    const { plan, ranges } = entry;
+    const from = ranges[0]?.from ?? 0;
+    const n = (ranges.at(-1)?.to ?? 0) - from;
+    if (!n) return;
+    const request = { plan, from, n, situation: SearchSituation.Invalidation };
+    this.plan_kind(plan).load?.call(this, request, (error, result) => {
+      if (error instanceof OfflineError) {
+        or_throw().location.once_online(() => this.refresh(entry));
+        return;
+      }
+      this.invalidate_plan(this.get_cache_key(plan));
+      if (error) return;
+      const range = this.add_loading_range(plan, from, n, MakeKey(null, 'refreshed results'));
+      this.handle_results(plan, range, null, result);
+    });
+  }
+
   populate_from_storage(): void {
     recheck_uid();
     this.offline_cache.populate(_uid.dangerously_peek() ?? NO_USER);
