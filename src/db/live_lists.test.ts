@@ -1,0 +1,115 @@
+import '@/mobile/prelude';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import client_config from '@/client_config';
+import { LocationService } from '@/mobile/services/LocationService';
+import { autorun } from '@/u/shared/async/autorun';
+import { database_cipher } from '../../example/app/cipher.ts';
+import { startServer } from '../../example/server/server.ts';
+import { add_thing_types } from '../../test/memory_db';
+import { open_world } from '../../test/world';
+import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
+import { current_user, instance } from './client_db';
+import { ListWrapper } from './values/ListWrapper';
+
+vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
+client_config.database_cipher = database_cipher;
+
+/** Each test has a type of its own: what one list has loaded serves others of its type. */
+const [BOOK, NOVEL, POEM] = ['custom.book', 'custom.novel', 'custom.poem'];
+let sent: string[] = [];
+const server = await startServer({ watch: ({ url }) => sent.push(url.replace(/.*\//, '')) });
+const location = new LocationService(server.url);
+
+beforeAll(() => {
+  const fields = { title_text: 'text', pages_number: 'number' };
+  add_thing_types({ book: fields, novel: fields, poem: fields });
+  open_world({
+    lib: {
+      appname: () => 'example',
+      app_version: () => 'test',
+      db_instance: instance,
+      current_user,
+      location,
+      workflow: { wait_for_server: (callback: () => void) => callback() },
+    },
+  });
+});
+beforeEach(() => {
+  sent = [];
+});
+afterAll(() => server.close());
+
+const book = (id: string, pages_number: number, type = BOOK) => ({
+  id,
+  type,
+  changes: { title_text: id, pages_number },
+});
+
+/** What a view would show, whenever it changes. */
+function shown<T>(read: () => T): T[] {
+  const values: T[] = [];
+  autorun(() => values.push(read()));
+  return values;
+}
+
+test('a list follows what is written here and elsewhere', async () => {
+  server.write([book('Emma', 500), book('Odes', 90)], 'test');
+  const by_pages = [{ sort_field: 'pages_number', descending: false }];
+  const books = instance().find(BOOK, [], by_pages);
+  const titles = shown(() => books.all().map((one) => one.child('title_text').get()));
+  await expect.poll(() => titles.at(-1)).toEqual(['Odes', 'Emma']);
+
+  instance().get('Odes').child('pages_number').set(900);
+  await expect.poll(() => titles.at(-1)).toEqual(['Emma', 'Odes']);
+
+  server.write([book('Walden', 300)], 'test');
+  await expect.poll(() => titles.at(-1)).toEqual(['Walden', 'Emma', 'Odes']);
+  server.write([{ id: 'Emma', type: BOOK, changes: null }], 'test');
+  await expect.poll(() => titles.at(-1)).toEqual(['Walden', 'Odes']);
+});
+
+test('a count and a sum follow a book that the phone adds, without a second request', async () => {
+  server.write([book('long', 700, NOVEL), book('longer', 800, NOVEL)], 'test');
+  const novels = instance().find(NOVEL, [], []);
+  const pages = new ListWrapper(instance(), {
+    t: 'Transform',
+    prev: novels.query,
+    ktype_id: NOVEL,
+    message: 'pages_number',
+  });
+  const figures = shown(() => [novels.length(), pages.sum()]);
+  await expect.poll(() => figures.at(-1)).toEqual([2, 1500]);
+  expect(new Set(sent)).toEqual(new Set(['maggregate']));
+
+  sent = [];
+  instance().create(NOVEL, { title_text: 'longest', pages_number: 900 });
+  await expect.poll(() => figures.at(-1)).toEqual([3, 2400]);
+  expect(sent.filter((command) => command !== 'bulk_watch')).toEqual([]);
+});
+
+test('groups come from the server and follow what is written there', async () => {
+  server.write([book('a', 5, POEM), book('b', 9, POEM), book('c', 21, POEM)], 'test');
+  const rows = instance()
+    .find(POEM, [], [])
+    .group_by({
+      groupings: [{ message: 'pages_number', fn: 'bucket', start: 0, interval: 10 }],
+      aggregations: [{ fn: 'count' }],
+    });
+  const groups = shown(() =>
+    rows.all().map((row) => [row.child('grouping0').get(), row.child('agg0').get()]),
+  );
+  await expect
+    .poll(() => groups.at(-1))
+    .toEqual([
+      [0, 2],
+      [20, 1],
+    ]);
+  expect(sent).toEqual(['group_by']);
+  server.write([book('d', 25, POEM)], 'test');
+  await expect
+    .poll(() => groups.at(-1))
+    .toEqual([
+      [0, 2],
+      [20, 2],
+    ]);
+});
