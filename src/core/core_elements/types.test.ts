@@ -8,9 +8,17 @@ import { ElementInstance } from '@/core/element_instance';
 import { get_style_properties } from '@/core/style_properties';
 import type { DatasourcePlugin } from '@/lang/contracts/datasource';
 import type { MessageSpec } from '@/lang/contracts/message';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { register_logger } from '@/logger';
 import { value } from '../../../example/app/stored_forms.ts';
-import { open_view, type StoredElements, source } from '../../../test/world';
+import {
+  open_view,
+  open_world,
+  type StoredElements,
+  show_element,
+  source,
+} from '../../../test/world';
 import { registered_elements } from './core_elements_utilities/element_registry';
 import { is_page_of_app } from './shared/app_pages';
 import { GroupItem } from './shared/group_item_node';
@@ -31,6 +39,13 @@ test('what types decide for others is known before the first of them is built', 
     'Custom Element',
   ]);
   expect([events(), Object.keys(get_style_properties()).sort()]).toEqual(known);
+});
+
+test('what types have for the older web layout comes last', () => {
+  const last = ['Button', 'Page', 'GroupFocus', 'AppBar'].map(
+    (name) => registered_elements[name]?.property_applications?.at(-1)?.class_name,
+  );
+  expect(last).toEqual(['MinWidth', 'Background', 'PaddingFields', 'Background']);
 });
 
 const definitions = Object.defineProperties(
@@ -131,6 +146,46 @@ test('a cell answers for the element that it repeats, under the id of its item',
   expect(keys[0]).not.toBe(keys[1]);
   cells[0].destroy();
   expect(cells[0].element_id()).toBe('item_group_item_emma_0');
+});
+
+test('the parameters of a view are states, and operators inside it', () => {
+  const circle = value('OfView', { name: 'param_c' });
+  const parameters = {
+    0: { param_id: 'a', param_name: 'Genre', ktype_id: 'text', default_value: 'novel' },
+    1: { param_id: 'b', param_name: 'New', editor_type: 'Checkbox' },
+    2: { param_id: 'c', param_name: 'Circle', default_value: circle },
+  };
+  const of_view = source('text', ({ name }, { element }) => element.state(name), {
+    field_names: { name: {} },
+  });
+  const view = {
+    id: 'v',
+    name: 'v',
+    type: 'Page',
+    is_mobile_view: true,
+    properties: { parameters },
+  };
+  const app = open_world({
+    definitions,
+    sources: { OfView: of_view },
+    app: { mobile_views: { v: view } },
+  });
+  const node = app.element('v') as GenericElement;
+  const instance = show_element(node);
+  const log = vi.fn();
+  register_logger({ log });
+  expect(['a', 'b', 'c'].map((id) => instance.state(`param_${id}`))).toEqual(['novel', null, '']);
+  expect(log.mock.calls.flat()).toContain('Property Circle contains circular reference');
+
+  const messages: Record<string, MessageSpec> = {};
+  node.add_specific_messages(messages);
+  const read = ({ fn }: MessageSpec) => (fn as (instance: ElementInstance) => unknown)(instance);
+  instance.state('param_a', 'poetry');
+  expect(Object.entries(messages).map(([name, message]) => [name, read(message)])).toEqual([
+    ['param_a', 'poetry'],
+    ['param_b', false],
+    ['param_c', ''],
+  ]);
 });
 
 test('new elements begin with an icon of the app, also where its icon set is unknown', () => {
