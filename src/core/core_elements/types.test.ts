@@ -183,7 +183,7 @@ test('the parameters of a view are states, and operators inside it', () => {
   instance.state('param_a', 'poetry');
   expect(Object.entries(messages).map(([name, message]) => [name, read(message)])).toEqual([
     ['param_a', 'poetry'],
-    ['param_b', false],
+    ['param_b', null],
     ['param_c', ''],
   ]);
 });
