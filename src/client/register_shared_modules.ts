@@ -10,6 +10,7 @@ import * as currency from '@/constants/currency';
 import * as db from '@/constants/db';
 import * as domain from '@/constants/domain';
 import * as elements from '@/constants/elements';
+import * as fonts from '@/constants/fonts';
 import * as local_storage_keys from '@/constants/local_storage_keys';
 import * as constants_locations from '@/constants/locations';
 import * as plugin from '@/constants/plugin';
@@ -19,6 +20,7 @@ import * as test_apps from '@/constants/test_apps';
 import * as time from '@/constants/time';
 import * as workflow from '@/constants/workflow';
 import core_actions from '@/core/core_actions';
+import core_actions_consts from '@/core/core_actions/utilities/core_actions_consts';
 import core_datasources from '@/core/core_datasources';
 import * as core_ds_db_ops_utilities from '@/core/core_datasources/utilities/core_ds_db_ops_utilities';
 import * as element_registry from '@/core/core_elements/core_elements_utilities/element_registry';
@@ -26,6 +28,8 @@ import * as element_transformer from '@/core/core_elements/core_elements_utiliti
 import * as element_utils from '@/core/core_elements/core_elements_utilities/element_utils';
 import * as element_workflows from '@/core/core_elements/core_elements_utilities/element_workflows';
 import * as element_modifications from '@/core/core_elements/legacy/responsive_v0/element_modifications';
+import * as groups from '@/core/core_elements/shared/groups';
+import * as icons from '@/core/core_elements/shared/icons';
 import * as image_utils from '@/core/core_elements/shared/image_utils';
 import * as core_events from '@/core/core_events';
 import * as event_element_mapping from '@/core/core_events/event_element_mapping';
@@ -38,6 +42,7 @@ import db_values from '@/db/values/db_values';
 import { StaticObject } from '@/db/values/StaticObject';
 import * as k_location from '@/geolocation/k_location';
 import appquery from '@/lang/appquery';
+import * as color_tokens from '@/lang/color_tokens';
 import * as context from '@/lang/evaluation/context';
 import * as element_edit_eval from '@/lang/evaluation/element_edit_eval';
 import * as element_eval from '@/lang/evaluation/element_eval';
@@ -92,6 +97,7 @@ safe_register_on_demand({
   './constants/db': () => db,
   './constants/domain': () => domain,
   './constants/elements': () => elements,
+  './constants/fonts': () => fonts,
   './constants/local_storage_keys': () => local_storage_keys,
   './constants/locations': () => constants_locations,
   './constants/plugin': () => plugin,
@@ -101,6 +107,7 @@ safe_register_on_demand({
   './constants/time': () => time,
   './constants/workflow': () => workflow,
   './core/core_actions': () => core_actions,
+  './core/core_actions/utilities/core_actions_consts': () => core_actions_consts,
   './core/core_ktypes/utilities/numeric_format_utilities': () => numeric_format_utilities,
   './core/core_datasources': () => core_datasources,
   './core/core_datasources/utilities/core_ds_db_ops_utilities': () => core_ds_db_ops_utilities,
@@ -109,6 +116,8 @@ safe_register_on_demand({
   './core/core_elements/core_elements_utilities/element_utils': () => element_utils,
   './core/core_elements/core_elements_utilities/element_workflows': () => element_workflows,
   './core/core_elements/legacy/responsive_v0/element_modifications': () => element_modifications,
+  './core/core_elements/shared/groups': () => groups,
+  './core/core_elements/shared/icons': () => icons,
   './core/core_elements/shared/image_utils': () => image_utils,
   './core/core_events/event_element_mapping': () => event_element_mapping,
   './core/core_events': () => core_events,
@@ -121,6 +130,7 @@ safe_register_on_demand({
   './lang/appquery': () => appquery,
   './lang/ktype_ids': () => ktype_ids,
   './lang/ktypes': () => ktypes,
+  './lang/color_tokens': () => color_tokens,
   './lang/lang': () => lang,
   './lang/evaluation/element_edit_eval': () => element_edit_eval,
   './lang/evaluation/element_eval': () => element_eval,
