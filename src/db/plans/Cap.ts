@@ -6,7 +6,7 @@ export const Cap: PlanKind = {
   get_ret_ktype: ret_ktype_of_prev,
   fn({ prev, max }, from) {
     const input = this.iterate(prev as QueryNode, from);
-    let left = max - from;
+    let left = Math.floor(max) - from;
     return (count) => {
       if (!(left >= 1)) return [];
       const items = input(count === undefined ? undefined : Math.min(count, left)) ?? [];

@@ -1,6 +1,6 @@
-import type { QueryNode } from '@/db/db';
+import type { DB, QueryNode } from '@/db/db';
 import { merge_nested, of_several_inputs } from './combined';
-import { gather } from './gather';
+import { batches_of, gather } from './gather';
 import type { PlanKind } from './plan_kind';
 
 /** Lists one after another. */
@@ -8,15 +8,10 @@ export const Concat: PlanKind = {
   ...of_several_inputs,
   simplify: merge_nested,
   fn({ prevs = [] }, from) {
-    let next = 0;
-    let input: ReturnType<typeof this.iterate> | undefined;
-    return gather(from, () => {
-      while (true) {
-        const batch = input?.();
-        if (batch) return batch;
-        if (next >= prevs.length) return null;
-        input = this.iterate(prevs[next++] as QueryNode);
-      }
-    });
+    return gather(from, one_after_another(this, prevs));
   },
 };
+
+function* one_after_another(db: DB, lists: QueryNode[]) {
+  for (const list of lists) yield* batches_of(db, list);
+}

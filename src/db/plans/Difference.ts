@@ -1,7 +1,7 @@
-import type { QueryNode } from '@/db/db';
+import type { DB, QueryNode } from '@/db/db';
 import { UnexpectedError } from '@/u/shared/errors';
 import { all_keys, key_of } from './combined';
-import { gather } from './gather';
+import { batches_of, gather } from './gather';
 import type { PlanKind } from './plan_kind';
 
 /** The items of the first list that the second lacks. */
@@ -15,12 +15,11 @@ export const Difference: PlanKind = {
     throw new UnexpectedError('Difference must be called with a prevs list of size 2', { query });
   },
   fn({ prevs = [] }, from) {
-    const [list, removed] = prevs as [QueryNode, QueryNode];
-    const input = this.iterate(list);
-    let keys: Set<unknown> | undefined;
-    return gather(from, () => {
-      keys ??= all_keys(this, removed);
-      return input()?.filter((item) => !keys?.has(key_of(item))) ?? null;
-    });
+    return gather(from, difference(this, ...(prevs as [QueryNode, QueryNode])));
   },
 };
+
+function* difference(db: DB, list: QueryNode, removed: QueryNode) {
+  const keys = all_keys(db, removed);
+  for (const batch of batches_of(db, list)) yield batch.filter((item) => !keys.has(key_of(item)));
+}

@@ -1,9 +1,10 @@
-import type { QueryNode } from '@/db/db';
+import type { DB, QueryNode } from '@/db/db';
 import { sort_constraints } from '@/db/query_planner';
 import { pass_filter } from '@/db/query_utils';
+import type { SearchConstraint } from '@/db/search_constraints';
 import { UnexpectedError } from '@/u/shared/errors';
 import { incremental_map } from '@/u/shared/incremental';
-import { gather } from './gather';
+import { batches_of, gather } from './gather';
 import { type PlanKind, ret_ktype_of_prev } from './plan_kind';
 
 /** The items that pass constraints, tested on the phone. */
@@ -29,18 +30,17 @@ export const Filter: PlanKind = {
     return { t: prev.t, prevs: (prev.prevs ?? []).map(filtered) };
   },
   fn(plan, from) {
-    const { constraints } = plan;
-    const prev = plan.prev as QueryNode;
-    const ktype_id = this.get_plan_ret_ktype(prev);
-    const input = this.iterate(prev);
-    return gather(from, () => {
-      const batch = input();
-      if (!batch) return null;
-      const values = this.array_to_objects(prev, batch, true);
-      const passes = incremental_map(10, values, (value) =>
-        pass_filter(value, constraints, ktype_id),
-      );
-      return batch.filter((_, index) => passes[index]);
-    });
+    return gather(from, passing_items(this, plan.prev as QueryNode, plan.constraints));
   },
 };
+
+function* passing_items(db: DB, plan: QueryNode, constraints: SearchConstraint[]) {
+  const ktype_id = db.get_plan_ret_ktype(plan);
+  for (const batch of batches_of(db, plan)) {
+    const values = db.array_to_objects(plan, batch, true);
+    const passes = incremental_map(10, values, (value) =>
+      pass_filter(value, constraints, ktype_id),
+    );
+    yield batch.filter((_, index) => passes[index]);
+  }
+}

@@ -1,11 +1,10 @@
-import type { QueryNode } from '@/db/db';
+import type { DB, QueryNode } from '@/db/db';
 import { rehydrate_tree } from '@/db/hydrate';
 import db_values from '@/db/values/db_values';
-import type { AuthorValue } from '@/lang/contracts/values';
 import { is_list, list_element_type } from '@/lang/ktype_ids';
 import { UnexpectedError } from '@/u/shared/errors';
-import { gather } from './gather';
-import type { BatchFunction, PlanKind } from './plan_kind';
+import { batches_of, gather } from './gather';
+import type { PlanKind } from './plan_kind';
 
 /** The items of the lists that the items are. */
 export const Flatten: PlanKind = {
@@ -18,21 +17,16 @@ export const Flatten: PlanKind = {
     throw new UnexpectedError('Flatten must be called on a plan that returns lists', { query });
   },
   fn({ prev }, from) {
-    const outer = this.iterate(prev as QueryNode);
-    let pending: AuthorValue[] = [];
-    let inner: BatchFunction<AuthorValue> | ReturnType<typeof this.iterate> | undefined;
-    return gather(from, () => {
-      while (true) {
-        const batch = inner?.();
-        if (batch) return batch;
-        inner = undefined;
-        if (!pending.length) pending = [...(outer() ?? [])];
-        if (!pending.length) return null;
-        const list = rehydrate_tree(this, pending.shift());
-        if (db_values.registry.is(list, db_values.LIST_WRAPPER)) {
-          inner = this.iterate(this.build_query_plan(list.query));
-        }
-      }
-    });
+    return gather(from, items_of_lists(this, prev as QueryNode));
   },
 };
+
+function* items_of_lists(db: DB, plan: QueryNode) {
+  for (const batch of batches_of(db, plan)) {
+    for (const item of batch) {
+      const list = rehydrate_tree(db, item);
+      if (!db_values.registry.is(list, db_values.LIST_WRAPPER)) continue;
+      yield* batches_of(db, db.build_query_plan(list.query));
+    }
+  }
+}

@@ -16,10 +16,10 @@ export const GroupBy: PlanKind = {
     const input = prev as QueryNode;
     const bucketer = new GroupByBucketer(this.get_plan_ret_ktype(input), groupings, aggregations);
     const items = this.array_to_objects(input, this.all(input)).filter(Boolean);
-    const rows = group_rows(items, bucketer, aggregations);
-    return gather(from, () => {
-      const { value } = rows.next();
-      return value ? [value] : null;
-    });
+    return gather(from, one_by_one(group_rows(items, bucketer, aggregations)));
   },
 };
+
+function* one_by_one<Row>(rows: Iterable<Row>) {
+  for (const row of rows) yield [row];
+}

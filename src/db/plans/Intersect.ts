@@ -1,8 +1,15 @@
-import type { QueryNode } from '@/db/db';
+import type { DB, QueryNode } from '@/db/db';
 import { sort_constraints } from '@/db/query_planner';
 import type { SearchConstraint } from '@/db/search_constraints';
-import { all_keys, has_no_repeats, key_of, merge_nested, of_several_inputs } from './combined';
-import { gather } from './gather';
+import {
+  all_keys,
+  has_no_repeats,
+  key_of,
+  merge_nested,
+  of_several_inputs,
+  without_repeats,
+} from './combined';
+import { batches_of, gather } from './gather';
 import type { PlanKind } from './plan_kind';
 
 /**
@@ -12,27 +19,21 @@ import type { PlanKind } from './plan_kind';
 export const Intersect: PlanKind = {
   ...of_several_inputs,
   fn({ prevs = [] }, from) {
-    const last = prevs.at(-1);
-    if (!last) return () => [];
-    let others: Set<unknown>[] | undefined;
-    const input = this.iterate(last);
-    const given = new Set<unknown>();
-    return gather(from, () => {
-      others ??= prevs.slice(0, -1).map((prev) => all_keys(this, prev));
-      return (
-        input()?.filter((item) => {
-          const key = key_of(item);
-          if (given.has(key) || !others?.every((keys) => keys.has(key))) return false;
-          given.add(key);
-          return true;
-        }) ?? null
-      );
-    });
+    return gather(from, without_repeats(shared_items(this, prevs)));
   },
   simplify(plan, { sorted_above }) {
     return merge_nested(plan) ?? (sorted_above ? as_one_filter(plan) : null);
   },
 };
+
+function* shared_items(db: DB, lists: QueryNode[]) {
+  const last = lists.at(-1);
+  if (!last) return;
+  const others = lists.slice(0, -1).map((list) => all_keys(db, list));
+  for (const batch of batches_of(db, last)) {
+    yield batch.filter((item) => others.every((keys) => keys.has(key_of(item))));
+  }
+}
 
 /** What passes several filters passes their constraints together. */
 function as_one_filter({ prevs = [] }: QueryNode): QueryNode | null {

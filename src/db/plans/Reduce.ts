@@ -2,6 +2,7 @@ import type { QueryNode } from '@/db/db';
 import { ensure_single } from '@/db/query_utils';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { UnexpectedError } from '@/u/shared/errors';
+import { batches_of } from './gather';
 import type { PlanKind } from './plan_kind';
 
 interface Fold {
@@ -39,9 +40,8 @@ export const Reduce: PlanKind = {
   fn(plan, from) {
     return ensure_single(plan, from, () => {
       const { start, add, is_settled } = fold_of(plan);
-      const input = this.iterate(plan.prev as QueryNode);
       let total = start;
-      for (let batch = input(); batch; batch = input()) {
+      for (const batch of batches_of(this, plan.prev as QueryNode)) {
         for (const item of batch) {
           total = add(total, item);
           if (is_settled?.(total)) return [total];

@@ -2,7 +2,7 @@ import { ALL_MAX } from '@/constants/db';
 import { RANDOM_SORTING } from '@/constants/special_keys';
 import type { QueryNode } from '@/db/db';
 import { resolve_sorts } from '@/db/db_utils';
-import { type SortSpec, sort_in_memory } from '@/db/query_utils';
+import { sort_in_memory } from '@/db/query_utils';
 import { random_order } from '@/db/random_order';
 import { key_of } from './combined';
 import { type PlanKind, ret_ktype_of_prev } from './plan_kind';
@@ -40,7 +40,7 @@ export const Sort: PlanKind = {
 };
 
 const is_random = ({ sorts_list }: QueryNode): boolean =>
-  (sorts_list as (SortSpec | null)[] | undefined)?.[0]?.sort_field === RANDOM_SORTING;
+  resolve_sorts(sorts_list, true)[0]?.sort_field === RANDOM_SORTING;
 
 /**
  * Every part of a shuffled list that is read must come from the same order. The order belongs to the

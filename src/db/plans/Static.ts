@@ -22,7 +22,7 @@ function rebuild(data: AuthorValue, ktype_id: unknown): AuthorValue[] {
   logger.error('Bad array rehydrated', { data, ktype_id });
   const list: AuthorValue[] = [];
   for (const [key, value] of Object.entries(data)) {
-    if (/^\d{1,9}$/.test(key)) list[Number(key)] = value;
+    if (/^\d{1,6}$/.test(key)) list[Number(key)] = value;
   }
-  return list;
+  return Array.from(list, (item) => item ?? null);
 }

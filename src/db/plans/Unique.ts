@@ -2,8 +2,8 @@ import type { QueryNode } from '@/db/db';
 import { sort_constraints } from '@/db/query_planner';
 import { can_execute_in_db } from '@/db/query_utils';
 import type { SearchConstraint } from '@/db/search_constraints';
-import { has_no_repeats, key_of } from './combined';
-import { gather } from './gather';
+import { has_no_repeats, without_repeats } from './combined';
+import { batches_of, gather } from './gather';
 import { type PlanKind, ret_ktype_of_prev } from './plan_kind';
 
 /** Each item once, where it first stands. */
@@ -13,19 +13,7 @@ export const Unique: PlanKind = {
   preserves_context: { sorted_above: true },
   get_ret_ktype: ret_ktype_of_prev,
   fn({ prev }, from) {
-    const input = this.iterate(prev as QueryNode);
-    const given = new Set<unknown>();
-    return gather(from, () => {
-      const batch = input();
-      return (
-        batch?.filter((item) => {
-          const key = key_of(item);
-          if (given.has(key)) return false;
-          given.add(key);
-          return true;
-        }) ?? null
-      );
-    });
+    return gather(from, without_repeats(batches_of(this, prev as QueryNode)));
   },
   simplify(plan, { sorted_above }) {
     const concat = plan.prev as QueryNode;

@@ -2,6 +2,7 @@ import type { DB, QueryNode } from '@/db/db';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { kestro_null } from '@/lang/ktype_ids';
 import { UnexpectedError } from '@/u/shared/errors';
+import { batches_of } from './gather';
 import type { PlanKind } from './plan_kind';
 
 /** The same item has the same key. Texts stand for themselves; lists and records are told apart by a mark. */
@@ -11,11 +12,21 @@ export const key_of = (item: AuthorValue): unknown =>
 /** The keys of all items of the plan. */
 export function all_keys(db: DB, plan: QueryNode): Set<unknown> {
   const keys = new Set<unknown>();
-  const input = db.iterate(plan);
-  for (let batch = input(); batch; batch = input()) {
+  for (const batch of batches_of(db, plan)) {
     for (const item of batch) keys.add(key_of(item));
   }
   return keys;
+}
+
+/** Each item where it first stands. */
+export function* without_repeats(batches: Iterable<AuthorValue[]>): Generator<AuthorValue[]> {
+  const given = new Set<unknown>();
+  for (const batch of batches) {
+    yield batch.filter((item) => {
+      const known = given.size;
+      return given.add(key_of(item)).size > known;
+    });
+  }
 }
 
 /** What kinds with several inputs have in common. */

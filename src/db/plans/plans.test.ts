@@ -71,7 +71,7 @@ test('the kinds of plans are known in their order', () => {
 
 test.each<[QueryNode, unknown[]]>([
   [{ t: 'Static', ktype_id: 'text', data: null }, []],
-  [{ t: 'Static', ktype_id: 'text', data: { 0: 'a', 1: 'b', x: 'z' } }, ['a', 'b']],
+  [{ t: 'Static', ktype_id: 'text', data: { 0: 'a', 2: 'c', x: 'z' } }, ['a', null, 'c']],
   [{ t: 'NodeList', id: 'top', field: 'books' }, ['odes', 'emma']],
   [{ t: 'NodeList', id: 'top', field: 'missing', type: 'text' }, []],
   [over('Transform', books('odes', 'emma'), { ktype_id: BOOK, message: 'pages' }), [90, 474]],
@@ -224,7 +224,7 @@ test.each<[QueryNode, QueryNode | null, sorted_above?: true]>([
 
 test('a shuffled list keeps its order while it grows, and is shuffled anew when asked to', () => {
   const shuffled = (prev: QueryNode) =>
-    over('Sort', prev, { sorts_list: [{ sort_field: '_random_sorting' }] });
+    over('Sort', prev, { sorts_list: [null, { sort_field: '_random_sorting' }] });
   const read = (query: QueryNode, n = 100) => db.execute_query(query, 0, n) as number[];
   const once = shuffled(numbers(60));
   const order = read(once);
