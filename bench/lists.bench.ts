@@ -15,6 +15,15 @@ async function open_db() {
   return db;
 }
 
+/** Things that are loaded already, by their ids. */
+async function open_db_with(things: object[]) {
+  const db = await open_db();
+  db.add(BOOK, Object.fromEntries(things.entries()));
+  const ids = [...db.things.keys()];
+  for (const id of ids) db._ensure_loading(id);
+  return { db, ids };
+}
+
 /** The same each time, and in no order. */
 const mixed = (index: number) => (index * 7919) % COUNT;
 const records = Array.from({ length: COUNT }, (_, index) => ({
@@ -49,10 +58,9 @@ const planning = {
 
 const filtering_and_sorting = {
   async kestro() {
-    const db = await open_db();
+    const { db, ids } = await open_db_with(records);
     const { pass_filter, sort_in_memory } = await import('@/db/query_utils');
-    db.add(BOOK, Object.fromEntries(records.entries()));
-    const things = records.map((_, index) => db.get(String(index)));
+    const things = ids.map((id) => db.get(id));
     const constraints = [{ key: 'pages', constraint_type: 'greater than', value: COUNT / 2 }];
     return () => {
       const found = things.filter((thing) => pass_filter(thing, constraints, BOOK));
@@ -96,14 +104,13 @@ const dates = ids.map((_, index) => FIRST + Math.floor((mixed(index) / COUNT) * 
 
 const grouping = {
   async kestro() {
-    const db = await open_db();
-    db.add(BOOK, Object.fromEntries(dates.map((on, index) => [index, { on }])));
+    const { db, ids } = await open_db_with(dates.map((on) => ({ on })));
     const by_day = { message: 'on', fn: 'day', start: FIRST, interval: 1, timezone_string: ZONE };
     const plan: QueryNode = {
       t: 'GroupBy',
       groupings: [by_day],
       aggregations: [{ fn: 'count' }],
-      prev: list([...db.things.keys()], BOOK),
+      prev: list(ids, BOOK),
     };
     return () => db.all(plan);
   },

@@ -166,8 +166,8 @@ const text_of = (bucket: unknown): string =>
 
 /** Texts may differ and yet be equal in a dictionary: é can be typed in two ways. */
 function compare_places(a: Place, b: Place): number {
-  for (const [index, text] of a.texts.entries()) {
-    const other = b.texts[index] as string;
+  for (let index = 0; index < a.texts.length; index++) {
+    const [text, other] = [a.texts[index] as string, b.texts[index] as string];
     if (text === other) continue;
     const order = compare_keys(a.keys[index] as SortKey, b.keys[index] as SortKey);
     return order || (text > other ? 1 : -1);
@@ -202,15 +202,20 @@ export function* group_rows<Item>(
 ): Generator<Row> {
   const { continuous_group } = bucketer;
   const end = bucketer.get_continuous_end();
+  // Names that are put together anew for each row take most of its time.
+  const bucket_names = bucketer.all_groupings.map((_, index) => `grouping${index}`);
+  const aggregate_names = aggregations.map((_, index) => `agg${index}`);
   for (const { buckets, members } of find_groups(items, bucketer)) {
     let continuous = bucketer.get_continuous_start();
     do {
       const of_group = members.get(continuous) ?? [];
       const values = continuous_group ? [...buckets, continuous] : buckets;
-      yield Object.fromEntries([
-        ...values.map((bucket, index) => [`grouping${index}`, bucket]),
-        ...aggregations.map((one, index) => [`agg${index}`, aggregate(one, of_group, bucketer)]),
-      ]);
+      const row: Row = {};
+      for (const [index, name] of bucket_names.entries()) row[name] = values[index];
+      for (const [index, name] of aggregate_names.entries()) {
+        row[name] = aggregate(aggregations[index] as Aggregation, of_group, bucketer);
+      }
+      yield row;
       if (continuous_group) continuous = bucketer.next_bucket(continuous_group, Number(continuous));
     } while (continuous_group && Number(continuous) <= Number(end));
   }
