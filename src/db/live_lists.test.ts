@@ -16,8 +16,14 @@ client_config.database_cipher = database_cipher;
 
 /** Each test has a type of its own: what one list has loaded serves others of its type. */
 const [BOOK, NOVEL, POEM] = ['custom.book', 'custom.novel', 'custom.poem'];
+/** What the phone asked for. It subscribes to searches when it finds the time. */
 let sent: string[] = [];
-const server = await startServer({ watch: ({ url }) => sent.push(url.replace(/.*\//, '')) });
+const server = await startServer({
+  watch({ url }) {
+    const command = url.replace(/.*\//, '');
+    if (command !== 'bulk_watch') sent.push(command);
+  },
+});
 const location = new LocationService(server.url);
 
 beforeAll(() => {
@@ -84,7 +90,7 @@ test('a count and a sum follow a book that the phone adds, without a second requ
   sent = [];
   instance().create(NOVEL, { title_text: 'longest', pages_number: 900 });
   await expect.poll(() => figures.at(-1)).toEqual([3, 2400]);
-  expect(sent.filter((command) => command !== 'bulk_watch')).toEqual([]);
+  expect(sent).toEqual([]);
 });
 
 test('groups come from the server and follow what is written there', async () => {
