@@ -259,7 +259,7 @@ interface EditorMembers {
   use_legacy_in_thumbnail?: boolean;
   edit_fallback_component?: AuthorValue;
 
-  /** What a newly made element stores. */
+  /** What a newly made element stores. A function is given the element that will hold it. */
   properties_for_new?: Record<string, AuthorValue>;
   properties_for_mobile?: Record<string, AuthorValue>;
   properties_for_name?: AuthorValue;

@@ -70,8 +70,11 @@ const size_messages: Messages = {
   get_height: operator("'s height", 'number', state('current_height')),
 };
 
-/** What an element with a state offers, in the order in which the later replaces the earlier. */
-const messages_by_state: [state: string, Messages][] = [
+/**
+ * What an element with a state offers, and every element where none is named. Of two operators of
+ * one name the later counts.
+ */
+const messages_by_state: [state: string | null, Messages][] = [
   [
     'is_link_disabled',
     {
@@ -93,7 +96,7 @@ const messages_by_state: [state: string, Messages][] = [
       isnt_valid: is(" isn't valid", state('display_invalid')),
     },
   ],
-  ['', size_messages],
+  [null, size_messages],
   [
     'is_hovered',
     {
@@ -120,7 +123,7 @@ export function add_basic_element_messages(
 ): void {
   if (offers_click) Object.assign(messages, click_messages);
   for (const [name, offered] of messages_by_state) {
-    if (!name || states.includes(name)) Object.assign(messages, offered);
+    if (name === null || states.includes(name)) Object.assign(messages, offered);
   }
 }
 
