@@ -9,6 +9,7 @@ import {
 } from '@/core/core_ktypes/utilities/boolean_utilities';
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
 import { not_equals } from '@/core/core_ktypes/utilities/common_messages';
+import { is_false, is_true } from '@/db/postgres_constraints';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
@@ -22,8 +23,8 @@ export default build_simple('boolean', {
   storable: true,
   bindable: false,
   messages: {
-    is_true: test(' is yes', to_bool),
-    is_false: test(' is no', (value) => !to_bool(value)),
+    is_true: { ...test(' is yes', to_bool), build_pg_constraint: is_true },
+    is_false: { ...test(' is no', (value) => !to_bool(value)), build_pg_constraint: is_false },
     and_: { ...and_message, no_composer: true },
     or_: { ...or_message, no_composer: true },
     not_equals: not_equals('sys.bool'),

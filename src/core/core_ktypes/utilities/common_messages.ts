@@ -1,3 +1,4 @@
+import * as server from '@/db/postgres_constraints';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { is_blank } from '@/u/shared/k_object';
@@ -10,6 +11,7 @@ export const is_empty = (section = 'Operators'): MessageSpec => ({
   section,
   ret_ktype: 'sys.bool',
   fn: is_blank,
+  build_pg_constraint: server.is_empty,
 });
 
 export const is_not_empty = (section = 'Operators'): MessageSpec => ({
@@ -17,6 +19,7 @@ export const is_not_empty = (section = 'Operators'): MessageSpec => ({
   section,
   ret_ktype: 'sys.bool',
   fn: (value) => !is_blank(value),
+  build_pg_constraint: server.is_not_empty,
 });
 
 type Comparison = (value: AuthorValue, arg: AuthorValue) => boolean;
@@ -28,11 +31,19 @@ export const compares = (
   section = 'Operators',
 ): MessageSpec => ({ description, section, ret_ktype: 'sys.bool', arg_ktype, fn });
 
-export const equals = (arg_ktype: string, same: Comparison = identical): MessageSpec =>
-  compares(' is ', arg_ktype, same);
+export const equals = (arg_ktype: string, same: Comparison = identical): MessageSpec => ({
+  ...compares(' is ', arg_ktype, same),
+  build_pg_constraint: server.equals,
+  build_pg_r_constraint: server.equals,
+  build_pg_relationship: server.equals_both,
+});
 
-export const not_equals = (arg_ktype: string, same: Comparison = identical): MessageSpec =>
-  compares(' is not ', arg_ktype, (value, arg) => !same(value, arg));
+export const not_equals = (arg_ktype: string, same: Comparison = identical): MessageSpec => ({
+  ...compares(' is not ', arg_ktype, (value, arg) => !same(value, arg)),
+  build_pg_constraint: server.not_equals,
+  build_pg_r_constraint: server.not_equals,
+  build_pg_relationship: server.not_equals_both,
+});
 
 export const identical: Comparison = (value, arg) => value === arg;
 

@@ -1,6 +1,7 @@
+import * as server from '@/db/postgres_constraints';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { compares, is_empty, is_not_empty } from './common_messages';
+import { compares, equals, is_empty, is_not_empty, not_equals } from './common_messages';
 import { RANGE_OPERATORS as name } from './stored_names';
 
 type ToNumber = (end: AuthorValue) => number | null | undefined;
@@ -58,34 +59,64 @@ export function create_range_ktype_messages(
   /** False as soon as one side is empty. */
   const with_range = (
     description: string,
+    build_pg_constraint: unknown,
     test: (range: [number, number], other: [number, number]) => boolean,
-  ) =>
-    compares(description, range_ktype, (value, arg) => {
+  ) => ({
+    ...compares(description, range_ktype, (value, arg) => {
       const [range, other] = [ordered_ends(value, to_number), ordered_ends(arg, to_number)];
       return !!range && !!other && test(range, other);
-    });
+    }),
+    build_pg_constraint,
+  });
   const with_point = (
     description: string,
+    build_pg_constraint: unknown,
     test: (range: [number, number], point: number) => boolean,
-  ) =>
-    compares(description, end_ktype, (value, arg) => {
+  ) => ({
+    ...compares(description, end_ktype, (value, arg) => {
       const [range, point] = [ordered_ends(value, to_number), to_number(arg)];
       return !!range && typeof point === 'number' && test(range, point);
-    });
+    }),
+    build_pg_constraint,
+  });
 
   return {
     [name.start]: end_of("'s start", 0),
     [name.end]: end_of("'s end", 1),
-    [name.equals]: compares(' is ', range_ktype, (a, b) => same_range(a, b, to_number)),
-    [name.not_equals]: compares(' is not ', range_ktype, (a, b) => !same_range(a, b, to_number)),
-    [name.contains_point]: with_point(' contains ', ([low, high], at) => low <= at && at <= high),
-    [name.contains]: with_range(' contains range ', (a, b) => a[0] <= b[0] && b[1] <= a[1]),
-    [name.contained_by]: with_range(' is contained in ', (a, b) => b[0] <= a[0] && a[1] <= b[1]),
-    [name.overlaps]: with_range(' overlaps with ', (a, b) => a[0] <= b[1] && b[0] <= a[1]),
-    [name.greater_than]: with_range(' > ', (a, b) => a[0] > b[1]),
-    [name.greater_than_point]: with_point(' begins after ', ([low], at) => low > at),
-    [name.less_than]: with_range(' < ', (a, b) => a[1] < b[0]),
-    [name.less_than_point]: with_point(' ends before ', ([, high], at) => high < at),
+    [name.equals]: equals(range_ktype, (a, b) => same_range(a, b, to_number)),
+    [name.not_equals]: not_equals(range_ktype, (a, b) => same_range(a, b, to_number)),
+    [name.contains_point]: with_point(
+      ' contains ',
+      server.range_contains,
+      ([low, high], at) => low <= at && at <= high,
+    ),
+    [name.contains]: with_range(
+      ' contains range ',
+      server.range_contains,
+      (a, b) => a[0] <= b[0] && b[1] <= a[1],
+    ),
+    [name.contained_by]: with_range(
+      ' is contained in ',
+      server.range_contained_by,
+      (a, b) => b[0] <= a[0] && a[1] <= b[1],
+    ),
+    [name.overlaps]: with_range(
+      ' overlaps with ',
+      server.range_overlaps,
+      (a, b) => a[0] <= b[1] && b[0] <= a[1],
+    ),
+    [name.greater_than]: with_range(' > ', server.range_greater_than, (a, b) => a[0] > b[1]),
+    [name.greater_than_point]: with_point(
+      ' begins after ',
+      server.range_greater_than,
+      ([low], at) => low > at,
+    ),
+    [name.less_than]: with_range(' < ', server.range_less_than, (a, b) => a[1] < b[0]),
+    [name.less_than_point]: with_point(
+      ' ends before ',
+      server.range_less_than,
+      ([, high], at) => high < at,
+    ),
     [name.is_empty]: { ...is_empty(), fn: (range) => !ordered_ends(range, to_number) },
     [name.is_not_empty]: { ...is_not_empty(), fn: (range) => !!ordered_ends(range, to_number) },
   };
