@@ -84,7 +84,12 @@ test('an initial view that was deleted is told to the owner, and leaves a messag
 });
 
 test('fonts that can not be had do not keep the app from opening', async ({ page, server }) => {
-  const app_fonts = { Lost: `${server.url}/lost.ttf`, 'Un:reachable': 'http://127.0.0.1:1/a.ttf' };
+  server.misbehave({ path: '/hangs.ttf', delay: 600_000 });
+  const app_fonts = {
+    Hanging: `${server.url}/hangs.ttf`,
+    Lost: `${server.url}/lost.ttf`,
+    'Un:reachable': 'http://127.0.0.1:1/a.ttf',
+  };
   const originallyBundledAppData = app_data(server.url, 'Shelf', { app_fonts });
   await host_gives(page, { originallyBundledAppData });
   const tried = page.waitForResponse('**/lost.ttf');
