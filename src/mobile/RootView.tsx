@@ -7,6 +7,7 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { getGlobalTabBar } from '@/core/core_elements/shared/tab_bar_utils';
 import { or_throw } from '@/lib';
+import { KeyboardProvider } from '@/platform/keyboard';
 import { setupPushNotificationHandling } from './native_bridge/push_notifications';
 import { NoTabEntrypoint, TabEntrypoint } from './navigation/entrypoints';
 import { ResetViewProvider } from './navigation/navigationActions';
@@ -56,15 +57,17 @@ export function RootView({ previewView }: { previewView?: string }) {
         documentTitle={{ enabled: false }}
       >
         <GestureHandlerRootView style={StyleSheet.absoluteFill}>
-          <BottomSheetModalProvider>
-            <PortalProvider>
-              <ResetViewProvider resetView={resetView}>
-                <RootSizingProvider style={StyleSheet.absoluteFill}>
-                  <Entrypoint firstView={firstView} />
-                </RootSizingProvider>
-              </ResetViewProvider>
-            </PortalProvider>
-          </BottomSheetModalProvider>
+          <KeyboardProvider>
+            <BottomSheetModalProvider>
+              <PortalProvider>
+                <ResetViewProvider resetView={resetView}>
+                  <RootSizingProvider style={StyleSheet.absoluteFill}>
+                    <Entrypoint firstView={firstView} />
+                  </RootSizingProvider>
+                </ResetViewProvider>
+              </PortalProvider>
+            </BottomSheetModalProvider>
+          </KeyboardProvider>
         </GestureHandlerRootView>
       </NavigationContainer>
     </SafeAreaProvider>
