@@ -10,7 +10,7 @@ export const GroupBy: PlanKind = {
   adds_context: { sorted_above: true },
   get_ret_ktype({ prev, groupings, aggregations }) {
     const ktype_id = this.get_plan_ret_ktype(prev as QueryNode);
-    return get_group_by_ktype_id(ktype_id ?? '', groupings, aggregations);
+    return get_group_by_ktype_id(ktype_id, groupings, aggregations);
   },
   fn({ prev, groupings, aggregations }, from) {
     const input = prev as QueryNode;
