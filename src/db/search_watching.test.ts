@@ -152,6 +152,8 @@ test.each([
   await expect.poll(() => sent).toEqual(['bulk_watch']);
   db.reader.depsTail = null;
   updateSources(db.reader);
+  // The server may have told of news by now.
+  db.invalidated.length = 0;
   renew();
   expect(db.invalidated).toEqual(['Persuasion']);
 });
