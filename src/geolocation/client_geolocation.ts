@@ -1,5 +1,6 @@
-import { DAY_MS, DAY_S } from '@/constants/time';
+import { DAY_MS, DAY_S, MINUTE_MS } from '@/constants/time';
 import { proxy_geolocation_request } from '@/core/core_elements/shared/maps';
+import type { AuthorValue } from '@/lang/contracts/values';
 import * as logger from '@/logger';
 import { alert } from '@/platform/alert';
 import { ensure_ready, type Key, MakeKey } from '@/u/shared/async/k_async';
@@ -14,6 +15,11 @@ const time_zone_keys = new Map<string, Key>();
 const time_zones = new Map<string, TimeZoneRecord>();
 const geocode_keys = new Map<string, Key>();
 const suggestions = new Map<string, PlaceSuggestion[]>();
+
+/** The service itself was not reached: whoever asks later may be luckier. */
+function ask_again_later(reply: AuthorValue, forget: () => void): void {
+  if (!reply || reply.unanswered) setTimeout(forget, MINUTE_MS);
+}
 
 /** Lets addresses, time zones and suggestions be asked of the app's server. */
 export function init(): void {
@@ -31,6 +37,7 @@ function request_timezone(parameters: GeocodeParameters): TimeZoneRecord | undef
     proxy_geolocation_request({ ...parameters }, key, (reply, answered) => {
       if (reply?.status === 'OK') time_zones.set(hash, reply);
       else logger.error('Timezone fetching issue', { reply });
+      ask_again_later(reply, () => time_zone_keys.delete(hash));
       answered.turn();
     });
   }
@@ -47,6 +54,10 @@ const request_geocode: RequestGeocode = (parameters, to_address, store, options)
     proxy_geolocation_request({ ...parameters }, key, (reply, answered) => {
       const found = reply?.status === 'OK' ? reply.results?.[0] : undefined;
       store(found ? to_address(found) : null);
+      ask_again_later(reply, () => {
+        geocode_keys.delete(hash);
+        store(undefined);
+      });
       answered.turn();
       if (!found && options.alert_on_failure) {
         alert(

@@ -13,7 +13,8 @@ export interface GeocodeOptions {
 export type RequestGeocode = (
   parameters: GeocodeParameters,
   to_address: ToAddress,
-  store: (address: GeographicAddress | null) => void,
+  /** Nothing is the wish to ask again. */
+  store: (address: GeographicAddress | null | undefined) => void,
   options: GeocodeOptions,
 ) => void;
 
@@ -36,7 +37,9 @@ export function request_geocode(
 ): Known {
   const key = hasher(parameters);
   if (!addresses.has(key)) {
-    request(parameters, to_address, (address) => addresses.set(key, address), options);
+    const store = (address: Known) =>
+      address === undefined ? addresses.delete(key) : addresses.set(key, address);
+    request(parameters, to_address, store, options);
   }
   return addresses.get(key);
 }

@@ -171,6 +171,31 @@ test('one answer serves a position for a day', async () => {
   expect(requests()).toBe(before + 1);
 });
 
+test('what no service has answered is asked for again after a minute', async () => {
+  const zone = { latitude: 52.5, longitude: 13.4, timestamp: 5, request_type: 'timezone' };
+  const ask = () => [
+    ready(() => geolocation_service.request_timezone({ ...zone })),
+    ready(() => from_address('1 Pariser Platz, Berlin')),
+  ];
+  const timers = vi.spyOn(globalThis, 'setTimeout');
+  const path = '/api/1.1/geolocation/google_proxy';
+  server.misbehave({ path, cut: true });
+  server.misbehave({ path, cut: true });
+  expect(await Promise.all(ask())).toEqual([undefined, null]);
+  const before = asked.length;
+  expect(await Promise.all(ask())).toEqual([undefined, null]);
+  expect(asked).toHaveLength(before);
+
+  const forget = timers.mock.calls.filter(([, delay]) => delay === 60_000);
+  timers.mockRestore();
+  expect(forget).toHaveLength(2);
+  for (const [callback] of forget) (callback as () => void)();
+  expect(await Promise.all(ask())).toMatchObject([
+    { timeZoneId: 'Europe/Berlin' },
+    { placeId: 'place-berlin' },
+  ]);
+});
+
 test('suggestions for typed text', async () => {
   const suggest = (input: string) =>
     new Promise((take) => get_address_place_autocomplete({ input }, take));

@@ -9,8 +9,8 @@ const proxy = 'server://api/1.1/geolocation/google_proxy';
 const places = 'server://api/1.1/places';
 
 /**
- * Asks the map services through the app's server and calls back once, also after a failure. The
- * request gets the app's name and language; `key` is handed back.
+ * Asks the map services through the app's server and calls back once, also after a failure: the
+ * reply is then `unanswered`. The request gets the app's name and language; `key` is handed back.
  */
 export function proxy_geolocation_request<Key>(
   request: Record<string, AuthorValue>,
@@ -25,7 +25,7 @@ export function proxy_geolocation_request<Key>(
   lib.location.post(uri, request, (failure, reply) => {
     const error = failure ? ensure_kestro_error(failure) : undefined;
     if (error) logger.log(error);
-    callback(error ? { status: error.message } : reply, key);
+    callback(error ? { status: error.message, unanswered: true } : reply, key);
   });
 }
 
