@@ -6,11 +6,11 @@ import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import { OfflineError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { smush } from '@/u/shared/k_object';
-import { ClientDBShared, shown_view } from './client_db_shared';
+import { ClientDBShared } from './client_db_shared';
 import { ClientDBWatcher } from './client_db_watcher';
 import { _uid, get_temp_db, recheck_uid, when_user_changes } from './current_uid';
 import type { NoUser, QueryNode } from './db';
-import type { ResultCacheEntry } from './result_cache';
+import { type ResultCacheEntry, show_edits } from './result_cache';
 import type { ClientDBObject } from './values/ClientDBObject';
 
 export { reauth, recheck_uid, server_time_offset_key } from './client_db_shared';
@@ -30,7 +30,7 @@ export class ClientDB extends ClientDBShared {
       this.result_dependency_cache.set(range_id, watcher);
     }
     const results = watcher.read();
-    const view_id = shown_view();
+    const view_id = this.shown_view();
     if (view_id) for (const plan of watcher.plans) this.offline_cache.own_plan(view_id, plan);
     return results;
   }
@@ -40,12 +40,16 @@ export class ClientDB extends ClientDBShared {
     const entry = this.init_result_cache(plan);
     if (entry.from_storage) {
       entry.from_storage = false;
+      for (const range of [...entry.ranges]) show_edits(this, plan, range);
       this.refresh(entry);
     }
-    if (!shown_view()) return;
+    if (!this.shown_view()) return;
     const cache_key = this.get_cache_key(plan);
     const reader = ReactiveGlobalState.CurrentAutoRun;
     if (reader instanceof ClientDBWatcher) reader.plans.add(cache_key);
+    // Edits wait for the server's own results: long lists are much to write.
+    if (entry.stored_count === entry.searched_count) return;
+    entry.stored_count = entry.searched_count;
     this.offline_cache.store_plan(cache_key);
   }
 
@@ -70,7 +74,7 @@ export class ClientDB extends ClientDBShared {
 
   populate_from_storage(): void {
     recheck_uid();
-    this.offline_cache.populate(_uid.dangerously_peek() ?? NO_USER);
+    if (this.keeps_data()) this.offline_cache.populate(_uid.dangerously_peek() ?? NO_USER);
   }
 }
 

@@ -37,6 +37,8 @@ export abstract class ClientDBShared extends DB {
   override readonly DBNODE = ClientDBNode;
   override readonly DBOBJECT = ClientDBObject;
   protected readonly offline_cache = new OfflineCache(this);
+  /** A temporary database is gone at the next start. */
+  private readonly is_temporary: boolean;
   private readonly channel: ServerChannel;
   private readonly watching = new SearchWatching(this);
   /** Counts the changes of the user whose data these are. */
@@ -49,7 +51,9 @@ export abstract class ClientDBShared extends DB {
     can_watch: boolean,
   ) {
     super(temp_db, appname, app_version, can_watch);
-    this.channel = new ServerChannel({ appname, app_version, temp_db: this.cur_temp_db() });
+    const database = { appname, app_version, temp_db: this.cur_temp_db() };
+    this.is_temporary = !!database.temp_db;
+    this.channel = new ServerChannel(database);
   }
 
   get_appname(): string {
@@ -114,21 +118,30 @@ export abstract class ClientDBShared extends DB {
     version: Version,
   ): void {
     note_page_version(id, version);
-    if (!offlineSupportEnabled() || version === LOCAL_VERSION) return;
+    if (!this.keeps_data() || version === LOCAL_VERSION) return;
     if (!data) this.offline_cache.remove_thing(id);
     else if (type && !this._local(id).from_storage) {
       this.offline_cache.store_thing(id, data, type, version);
     }
   }
+  protected keeps_data(): boolean {
+    return !this.is_temporary && offlineSupportEnabled();
+  }
+  /** The view that reads now, where what views read is kept on the device. */
+  protected shown_view(): string | undefined {
+    if (!this.keeps_data()) return undefined;
+    const node: AuthorValue = get_current_eval_node();
+    return node?.owner?.root()?.id() ?? undefined;
+  }
   thing_is_read(id: string): void {
-    const view_id = shown_view();
+    const view_id = this.shown_view();
     if (view_id) this.offline_cache.own_thing(view_id, id);
   }
 
   /** Another user has signed in: nothing that was sent to the one before is shown. */
   change_user(uid: string): void {
     this.user_changes++;
-    if (offlineSupportEnabled()) this.offline_cache.change_owner(uid);
+    if (this.keeps_data()) this.offline_cache.change_owner(uid);
     for (const cache_key of this.result_cache.keys()) this.invalidate_plan(cache_key);
     for (const [id, local] of this._locals) if (!this.local_changes.has(id)) local.forget();
   }
@@ -154,11 +167,4 @@ const PAGE_VERSION = 'db_latest_version_';
 function note_page_version(id: string, version: Version): void {
   const key = PAGE_VERSION + id;
   if (session_storage?.getItem(key)) session_storage.setItem(key, String(version));
-}
-
-/** The view that reads now, where what views read is kept on the device. */
-export function shown_view(): string | undefined {
-  if (!offlineSupportEnabled()) return undefined;
-  const node: AuthorValue = get_current_eval_node();
-  return node?.owner?.root()?.id() ?? undefined;
 }

@@ -71,10 +71,13 @@ export function _rehydrate_ktype_id_data(
   return { data: rehydrate_tree(db, data, ktype_id), ktype_id };
 }
 
+/** Whether the value may stand for another one. */
+export const is_dehydrated = (value: unknown): value is string =>
+  typeof value === 'string' && value.startsWith(HYDRATE_STRING);
+
 /** A text that somebody typed stays one, whatever it begins with: give the type where it is known. */
 export function rehydrate(db: DB, value: AuthorValue, ktype_id?: string | null): AuthorValue {
-  if (typeof value !== 'string' || !value.startsWith(HYDRATE_STRING)) return value;
-  if (ktype_id === 'text') return value;
+  if (!is_dehydrated(value) || ktype_id === 'text') return value;
   const reference = value.slice(HYDRATE_STRING.length);
   const class_name = /^<(\w+)>/.exec(reference)?.[1];
   if (!class_name) return db.get(reference);

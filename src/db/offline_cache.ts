@@ -6,6 +6,7 @@ import { is_other_user } from './current_uid';
 import type { DB } from './db';
 import { DelayedStore } from './delayed_store';
 import type { ResultCacheEntry, ResultRange } from './result_cache';
+import type { SortScore } from './sort_in_memory';
 import * as prefixes from './storage_prefixes';
 
 interface ViewCount {
@@ -118,9 +119,11 @@ export class OfflineCache {
   /** Fills the database with what an earlier run has left, unless it was another user's. */
   populate(uid: string): void {
     const owner = this.store.read<string>(this.owner_key);
-    if (is_other_user(owner, uid)) this.clear();
+    if (is_other_user(owner, uid)) {
+      this.change_owner(uid);
+      return;
+    }
     if (owner !== uid) this.store.write(this.owner_key, () => uid);
-    if (is_other_user(owner, uid)) return;
 
     const unowned: Array<[count_key: string, count: ViewCount | null]> = [];
     for (const key of this.store.keys()) {
@@ -145,12 +148,8 @@ export class OfflineCache {
     }
   }
 
-  /** The data are another user's from now on. */
+  /** The data are another user's from now on: what was kept goes at once, and nothing else does. */
   change_owner(uid: string): void {
-    this.clear();
-    this.store.write(this.owner_key, () => uid);
-  }
-  private clear(): void {
     this.visited_views.clear();
     this.store.forget();
     const { thing_prefix, plan_prefix, range_prefix, count_prefix, view_prefix } = this;
@@ -158,12 +157,29 @@ export class OfflineCache {
     for (const key of this.store.keys()) {
       if (own.some((prefix) => key.startsWith(prefix))) this.store.remove(key);
     }
+    this.store.write(this.owner_key, () => uid);
     this.store.write_now();
   }
 }
 
+/** Long lists are kept short: scores stand in the order of the results. */
 function serialize({ result_cache: _, sort_scores, ...range }: ResultRange): AuthorValue {
-  return { ...range, sort_scores: [...sort_scores] };
+  const scores = sort_scores.size ? range.results.map((id) => sort_scores.get(id)) : [];
+  return { ...range, before: [], after: [], scores };
+}
+/** Most lists are replaced by the server's before anybody needs the scores. */
+function deserialize({ scores, ...range }: AuthorValue, entry: ResultCacheEntry): ResultRange {
+  let sort_scores: ResultRange['sort_scores'] | undefined;
+  return {
+    ...range,
+    result_cache: entry,
+    get sort_scores() {
+      sort_scores ??= new Map(
+        scores.map((score: SortScore, at: number) => [range.results[at], score]),
+      );
+      return sort_scores;
+    },
+  };
 }
 
 function restore_thing(db: DB, { data, type, version }: StoredThing): void {
@@ -180,11 +196,7 @@ function restore_plan(db: DB, { plan, serialized_ranges, cache_key }: StoredPlan
     invalidated: false,
     from_storage: true,
   };
-  entry.ranges = serialized_ranges.map((range) => ({
-    ...range,
-    sort_scores: new Map(range.sort_scores),
-    result_cache: entry,
-  }));
+  entry.ranges = serialized_ranges.map((range) => deserialize(range, entry));
   db.result_cache.set(cache_key, entry);
   if (plan.t !== 'CallSearch') return;
   const { type, constraints, sorts_list } = plan;

@@ -56,8 +56,10 @@ export interface ResultCacheEntry {
   ranges: ResultRange[];
   /** Loads that were started. */
   searched_count: number;
+  /** How many there were when the results were last kept on the device. */
+  stored_count?: number;
   invalidated: boolean;
-  /** Kept on the device from an earlier run: searched again once it was read. */
+  /** Kept on the device from an earlier run: nobody has read it yet. */
   from_storage?: boolean;
   dependency?: DependencyClass;
 }
@@ -277,17 +279,20 @@ function record_failure(db: DB, plan: QueryNode, range: ResultRange, error: unkn
 }
 
 function record_results(db: DB, plan: QueryNode, range: ResultRange, result: PlanLoadResult): void {
-  const kind = db.plan_kind(plan);
-  kind.initialize_range?.call(db, plan, range, result);
+  db.plan_kind(plan).initialize_range?.call(db, plan, range, result);
   if (range.state === LOADING) range.state = AVAILABLE;
-  for (const id of db.local_changes) {
-    const data = db._locals.get(id)?.raw ?? null;
-    const type = db._get_type(id) as string;
-    if (range.state === AVAILABLE) {
-      kind.local_change?.call(db, plan, range, id, type, DONT_KNOW, data);
-    }
-  }
+  show_edits(db, plan, range);
   merge_neighbours(db, plan);
+}
+
+/** What the server has not saved yet shows in results that it sent before. */
+export function show_edits(db: DB, plan: QueryNode, range: ResultRange): void {
+  const { local_change } = db.plan_kind(plan);
+  for (const id of db.local_changes) {
+    if (range.state !== AVAILABLE) return;
+    const data = db._locals.get(id)?.raw ?? null;
+    local_change?.call(db, plan, range, id, db._get_type(id) ?? '', DONT_KNOW, data);
+  }
 }
 
 function merge_neighbours(db: DB, plan: QueryNode): void {

@@ -104,7 +104,11 @@ export function handle_get_response(
   if (error) db._set_error(id, error);
   else if (answer?.found) {
     db._set_data(id, answer._source ?? null, answer._type, answer._version as number);
-  } else db._set_data(id, null, null, db._local(id).latest_version ?? 0);
+  } else {
+    // A thing that is gone has no version to tell: it is gone whatever is held of it.
+    const { version = 0, latest_version = 0 } = db._local(id);
+    db._set_data(id, null, null, Math.max(version, latest_version));
+  }
 }
 
 /** Without a connection what is held stays readable, and is loaded when there is one again. */
@@ -155,7 +159,8 @@ function accepts(
   version: number,
   promise: PromiseClass<void>,
 ): boolean {
-  if (version <= (local.version ?? -1)) {
+  const known = local.version ?? -1;
+  if (raw ? version <= known : version < known) {
     promise.resolve();
     return false;
   }
@@ -283,7 +288,8 @@ export function publish_change(
   old_raw: Raw | null,
   new_raw: Raw | null,
 ): void {
-  for (const [cache_key, { plan, ranges }] of db.result_cache) {
+  for (const [cache_key, { plan, ranges, from_storage }] of db.result_cache) {
+    if (from_storage) continue;
     const { local_change, watch_search_call } = db.plan_kind(plan);
     let is_changed = false;
     for (const range of [...ranges]) {

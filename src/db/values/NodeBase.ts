@@ -1,6 +1,6 @@
 import type { DB } from '@/db/db';
 import { _is_geographic_object } from '@/db/db_utils';
-import { rehydrate } from '@/db/hydrate';
+import { is_dehydrated, rehydrate } from '@/db/hydrate';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { kestro_null } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
@@ -53,7 +53,11 @@ export abstract class NodeBase extends Dynamic {
   /** The value of the field. A record that is no address gives the node: its members are fields too. */
   get(ktype_id?: string): AuthorValue {
     const stored = this.raw();
-    if (!is_record(stored)) return rehydrate(this.db, stored, ktype_id ?? this.field_type());
+    if (!is_record(stored)) {
+      return is_dehydrated(stored)
+        ? rehydrate(this.db, stored, ktype_id ?? this.field_type())
+        : stored;
+    }
     const type_id = ktype_id ?? this.field_type();
     if (!Array.isArray(stored)) return _is_geographic_object(stored, type_id) ? stored : this;
     const type = type_id ? ktypes.get(type_id).inner_including_ranges()?.id() : undefined;

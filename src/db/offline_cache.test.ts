@@ -1,0 +1,165 @@
+import '@/mobile/prelude';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { updateSessionUID } from '@/client/session_uid';
+import client_config from '@/client_config';
+import '@/core/core_ktypes';
+import { with_eval_node } from '@/lang/evaluation/eval_node_state';
+import type { AppNode } from '@/lang/nodes';
+import { set_global_lib } from '@/lib';
+import { clear, getAllKeys, getItem, setItem } from '@/mobile/local_storage';
+import { LocationService } from '@/mobile/services/LocationService';
+import { type Key, WaitFor } from '@/u/shared/async/k_async';
+import { NotReadyError } from '@/u/shared/errors';
+import { database_cipher } from '../../example/app/cipher.ts';
+import { startServer } from '../../example/server/server.ts';
+import { lib_of } from '../../test/lib';
+import { add_thing_types } from '../../test/memory_db';
+import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
+import { ClientDB, current_user, instance, recheck_uid } from './client_db';
+import { register_values } from './values/register_values';
+
+vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
+client_config.database_cipher = database_cipher;
+
+const BOOK = 'custom.book';
+const server = await startServer();
+const location = new LocationService(server.url);
+
+beforeAll(() => {
+  register_values();
+  add_thing_types({ book: { title_text: 'text' } });
+  set_global_lib(
+    lib_of({
+      appname: () => 'example',
+      app_version: () => 'test',
+      app: () => ({ get_public_setting: () => null, custom_type: () => null }),
+      location,
+      workflow: { wait_for_server: (callback: () => void) => callback() },
+      db_instance: instance as never,
+      current_user: current_user as never,
+    }),
+  );
+  const book = (id: string) => ({ id, type: BOOK, changes: { title_text: id } });
+  server.write(['Emma', 'Odes'].map(book), 'test');
+});
+// What the test before has left to write comes first.
+beforeEach(() => stored().then(clear));
+afterAll(() => server.close());
+
+/** The titles of all books, as the view shows them. */
+const titles = (db: ClientDB, view: string): string[] => {
+  const node = { owner: { root: () => ({ id: () => view }) }, serialize: () => view };
+  return with_eval_node(node as unknown as AppNode, () =>
+    db
+      .find(BOOK)
+      .all()
+      .map((book) => book.child('title_text').get()),
+  );
+};
+async function ready<T>(read: () => T): Promise<T> {
+  try {
+    return read();
+  } catch (signal) {
+    if (!(signal instanceof NotReadyError)) throw signal;
+    await new Promise<void>((resume) => WaitFor(signal.not_ready_key as Key, resume));
+    return ready(read);
+  }
+}
+/** The device's store is written a moment later. */
+const stored = () => new Promise((resolve) => setTimeout(resolve, 250));
+
+/** As the app does at its start. */
+function start(): ClientDB {
+  const db = new ClientDB(undefined, 'example', 'test', true);
+  db.populate_from_storage();
+  return db;
+}
+
+test('what a view has read is there at the next start, until no view reads it any more', async () => {
+  const all = ['Emma', 'Odes'];
+  const first = start();
+  expect(await ready(() => titles(first, 'home'))).toEqual(all);
+  await stored();
+  expect(titles(start(), 'other')).toEqual(all);
+  await stored();
+
+  // Both views are shown again, and read something else.
+  const db = start();
+  for (const view of ['home', 'other']) {
+    const node = { owner: { root: () => ({ id: () => view }) } } as unknown as AppNode;
+    with_eval_node(node, () => db.thing_is_read('something'));
+  }
+  await stored();
+  expect(titles(start(), 'third')).toEqual(all);
+  clear();
+  expect(() => titles(start(), 'home')).toThrow(NotReadyError);
+});
+
+test('what can not be used is removed, and what is of another version stays', async () => {
+  const thing = { type: BOOK, version: 1, data: { _id: 'a', title_text: 'A' } };
+  const records: Record<string, unknown> = {
+    example_test_kestro_thing_a: thing,
+    example_test_kestro_thing_b: { type: BOOK, version: 1 },
+    example_test_res_cache_c: 5,
+    example_live_kestro_thing_d: {},
+    example_test_kestro_session_uid: 'ann',
+  };
+  for (const [key, record] of Object.entries(records)) setItem(key, JSON.stringify(record));
+  setItem('example_test_kestro_thing_e', 'no JSON');
+  const db = start();
+  await stored();
+  expect(db.get('a').child('title_text').get()).toBe('A');
+  expect(getAllKeys()?.toSorted()).toEqual([
+    'example_live_kestro_thing_d',
+    'example_test_data_owner',
+    'example_test_kestro_session_uid',
+    'example_test_kestro_thing_a',
+  ]);
+});
+
+test('a thing that the server says is gone does not come back at the next start', async () => {
+  const thing = { type: BOOK, version: 1, data: { _id: 'gone', title_text: 'Gone' } };
+  setItem('example_test_kestro_thing_gone', JSON.stringify(thing));
+  const db = start();
+  expect(db.get('gone').exists()).toBe(true);
+  await vi.waitFor(() => expect(db.get('gone').exists()).toBe(false));
+  await stored();
+  expect(getItem('example_test_kestro_thing_gone')).toBeUndefined();
+});
+
+test('nothing that was sent to one user is shown to the next', async () => {
+  const sign_in = (uid?: string) => {
+    updateSessionUID(uid);
+    recheck_uid();
+  };
+  sign_in('ann');
+  const db = instance();
+  db.populate_from_storage();
+  setItem('asset_of_the_app', '1');
+  await ready(() => titles(db, 'home'));
+  db.get('mine').child('title_text').push('x');
+  await stored();
+  const asked = ready(() => db.get('Odes').exists());
+  db._reload('Emma');
+
+  sign_in('bob');
+  expect(() => titles(db, 'home')).toThrow(NotReadyError);
+  expect(getAllKeys()?.toSorted()).toEqual(['asset_of_the_app', 'example_test_data_owner']);
+  expect([await asked, await ready(() => titles(db, 'home'))]).toEqual([true, ['Emma', 'Odes']]);
+  await stored();
+
+  // The next start is another user's.
+  updateSessionUID('eve');
+  expect(() => titles(start(), 'home')).toThrow(NotReadyError);
+  expect(getItem('example_test_data_owner')).toBe('"eve"');
+});
+
+test('a visitor who gets an id keeps what was shown', async () => {
+  updateSessionUID(undefined);
+  recheck_uid();
+  const db = start();
+  await ready(() => titles(db, 'home'));
+  await stored();
+  updateSessionUID('ida');
+  expect(titles(start(), 'home')).toEqual(['Emma', 'Odes']);
+});
