@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { createCipheriv, pbkdf2Sync } from 'node:crypto';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -77,6 +78,12 @@ test('a new store holds the books and readers of the example, and keeps what is 
   });
   await second.close();
   await rm(folder, { recursive: true });
+});
+
+test('the server runs in plain Node, with the modules that it shares with the phone', () => {
+  const url = new URL('./server.ts', import.meta.url);
+  const program = `import('${url}').then(({ startServer }) => startServer()).then((one) => one.close())`;
+  execFileSync(process.execPath, ['-e', program]);
 });
 
 test('a write is whole or nothing, and newer than the one before', async () => {

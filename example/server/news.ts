@@ -12,7 +12,7 @@ export function app_news(store: Store, searches: WatchedSearches) {
 
   const { publish, connect, close } = notices({
     [NotificationTopic]: (data = '', id = '') => thing(database_of(data), id),
-    [SearchNotificationTopic]: (id = '') => ({ subject: id, version: searches.version(id) }),
+    [SearchNotificationTopic]: (id = '') => searches.subject(id),
   });
 
   store.on_write((written) => {

@@ -16,17 +16,21 @@ export type Notices = ReturnType<typeof notices>;
 
 /**
  * Tells phones over a WebSocket what changed. A phone sends its subscriptions, each with the version
- * that it holds; when the server knows a newer one, it says so at once. The first message to a phone
- * is the time here.
+ * that it holds; when the server knows a newer one, or has lost sight of the topic, it says so at
+ * once. The first message to a phone is the time here.
  */
-export function notices(topics: Record<string, (...parts: string[]) => Subject>) {
+export function notices(topics: Record<string, (...parts: string[]) => Subject | undefined>) {
   const sockets = new WebSocketServer({ noServer: true });
   const subscribers = new Map<string, Map<WebSocket, Topic>>();
 
   function subscribe(socket: WebSocket, topic: Topic, version: number): void {
     const [name, ...parts] = topic;
-    const known = Object.hasOwn(topics, name) && topics[name]?.(...parts);
-    if (!known) return;
+    if (!Object.hasOwn(topics, name)) return;
+    const known = topics[name]?.(...parts);
+    if (!known) {
+      send(socket, { topic, stale: true });
+      return;
+    }
     const others = subscribers.get(known.subject) ?? new Map();
     subscribers.set(known.subject, others.set(socket, topic));
     if (known.version > version) send(socket, { topic, version: known.version });

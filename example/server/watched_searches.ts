@@ -42,7 +42,11 @@ export function watched_searches({ store, privacy }: { store: Store; privacy: Pr
       return { search_ids: [id], expires };
     },
 
-    version: (id: string): number => searches.get(id)?.version ?? 0,
+    /** Nothing once the watch has expired, and after a restart. */
+    subject(id: string): Subject | undefined {
+      const version = searches.get(id)?.version;
+      return version === undefined ? undefined : { subject: id, version };
+    },
 
     /** Which searches a write concerns, and the things for which it does. */
     concerned(written: Written[]): Array<[search: Subject, thing_ids: string[]]> {

@@ -14,11 +14,14 @@ export interface Notice {
   topic: string;
 }
 
-interface Subscription {
-  topic: Topic;
+interface Watcher {
   /** The version that the client holds now; 0 when none. */
   version: () => number;
   callback: (notice: Notice) => void;
+}
+interface Subscription {
+  topic: Topic;
+  watchers: Watcher[];
 }
 
 const FIRST_PAUSE = 1000;
@@ -27,9 +30,9 @@ const LONGEST_PAUSE = 30_000;
 const name_of = (topic: Topic) => topic.join('/');
 
 /** By the name of the topic. */
-const subscriptions = new Map<string, Subscription[]>();
+const subscriptions = new Map<string, Subscription>();
 /** Those of one turn travel together. */
-let unsent: Subscription[] = [];
+let unsent = new Set<Subscription>();
 
 let socket: WebSocket | undefined;
 let pause = FIRST_PAUSE;
@@ -42,13 +45,14 @@ let waiting_for_time: Array<(offset: number) => void> = [];
 /** Subscribes for the life of the process. */
 export function watch(
   topic: Topic,
-  version: Subscription['version'],
-  callback: Subscription['callback'],
+  version: Watcher['version'],
+  callback: Watcher['callback'],
 ): void {
-  const subscription = { topic, version, callback };
-  get_or_make(subscriptions, name_of(topic), () => []).push(subscription);
-  if (!unsent.length) setTimeout(() => send(unsent));
-  unsent.push(subscription);
+  const make = (): Subscription => ({ topic, watchers: [] });
+  const subscription = get_or_make(subscriptions, name_of(topic), make);
+  subscription.watchers.push({ version, callback });
+  if (!unsent.size) setTimeout(() => send(unsent));
+  unsent.add(subscription);
   wait_for_lib(connect);
 }
 
@@ -72,7 +76,7 @@ function connect(): void {
     pause = FIRST_PAUSE;
     // Nothing else tells an idle app that its server is back.
     location.set_server_reachable(true);
-    send([...subscriptions.values()].flat());
+    send(subscriptions.values());
   };
   opened.onmessage = ({ data }) => receive(JSON.parse(data));
   opened.onclose = () => {
@@ -95,10 +99,15 @@ function retry(): void {
 }
 
 /** What can't be sent now is sent when the connection stands. */
-function send(wanted: Subscription[]): void {
-  unsent = [];
-  if (socket?.readyState !== WebSocket.OPEN || !wanted.length) return;
-  socket.send(JSON.stringify(wanted.map(({ topic, version }) => [topic, version()])));
+function send(wanted: Iterable<Subscription>): void {
+  const versions = Array.from(wanted, ({ topic, watchers }) => [
+    topic,
+    Math.min(...watchers.map(({ version }) => version())),
+  ]);
+  unsent = new Set();
+  if (socket?.readyState === WebSocket.OPEN && versions.length) {
+    socket.send(JSON.stringify(versions));
+  }
 }
 
 type Message = { time: number } | (Omit<Notice, 'topic'> & { topic: Topic });
@@ -113,7 +122,7 @@ function receive(message: Message): void {
     return;
   }
   const topic = name_of(message.topic);
-  for (const { callback } of subscriptions.get(topic) ?? []) {
+  for (const { callback } of subscriptions.get(topic)?.watchers ?? []) {
     try {
       callback({ ...message, topic });
     } catch (error) {

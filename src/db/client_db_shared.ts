@@ -144,6 +144,7 @@ export abstract class ClientDBShared extends DB {
     if (this.keeps_data()) this.offline_cache.change_owner(uid);
     for (const cache_key of this.result_cache.keys()) this.invalidate_plan(cache_key);
     for (const [id, local] of this._locals) if (!this.local_changes.has(id)) local.forget();
+    this.watching.change_user();
   }
 
   /** Takes over a thing that a web page was sent with, unless this tab has seen a newer one. */

@@ -158,6 +158,19 @@ test.each([
   expect(db.invalidated).toEqual(['Persuasion']);
 });
 
+test('a server that has forgotten a watch is asked again, and so is it for another user', async () => {
+  const forgotten = { body: [{ search_ids: ['of another run'], expires: Date.now() + 60_000 }] };
+  server.misbehave({ path: '/elasticsearch/bulk_watch', ...forgotten });
+  const db = await watching('Villette');
+  await expect.poll(() => sent).toEqual(['bulk_watch', 'bulk_watch']);
+  await db.replied;
+  db.watching.change_user();
+  await expect.poll(() => sent).toHaveLength(3);
+  await db.replied;
+  server.write([book('v', 'Villette')], 'test');
+  await expect.poll(() => db.invalidated).toEqual(['Villette']);
+});
+
 test('local changes invalidate at once, then the less often the more was found', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
   const db = new Database();

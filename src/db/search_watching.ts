@@ -51,6 +51,7 @@ interface WatchStatus {
   search_path: string;
   /** It is about to be watched, or is watched until it expires. */
   scheduled: boolean;
+  expiry?: ReturnType<typeof setTimeout>;
   /** The server's ids of the search. */
   perc_ids: Set<string>;
 }
@@ -73,7 +74,7 @@ export class SearchWatching {
   private readonly statuses = new Map<string, WatchStatus>();
   private readonly searches_by_id = new Map<string, Set<WatchStatus>>();
   private readonly versions = new Map<string, number>();
-  private to_watch: WatchStatus[] = [];
+  private to_watch = new Set<WatchStatus>();
   private readonly invalidations = new Invalidations((search) => this.invalidate(search));
 
   constructor(db: WatchedDatabase) {
@@ -98,15 +99,24 @@ export class SearchWatching {
     this.invalidations.ask(search, local, () => this.db.known_length(search), report);
   }
 
+  /** The server tells each user of what he may see: another one needs watches of his own. */
+  change_user(): void {
+    this.watch_again(this.statuses.values());
+  }
+  private watch_again(statuses: Iterable<WatchStatus>): void {
+    for (const status of statuses) if (status.scheduled) this.watch(status);
+  }
+
   private watch(status: WatchStatus): void {
     status.scheduled = true;
-    if (!this.to_watch.length) setTimeout(() => this.bulk_watch(), BATCH_MS);
-    this.to_watch.push(status);
+    clearTimeout(status.expiry);
+    if (!this.to_watch.size) setTimeout(() => this.bulk_watch(), BATCH_MS);
+    this.to_watch.add(status);
   }
 
   private bulk_watch(): void {
-    const asked = this.to_watch;
-    this.to_watch = [];
+    const asked = [...this.to_watch];
+    this.to_watch.clear();
     const searches = asked.map(({ search: { type, constraints }, search_path }) => ({
       type,
       constraints,
@@ -145,7 +155,8 @@ export class SearchWatching {
   /** A search that is still read when its watch expires is watched anew. */
   private expire(status: WatchStatus, expires: number): void {
     const rest = Math.max(SHORTEST_WATCH, expires - server_time());
-    setTimeout(
+    clearTimeout(status.expiry);
+    status.expiry = setTimeout(
       () =>
         // A list that nobody looks at may be looked at again without a connection.
         when_online(() => {
@@ -174,8 +185,13 @@ export class SearchWatching {
     return this.versions.get(id) ?? (versions.length ? Math.min(...versions) : 0);
   }
 
-  private hear(id: string, { version, message, topic }: Notice): void {
+  private hear(id: string, { stale, version, message, topic }: Notice): void {
     const received_timestamp = Date.now();
+    if (stale) {
+      // The new watch finds out whether anything was missed.
+      this.watch_again(this.searches_by_id.get(id) ?? []);
+      return;
+    }
     if (version != null) this.versions.set(id, version);
     if (this.is_watching_all(message)) return;
     for (const { search } of this.searches_by_id.get(id) ?? []) {
