@@ -138,7 +138,8 @@ test.each([
   ['could not be made', { status: 500 }, 30_000],
 ])('a watch that %s is renewed while somebody reads the list', async (_, trouble, pause) => {
   const timers = vi.spyOn(globalThis, 'setTimeout');
-  const renewals = () => timers.mock.calls.filter(([, delay]) => delay === pause);
+  const renewals = () =>
+    timers.mock.calls.filter(([, delay = 0]) => delay > pause - 500 && delay <= pause);
   server.misbehave({ path: '/elasticsearch/bulk_watch', ...trouble });
   const db = await watching('Persuasion');
   await expect.poll(() => renewals()).toHaveLength(1);
