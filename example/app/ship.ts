@@ -32,7 +32,11 @@ export interface Definition extends Stored {
   element_definitions?: Record<string, Root>;
   user_types?: Record<
     string,
-    { fields?: Record<string, Field>; privacy_role?: Record<string, PrivacyRole> }
+    {
+      display?: string;
+      fields?: Record<string, Field>;
+      privacy_role?: Record<string, PrivacyRole>;
+    }
   >;
   api?: Record<string, { id: string; properties: { wf_name: string } }>;
 }

@@ -3,6 +3,13 @@ import type { SearchConstraint } from '@/db/search_constraints';
 import * as search_constraints from '@/db/search_constraints';
 import { error_append_args, UnexpectedError } from '@/u/shared/errors';
 
+export {
+  _get_sortable_ktypes,
+  get_key_value,
+  get_sorts_list,
+  is_field_okay,
+} from './sorts_list';
+
 /** As a definition stores them: a list, or a record of them. */
 export type ConstraintEntries =
   readonly (SearchConstraint | null)[] | Record<string, SearchConstraint | null> | null;
