@@ -4,12 +4,12 @@ export default defineConfig({
   define: { __DEV__: 'false' },
   resolve: {
     tsconfigPaths: true,
-    extensions: ['.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'],
+    extensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
     alias: { 'react-native': 'react-native-web' },
   },
   test: {
     // Their modules find each other only through a bundler.
-    server: { deps: { inline: [/react-native-(reanimated|worklets)/] } },
+    server: { deps: { inline: [/react-native-(gesture-handler|reanimated|worklets)/] } },
     include: ['src/**/*.test.{ts,tsx}', 'example/**/*.test.ts'],
     // Only a busy machine ever needs them.
     testTimeout: 30_000,

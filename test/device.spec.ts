@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test';
 import { translation_data } from '../example/app/texts.ts';
 import type { KestroNativeBridge } from '../src/mobile/native_bridge/KestroNativeBridge.ts';
-import { expect, test } from './fixtures.ts';
+import { expect, see_view, test } from './fixtures.ts';
 
 test.beforeEach(async ({ page }) => {
   await page.goto('/');
-  await expect(page.getByText('Home')).toBeVisible();
+  await see_view(page, 'Home');
 });
 
 type Operation = {

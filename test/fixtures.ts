@@ -1,4 +1,4 @@
-import { test as base, expect } from '@playwright/test';
+import { test as base, expect, type Page } from '@playwright/test';
 import { type RunningServer, startServer } from '../example/server/server.ts';
 
 interface World {
@@ -22,3 +22,9 @@ export const test = base.extend<World>({
 });
 
 export { expect };
+
+/** Waits until the view of that name has the focus. */
+export const see_view = (page: Page, name: string): Promise<void> =>
+  expect.poll(() => page.evaluate(focused_view)).toBe(name);
+
+const focused_view = 'globalThis.Lib?.()?.native_bridge.currentView?.element.name()';

@@ -1,5 +1,5 @@
 import { globSync, readFileSync } from 'node:fs';
-import { expect, test } from './fixtures.ts';
+import { expect, see_view, test } from './fixtures.ts';
 import { app_data, host_gives } from './start.ts';
 
 /** Any font will do, and the browser tool brings one. */
@@ -27,12 +27,12 @@ test('the fonts of the app are downloaded once, and there without a network', as
 
   await page.route(address, (route) => route.fulfill({ body: readFileSync(font) }));
   await page.goto('/');
-  await expect(page.getByText('Shelf')).toBeVisible();
+  await see_view(page, 'Shelf');
   expect(await loaded()).toEqual(['Brand Font:500']);
 
   await page.unroute(address);
   await page.route(address, (route) => route.abort());
   await page.reload();
-  await expect(page.getByText('Shelf')).toBeVisible();
+  await see_view(page, 'Shelf');
   expect(await loaded()).toEqual(['Brand Font:500']);
 });

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { AppData } from '../src/mobile/App.tsx';
-import { expect, test } from './fixtures.ts';
+import { expect, see_view, test } from './fixtures.ts';
 import { app_data, host_gives } from './start.ts';
 
 test.use({ https: true });
@@ -11,7 +11,7 @@ const runtimeVersion = '7';
 async function start(page: Page, first_view: string): Promise<void> {
   const news = page.waitForResponse(/app-metadata/);
   await page.goto('/');
-  await expect(page.getByText(first_view)).toBeVisible();
+  await see_view(page, first_view);
   await news;
 }
 
@@ -59,7 +59,7 @@ test('newer app data is seen at the next start, and broken data never stays', as
   await publish(app_data(baseURL, 'Repaired'), 'Shipped');
   await page.route(/\/(api|user|bug)\//, (route) => route.abort('internetdisconnected'));
   await page.goto('/');
-  await expect(page.getByText('Repaired')).toBeVisible();
+  await see_view(page, 'Repaired');
 });
 
 test('one app is shown with its newest data at once, or with what there is', async ({

@@ -3,6 +3,8 @@ import nitro from 'react-native-nitro-modules/package.json' with { type: 'json' 
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 
 export interface Phone {
+  /** The name of the view that has the focus. */
+  view(): string | undefined;
   /** Every text that was drawn. */
   texts: string[];
   /** The warnings and errors in the platform's log. */
@@ -73,6 +75,8 @@ export function open_on_phone(bundle: string): Phone {
   app_registry().runApplication('main', { rootTag: 1, initialProps: {}, fabric: true });
 
   return {
+    view: () =>
+      runInContext('globalThis.Lib?.()?.native_bridge.currentView?.element.name()', scope),
     texts,
     reports,
     switch_off: () => timers.forEach(clearTimeout),

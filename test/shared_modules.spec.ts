@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { expect, test } from './fixtures.ts';
+import { expect, see_view, test } from './fixtures.ts';
 import { app_data, host_gives } from './start.ts';
 
 const table = readFileSync('src/client/register_shared_modules.ts', 'utf8');
@@ -25,7 +25,7 @@ test('the app’s own code finds the modules of the runtime, whichever it asks f
       return { face, missing, is_same: ask('./lang/appquery') === appquery };`),
   });
   await page.goto('/');
-  await expect(page.getByText('Shelf')).toBeVisible();
+  await see_view(page, 'Shelf');
   expect(paths.length).toBeGreaterThan(50);
   expect(await page.evaluate('found')).toEqual({ face: '', missing: [], is_same: true });
 });

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { platform_apps } from '../src/constants/build_config.ts';
-import { expect, test } from './fixtures.ts';
+import { expect, see_view, test } from './fixtures.ts';
 import { app_data, host_gives } from './start.ts';
 
 test('the page opens on the first view of the example app, and nothing is reported', async ({
@@ -19,7 +19,7 @@ test('the page opens on the first view of the example app, and nothing is report
     (request) => !!request.postData()?.includes('Hiding splash screen'),
   );
   await page.goto('/');
-  await expect(page.getByText('Home')).toBeVisible();
+  await see_view(page, 'Home');
   await last_entry;
   expect([...logged]).toEqual(['info']);
   expect(reports).toEqual([]);
@@ -49,7 +49,7 @@ test('extra code that fails is told to the owner, and the app opens', async ({ p
       throw new Error('No shelf')`,
   });
   await page.goto('/');
-  await expect(page.getByText('Shelf')).toBeVisible();
+  await see_view(page, 'Shelf');
   expect(await page.evaluate('extra')).toEqual([1, 'function', 'function']);
   expect(console_text.join()).toContain("The app's extra code failed: No shelf");
 });
@@ -65,7 +65,7 @@ test('shipped data that fails leaves a message, and a way to try again', async (
   await expect(page.getByText('has run into a problem')).toBeVisible();
   await page.evaluate(() => localStorage.setItem('mended', 'yes'));
   await page.getByText('Try again').click();
-  await expect(page.getByText('Shelf')).toBeVisible();
+  await see_view(page, 'Shelf');
 });
 
 test('an initial view that was deleted is told to the owner, and leaves a message', async ({
@@ -95,7 +95,7 @@ test('fonts that can not be had do not keep the app from opening', async ({ page
   const tried = page.waitForResponse('**/lost.ttf');
   await page.goto('/');
   await tried;
-  await expect(page.getByText('Shelf')).toBeVisible();
+  await see_view(page, 'Shelf');
 });
 
 test('the user is known from the next start on, before the server says so', async ({
@@ -105,12 +105,12 @@ test('the user is known from the next start on, before the server says so', asyn
   const user = () => page.evaluate('Lib().current_user()._id()');
   server.misbehave({ path: '/user/hi', body: { kestro_session_uid: 'ann' } });
   await page.goto('/');
-  await expect(page.getByText('Home')).toBeVisible();
+  await see_view(page, 'Home');
   await expect.poll(user).toBe('ann');
 
   await page.route('**/user/hi', (route) => route.abort());
   await page.reload();
-  await expect(page.getByText('Home')).toBeVisible();
+  await see_view(page, 'Home');
   expect(await user()).toBe('ann');
 });
 
@@ -145,21 +145,21 @@ test.describe('a link for a new password', () => {
 
   test('opens the view for it, and keeps the token', async ({ page, server }) => {
     await open_with(page, server.url, `async () => '${link}'`);
-    await expect(page.getByText('Add a book')).toBeVisible();
+    await see_view(page, 'Add a book');
     expect(await page.evaluate('Lib().native_bridge.mobilePasswordResetToken')).toBe('T0K3N');
   });
 
   test('does so too while the app runs; other links change nothing', async ({ page, server }) => {
     await open_with(page, server.url, 'async () => null');
-    await expect(page.getByText('Shelf')).toBeVisible();
+    await see_view(page, 'Shelf');
     await page.evaluate('open_link("example://elsewhere?reset=no")');
-    await expect(page.getByText('Shelf')).toBeVisible();
+    await see_view(page, 'Shelf');
     await page.evaluate(`open_link('${link}')`);
-    await expect(page.getByText('Add a book')).toBeVisible();
+    await see_view(page, 'Add a book');
   });
 
   test('that can not be read does not keep the app from opening', async ({ page, server }) => {
     await open_with(page, server.url, 'async () => { throw new Error("No links today") }');
-    await expect(page.getByText('Shelf')).toBeVisible();
+    await see_view(page, 'Shelf');
   });
 });

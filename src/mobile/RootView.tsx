@@ -1,16 +1,15 @@
 import { BottomSheetModalProvider } from '@gorhom/bottom-sheet';
 import { PortalProvider } from '@gorhom/portal';
 import { NavigationContainer } from '@react-navigation/native';
-import { useEffect, useState } from 'react';
-import { LogBox, Platform, StyleSheet } from 'react-native';
+import { useCallback, useEffect, useState } from 'react';
+import { LogBox, StyleSheet } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { getGlobalTabBar } from '@/core/core_elements/shared/tab_bar_utils';
-import { or_throw } from '@/lib';
 import { KeyboardProvider } from '@/platform/keyboard';
 import { setupPushNotificationHandling } from './native_bridge/push_notifications';
 import { NoTabEntrypoint, TabEntrypoint } from './navigation/entrypoints';
-import { ResetViewProvider } from './navigation/navigationActions';
+import { type ResetView, ResetViewProvider } from './navigation/navigationActions';
 import { RootSizingProvider } from './navigation/rootSizing';
 import { loadFonts } from './ota/assets';
 import { first_view_drawn } from './run_app';
@@ -36,24 +35,23 @@ export function RootView({ previewView }: { previewView?: string }) {
     return () => clearTimeout(timer);
   }, [fontsReady]);
 
+  const resetView = useCallback<ResetView>(
+    (viewId, data) => setFirstView(first_view(viewId, data)),
+    [setFirstView],
+  );
+
   const isReady = fontsReady && !processing;
   useEffect(() => {
     if (isReady) first_view_drawn();
   }, [isReady]);
   if (!isReady) return null;
 
-  const resetView = (viewId: string, data?: FirstView['data']) =>
-    setFirstView(first_view(viewId, data));
   return (
     // A phone knows its margins from the start: without them the first draw waits for a report.
     <SafeAreaProvider initialMetrics={initialWindowMetrics}>
       <NavigationContainer
         key={firstView.key}
-        linking={{
-          prefixes: [`${or_throw().appname()}://`],
-          // A browser's page keeps its own address and title, whichever view is open.
-          enabled: Platform.OS !== 'web',
-        }}
+        // A browser's page keeps its own title, whichever view is open.
         documentTitle={{ enabled: false }}
       >
         <GestureHandlerRootView style={StyleSheet.absoluteFill}>

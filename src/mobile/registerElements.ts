@@ -1,7 +1,12 @@
+import { GroupElement } from './elements/Group';
+import { PageElement } from './elements/Page';
 import { type NativeComponent, offerNativeComponent } from './nativeComponentRegistry';
 
 /** Functions, so that a component's module is loaded when the first element of its type is drawn. */
-const components: Record<string, () => NativeComponent> = {};
+const components: Record<string, () => NativeComponent> = {
+  Group: () => GroupElement,
+  Page: () => PageElement,
+};
 
 export function registerElements(): void {
   for (const [type, load] of Object.entries(components)) offerNativeComponent(type, load);

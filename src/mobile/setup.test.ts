@@ -1,9 +1,9 @@
+// @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { load_plugin } from '@/services/shared/plugin_loader';
 import { setup } from './setup';
 import { keep_splash_screen } from './splash_screen';
 
-vi.hoisted(() => vi.stubGlobal('window', {}));
 vi.mock('./splash_screen', () => ({ keep_splash_screen: vi.fn() }));
 vi.mock('./crash_reports', () => ({
   start_crash_reports() {

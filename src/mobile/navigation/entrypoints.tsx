@@ -1,35 +1,105 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { type BottomTabScreenProps, createBottomTabNavigator } from '@react-navigation/bottom-tabs';
+import { useContext, useEffect, useState } from 'react';
+import { findTabItem, getPageTabBar } from '@/core/core_elements/shared/tab_bar_utils';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { or_throw } from '@/lib';
+import { NativeElement } from '../NativeElement';
+import { type TabScreen as TabScope, TabScreenContext } from '../scopes/TabScreenContext';
+import { destroy_when_idle, show_root } from './root_instances';
+import { parameters_in, type ViewRouteParams } from './route_params';
+import { StackRoot } from './StackRoot';
+import { TabBarContext } from './TabBarContext';
+
+export { TabScreenContext };
 
 interface EntryProps {
   initialView: string;
+  /** What the first view is opened with. */
   initialData?: Record<string, unknown>;
 }
 
-/** Views are not drawn yet: the first one is named. */
-export function NoTabEntrypoint({ initialView }: EntryProps) {
+/** One stack of views. */
+export function NoTabEntrypoint({ initialView, initialData }: EntryProps) {
+  return <StackRoot initialParams={{ ...parameters_in(initialData), viewId: initialView }} />;
+}
+
+/** By the ids of the tab items. */
+type TabScreens = Record<string, ViewRouteParams>;
+
+const Tabs = createBottomTabNavigator<TabScreens>();
+
+/** A stack of views for each item of the app's tab bar. */
+export function TabEntrypoint({
+  tabBar,
+  initialView,
+  initialData,
+}: EntryProps & { tabBar: GenericElement }) {
+  const parameters = parameters_in(initialData);
+  const first_item = findTabItem(tabBar, initialView);
+  const [scope] = useState(() => open_tab_bar(tabBar, initialView));
+  useEffect(() => () => destroy_when_idle(scope.tabBarInstance), [scope]);
+
   return (
-    <View style={styles.view}>
-      <Text style={styles.name}>{or_throw().app().page(initialView)?.name()}</Text>
-      <Text style={styles.note}>The app opens on this view. Its elements are not drawn yet.</Text>
-    </View>
+    <TabScreenContext value={scope}>
+      <Tabs.Navigator
+        initialRouteName={first_item?.id() ?? initialView}
+        screenOptions={{
+          headerShown: false,
+          tabBarStyle: { position: 'relative', backgroundColor: 'transparent' },
+        }}
+        tabBar={(tabs) => (
+          <TabBarContext value={tabs}>
+            <NativeElement instance={scope.tabBarInstance} />
+          </TabBarContext>
+        )}
+      >
+        {!first_item && (
+          <Tabs.Screen
+            name={initialView}
+            component={TabScreen}
+            initialParams={{ ...parameters, viewId: initialView, notIncludedInTabBar: true }}
+          />
+        )}
+        {tabBar
+          .elements()
+          .to_array()
+          .map((item) => (
+            <Tabs.Screen
+              key={item.id()}
+              name={item.id() as string}
+              component={TabScreen}
+              initialParams={{ ...parameters, viewId: item.get_static_property('target_view') }}
+            />
+          ))}
+      </Tabs.Navigator>
+    </TabScreenContext>
   );
 }
 
-export function TabEntrypoint({ tabBar: _, ...entry }: EntryProps & { tabBar: GenericElement }) {
-  return <NoTabEntrypoint {...entry} />;
+function open_tab_bar(element: GenericElement, first_view: string): TabScope {
+  const tabBarInstance = show_root(element);
+  const setHidden = (hidden: boolean) => tabBarInstance.state('tab_bar_hidden', hidden);
+  // Later the focus decides, which comes only after the first frame.
+  if (hides_tab_bar(first_view)) setHidden(true);
+  return { setHidden, tabBarInstance };
 }
 
-const styles = StyleSheet.create({
-  view: {
-    flex: 1,
-    alignItems: 'center',
-    justifyContent: 'center',
-    gap: 8,
-    padding: 32,
-    backgroundColor: '#F6F4EF',
-  },
-  name: { color: '#22333B', fontSize: 34, fontWeight: '700' },
-  note: { color: '#5C6B73', fontSize: 16, lineHeight: 24, textAlign: 'center' },
-});
+function hides_tab_bar(viewId: string): boolean {
+  const view = or_throw().app().page(viewId);
+  return !!view?.exists() && !getPageTabBar(view);
+}
+
+type TabScreenProps = BottomTabScreenProps<TabScreens>;
+
+function TabScreen({ route }: TabScreenProps) {
+  const scope = useContext(TabScreenContext);
+  return (
+    <StackRoot
+      initialParams={route.params}
+      stackListeners={({ route: { params } }) => ({
+        focus: () => scope?.setHidden(hides_tab_bar(params.viewId)),
+      })}
+      modalListeners={() => ({ focus: () => scope?.setHidden(true) })}
+    />
+  );
+}

@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
 import { type HostInstance, StyleSheet, View, type ViewProps } from 'react-native';
-import Animated, { type AnimatedRef } from 'react-native-reanimated';
+import Animated, { useAnimatedRef } from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
+import { ElementWrapper, type GestureProps } from '../elementWrapper';
 import { useLook } from '../hooks/look';
 import { type BackgroundData, ElementBackground, get_background_data } from './backgrounds';
 import { useSizingLayout } from './layoutHooks';
@@ -49,16 +50,24 @@ export const useElementLook = (
   look: ComputeLook,
 ): ElementLook | undefined => useLook(instance, look, fix);
 
-interface Props extends ViewProps {
+interface Props extends ViewProps, GestureProps {
   instance: ElementInstance;
   /** Made by `element_look`. */
   look: ComputeLook;
-  viewRef: AnimatedRef<HostInstance>;
   children?: ReactNode;
 }
 
-/** The view of an element, which tells its size to those who ask for it. */
-export function ElementView({ instance, look, viewRef, style, children, ...props }: Props) {
+/** The view of an element, which feels the finger and tells its size to those who ask for it. */
+export function ElementView({
+  instance,
+  look,
+  style,
+  children,
+  gestureCallback,
+  gestureType,
+  ...props
+}: Props) {
+  const viewRef = useAnimatedRef<HostInstance>();
   const found = useElementLook(instance, look);
   const sizing = useSizingLayout(instance, viewRef, props.onLayout);
   const content = (
@@ -68,17 +77,18 @@ export function ElementView({ instance, look, viewRef, style, children, ...props
     </>
   );
   const given = { ...props, ...sizing, ref: viewRef };
-  if (found?.moving) {
-    return (
-      <MovingView {...given} style={[found.style, style]} moving={found.moving}>
-        {content}
-      </MovingView>
-    );
-  }
   return (
-    <View {...given} style={style ? [found?.style, style] : found?.style}>
-      {content}
-    </View>
+    <ElementWrapper {...{ instance, viewRef, gestureCallback, gestureType }}>
+      {found?.moving ? (
+        <MovingView {...given} style={[found.style, style]} moving={found.moving}>
+          {content}
+        </MovingView>
+      ) : (
+        <View {...given} style={style ? [found?.style, style] : found?.style}>
+          {content}
+        </View>
+      )}
+    </ElementWrapper>
   );
 }
 

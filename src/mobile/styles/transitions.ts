@@ -26,23 +26,7 @@ export const useTransitionData = (
   keys: readonly string[],
 ): TransitionData => useMemo(() => get_transition_data(instance, keys), [instance, ...keys]);
 
-/** The value, or its animation towards the value. Runs on the UI thread. */
-export function mapTransition<T>(
-  value: T,
-  transition: TransitionValue | undefined,
-  fallback?: T,
-): T {
-  'worklet';
-  const target = value ?? fallback;
-  if (!transition || target === undefined || target === null) return value;
-  const [duration, easing] = transition;
-  const settings = { easing: createEasing(easing) };
-  const animation = withTiming(
-    target as number,
-    duration === undefined ? settings : { ...settings, duration },
-  );
-  return animation as T;
-}
+// The built app makes worklets as constants, in order: one that another calls stands above it.
 
 /** Runs on the UI thread. "ease" is "ease-in" here, and what has no name of these is even. */
 export function createEasing(name: string | undefined): (time: number) => number {
@@ -63,6 +47,24 @@ export function createEasing(name: string | undefined): (time: number) => number
     default:
       return Easing.linear;
   }
+}
+
+/** The value, or its animation towards the value. Runs on the UI thread. */
+export function mapTransition<T>(
+  value: T,
+  transition: TransitionValue | undefined,
+  fallback?: T,
+): T {
+  'worklet';
+  const target = value ?? fallback;
+  if (!transition || target === undefined || target === null) return value;
+  const [duration, easing] = transition;
+  const settings = { easing: createEasing(easing) };
+  const animation = withTiming(
+    target as number,
+    duration === undefined ? settings : { ...settings, duration },
+  );
+  return animation as T;
 }
 
 /** A style on its way to what the element's properties say now. */

@@ -1,0 +1,188 @@
+import { type ReactNode, useEffect, useMemo } from 'react';
+import type { HostInstance } from 'react-native';
+import { Gesture, GestureDetector, State } from 'react-native-gesture-handler';
+import { type AnimatedRef, measure, useSharedValue } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import type { WorkflowEngine } from '@/client/workflow/WorkflowEngine';
+import { run_element_workflow_if_debugger_allow } from '@/core/core_elements/core_elements_utilities/element_workflows';
+import type { ElementInstance } from '@/core/element_instance';
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import { Lib } from '@/lib';
+
+type ViewRef = AnimatedRef<HostInstance>;
+
+export interface GestureProps {
+  /** Told of what the user does, after the element's workflows for it. */
+  gestureCallback?: (gesture: 'tap' | 'press') => void;
+  /** Feels taps also where no workflow waits for them. */
+  gestureType?: 'tap';
+}
+
+interface Props extends GestureProps {
+  instance: ElementInstance;
+  viewRef: ViewRef;
+  /** The element's view, which has that ref. */
+  children: ReactNode;
+}
+
+/** Stands around the view of every element: it feels the finger, and scrolls to the element. */
+export function ElementWrapper(props: Props) {
+  const { instance, viewRef } = props;
+  useScrollTo(instance, viewRef);
+  const mobileDebugger = Lib()?.workflow.debugger;
+  const view = <GestureHandler {...props} />;
+  if (!mobileDebugger) return view;
+  return (
+    <DebuggerWrapper instance={instance} viewRef={viewRef} mobileDebugger={mobileDebugger}>
+      {view}
+    </DebuggerWrapper>
+  );
+}
+
+export function useScrollTo(instance: ElementInstance, viewRef: ViewRef): void {
+  useEffect(() => {
+    const scroll = instance.on_message('scroll_to_self', (offset = 0) => {
+      viewRef.current?.measure?.((_x, _y, _width, _height, _pageX, pageY) =>
+        instance.root_instance().message('scroll_to_element', pageY, offset),
+      );
+    });
+    return () => instance.off_message('scroll_to_self', scroll);
+  }, [instance, viewRef]);
+}
+
+const workflows_of = (element: GenericElement, event: string) =>
+  element.get_related_workflows(event).to_array();
+
+/** Where nobody waits for a gesture, the touches go to what holds the element. */
+export function GestureHandler({ children, ...props }: Props) {
+  const { instance, gestureCallback, gestureType } = props;
+  const { element } = instance;
+  const feels_taps =
+    instance.is_asked('run_on_is_pressed') ||
+    (!!gestureCallback && gestureType === 'tap') ||
+    workflows_of(element, 'ButtonClicked').length > 0;
+  if (!feels_taps && !workflows_of(element, 'ElementPressed').length) return children;
+  return (
+    <Recogniser {...props} feels_taps={feels_taps}>
+      {children}
+    </Recogniser>
+  );
+}
+
+/** In milliseconds. */
+const HOLD_TIME = 500;
+const NO_LIMIT = 2 ** 31 - 1;
+
+function Recogniser({
+  instance,
+  viewRef,
+  gestureCallback,
+  feels_taps,
+  children,
+}: Props & { feels_taps: boolean }) {
+  /** Whether the tap has last told that the element is pressed. */
+  const gestureWasInView = useSharedValue(false);
+
+  const gesture = useMemo(() => {
+    const { element } = instance;
+    const set_pressed = (is_pressed: boolean) => instance.state('is_pressed', is_pressed);
+
+    const hold_times: number[] = [];
+    const presses = workflows_of(element, 'ElementPressed').map((workflow) => {
+      const hold_time = workflow.get_static_property('min_duration') ?? HOLD_TIME;
+      hold_times.push(hold_time);
+      return Gesture.LongPress()
+        .runOnJS(true)
+        .minDuration(hold_time)
+        .onBegin(() => set_pressed(true))
+        .onStart(() => {
+          run_element_workflow_if_debugger_allow(instance, 'ElementPressed', undefined, [
+            workflow,
+          ]).then(
+            () => gestureCallback?.('press'),
+            // The runner has told of it.
+            () => {},
+          );
+        })
+        .onFinalize(() => set_pressed(false));
+    });
+    const held = Gesture.Simultaneous(...presses);
+    if (!feels_taps) return held;
+
+    const workflows = workflows_of(element, 'ButtonClicked');
+    const answer_tap = () => {
+      if (workflows.length) {
+        run_element_workflow_if_debugger_allow(instance, 'ButtonClicked', undefined, workflows);
+      }
+      gestureCallback?.('tap');
+    };
+    const has_presses = presses.length > 0;
+    const turn = (is_in_view: boolean) => {
+      'worklet';
+      gestureWasInView.set(is_in_view);
+      scheduleOnRN(set_pressed, is_in_view);
+    };
+    const tap = Gesture.Tap()
+      .maxDuration(Math.min(NO_LIMIT, ...hold_times))
+      .shouldCancelWhenOutside(false)
+      .onBegin(() => {
+        'worklet';
+        turn(true);
+      })
+      .onTouchesMove((event) => {
+        'worklet';
+        const [touch] = event.changedTouches;
+        if (event.state !== State.BEGAN || !touch) return;
+        const is_in_view = is_inside(viewRef, touch.absoluteX, touch.absoluteY);
+        if (is_in_view !== undefined && is_in_view !== gestureWasInView.get()) turn(is_in_view);
+      })
+      .onStart((event) => {
+        'worklet';
+        if (is_inside(viewRef, event.absoluteX, event.absoluteY)) scheduleOnRN(answer_tap);
+      })
+      .onFinalize(() => {
+        'worklet';
+        // Else the end of the press tells it.
+        if (!has_presses) turn(false);
+      });
+    return has_presses ? Gesture.Exclusive(held, tap) : tap;
+  }, [instance, viewRef, gestureCallback, feels_taps, gestureWasInView]);
+
+  return (
+    // In a browser a finger scrolls what it touches only where it is told that it may.
+    <GestureDetector gesture={gesture} touchAction="auto">
+      {children as React.ReactElement}
+    </GestureDetector>
+  );
+}
+
+/** Nothing while the view can't be measured. */
+function is_inside(viewRef: ViewRef, x: number, y: number): boolean | undefined {
+  'worklet';
+  const frame = measure(viewRef);
+  if (!frame) return undefined;
+  const { pageX, pageY, width, height } = frame;
+  return x > pageX && x < pageX + width && y > pageY && y < pageY + height;
+}
+
+type MobileDebugger = NonNullable<WorkflowEngine['debugger']>;
+
+/** Lets somebody who debugs the app pick the element. */
+export function DebuggerWrapper({
+  instance,
+  viewRef,
+  mobileDebugger,
+  children,
+}: Omit<Props, keyof GestureProps> & { mobileDebugger: MobileDebugger }) {
+  useEffect(() => {
+    const view = viewRef.current as Partial<HTMLElement> | null;
+    if (!view) return undefined;
+    view.onclick = () => mobileDebugger.onInspectorClick?.(instance);
+    view.onmouseenter = () => mobileDebugger.onInspectorHover?.(instance);
+    view.onmouseleave = () => mobileDebugger.leftElement?.(instance);
+    return () => {
+      view.onclick = view.onmouseenter = view.onmouseleave = null;
+    };
+  });
+  return children;
+}

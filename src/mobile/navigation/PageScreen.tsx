@@ -1,0 +1,86 @@
+import { useFocusEffect, useIsFocused } from '@react-navigation/native';
+import type { NativeStackScreenProps } from '@react-navigation/native-stack';
+import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
+import { StatusBar, type StatusBarProps } from 'react-native';
+import { getAppBar } from '@/core/core_elements/shared/app_bar_utils';
+import type { ElementInstance } from '@/core/element_instance';
+import { or_throw } from '@/lib';
+import { owner_error } from '@/logger';
+import { useProperties } from '../hooks/watchers';
+import { NativeElement } from '../NativeElement';
+import { useNavigationActions } from './navigationActions';
+import { gets_focus, view_closes, view_opens } from './open_views';
+import { announce_page_events } from './page_events';
+import { answer_page_messages } from './page_messages';
+import { destroy_when_idle, show_root } from './root_instances';
+import { type StackScreens, updateCustomProps, type ViewRouteParams } from './route_params';
+
+export { updateCustomProps };
+
+type Props = NativeStackScreenProps<StackScreens, 'StackNavigation'>;
+
+/** The screen of one view. Each has an instance of the view of its own, also when it opens twice. */
+export function PageScreen(props: Props) {
+  const [page] = useState(() => open_page(props.route.params));
+  return page ? <OpenPage {...props} page={page} /> : null;
+}
+
+function open_page(params: ViewRouteParams): ElementInstance | undefined {
+  const element = or_throw().app().page(params.viewId);
+  if (!element?.exists()) {
+    const display = 'A view can not be opened, because it was deleted';
+    owner_error(display, { display, view_id: params.viewId });
+    return undefined;
+  }
+  const page = show_root(element);
+  updateCustomProps(page, params);
+  if ('canUpdateViaRefresh' in params) {
+    page.state('can_update_via_refresh', params.canUpdateViaRefresh);
+  }
+  return page;
+}
+
+function OpenPage({ page, navigation }: Props & { page: ElementInstance }) {
+  const actions = useNavigationActions();
+  const [place] = useState(() => ({ navigation, ...actions }));
+  Object.assign(place, { navigation }, actions);
+
+  useLayoutEffect(() => {
+    view_opens(page);
+    answer_page_messages(page, place);
+    return () => {
+      view_closes(page);
+      destroy_when_idle(page);
+    };
+  }, [page, place]);
+  useEffect(() => announce_page_events(page), [page]);
+  // A screen hears of it before the view leaves it.
+  useEffect(
+    () => navigation.addListener('beforeRemove', () => view_closes(page)),
+    [page, navigation],
+  );
+  useFocusEffect(
+    useCallback(() => {
+      or_throw().native_bridge.currentView = page;
+      gets_focus(page);
+    }, [page]),
+  );
+
+  const [title = '', show_status_bar] = useProperties(page, ['title', 'show_status_bar']);
+  const has_app_bar = !!getAppBar(page.element);
+  useLayoutEffect(() => {
+    // Where there is a bar, the title is its own matter.
+    if (!has_app_bar) navigation.setOptions({ title });
+  }, [navigation, title, has_app_bar]);
+
+  return (
+    <>
+      <FocusAwareStatusBar hidden={!show_status_bar} animated />
+      <NativeElement instance={page} />
+    </>
+  );
+}
+
+/** One status bar serves all screens: that of the view which has the focus. */
+export const FocusAwareStatusBar = (props: StatusBarProps) =>
+  useIsFocused() ? <StatusBar {...props} /> : null;

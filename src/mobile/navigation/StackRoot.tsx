@@ -1,0 +1,64 @@
+import { BottomSheetModalProvider } from '@gorhom/bottom-sheet';
+import {
+  createNativeStackNavigator,
+  type NativeStackScreenProps,
+} from '@react-navigation/native-stack';
+import { type ComponentProps, useState } from 'react';
+import { PageScreen } from './PageScreen';
+import type { StackScreens, ViewRouteParams } from './route_params';
+
+/** Told when a screen of the stack gets the focus. */
+type Listeners = (screen: { route: { params: ViewRouteParams } }) => { focus(): void };
+
+interface Props {
+  /** Of the first view. */
+  initialParams: ViewRouteParams;
+  stackListeners?: Listeners;
+  modalListeners?: Listeners;
+}
+
+const Stack = createNativeStackNavigator<StackScreens>();
+
+/** Views one over the other, and modals over them. */
+export function StackRoot({ initialParams, stackListeners, modalListeners }: Props) {
+  const [first_alone] = useState(() => only_first(initialParams));
+  return (
+    <Stack.Navigator screenOptions={{ headerShown: false }} UNSTABLE_router={first_alone}>
+      <Stack.Screen
+        name="StackNavigation"
+        component={PageScreen}
+        options={({ route }) => ({ gestureEnabled: route.params.canGoBack !== false })}
+        listeners={stackListeners}
+      />
+      <Stack.Screen
+        name="ModalNavigation"
+        component={StackRootScreen}
+        options={{
+          presentation: 'modal',
+          animation: 'slide_from_bottom',
+          gestureDirection: 'vertical',
+        }}
+        listeners={modalListeners}
+      />
+    </Stack.Navigator>
+  );
+}
+
+/** A screen's own "initialParams" would be handed to each view that is pushed later, too. */
+const only_first =
+  (params: ViewRouteParams): ComponentProps<typeof Stack.Navigator>['UNSTABLE_router'] =>
+  (router) => ({
+    getInitialState: (options) =>
+      router.getInitialState({ ...options, routeParamList: { StackNavigation: params } }),
+  });
+
+/** A modal: its sheets open over it, and so do the views that are pushed in it. */
+export function StackRootScreen({
+  route,
+}: NativeStackScreenProps<StackScreens, 'ModalNavigation'>) {
+  return (
+    <BottomSheetModalProvider>
+      <StackRoot initialParams={route.params} />
+    </BottomSheetModalProvider>
+  );
+}
