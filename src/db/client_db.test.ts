@@ -20,7 +20,8 @@ test('a check waits for the app', () => {
   expect(checked).not.toHaveBeenCalled();
   const app = () => ({ get_public_setting: () => null });
   const names = { appname: () => 'shop', app_version: () => 'test' };
-  set_global_lib(lib_of({ ...names, app, current_user }));
+  // Its fields are not asked for here.
+  set_global_lib(lib_of({ ...names, app, current_user: () => ({ child: () => null }) as never }));
   expect(checked).toHaveBeenCalledOnce();
 });
 

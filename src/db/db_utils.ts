@@ -11,6 +11,8 @@ import type { SortSpec } from './sort_in_memory';
 import { DYNAMIC, STATIC_LIST, STATIC_OBJECT } from './values/class_names';
 import * as value_registry from './values/value_registry';
 
+export { enrich_timeout_error, is_timeout_error } from './timeout_errors';
+
 /** Without a type, what has a position and no id is an address. */
 export function _is_geographic_object(value: AuthorValue, ktype_id?: string | null): boolean {
   if (ktype_id) return ktype_id === 'geographic_address';
@@ -119,7 +121,7 @@ export function email_getter(thing: AuthorValue): string | null {
  */
 export function get_temp_db(value: string | null | undefined, appname: string): string | undefined {
   if (!value) return undefined;
-  const colon = value.indexOf(':');
-  if (colon < 0) return value;
-  return value.slice(0, colon) === appname ? value.slice(colon + 1) : undefined;
+  if (!value.includes(':')) return value;
+  const [owner, database] = value.split(':');
+  return owner === appname ? database : undefined;
 }
