@@ -142,6 +142,8 @@ export function set_data(
   db._wait_for_process_updates(id, version, () => {
     const local = db._local(id);
     local.from_storage = from_storage;
+    // Of what an earlier run has left, most is never read.
+    if (!from_storage) local.watch();
     if (version === LOCAL_VERSION) {
       if (type) local.just_created = true;
       db.local_changes.add(id);
@@ -197,7 +199,6 @@ function apply(
     db.local_item_updated(id, raw, local.type, version);
   }
   local.dependency.invalidate();
-  local.watch();
   local._outstanding_set_data_promise?.resolve();
   local._outstanding_set_data_promise = undefined;
   // The first data that a search or a reader brings are no change.

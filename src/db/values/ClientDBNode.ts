@@ -99,7 +99,7 @@ export class ClientDBNode extends NodeBase {
 /** Of texts, numbers and references the first that is equal goes; of lists and addresses all. */
 function without(list: AuthorValue[], removed: AuthorValue): AuthorValue[] | undefined {
   const index = dehydrated_array_index_of(list, removed);
-  if (index >= 0) return list.toSpliced(index, 1);
+  if (index >= 0) return list.filter((_, at) => at !== index);
   if (Array.isArray(removed)) {
     const text = JSON.stringify(removed);
     return list.filter((item) => JSON.stringify(item) !== text);
