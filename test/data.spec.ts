@@ -70,3 +70,20 @@ test('without a connection the app shows what it last knew, and then what has ch
   await page.unroute(/elasticsearch|user/);
   await expect.poll(() => read(page, `titles(${in_view})`)).toEqual(all.slice(1));
 });
+
+test('whoever has a session is known by name, and sees what is his alone', async ({
+  page,
+  context,
+  server,
+}) => {
+  const [name = '', value = ''] = server.session('1700000000010x000000000000000001').split('=');
+  await context.addCookies([{ name, value, url: server.url }]);
+  await open(page);
+  const user = 'client_db.current_user()';
+  await expect.poll(() => read(page, `${user}.child('name_text').get()`)).toBe('Ida');
+  expect(await read(page, `${user}.get_email()`)).toBe('ida@example.com');
+  const other = `db.get('1700000000010x000000000000000002')`;
+  await expect
+    .poll(() => read(page, `[${other}.child('name_text').get(), ${other}.get_email()]`))
+    .toEqual(['Jonas', null]);
+});
