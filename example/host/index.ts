@@ -5,6 +5,7 @@ import client_config from '@/client_config';
 import type { StartProperties } from '@/mobile/App';
 import { database_cipher } from '../app/cipher.ts';
 import { appData } from '../app/index.ts';
+import * as elements from '../elements/index.ts';
 
 declare global {
   /** Start-up properties to use in place of the example's own: browser tests set them. */
@@ -16,11 +17,19 @@ client_config.apps_domain = 'apps.localhost';
 client_config.database_cipher = database_cipher;
 
 // On a phone the address of the machine that runs `npm start` is given when the app is built.
-const server = Platform.OS === 'web' ? window.location.origin : process.env.EXPO_PUBLIC_SERVER;
+const server =
+  (Platform.OS === 'web' ? window.location.origin : process.env.EXPO_PUBLIC_SERVER) ??
+  'http://localhost:8400';
+
+/** The reading list; at "/elements" the views of all element types, at "/elements/Button" that one. */
+function shipped_app() {
+  const [, app, type] = Platform.OS === 'web' ? window.location.pathname.split('/') : [];
+  return app === 'elements' ? elements.appData(server, type || undefined) : appData(server);
+}
 
 const initialProps = {
   ...(globalThis.example_start_properties ?? {
-    originallyBundledAppData: appData(server ?? 'http://localhost:8400'),
+    originallyBundledAppData: shipped_app(),
     originallyBundledMetadata: { timestamp: 1 },
     runtimeVersion: '1',
   }),

@@ -6,4 +6,7 @@ const server = await startServer({
   host: process.env.HOST,
   store: join(import.meta.dirname, '../things.sqlite'),
 });
-console.log(`\n  The example app is at ${server.url}\n`);
+console.log(`
+  The example app is at ${server.url}
+  All element types are at ${server.url}/elements
+`);

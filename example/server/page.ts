@@ -16,10 +16,13 @@ const types: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
+/** The apps of the page: the reading list, and the views of the element types. */
+const is_app = (pathname: string) => /^\/(elements(\/\w*)?)?$/.test(pathname);
+
 /** A file of the built page, or nothing when the page has no such file. */
 export async function page(pathname: string): Promise<Response | undefined> {
   try {
-    const file = normalize(decodeURIComponent(pathname === '/' ? '/index.html' : pathname));
+    const file = normalize(decodeURIComponent(is_app(pathname) ? '/index.html' : pathname));
     const type = types[extname(file)] ?? 'application/octet-stream';
     return new Response(await readFile(join(dist, file)), { headers: { 'content-type': type } });
   } catch {

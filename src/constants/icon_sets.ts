@@ -19,7 +19,7 @@ export interface Icon {
 export const ICON_SETS: Record<string, IconSet> = {
   fa: {
     name: 'Font Awesome v4',
-    url: '/static/icons/font-awesome-4.7.0',
+    url: '/static/icon_libraries/fontawesome-4.7.0',
     defaults: {
       inactive: 'fa-star-o',
       active: 'fa-star',
@@ -30,7 +30,7 @@ export const ICON_SETS: Record<string, IconSet> = {
   material: {
     name: 'Material',
     variants: ['outlined', 'filled', 'rounded', 'two-tone', 'sharp'],
-    url: '/static/icons/material-icons-4.0.0',
+    url: '/static/icon_libraries/material-icons-4.0.0',
     defaults: {
       inactive: 'star_border',
       active: 'star',
@@ -41,7 +41,7 @@ export const ICON_SETS: Record<string, IconSet> = {
   phosphor: {
     name: 'Phosphor',
     variants: ['regular', 'fill', 'thin', 'light', 'bold', 'duotone'],
-    url: '/static/icons/phosphor-2.1.0',
+    url: '/static/icon_libraries/phosphor-2.1.0',
     defaults: {
       inactive: 'star',
       active: ['fill', 'star'],
@@ -51,7 +51,7 @@ export const ICON_SETS: Record<string, IconSet> = {
   },
   bootstrap: {
     name: 'Bootstrap Icons',
-    url: '/static/icons/bootstrap-icons-1.11.3',
+    url: '/static/icon_libraries/bootstrap-icons-1.11.3',
     defaults: {
       inactive: 'star',
       active: 'star-fill',
@@ -62,7 +62,7 @@ export const ICON_SETS: Record<string, IconSet> = {
   ionic: {
     name: 'Ionic',
     variants: ['outline', 'filled', 'sharp'],
-    url: '/static/icons/ionicons-7.1.0',
+    url: '/static/icon_libraries/ionicons-7.1.0',
     defaults: {
       inactive: 'star',
       active: ['filled', 'star'],
@@ -73,7 +73,7 @@ export const ICON_SETS: Record<string, IconSet> = {
   'fontawesome-6': {
     name: 'Font Awesome v6',
     variants: ['regular', 'solid', 'brands'],
-    url: '/static/icons/font-awesome-6.5.2',
+    url: '/static/icon_libraries/fontawesome-6.5.2',
     defaults: {
       inactive: 'star',
       active: ['solid', 'star'],
@@ -83,7 +83,7 @@ export const ICON_SETS: Record<string, IconSet> = {
   },
   feather: {
     name: 'Feather',
-    url: '/static/icons/feather-4.29.0',
+    url: '/static/icon_libraries/feather-4.29.0',
     defaults: { inactive: 'star', active: 'star', checked: 'check-square', unchecked: 'square' },
   },
 };
