@@ -9,12 +9,15 @@ test.each([
   ['the example', 'book_title', definition],
   ['a large app', 'book_title', generate(0.5)],
   ['the app of the element types', 'button_pressed', elements],
-])('%s ships with all its nodes in the index and reads back as it was written', (_, id, written) => {
-  const { appjson } = ship(written);
-  const root = new RuntimeJSON(appjson, null, null, null, appjson._id, appjson.app_version);
-  const ids = Object.keys(root.raw_index('id_to_path'));
-  expect(ids).toContain(id);
-  expect(ids.filter((id) => root.by_id(id).id() !== id)).toEqual([]);
-  const { _index, ...read } = root.raw();
-  expect(read).toEqual(JSON.parse(JSON.stringify(written)));
-});
+])(
+  '%s ships with all its nodes in the index and reads back as it was written',
+  (_, id, written) => {
+    const { appjson } = ship(written);
+    const root = new RuntimeJSON(appjson, null, null, null, appjson._id, appjson.app_version);
+    const ids = Object.keys(root.raw_index('id_to_path'));
+    expect(ids).toContain(id);
+    expect(ids.filter((id) => root.by_id(id).id() !== id)).toEqual([]);
+    const { _index, ...read } = root.raw();
+    expect(read).toEqual(JSON.parse(JSON.stringify(written)));
+  },
+);
