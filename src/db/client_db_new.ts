@@ -56,15 +56,18 @@ export class ClientDB extends ClientDBShared {
   /** What an earlier run has left is shown until the server answers, however long that takes. */
   private refresh(entry: ResultCacheEntry): void {
     const { plan, ranges } = entry;
-    const from = ranges[0]?.from ?? 0;
-    const n = (ranges.at(-1)?.to ?? 0) - from;
-    if (!n) return;
+    const [first] = ranges;
+    if (!first) return;
+    const { from } = first;
+    const n = (ranges.at(-1) ?? first).to - from;
     const request = { plan, from, n, situation: SearchSituation.Invalidation };
     this.plan_kind(plan).load?.call(this, request, (error, result) => {
       if (error instanceof OfflineError) {
         or_throw().location.once_online(() => this.refresh(entry));
         return;
       }
+      // Somebody else has asked meanwhile.
+      if (!entry.ranges.includes(first)) return;
       this.invalidate_plan(this.get_cache_key(plan));
       if (error) return;
       const range = this.add_loading_range(plan, from, n, MakeKey(null, 'refreshed results'));

@@ -1,5 +1,5 @@
 import { get_server_time_offset, watch } from '@/client/notifier_client';
-import { range_states } from '@/constants/db';
+import { NO_USER, range_states } from '@/constants/db';
 import { SECOND_MS } from '@/constants/time';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { get_current_eval_node } from '@/lang/evaluation/eval_node_state';
@@ -134,7 +134,7 @@ export abstract class ClientDBShared extends DB {
     return node?.owner?.root()?.id() ?? undefined;
   }
   thing_is_read(id: string): void {
-    const view_id = this.shown_view();
+    const view_id = id === NO_USER ? undefined : this.shown_view();
     if (view_id) this.offline_cache.own_thing(view_id, id);
   }
 

@@ -59,10 +59,9 @@ export class Local {
   }
   /** Nothing of the data is left, not even for want of a connection. */
   forget(): void {
-    this.flush(true);
+    this.flush();
     this.flushed_raw = undefined;
     this.error = null;
-    this.dependency.invalidate();
   }
   drop_data(): void {
     this.flushed_raw = this.raw ?? this.flushed_raw;
