@@ -5,7 +5,10 @@ export default defineConfig({
   resolve: {
     tsconfigPaths: true,
     extensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
-    alias: { 'react-native': 'react-native-web' },
+    alias: {
+      'react-native': 'react-native-web',
+      'expo-image': new URL('test/expo_image.tsx', import.meta.url).pathname,
+    },
   },
   test: {
     // Their modules find each other only through a bundler.

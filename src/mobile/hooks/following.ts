@@ -11,6 +11,9 @@ export interface FollowOptions {
   recyclingKey?: unknown;
 }
 
+/** Is given what was ready last for the same dependencies. */
+type Compute<T> = (last?: T) => T;
+
 /** Keeps a value that can't change beyond the component, for others that will ask for the same. */
 export interface Memory<T> {
   recall(): T | undefined;
@@ -29,7 +32,7 @@ class Following<T> {
   private recycling_key: unknown = undefined;
   private is_reading = false;
 
-  read(fn: () => T, dependencies: Dependencies, options?: Options<T>): void {
+  read(fn: Compute<T>, dependencies: Dependencies, options?: Options<T>): void {
     if (this.dependencies && are_same(this.dependencies, dependencies)) {
       if (this.watcher) this.pull(this.watcher);
       return;
@@ -47,8 +50,8 @@ class Following<T> {
     else this.value = known;
   }
 
-  private start(fn: () => T, memory?: Memory<T>): void {
-    const watcher = new Autorun(fn, { watcher: true });
+  private start(fn: Compute<T>, memory?: Memory<T>): void {
+    const watcher = new Autorun(() => fn(this.value), { watcher: true });
     const is_ready = this.pull(watcher);
     if (watcher.deps) {
       this.watcher = watcher;
@@ -114,7 +117,7 @@ interface Options<T> extends FollowOptions {
 
 /** What was ready last, for as long as the dependencies are the same. */
 export function useFollowing<T>(
-  fn: () => T,
+  fn: Compute<T>,
   dependencies: Dependencies,
   options?: Options<T>,
 ): T | undefined {

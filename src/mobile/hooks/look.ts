@@ -7,7 +7,8 @@ interface Kept {
   look: object;
 }
 
-type Compute = (instance: ElementInstance) => object;
+// biome-ignore lint/suspicious/noExplicitAny: looks of every kind are kept.
+type Compute = (instance: ElementInstance, last?: any) => object;
 
 /** By the function that computes them, then by element. */
 const looks = new WeakMap<Compute, WeakMap<GenericElement, Kept>>();
@@ -18,21 +19,21 @@ const looks = new WeakMap<Compute, WeakMap<GenericElement, Kept>>();
  * they stand in the same parent element.
  *
  * `compute` is a function of its module, not made anew at each draw. It reads properties and states
- * of the instance and of its parent, and nothing that only the component knows. `fix` prepares a look
- * that will never change.
+ * of the instance and of its parent, and nothing that only the component knows. It is given the last
+ * look of the instance, too. `fix` prepares a look that will never change.
  */
 export function useLook<T extends object>(
   instance: ElementInstance,
-  compute: (instance: ElementInstance) => T,
+  compute: (instance: ElementInstance, last?: T) => T,
   fix?: (look: T) => T,
 ): T | undefined {
   const memory = memory_of(instance, compute, fix);
-  return useFollowing(() => compute(instance), [instance, compute], { memory });
+  return useFollowing((last) => compute(instance, last), [instance, compute], { memory });
 }
 
 function memory_of<T extends object>(
   instance: ElementInstance,
-  compute: (instance: ElementInstance) => T,
+  compute: Compute,
   fix?: (look: T) => T,
 ): Memory<T> {
   const { element } = instance;

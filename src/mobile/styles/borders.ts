@@ -1,7 +1,6 @@
 import type { ElementInstance } from '@/core/element_instance';
 import { Border } from '@/core/property_applications';
 import { handleColor } from '../handleColor';
-import { useLook } from '../hooks/look';
 import { read, type Style, type StyleRule } from './rules';
 import { mapTransition, type TransitionData, useRule } from './transitions';
 
@@ -62,9 +61,18 @@ const transition_keys = [
   ...border_keys.flatMap((key) => SIDES.map((side) => `${key}_${side}`)),
 ];
 
+/** What all sides have, the same of each side, and what it is without a border. */
 const animated = [
-  ['borderWidth', ['borderTopWidth', 'borderRightWidth', 'borderBottomWidth', 'borderLeftWidth']],
-  ['borderColor', ['borderTopColor', 'borderRightColor', 'borderBottomColor', 'borderLeftColor']],
+  [
+    'borderWidth',
+    ['borderTopWidth', 'borderRightWidth', 'borderBottomWidth', 'borderLeftWidth'],
+    0,
+  ],
+  [
+    'borderColor',
+    ['borderTopColor', 'borderRightColor', 'borderBottomColor', 'borderLeftColor'],
+    'transparent',
+  ],
   [
     'borderRadius',
     [
@@ -73,21 +81,22 @@ const animated = [
       'borderBottomRightRadius',
       'borderBottomLeftRadius',
     ],
+    0,
   ],
 ] as const;
 
+/** Each side moves by itself: with its own transition, else with that of the whole border. */
 export function applyBorderTransitions(border: Style, transitions: TransitionData): Style {
   'worklet';
-  const moving: Record<string, unknown> = { ...border };
-  animated.forEach(([whole, sides], aspect) => {
-    moving[whole] = mapTransition(border[whole], transitions[aspect]);
+  const moving: Record<string, unknown> = { borderStyle: border.borderStyle ?? 'solid' };
+  animated.forEach(([whole, sides, none], aspect) => {
     sides.forEach((side, at) => {
       const own = transitions[4 * aspect + 3 + at];
-      if (border[side] === undefined && !own) return;
-      moving[side] = mapTransition(border[side] ?? border[whole], own ?? transitions[aspect]);
+      const value = border[side] ?? border[whole] ?? none;
+      moving[side] = mapTransition(value, own ?? transitions[aspect]);
     });
   });
-  return moving;
+  return moving as Style;
 }
 
 export const border_style: StyleRule = {
@@ -105,7 +114,7 @@ export const useBorderStyle = (instance: ElementInstance): Style => useRule(inst
  * For a layer under the content of a view: it has the view's border, and lies over it, so that both
  * have the same inner box and the same corners.
  */
-export function get_border_adjustments(instance: ElementInstance): Style {
+export function getBorderRadiusAdjustments(instance: ElementInstance): Style {
   const border = getBorderStyle(instance);
   const four = !!read(instance, 'four_border_style');
   const has_none = instance.element.no_border();
@@ -116,8 +125,3 @@ export function get_border_adjustments(instance: ElementInstance): Style {
   }
   return border;
 }
-
-const none: Style = {};
-
-export const useBorderRadiusAdjustments = (instance: ElementInstance): Style =>
-  useLook(instance, get_border_adjustments) ?? none;

@@ -4,7 +4,8 @@ import Animated, { useAnimatedRef } from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
 import { ElementWrapper, type GestureProps } from '../elementWrapper';
 import { useLook } from '../hooks/look';
-import { type BackgroundData, ElementBackground, get_background_data } from './backgrounds';
+import { read_part } from '../hooks/parts';
+import { type BackgroundLayer, ElementBackground, get_background_layer } from './backgrounds';
 import { useSizingLayout } from './layoutHooks';
 import type { Style, StyleRule } from './rules';
 import { find_transitions, type MovingStyle, useMovingStyle } from './transitions';
@@ -13,36 +14,80 @@ import { find_transitions, type MovingStyle, useMovingStyle } from './transition
 export interface ElementLook {
   /** What is set at once. */
   style: Style;
-  /** Styles that move, each with its transitions. */
   moving: MovingStyle[] | undefined;
-  background: BackgroundData | undefined;
+  background: BackgroundLayer | undefined;
+  /** The style of each rule, for as long as its next one loads. */
+  parts: (Style | undefined)[];
 }
 
-type ComputeLook = (instance: ElementInstance) => ElementLook;
+type ComputeLook = (instance: ElementInstance, last?: ElementLook) => ElementLook;
 
-/** The look that these styles make, later ones over earlier ones. To be called by a module, once. */
+/**
+ * The look that these styles make, later ones over earlier ones. To be called by a component's
+ * module, once. A part that still loads leaves the others as they are.
+ */
 export function element_look(...rules: StyleRule[]): ComputeLook {
-  return (instance) => {
+  return (instance, last) => {
     const look: ElementLook = {
       style: {},
       moving: undefined,
-      background: get_background_data(instance),
+      background: read_part(() => get_background_layer(instance), last?.background),
+      parts: [],
     };
-    for (const rule of rules) {
-      const style = rule.get(instance);
+    rules.forEach((rule, at) => {
+      const style = read_part(() => rule.get(instance), last?.parts[at]);
+      look.parts.push(style);
       const transitions = rule.moves && find_transitions(instance, rule.moves);
       if (rule.moves && transitions) {
         look.moving ??= [];
         look.moving.push({ style, transitions, apply: rule.moves.apply });
       } else Object.assign(look.style, style);
-    }
+    });
     return look;
   };
 }
 
-const fix = (look: ElementLook): ElementLook => ({
+/** What a view is without a word: a style that never changes needn't say it. */
+const plain: Style = {
+  alignContent: 'flex-start',
+  backgroundColor: 'transparent',
+  borderRadius: 0,
+  borderWidth: 0,
+  flexDirection: 'column',
+  flexShrink: 0,
+  flexWrap: 'nowrap',
+  height: 'auto',
+  justifyContent: 'flex-start',
+  minHeight: 0,
+  minWidth: 0,
+  opacity: 1,
+  paddingBottom: 0,
+  paddingLeft: 0,
+  paddingRight: 0,
+  paddingTop: 0,
+  width: 'auto',
+};
+
+/** Styles that never change, by their content. */
+const registered = new Map<string, Style>();
+
+function register(style: Style): Style {
+  const told = Object.entries(style).filter(
+    ([key, value]) => value !== undefined && value !== plain[key as keyof Style],
+  );
+  const content = JSON.stringify(told);
+  let known = registered.get(content);
+  if (!known) {
+    known = StyleSheet.create({ style: Object.fromEntries(told) }).style as Style;
+    registered.set(content, known);
+  }
+  return known;
+}
+
+const fix = ({ style, ...look }: ElementLook): ElementLook => ({
   ...look,
-  style: StyleSheet.create({ style: look.style }).style,
+  style: register(style),
+  parts: [],
 });
 
 export const useElementLook = (
@@ -70,17 +115,24 @@ export function ElementView({
   const viewRef = useAnimatedRef<HostInstance>();
   const found = useElementLook(instance, look);
   const sizing = useSizingLayout(instance, viewRef, props.onLayout);
-  const content = (
+  const content = found?.background ? (
     <>
-      {found?.background && <ElementBackground data={found.background} />}
+      <ElementBackground data={{ ...found.background, instance }} />
       {children}
     </>
+  ) : (
+    children
   );
   const given = { ...props, ...sizing, ref: viewRef };
   return (
     <ElementWrapper {...{ instance, viewRef, gestureCallback, gestureType }}>
       {found?.moving ? (
-        <MovingView {...given} style={[found.style, style]} moving={found.moving}>
+        <MovingView
+          {...given}
+          instance={instance}
+          moving={found.moving}
+          style={[found.style, style]}
+        >
           {content}
         </MovingView>
       ) : (
@@ -92,6 +144,11 @@ export function ElementView({
   );
 }
 
-function MovingView({ moving, style, ...props }: ViewProps & { moving: MovingStyle[] }) {
-  return <Animated.View {...props} style={[style, useMovingStyle(moving)]} />;
+interface MovingProps extends ViewProps {
+  instance: ElementInstance;
+  moving: MovingStyle[];
+}
+
+function MovingView({ instance, moving, style, ...props }: MovingProps) {
+  return <Animated.View {...props} style={[style, useMovingStyle(instance, moving)]} />;
 }

@@ -1,12 +1,14 @@
-import { useCallback, useLayoutEffect } from 'react';
+import { useCallback, useEffect, useLayoutEffect } from 'react';
 import type { HostInstance, LayoutChangeEvent } from 'react-native';
 import type { ElementInstance } from '@/core/element_instance';
 import { ResponsiveElement } from '@/core/property_applications';
 import * as sizes from '@/lang/evaluation/element_props';
+import { watch_size } from '@/platform/view_size';
 import { useLook } from '../hooks/look';
 import { getBorderStyle } from './borders';
+import { follow_width, tell_size } from './measured';
 import { read, type Style, type StyleRule } from './rules';
-import { mapTransition, type TransitionData, useRule } from './transitions';
+import { mapTransition, type TransitionData, UNLIMITED, useRule } from './transitions';
 
 /** A length in percent stays as it is; one in pixels becomes the number of whole points. */
 export function convertLength(length: string | null | undefined): string | number | undefined {
@@ -117,7 +119,7 @@ function width_between(instance: ElementInstance, margins: number): Style['width
   const { borderWidth = 0 } = border;
   const borders =
     (border.borderLeftWidth ?? borderWidth) + (border.borderRightWidth ?? borderWidth);
-  return Math.max(0, parent.current_width() - padding - borders - margins);
+  return Math.max(0, follow_width(parent) - padding - borders - margins);
 }
 
 /** The transitions that move the placement, in the order that their application counts on. */
@@ -136,22 +138,19 @@ export function useElementLayoutTransitions({ element }: ElementInstance): strin
   ];
 }
 
-/** What no content reaches. A limit that is taken away can't move there. */
-const UNLIMITED = 1_000_000;
-
 export function applyElementLayoutTransitions(style: Style, transitions: TransitionData): Style {
   'worklet';
   const [minWidth, maxWidth, minHeight, maxHeight, top, right, bottom, left] = transitions;
   return {
     ...style,
-    minWidth: mapTransition(style.minWidth, minWidth, 0),
-    maxWidth: mapTransition(style.maxWidth, maxWidth) ?? (maxWidth && UNLIMITED),
-    minHeight: mapTransition(style.minHeight, minHeight, 0),
-    maxHeight: mapTransition(style.maxHeight, maxHeight) ?? (maxHeight && UNLIMITED),
-    marginTop: mapTransition(style.marginTop, top, 0),
-    marginRight: mapTransition(style.marginRight, right, 0),
-    marginBottom: mapTransition(style.marginBottom, bottom, 0),
-    marginLeft: mapTransition(style.marginLeft, left, 0),
+    minWidth: mapTransition(style.minWidth ?? 0, minWidth),
+    maxWidth: mapTransition(style.maxWidth ?? UNLIMITED, maxWidth),
+    minHeight: mapTransition(style.minHeight ?? 0, minHeight),
+    maxHeight: mapTransition(style.maxHeight ?? UNLIMITED, maxHeight),
+    marginTop: mapTransition(style.marginTop ?? 0, top),
+    marginRight: mapTransition(style.marginRight ?? 0, right),
+    marginBottom: mapTransition(style.marginBottom ?? 0, bottom),
+    marginLeft: mapTransition(style.marginLeft ?? 0, left),
   };
 }
 
@@ -214,11 +213,12 @@ export function useSizingLayout(
 ): Sizing {
   const is_asked = instance.is_asked('run_on_layout');
   useLayoutEffect(() => {
-    if (!is_asked || instance.setup_sizing_key.is_turned()) return;
-    const tell = (_x: number, _y: number, width = 0, height = 0) =>
-      tell_size(instance, width, height);
-    if (viewRef.current) viewRef.current.measure(tell);
-    else tell(0, 0);
+    const view = viewRef.current;
+    if (is_asked) tell_size(instance, view?.offsetWidth ?? 0, view?.offsetHeight ?? 0);
+  });
+  useEffect(() => {
+    if (!is_asked || !viewRef.current) return;
+    return watch_size(viewRef.current, (width, height) => tell_size(instance, width, height));
   }, [instance, viewRef, is_asked]);
   const onLayout = useCallback(
     (event: LayoutChangeEvent) => {
@@ -229,10 +229,4 @@ export function useSizingLayout(
     [instance, callback],
   );
   return is_asked || callback ? { onLayout } : unmeasured;
-}
-
-function tell_size(instance: ElementInstance, width: number, height: number): void {
-  instance.state('current_width', width);
-  instance.state('current_height', height);
-  instance.setup_sizing_key.turn();
 }

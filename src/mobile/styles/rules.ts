@@ -19,7 +19,10 @@ export interface Moves {
   watched: (instance: ElementInstance) => readonly string[];
   /** The names under which the element keeps the transitions. */
   keys: (instance: ElementInstance) => readonly string[];
-  /** A worklet: the style with animations in place of the values that move. */
+  /**
+   * A worklet: the style with animations in place of the values that move. It names every key that
+   * the style may ever have, since a key that is missing keeps its last value on the screen.
+   */
   apply: (style: Style, transitions: TransitionData) => Style;
 }
 

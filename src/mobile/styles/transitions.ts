@@ -5,6 +5,8 @@ import type { ElementInstance } from '@/core/element_instance';
 import { useLook } from '../hooks/look';
 import type { Moves, Style, StyleRule } from './rules';
 
+// A worklet takes along what it uses when it is made: so what it calls stands above it.
+
 /** Milliseconds and the name of an easing. */
 export type TransitionValue = readonly [duration: number | undefined, easing: string | undefined];
 /** One member for each transition key that was asked for. */
@@ -25,8 +27,6 @@ export const useTransitionData = (
   instance: ElementInstance,
   keys: readonly string[],
 ): TransitionData => useMemo(() => get_transition_data(instance, keys), [instance, ...keys]);
-
-// The built app makes worklets as constants, in order: one that another calls stands above it.
 
 /** Runs on the UI thread. "ease" is "ease-in" here, and what has no name of these is even. */
 export function createEasing(name: string | undefined): (time: number) => number {
@@ -69,7 +69,8 @@ export function mapTransition<T>(
 
 /** A style on its way to what the element's properties say now. */
 export interface MovingStyle {
-  style: Style;
+  /** Nothing until it is known: what comes then doesn't move. */
+  style: Style | undefined;
   transitions: TransitionData;
   apply: Moves['apply'];
 }
@@ -85,19 +86,48 @@ export function find_transitions(
   return transitions.some(Boolean) ? transitions : undefined;
 }
 
-/** For an animated view. What appears stands in its place at once; later values are moved to. */
-export function useMovingStyle(moving: readonly MovingStyle[]): Style {
-  const held = useRef({ moving, before: undefined as readonly MovingStyle[] | undefined });
-  if (held.current.moving !== moving) held.current = { moving, before: held.current.moving };
-  const { before } = held.current;
-  return useAnimatedStyle(() => move(moving, before), [moving, before]) as Style;
+/** In place of no limit. Nothing is as large, and nothing moves there or comes from there. */
+export const UNLIMITED = 1_000_000;
+
+function can_move(from: unknown, to: unknown): boolean {
+  'worklet';
+  if (typeof from === 'number' && typeof to === 'number') {
+    return from < UNLIMITED && to < UNLIMITED;
+  }
+  if (typeof from !== 'string' || typeof to !== 'string') return false;
+  return from.endsWith('%') === to.endsWith('%');
 }
 
-function move(moving: readonly MovingStyle[], _before?: readonly MovingStyle[]): Style {
+function move(moving: readonly MovingStyle[], before?: readonly MovingStyle[]): Style {
   'worklet';
   const style: Record<string, unknown> = {};
-  for (const part of moving) Object.assign(style, part.apply(part.style, part.transitions));
+  moving.forEach((part, at) => {
+    if (!part.style) return;
+    const last = before?.[at]?.style;
+    const from = (last ? part.apply(last, []) : {}) as Record<string, unknown>;
+    const to = part.apply(part.style, []) as Record<string, unknown>;
+    const way = part.apply(part.style, part.transitions) as Record<string, unknown>;
+    for (const key of Object.keys(way)) {
+      style[key] = can_move(from[key], to[key]) ? way[key] : to[key];
+    }
+  });
   return style as Style;
+}
+
+interface Shown {
+  instance: ElementInstance;
+  moving: readonly MovingStyle[];
+  before?: readonly MovingStyle[];
+}
+
+/** For an animated view. What appears stands in its place at once; later values are moved to. */
+export function useMovingStyle(instance: ElementInstance, moving: readonly MovingStyle[]): Style {
+  const held = useRef<Shown>({ instance, moving });
+  const shown = held.current;
+  if (shown.instance !== instance) held.current = { instance, moving };
+  else if (shown.moving !== moving) held.current = { instance, moving, before: shown.moving };
+  const { before } = held.current;
+  return useAnimatedStyle(() => move(moving, before), [moving, before]) as Style;
 }
 
 const nothing: Style = {};
@@ -116,14 +146,14 @@ export function useTransitionedStyle(
 
 /** Whether the style moves is decided at the first draw, for as long as the component lives. */
 export function useRule(instance: ElementInstance, { get, moves }: StyleRule): Style {
-  const style = useLook(instance, get) ?? nothing;
+  const style = useLook(instance, get);
   const [transitions] = useState(() => moves && find_transitions(instance, moves));
-  const use = transitions && moves ? useMovingStyle : useAsItIs;
   const moving = useMemo(
     () => (transitions && moves ? [{ style, transitions, apply: moves.apply }] : []),
     [style, transitions],
   );
-  return use(moving, style);
+  const use = transitions ? useMovingStyle : useAsItIs;
+  return use(instance, moving, style) ?? nothing;
 }
 
-const useAsItIs = (_moving: readonly MovingStyle[], style: Style): Style => style;
+const useAsItIs = (_: ElementInstance, _moving: unknown, style: Style | undefined) => style;
