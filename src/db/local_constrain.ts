@@ -27,7 +27,9 @@ export function local_constrain(
   constraint: SearchConstraint,
   ktype_id?: Id,
 ): boolean {
-  if (!thing || (typeof thing._type === 'function' && !thing._type())) return false;
+  // 0, "" and "no" are items like all others.
+  if ((thing ?? null) === null) return false;
+  if (typeof thing._type === 'function' && !thing._type()) return false;
   const { key, constraint_type = '', value } = constraint;
   if (key === ADVANCED_SEARCH_CONSTRAINT) return passes_expression(thing, constraint, ktype_id);
   const passes = (sub: SearchConstraint) => local_constrain(thing, sub, ktype_id);
@@ -38,7 +40,8 @@ export function local_constrain(
 
   const test = all_search_constraints.get(constraint_type);
   if (!test) throw new UnexpectedError(`bad constraint type ${constraint_type}`, { constraint });
-  if (typeof thing.child !== 'function' && !is_api_type(ktype_id)) return false;
+  const has_fields = typeof thing.child === 'function' || is_api_type(ktype_id);
+  if (!has_fields && !options_of(ktype_id)) return false;
   const stored = stored_value(thing, key ?? '', ktype_id);
   if (constraint_type !== 'geographic_search') return test(value, stored);
   const origin_address = ensure_valid_location(value?.origin_address, true);
@@ -85,6 +88,8 @@ function emails_of(user: AuthorValue): AuthorValue[] {
 function stored_value(thing: AuthorValue, key: string, ktype_id: Id): AuthorValue {
   if (key === UNIQUE_ID && typeof thing._id === 'function') return thing._id();
   if (key === ALL_DB_FIELDS) return JSON.stringify(thing.raw?.() ?? thing);
+  const options = options_of(ktype_id);
+  if (options) return options.value(thing).attr(key);
   const message = ktype_id ? ktypes.get(ktype_id).get_message(key) : undefined;
   if (typeof thing.child !== 'function') {
     if (message && !message.is_not_found()) return evaluated(thing, key, message);
@@ -101,6 +106,8 @@ function stored_value(thing: AuthorValue, key: string, ktype_id: Id): AuthorValu
   if (message.ret_ktype().option_set()) check_option(thing, key, message, raw_val);
   return raw_val;
 }
+
+const options_of = (ktype_id: Id) => (ktype_id ? ktypes.get(ktype_id).option_set() : null);
 
 function raw_field(thing: AuthorValue, key: string): AuthorValue {
   const val = thing.child(key).raw() ?? null;

@@ -1,6 +1,7 @@
-import type { QueryNode } from '@/db/db';
+import type { DB, QueryNode } from '@/db/db';
 import { array_to_ids } from '@/db/db_utils';
 import { rehydrate_tree } from '@/db/hydrate';
+import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';
 import { incremental_map } from '@/u/shared/incremental';
 import type { PlanKind } from './plan_kind';
@@ -15,7 +16,7 @@ export const Transform: PlanKind = {
     const input = this.iterate(prev, from);
     const message = message_of(plan);
     const arg = rehydrate_tree(this, plan.arg, message.arg_ktype()?.id());
-    const properties = rehydrate_tree(this, plan.properties);
+    const properties = properties_of(this, plan);
     return (count) => {
       const values = this.array_to_objects(prev, input(count) ?? [], true);
       const results = incremental_map(10, values, (value) =>
@@ -29,3 +30,12 @@ export const Transform: PlanKind = {
 /** Older queries name the type otherwise. */
 const message_of = ({ ktype_id, value_id, message }: QueryNode) =>
   ktypes.get(ktype_id ?? value_id).get_message(message);
+
+/** Those of `texts` are what somebody typed, whatever it looks like. */
+function properties_of(db: DB, { properties, texts = [] }: QueryNode) {
+  const rebuild = ([name, value]: [string, AuthorValue]) => [
+    name,
+    texts.includes(name) ? value : rehydrate_tree(db, value),
+  ];
+  return properties && Object.fromEntries(Object.entries<AuthorValue>(properties).map(rebuild));
+}

@@ -1,12 +1,12 @@
 import type { DB } from '@/db/db';
 import { rehydrate } from '@/db/hydrate';
-import { combine } from './combined_lists';
+import { combine, type Lists } from './combined_lists';
 import { ListWrapper } from './ListWrapper';
 
 /** The lists of a list, one after another. */
 export class ConcatList extends ListWrapper {
-  constructor(list_of_lists: ListWrapper) {
-    super(...combine('Concat', list_of_lists));
+  constructor(lists: Lists) {
+    super(...combine('Concat', lists));
   }
 
   static override rehydrate(db: DB, payload: string): ListWrapper {

@@ -1,8 +1,9 @@
 import { ALL_MAX, LIST_WRAPPER_CLASS_NAME } from '@/constants/db';
 import { UNIQUE_ID } from '@/constants/special_keys';
 import type { DB, QueryNode } from '@/db/db';
-import { resolve_sorts } from '@/db/db_utils';
+import { array_to_ids, resolve_sorts } from '@/db/db_utils';
 import { dehydrate_prefix, dehydrate_tree } from '@/db/hydrate';
+import { key_of } from '@/db/plans/combined';
 import type { Aggregation, Grouping } from '@/db/plans/plan_kind';
 import type { AggregateOptions } from '@/db/query_utils';
 import type { SearchConstraint } from '@/db/search_constraints';
@@ -81,6 +82,18 @@ export class ListWrapper extends Dynamic {
   }
   contains(item: AuthorValue, ktype: KtypeObject): boolean {
     return this.read_one(this.sought('Contains', item, ktype));
+  }
+  /** Whether the list has every item of the other one. */
+  contains_all(items: ListWrapper, ktype: KtypeObject): boolean {
+    const wanted = items.all();
+    if (!wanted.length) return true;
+    const is_contained = (item: AuthorValue) => this.contains(item, ktype);
+    // A search knows of a thing whether it would find it. Other lists are read, so once for all.
+    const plan = this.db.build_query_plan(this.sought('Contains', wanted[0], ktype));
+    if (plan.t !== 'Contains') return wanted.every(is_contained);
+    const held = new Set(this.read(this.query, 0, ALL_MAX).map(key_of));
+    const stored = array_to_ids(ktype.id(), wanted);
+    return wanted.every((item, index) => held.has(key_of(stored[index])) || is_contained(item));
   }
   position(item: AuthorValue, ktype: KtypeObject): number {
     return this.read_one(this.sought('Position', item, ktype));

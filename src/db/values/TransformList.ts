@@ -1,3 +1,4 @@
+import { HYDRATE_STRING } from '@/constants/hydration';
 import type { DB } from '@/db/db';
 import { dehydrate_tree, rehydrate } from '@/db/hydrate';
 import type { AuthorValue } from '@/lang/contracts/values';
@@ -24,6 +25,7 @@ export class TransformList extends ListWrapper {
       ktype_id,
       message,
       properties: dehydrate_tree(properties),
+      ...typed_texts(properties),
       _raw,
       // A query is plain data, whatever the operator was given.
       arg: dehydrate_tree(arg),
@@ -34,4 +36,16 @@ export class TransformList extends ListWrapper {
     const { source_list, transform_data } = incremental_json_parse(payload);
     return new TransformList(rehydrate(db, source_list), transform_data);
   }
+}
+
+/**
+ * Nobody knows the types of properties. A text in which somebody typed what begins a reference is
+ * named, so that it stays a text.
+ */
+function typed_texts(properties: AuthorValue): { texts?: string[] } {
+  const texts = Object.keys(properties ?? {}).filter((name) => {
+    const value = properties[name];
+    return typeof value === 'string' && value.startsWith(HYDRATE_STRING);
+  });
+  return texts.length ? { texts } : {};
 }

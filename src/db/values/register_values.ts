@@ -5,6 +5,7 @@ import * as class_names from './class_names';
 import { Dynamic } from './Dynamic';
 import { IntersectList } from './IntersectList';
 import { ListWrapper } from './ListWrapper';
+import { MinusList } from './MinusList';
 import { NodeBase } from './NodeBase';
 import { NodeList } from './NodeList';
 import { SortedList } from './SortedList';
@@ -26,6 +27,7 @@ export function register_values(): void {
   value_registry.add(class_names.TRANSFORM_LIST, TransformList);
   value_registry.add(class_names.CONCAT_LIST, ConcatList);
   value_registry.add(class_names.INTERSECT_LIST, IntersectList);
+  value_registry.add(class_names.MINUS_LIST, MinusList);
   value_registry.add(class_names.UNIQUE_LIST, UniqueList);
   value_registry.add(class_names.SORTED_LIST, SortedList);
   value_registry.add(class_names.NODE_LIST, NodeList);

@@ -1,3 +1,4 @@
+import type { AggregateOptions } from '@/db/query_utils';
 import type { EvalContext } from './context';
 import type { FieldRecord } from './fields';
 import type { KtypeObject } from './ktype';
@@ -17,6 +18,8 @@ export interface MessageSpec {
     properties: Record<string, AuthorValue>,
     raw: StoredJSON,
     context: EvalContext,
+    /** Only the operators of lists are given them, by an operator that runs another. */
+    list_options?: AggregateOptions,
   ) => AuthorValue;
   field_names?: Record<string, FieldRecord>;
   properties?: Record<string, AuthorValue>;
@@ -32,6 +35,8 @@ export interface MessageSpec {
 
   // For the editor.
   no_composer?: boolean;
+  /** Applies an operator of the items to each of them. */
+  compound_message?: boolean;
   filter_context?: (context: {
     owner_type?: string;
     in_event_condition?: boolean;

@@ -142,10 +142,8 @@ function outermost(
 
 /** How dates are reckoned with depends on the app's runtime version. */
 function by_version(name: keyof typeof date_math): MessageSpec['fn'] {
-  return (...given) =>
-    or_throw()
-      .rv()
-      .date_code[name](...given);
+  return (value, arg, properties, raw, context) =>
+    or_throw().rv().date_code[name](value, arg, properties, raw, context);
 }
 
 function arithmetic(name: keyof typeof date_math, description: string): MessageSpec {

@@ -9,12 +9,15 @@ import { get_special_fields } from '@/lang/types/special_types';
 import { or_throw } from '@/lib';
 import { error } from '@/logger';
 
+/** What the special fields of these hold has no operators yet. */
+const UNTYPED = new Set(['custom', 'json', 'not_indexed', 'long']);
+
 /** A data type of things. So far its messages are its fields. */
 export function create_custom_ktype(id: string, type: CustomType | null): KtypePlugin {
   const fields = type ? [...get_special_fields(type), ...type.fields()] : [];
   const messages = new Map(
     fields
-      .filter((field) => !field.deleted())
+      .filter((field) => !field.deleted() && !UNTYPED.has(field.ktype() ?? ''))
       .map((field): [string, MessageSpec] => [
         field.name(),
         {
