@@ -37,6 +37,8 @@ export interface LibObject {
   api_version?(): number;
   /** Whether the editor runs the app. */
   is_edit_mode(): boolean;
+  /** Whether a workflow of the app's server runs; absent on the phone. */
+  is_api?(): boolean;
   appname(): string;
   app_version(): string;
   /** The app's address and the road to its server. */

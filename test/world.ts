@@ -1,5 +1,6 @@
 /** A small app and its shown elements, for tests and benchmarks of the app model and of evaluation. */
 import { type Definition, ship } from '../example/app/ship.ts';
+import core_datasources from '../src/core/core_datasources/index.ts';
 import '../src/core/core_ktypes/index.ts';
 import { ElementInstance } from '../src/core/element_instance/index.ts';
 import { register_values } from '../src/db/values/register_values.ts';
@@ -12,6 +13,7 @@ import { make_run_app } from '../src/lang/lang.ts';
 import { Locale } from '../src/lib/locale.ts';
 import { set_global_lib } from '../src/lib.ts';
 import * as derived from '../src/mobile/services/derived.ts';
+import { own } from '../src/u/shared/k_object.ts';
 import { type LibParts, lib_of } from './lib.ts';
 import { MemoryDB } from './memory_db.ts';
 
@@ -29,27 +31,8 @@ export const source = (
   ...more,
 });
 
-const basic_sources: Record<string, DatasourcePlugin> = {
-  InjectedValue: source('null', (_properties, { datasources }) => datasources?.injected_value?.(), {
-    get_runmode_ktype: (_stored, { datasources }) =>
-      datasources?.injected_value_ktype?.() ?? 'null',
-  }),
-  Dehydrated: source('null', ({ val }) => val, {
-    field_names: { val: {}, value_id: {} },
-    get_runmode_ktype: (_stored, _context, { value_id }) => value_id,
-  }),
-  PageData: source(
-    'null',
-    (properties, context) => context.datasources?.page_data?.(properties, context),
-    {
-      field_names: { name: {} },
-      get_runmode_ktype: (_stored, { datasources }, properties) =>
-        datasources?.page_data_ktype?.(properties) ?? 'null',
-    },
-  ),
-};
-
 interface World {
+  /** Beside the runtime's own. */
   sources?: Record<string, DatasourcePlugin>;
   /** Definitions of elements and actions by prefixed name: "Element:Text". */
   definitions?: Record<string, AuthorValue>;
@@ -63,9 +46,7 @@ interface World {
 export function open_world(world: World): ApplicationVersion {
   const { sources = {}, definitions = {}, lib } = world;
   const plugins = new Map(Object.entries(definitions));
-  for (const [name, plugin] of Object.entries({ ...basic_sources, ...sources })) {
-    plugins.set(`Datasource:${name}`, plugin);
-  }
+  for (const [name, plugin] of Object.entries(sources)) plugins.set(`Datasource:${name}`, plugin);
   const db = new MemoryDB();
   const shipped = ship({ _id: 'test-app', app_version: 'test', ...world.app });
   globalThis.kestro_run_derived = shipped.kestro_run_derived;
@@ -83,7 +64,8 @@ export function open_world(world: World): ApplicationVersion {
       locale: () => locale,
       workflow: { wait_for_server: (callback: () => void) => callback() },
       plugin_prefixes: { datasource: 'Datasource:', element: 'Element:', action: 'Action:' },
-      load_plugin: (name: string) => plugins.get(name) ?? null,
+      load_plugin: (name: string) =>
+        plugins.get(name) ?? own(core_datasources, name.replace(/^Datasource:/, '')) ?? null,
       ...lib,
     }),
   );

@@ -23,6 +23,7 @@ import core_actions from '@/core/core_actions';
 import core_actions_consts from '@/core/core_actions/utilities/core_actions_consts';
 import core_datasources from '@/core/core_datasources';
 import * as core_ds_db_ops_utilities from '@/core/core_datasources/utilities/core_ds_db_ops_utilities';
+import * as core_ds_field_names from '@/core/core_datasources/utilities/core_ds_field_names';
 import * as element_registry from '@/core/core_elements/core_elements_utilities/element_registry';
 import * as element_transformer from '@/core/core_elements/core_elements_utilities/element_transformer';
 import * as element_utils from '@/core/core_elements/core_elements_utilities/element_utils';
@@ -111,6 +112,7 @@ safe_register_on_demand({
   './core/core_ktypes/utilities/numeric_format_utilities': () => numeric_format_utilities,
   './core/core_datasources': () => core_datasources,
   './core/core_datasources/utilities/core_ds_db_ops_utilities': () => core_ds_db_ops_utilities,
+  './core/core_datasources/utilities/core_ds_field_names': () => core_ds_field_names,
   './core/core_elements/core_elements_utilities/element_registry': () => element_registry,
   './core/core_elements/core_elements_utilities/element_transformer': () => element_transformer,
   './core/core_elements/core_elements_utilities/element_utils': () => element_utils,

@@ -1,6 +1,7 @@
 import type { KtypeBuilder, KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
 import { on_demand } from '@/u/shared/on_demand';
 import custom from './providers/custom';
+import element from './providers/element';
 import list from './providers/list';
 import option from './providers/option';
 import struct from './providers/struct';
@@ -39,6 +40,7 @@ const types: Record<string, () => KtypePlugin | KtypeBuilder> = {
 
 const namespaces: Record<string, () => KtypeProvider> = {
   sys: () => sys,
+  element: () => element,
   struct: () => struct,
   list: () => list,
   custom: () => custom,

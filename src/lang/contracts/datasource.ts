@@ -11,8 +11,8 @@ type Properties = Record<string, AuthorValue>;
 
 /** One data source: where an expression gets its first value. It keeps nothing between calls. */
 export interface DatasourcePlugin {
-  /** The stored properties that are evaluated before the source runs. */
-  field_names: FieldNames;
+  /** The stored properties that are evaluated before the source runs; none where it never does. */
+  field_names?: FieldNames;
   evaluate(
     properties: Properties,
     context: EvalContext,
@@ -52,7 +52,11 @@ export interface DatasourcePlugin {
   allowed_on_server_wf?: boolean;
   allowed_on_privacy_role?: boolean;
   allowed_in_style_conditionals?(): boolean;
-  additional_context_filter?(expression: DataSourceNode, context: AuthorValue): boolean;
+  /** Whether the source, with these properties, is offered in an expression of the owner. */
+  additional_context_filter?(
+    candidate: { properties?: Properties },
+    context: { owner_type: string; owner_node?: AuthorValue },
+  ): boolean;
   /** The node of the definition that an expression must see to use the source. */
   get_required_visible_id?(expression: DataSourceNode): string;
 }

@@ -7,7 +7,7 @@ import type { DatasourcePlugin } from '@/lang/contracts/datasource';
 import type { FieldNames } from '@/lang/contracts/fields';
 import type { AuthorValue, EvaluationResult, StoredJSON } from '@/lang/contracts/values';
 import { create_reduced, lit_eval_value, missing_datasource } from '@/lang/expression_utils';
-import { raw_to_child_names, visible_entries } from '@/lang/json/json_keys';
+import { property_entries, raw_to_child_names, visible_entries } from '@/lang/json/json_keys';
 import { expand, S, shrink } from '@/lang/json/shrinks';
 import { kestro_null } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
@@ -154,7 +154,7 @@ function read_source(name: string, stored: StoredJSON, context: EvalContext): Ev
   const is_symbolic = name === 'InjectedValue' && context.reduce_mode;
   if (is_symbolic && !context.datasources?.injected_value) return [{ [S.type]: name }, REDUCED];
   const source = find_source(name);
-  const properties = evaluate_properties(stored[S.properties], context, source.field_names);
+  const properties = evaluate_properties(stored[S.properties], context, source.field_names ?? {});
   if (properties === REDUCED_MARKER) {
     return [
       { [S.properties]: reduce_members(stored[S.properties], context), [S.type]: name },
@@ -249,7 +249,7 @@ export function evaluate_properties(
 
 function evaluate_all(stored: StoredJSON, context: EvalContext): Properties {
   const values: [string, AuthorValue][] = [];
-  for (const [key, expression] of visible_entries<StoredJSON>(stored ?? {})) {
+  for (const [key, expression] of property_entries<StoredJSON>(stored ?? {})) {
     const result = evaluate(expression, context);
     context.reduced_parts?.set(expression, result);
     if (result[1] === REDUCED) return REDUCED_MARKER;
@@ -282,7 +282,7 @@ function append_operator(
  */
 function reduce_members(stored: StoredJSON, context: EvalContext): StoredJSON {
   const members: [string, StoredJSON][] = [];
-  for (const [key, expression] of visible_entries<StoredJSON>(stored ?? {})) {
+  for (const [key, expression] of property_entries<StoredJSON>(stored ?? {})) {
     if ((expression ?? null) === null || expression[S.type] === 'Empty') continue;
     const known = context.reduced_parts?.get(expression);
     const [value, ktype_id] = known ?? evaluate(expression, context);

@@ -1,4 +1,4 @@
-import { INVISIBLE_KEYS } from '@/constants/app_json';
+import { INVISIBLE_KEYS, OBJECT_MARKER } from '@/constants/app_json';
 import { is_record } from '@/u/shared/k_object';
 
 const escapes = new Map([
@@ -18,6 +18,11 @@ export function unescape_app_json_key(key: string): string {
 /** The members of a record as stored, without those that only mark it. */
 export function visible_entries<T>(record: Record<string, T>): Array<[name: string, member: T]> {
   return Object.entries(record).filter(([name]) => !INVISIBLE_KEYS.has(name));
+}
+
+/** The stored properties by name. One may be called "length", which marks a list elsewhere. */
+export function property_entries<T>(properties: Record<string, T>): Array<[name: string, T]> {
+  return Object.entries(properties).filter(([name]) => name !== OBJECT_MARKER);
 }
 
 /** Names of the places in a stored value, in order. */

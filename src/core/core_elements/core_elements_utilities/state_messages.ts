@@ -18,7 +18,7 @@ const in_polled_conditions: Offered = {
       !!in_event_condition &&
       events_that_poll.includes(owner_node?.type())),
 };
-const in_conditions_and_events: Offered = {
+export const in_conditions_and_events: Offered = {
   filter_context: ({ owner_type, in_event_condition }) =>
     owner_type === 'State' ||
     (!!in_event_condition && (owner_type === 'Workflow' || owner_type === 'BackendWorkflow')),

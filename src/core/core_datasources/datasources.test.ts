@@ -1,0 +1,231 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { definition } from '../../../example/app/definition';
+import { type Stored, value } from '../../../example/app/stored_forms';
+import type { MemoryDB } from '../../../test/memory_db';
+import { open_world } from '../../../test/world';
+
+vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
+
+import { HYDRATE_STRING } from '@/constants/hydration';
+import type { EvalContext } from '@/lang/contracts/context';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { evaluate } from '@/lang/evaluation/evaluator';
+import { shrink_object } from '@/lang/json/shrinks';
+import { or_throw } from '@/lib';
+import { base } from '@/runtime_versions/base';
+import { UUID } from '@/u/shared/ids';
+import core_datasources from '.';
+import * as formulas from './formulas';
+
+/** What the source gives: lists as their items, things as their ids; and the type's id. */
+function read(source: string, properties: Stored = {}, context: EvalContext = {}): AuthorValue[] {
+  const [given, ktype_id] = evaluate(shrink_object(value(source, properties)), context);
+  return [typeof given?.all === 'function' ? given.all().map(plain) : plain(given), ktype_id];
+}
+const plain = (item: AuthorValue) => (typeof item?._id === 'function' ? item._id() : item);
+
+const frozen_key = (source: string, properties: AuthorValue = {}) =>
+  core_datasources[source]?.get_unique_string(properties, undefined);
+
+/** The members of the map that an evaluation's context has. */
+const sources = (values: Record<string, AuthorValue>): EvalContext => ({
+  datasources: Object.fromEntries(
+    Object.entries(values).map(([name, supplied]) => [name, () => supplied]),
+  ),
+});
+
+const event = (type: string, properties: Stored = {}, actions: Stored = {}) => {
+  const id = `on_${type}`;
+  return { id, type, properties, actions };
+};
+const parameters = {
+  0: { param_id: 'pages', param_name: 'Pages', ktype_id: 'number' },
+  1: { param_id: 'tags', param_name: 'Tags', ktype_id: 'text', is_list: true },
+};
+const workflows = [
+  event('OnError', { parameters }),
+  event('CustomEvent', { parameters }),
+  event('OldEvent', { custom_event_data_type: 'custom.book' }),
+];
+const view = {
+  id: 'view',
+  name: 'view',
+  type: 'Page',
+  workflows: Object.fromEntries(workflows.map((one) => [one.id, one])),
+};
+
+let db: MemoryDB;
+beforeEach(() => {
+  open_world({ app: { ...definition, mobile_views: { view } }, lib: { rv: () => base } });
+  db = or_throw().db_instance() as unknown as MemoryDB;
+});
+
+test.each<[string, Stored, AuthorValue, string]>([
+  ['ArbitraryText', {}, '', 'text'],
+  ['DateTime', { parsed_date: 86_400_000 }, new Date(86_400_000), 'date'],
+  ['PrimitiveLiteral', { ktype: 'number', value: '5' }, 5, 'number'],
+  [
+    'OneOptionValue',
+    { option_set: 'option.genre', option_value: 'essay' },
+    'essay',
+    'option.genre',
+  ],
+  ['OneOptionValue', {}, null, 'null'],
+  ['OptionValue', { option_set: 'option.genre', option_value: 'essay' }, 'essay', 'option.genre'],
+  [
+    'OptionValue',
+    { option_set: 'option.lost', option_value: 'all values' },
+    [],
+    'list.option.lost',
+  ],
+  ['AllOptionValue', { option_set: 'option.lost' }, null, 'list.option.lost'],
+  ['Breakpoint', { breakpoint_id: 'built-in-tablet' }, 992, 'number'],
+  ['Breakpoint', { breakpoint_id: 'constructor' }, null, 'number'],
+  ['AppText', { text_id: 'HELLO' }, 'hello', 'text'],
+  ['AppText', {}, '', 'text'],
+  ['AppSetting', { name: 'secret' }, null, 'null'],
+  ['GetDataFromAPI', { provider: '' }, null, 'null'],
+  ['GetMouseData', {}, null, 'null'],
+  ['Formulas', { formula_type: 'constructor' }, null, 'number'],
+])('%s with %j gives %j, a %s', (source, properties, given, ktype_id) => {
+  expect(read(source, properties)).toEqual([given, ktype_id]);
+});
+
+test('the options of a set come in their order, without the deleted ones', () => {
+  const all = [['novel', 'essay', 'poetry'], 'list.option.genre'];
+  const of_set = { option_set: 'option.genre' };
+  expect(read('AllOptionValue', of_set)).toEqual(all);
+  expect(read('OptionValue', { ...of_set, option_value: 'all values' })).toEqual(all);
+});
+
+test('a typed text is kept as it is, and under no key of another value', () => {
+  const typed = `${HYDRATE_STRING}1700000000000x000000000000000001`;
+  expect(read('Dehydrated', { val: typed, value_id: 'text' })).toEqual([typed, 'text']);
+  expect(read('Dehydrated', { val: typed, value_id: 'custom.book' })).toEqual([
+    typed.slice(HYDRATE_STRING.length),
+    'custom.book',
+  ]);
+  const keys = ['CurrentUser', '5', 5, true].map((literal) =>
+    frozen_key('PrimitiveLiteral', { value: literal }),
+  );
+  expect(keys).toEqual([null, null, '5', 'true']);
+});
+
+test('what the context supplies is handed on with its type', () => {
+  const context = sources({ current_page_item: 'a', current_page_item_ktype: 'text' });
+  expect(read('CurrentPageItem', {}, context)).toEqual(['a', 'text']);
+  expect(read('CurrentPageItem')).toEqual([null, 'null']);
+  expect(read('InjectedValue')).toEqual([null, 'null']);
+});
+
+test('a value of the address has the type that its author chose', () => {
+  Object.assign(or_throw(), {
+    pageparam: { _dependency: { register: vi.fn() } },
+    location: {
+      get_pieces: () => ({ path: ['page', '12'] }),
+      get_query: () => ({ sort: '7', book: 'b1', genre: 'Essay' }),
+    },
+  });
+  const named = (parameter_name: string, ktype_id?: string) =>
+    read('GetParamFromUrl', { parameter_name, ...(ktype_id && { value: ktype_id }) });
+  expect(named('sort')).toEqual(['7', 'text']);
+  expect(named('sort', 'number')).toEqual([7, 'number']);
+  expect(named('book', 'custom.book')).toEqual(['b1', 'custom.book']);
+  expect(named('none', 'custom.book')).toEqual([null, 'custom.book']);
+  expect(read('GetParamFromUrl', { type: 'path' })).toEqual(['12', 'text']);
+  expect(read('GetParamFromUrl', { type: 'path_segment' })).toEqual([['page', '12'], 'list.text']);
+
+  vi.stubGlobal('isNativeRuntime', true);
+  expect(named('sort', 'number')).toEqual([null, 'number']);
+  vi.unstubAllGlobals();
+});
+
+test.each([
+  ['on_OnError', 'pages', 'sys.error'],
+  ['on_CustomEvent', 'pages', 'number'],
+  ['on_CustomEvent', 'tags', 'list.text'],
+  ['on_CustomEvent', 'lost', 'null'],
+  ['on_OldEvent', undefined, 'custom.book'],
+  [undefined, 'pages', 'null'],
+])('in the workflow %s, what is handed over as %s is a %s', (event_id, param_id, ktype_id) => {
+  const properties = param_id ? { param_id } : {};
+  expect(read('CurrentWorkflowItem', properties, { event_id })[1]).toBe(ktype_id);
+});
+
+test('a workflow reads what it was handed', () => {
+  const get_wf_param = ({ param_id }: AuthorValue) => ({ pages: 12 })[param_id as 'pages'];
+  const context = { event_id: 'on_CustomEvent', datasources: { get_wf_param } };
+  expect(read('CurrentWorkflowItem', { param_id: 'pages' }, context as EvalContext)[0]).toBe(12);
+});
+
+test.each(Object.entries(formulas.all))(
+  'the formula %s holds for its sample',
+  (_, { evaluate, testing }) => {
+    if ('ignore' in testing) return;
+    expect(evaluate(testing.properties, {})).toEqual(testing.result);
+  },
+);
+
+test('a loan without interest is paid in equal parts, and one without periods never', () => {
+  const pay = (loan: object) => read('Formulas', { formula_type: 'PMT', ...loan })[0];
+  expect(pay({ rate: 0, nper: 10, pv: 1000 })).toBe(-100);
+  expect(pay({ rate: 0.1, nper: 0, pv: 1000 })).toBe(null);
+  expect(pay({ rate: 0.1, nper: 10 })).toBe(null);
+});
+
+test.each([
+  [{ length: 300, numbers: true }, /^\d{300}$/],
+  [{ length: -3, letters: true }, /^[A-Z]{3}$/],
+  [{ length: 2.5, non_cap: true }, /^[a-z]{3}$/],
+  [{ length: 6 }, /^$/],
+  [{ letters: true }, /^$/],
+])('a random text of %j', (properties, form) => {
+  const stored = { formula_type: 'RandomString', ...properties };
+  expect(read('Formulas', stored)[0]).toMatch(form);
+});
+
+test('a random text without end is empty, and every character of others equally likely', () => {
+  const random = (length: number) =>
+    formulas.RandomString.evaluate({ length, numbers: true, special_chars: true }, {}) as string;
+  expect(random(Number.POSITIVE_INFINITY)).toBe('');
+  const counts = new Map<string, number>();
+  for (const character of random(52_000)) counts.set(character, (counts.get(character) ?? 0) + 1);
+  // 2,000 each: ten standard deviations to both sides. Bytes taken as they come would miss by 200.
+  expect(counts.size).toBe(26);
+  for (const count of counts.values()) expect(Math.abs(count - 2000)).toBeLessThan(450);
+});
+
+const id = UUID();
+const by_id = (wanted: string, key = '_id') => ({ key, constraint_type: 'equals', value: wanted });
+const over_300 = { key: 'pages_number', constraint_type: 'greater than', value: 300 };
+
+test.each<[string, Stored, string[] | null, string[]]>([
+  ['by a field', { constraints: { 0: over_300 } }, ['long'], ['search']],
+  [
+    'by a field that is no more',
+    { constraints: { 0: by_id('x', 'lost') } },
+    [id, 'long'],
+    ['search'],
+  ],
+  ['without a value', { constraints: { 0: { ...over_300, value: null } } }, [], []],
+  ['by an id', { constraints: { 0: by_id(id), 1: by_id(id) } }, [id], ['get']],
+  ['by an id and a field', { constraints: { 0: by_id(id), 1: over_300 } }, [], ['get']],
+  ['by two ids', { constraints: { 0: by_id(id), 1: by_id('long') } }, null, []],
+  ['by the id of another thing', { constraints: { 0: by_id('ann') } }, null, ['get']],
+  ['of options', { type_to_find: 'option.genre' }, null, []],
+  ['of nothing', { type_to_find: null }, null, []],
+])('a search %s', (_, properties, ids, asked) => {
+  db.add('custom.book', { [id]: { pages_number: 100 }, long: { pages_number: 900 } });
+  db.add('user', { ann: {} });
+  const stored = { type_to_find: 'custom.book', sort_field: 'pages_number', ...properties };
+  expect(read('Search', stored)[0]).toEqual(ids);
+  expect(db.asked.map(([command]) => command)).toEqual(asked);
+});
+
+test('searches that find the same have one key', () => {
+  const key = (constraints: object, sort_field?: string) =>
+    frozen_key('Search', { type_to_find: 'custom.book', constraints, sort_field });
+  const title = by_id('Emma', 'title_text');
+  expect(key({ 0: title, 1: over_300 })).toBe(key({ 0: over_300, 1: title }));
+  expect(key({ 0: title })).not.toBe(key({ 0: title }, 'title_text'));
+});
