@@ -130,7 +130,7 @@ test('a test app gets a new database at each start, other apps none', async ({ p
 });
 
 test.describe('a link for a new password', () => {
-  const link = 'example://reset_pw?reset=T0K3N&email=a%40b.c';
+  const link = 'example://reset_pw?reset=T0K3N&email=a%40b.c&viewId=home';
 
   async function open_with(page: Page, base_url: string, getInitialURL: string): Promise<void> {
     const settings = { built_in_mobile_views: { reset_password: 'add_book' } };

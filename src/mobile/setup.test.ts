@@ -1,9 +1,11 @@
-// @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { load_plugin } from '@/services/shared/plugin_loader';
 import { setup } from './setup';
 import { keep_splash_screen } from './splash_screen';
 
+vi.hoisted(() => vi.stubGlobal('window', {}));
+// They need a screen.
+vi.mock('./registerElements', () => ({ registerElements: vi.fn() }));
 vi.mock('./splash_screen', () => ({ keep_splash_screen: vi.fn() }));
 vi.mock('./crash_reports', () => ({
   start_crash_reports() {

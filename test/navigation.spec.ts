@@ -1,0 +1,124 @@
+import type { Page } from '@playwright/test';
+import { expect, see_view, test } from './fixtures.ts';
+import { element, open_app, view } from './views.ts';
+
+/** What the tests do in the page: they speak to a view as workflows do. */
+const tools = `globalThis.tools = {
+  view: () => Lib().native_bridge.currentView,
+  /** Settles when the view calls back, with its failure if there is one. */
+  send: (view, name, ...args) => new Promise((settle) => {
+    const cb = (failure) => settle(failure?.message);
+    const options = typeof args.at(-1) === 'object' ? { ...args.pop(), cb } : { cb };
+    view.message(name, ...args, options);
+  }),
+}`;
+
+/** The code may use the members of \`tools\`. */
+const run = <T>(page: Page, code: string): Promise<T> =>
+  page.evaluate(`(async ({ view, send }) => { ${code} })(tools)`);
+
+const genre = { param_id: 'genre', param_name: 'Genre', editor_type: 'StaticValue' };
+const parameters = { 0: { ...genre, default_value: 'novel', ktype_id: 'text' } };
+
+const views = [view('shelf'), view('book', { parameters }), view('about')];
+
+test.beforeEach(({ page }) => page.addInitScript(tools));
+
+test('each view that opens has values of its own, and ends once its user has left it', async ({
+  page,
+  server,
+}) => {
+  await open_app(page, server, { views });
+  await see_view(page, 'shelf');
+  const open = (data: string) =>
+    run(page, `await send(view(), 'push_page', 'book', { data: ${data} })`);
+  await open("{ param_genre: 'essay', viewId: 'about' }");
+  await see_view(page, 'book');
+  await run(page, 'globalThis.essays = view()');
+  await open('{}');
+  await expect.poll(() => run(page, 'return view() !== essays')).toBe(true);
+  await see_view(page, 'book');
+
+  const genres = "return [essays, view()].map((one) => one.state('param_genre'))";
+  expect(await run(page, genres)).toEqual(['essay', 'novel']);
+  const set = "await send(view(), 'set_view_props', { data: { param_genre: null } })";
+  expect(await run(page, `${set}; ${genres}`)).toEqual(['essay', null]);
+
+  await run(page, "globalThis.left = view(); view().message('go_back')");
+  await expect.poll(() => run(page, 'return view() === essays && left.is_destroyed()')).toBe(true);
+});
+
+test.describe('a workflow goes on after its user has left the view', () => {
+  test('by closing a modal', async ({ page, server }) => {
+    await open_app(page, server, { views });
+    await see_view(page, 'shelf');
+    await run(page, "await send(view(), 'push_page', 'book', { type: 'modal' })");
+    await see_view(page, 'book');
+    // Without a pause, as actions follow each other.
+    await run(
+      page,
+      `const modal = view();
+      modal.message('go_back');
+      modal.message('go_back');
+      await send(modal, 'push_page', 'about')`,
+    );
+    await see_view(page, 'about');
+    await run(page, "view().message('go_back')");
+    await see_view(page, 'shelf');
+  });
+
+  test('by a reset', async ({ page, server }) => {
+    await open_app(page, server, { views });
+    await see_view(page, 'shelf');
+    await run(page, "await send(view(), 'push_page', 'book', { type: 'modal' })");
+    await see_view(page, 'book');
+    const seen = await run(
+      page,
+      `const modal = view();
+      const running = u.MakeKey(null, 'a workflow');
+      Lib().workflow.everything_done_key = () => running;
+      await send(modal, 'push_page', 'about', { reset: true });
+      const first = view().element_id();
+      await send(modal, 'push_page', 'book', { data: { param_genre: 'map' } });
+      return first`,
+    );
+    expect(seen).toBe('about');
+    await see_view(page, 'book');
+    expect(await run(page, "return view().state('param_genre')")).toBe('map');
+    await run(page, "view().message('go_back')");
+    await see_view(page, 'about');
+  });
+});
+
+test('each tab keeps the views that are open in it, and modals make way for it', async ({
+  page,
+  server,
+}) => {
+  const tab = (id: string, target_view: string, order: number) =>
+    element('TabItem', id, { target_view, order });
+  const bar = element(
+    'TabBar',
+    'bar',
+    {},
+    {
+      elements: [tab('first', 'shelf', 1), tab('second', 'about', 2)],
+    },
+  );
+  const settings = { global_tab_bar: 'bar', initial_mobile_view: 'book' };
+  await open_app(page, server, { views, settings, global_elements: [bar] });
+  // No tab leads to the view that the app opens on.
+  await see_view(page, 'book');
+  await run(page, "await send(view(), 'push_page', 'about', { type: 'modal' })");
+  await see_view(page, 'about');
+  expect(await run(page, "return send(view(), 'navigate_to_tab', 'shelf')")).toBeUndefined();
+  await see_view(page, 'shelf');
+  expect(await run(page, "return send(view(), 'navigate_to_tab', 'book')")).toBe(
+    'Could not find tab item book',
+  );
+  await run(page, "await send(view(), 'push_page', 'book')");
+  await see_view(page, 'book');
+  await run(page, "await send(view(), 'navigate_to_tab', 'about')");
+  await see_view(page, 'about');
+  await run(page, "await send(view(), 'navigate_to_tab', 'shelf')");
+  await see_view(page, 'book');
+});
