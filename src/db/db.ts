@@ -262,6 +262,9 @@ export abstract class DB {
   ensure_object_updates(updates?: things.ObjectUpdates | null): void {
     things.ensure_object_updates(this, updates);
   }
+  undo_edits(id: string): void {
+    things.undo_edits(this, id);
+  }
   flush(id: string): void {
     this._local(id).flush();
     this._reload(id);

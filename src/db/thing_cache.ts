@@ -276,6 +276,16 @@ export function get_new_object_data(type: string, id: string): Raw {
   return { 'Created By': HYDRATE_STRING + creator, 'Created Date': now, 'Modified Date': now };
 }
 
+/** What the server has not saved is dropped here too: a thing that it doesn't know disappears. */
+export function undo_edits(db: DB, id: string): void {
+  const local = db._local(id);
+  local.just_created = false;
+  // Lists hear of what comes now, also of a thing that had been deleted here.
+  local.latest_version_source = LatestVersionSource.EXTERNAL;
+  db.local_changes.delete(id);
+  db.flush(id);
+}
+
 // News
 
 /** By the thing's id: its new version, or "clear" for data that can't be trusted any more. */

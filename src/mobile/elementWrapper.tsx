@@ -98,7 +98,7 @@ function Recogniser({
         .onStart(() => {
           run_element_workflow_if_debugger_allow(instance, 'ElementPressed', undefined, [
             workflow,
-          ]).then(
+          ])?.then(
             () => gestureCallback?.('press'),
             // The runner has told of it.
             () => {},

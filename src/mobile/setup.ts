@@ -1,5 +1,6 @@
 import * as client_logger from '@/client/client_logger';
 import '@/client/register_shared_modules';
+import * as workflow_checks from '@/client/workflow/element_checks';
 import { register_values } from '@/db/values/register_values';
 import * as geolocation from '@/geolocation/client_geolocation';
 import { appquery } from '@/lang/appquery';
@@ -32,6 +33,7 @@ const steps: ReadonlyArray<[name: string, run: () => void]> = [
   ['database values', register_values],
   ['geocoding', geolocation.init],
   ['element service', element_service.initialize],
+  ['workflow checks', workflow_checks.initialize],
   ['native components', registerElements],
   ['crash reports', start_crash_reports],
   ['splash screen', keep_splash_screen],

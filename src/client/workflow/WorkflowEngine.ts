@@ -1,14 +1,54 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { FakeKey, type Key, MakeKey, PromiseClass } from '@/u/shared/async/k_async';
+import type { StartingContext, WorkflowRunContext } from '@/lang/contracts/workflow_run';
+import type { OpenServerAction } from '@/lang/contracts/workflow_start';
+import type { Action, Need } from '@/lang/workflow/Action';
+import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
+import { Box } from '@/u/shared/async/autorun';
+import {
+  type Key,
+  type KeyList,
+  MakeKey,
+  MakeKeyList,
+  type PromiseClass,
+  WaitFor,
+} from '@/u/shared/async/k_async';
+import { UserError } from '@/u/shared/errors';
+import { run_custom_workflow } from './custom_workflows';
+import * as failures from './failures';
+import * as resuming from './resuming';
+import { type Ending, run_subsequent_actions, run_workflow } from './run_actions';
+import * as batch from './run_batch';
+import { create_context } from './run_context';
+import { type ServerCall, start_server_call } from './server_call';
 
-/** Runs the app's workflows. None run yet; what the rest of the runtime asks of it is answered. */
+/** Milliseconds between looks at whether the server is done, and whether the page may be left. */
+const LOOK_FOR_SERVER = 10;
+const LOOK_AGAIN = 100;
+
+/** Runs the app's workflows. Whatever triggers some hands them to `run_workflows`. */
 export class WorkflowEngine {
   readonly _initialized = MakeKey(null, 'workflow engine initialized');
-  /** The server runs a revision that this runtime can't speak to. */
-  bad_revision = false;
+  /** Actions that the phone is done with while the server's share of them is open. */
+  open_server_actions: OpenServerAction[] = [];
+  readonly all_sent_to_server = MakeKeyList();
+  readonly all_client_completed = MakeKeyList();
+  readonly all_server_completed = MakeKeyList();
+  /** Turned while no workflow runs, here or on the server. */
+  readonly everything_completed = MakeKeyList([
+    this.all_client_completed,
+    this.all_server_completed,
+  ]);
+  /** While it holds true, workflows are skipped. */
+  readonly disabled = Box(false);
   /** While true, a web page is left without a warning. */
   about_to_change_page = false;
+  /** Runs that began with a lower number stop at their next action. */
+  page_context_id = 0;
+  /** A web page that is left now loses work. */
+  warn_on_page_change = false;
+  /** The server runs a revision that this runtime can't speak to. */
+  bad_revision = false;
   /** Shows problems to the app's owner, beside the running web page. A phone has none. */
   debugger?: {
     reportError(problem: Record<string, unknown>): void;
@@ -21,29 +61,155 @@ export class WorkflowEngine {
     leftElement?(instance: ElementInstance): void;
   };
 
-  initialize(): void {
-    this._initialized.turn();
+  // Starting workflows.
+
+  /** Gives the events that ran. */
+  run_workflows(
+    context: StartingContext,
+    events: Iterable<GenericEvent>,
+    warns_on_leave = false,
+  ): PromiseClass<GenericEvent[]> {
+    return batch.run_workflows(this, context, events, warns_on_leave);
+  }
+  create_context(starting: StartingContext, event: GenericEvent): WorkflowRunContext {
+    return create_context(starting, event);
+  }
+  should_events_run(runs: readonly batch.Run[]): PromiseClass<batch.Run[]> {
+    return batch.should_events_run(this, runs);
+  }
+  /** Reactive: whether the event's condition holds. */
+  should_workflow_run(context: StartingContext, event: GenericEvent): boolean {
+    return batch.should_workflow_run(context, event);
+  }
+  refreeze_states(runs: readonly batch.Run[]): PromiseClass<batch.Run[]> {
+    return batch.refreeze_states(runs);
+  }
+  filter_invalid_states(runs: readonly batch.Run[]): batch.Run[] {
+    return batch.filter_invalid_states(this, runs);
+  }
+  _start_workflows_on_server(runs: readonly batch.Run[]): void {
+    batch.start_workflows_on_server(this, runs);
+  }
+  start_server_call(calls: readonly ServerCall[]): void {
+    start_server_call(this, calls);
   }
 
+  // Running one.
+
+  _run_workflow(context: WorkflowRunContext, event: GenericEvent): PromiseClass<Ending> {
+    return run_workflow(this, context, event);
+  }
+  run_subsequent_actions(
+    context: WorkflowRunContext,
+    previous: GenericEvent | Action,
+  ): PromiseClass<Ending> {
+    return run_subsequent_actions(this, context, previous);
+  }
+  /** Runs what the action triggers, then what follows it. */
+  start_custom_workflow(context: WorkflowRunContext, trigger: Action): PromiseClass<Ending> {
+    return run_custom_workflow(this, context, trigger).then<Ending>(
+      (ending) => ending ?? this.run_subsequent_actions(context, trigger),
+    );
+  }
+
+  // Going on after the app or the page was left.
+
+  resume_local(
+    context: WorkflowRunContext,
+    action: Action,
+    from_outside?: Record<string, unknown>,
+  ): PromiseClass<Ending> {
+    return resuming.resume_local(this, context, action, from_outside);
+  }
+  resume_action(context: WorkflowRunContext, action: Action): PromiseClass<Ending> {
+    return resuming.resume_action(this, context, action);
+  }
+  make_resume_key(
+    context: WorkflowRunContext,
+    action: Action,
+    server_workflow_terminated?: boolean,
+  ): string | undefined {
+    return resuming.make_resume_key(this, context, action, server_workflow_terminated);
+  }
+  resume(resume_key: string, from_outside?: Record<string, unknown>): PromiseClass<Ending | false> {
+    return resuming.resume(this, resume_key, from_outside);
+  }
+  resume_uses_server(action: Action, server_workflow_terminated?: boolean): boolean {
+    return server_workflow_terminated || action.terminate_server_workflow();
+  }
+  initialize(): void {
+    resuming.initialize(this);
+  }
   initialize_key(): Key {
     return this._initialized;
   }
 
-  /** Gives the events that ran. */
-  run_workflows(
-    _context: { element: ElementInstance },
-    _events: AuthorValue,
-  ): PromiseClass<AuthorValue[]> {
-    return new PromiseClass<AuthorValue[]>([]);
+  // What a workflow needs.
+
+  private _uses(event: GenericEvent, need: Need): boolean {
+    return event.actions().some((action) => action[`requires_${need}`]());
+  }
+  uses_server(event: GenericEvent): boolean {
+    return this._uses(event, 'server');
+  }
+  uses_cookies(event: GenericEvent): boolean {
+    return this._uses(event, 'cookies');
+  }
+  uses_stream(event: GenericEvent): boolean {
+    return this._uses(event, 'stream');
   }
 
-  /** Turned while no workflow runs, here or on the server. */
-  everything_done_key(): Key {
-    return FakeKey();
+  // Failures.
+
+  add_error_handling(context: WorkflowRunContext, run: PromiseClass<unknown>): void {
+    failures.add_error_handling(this, context, run);
+  }
+  report_error(error: unknown, context: WorkflowRunContext): void {
+    failures.report_error(error, context);
+  }
+  /** Why no workflow may start on the server. */
+  abort_server_calls(): UserError | undefined {
+    return this.bad_revision ? new UserError('BAD_REVISION') : undefined;
+  }
+  /** For web pages. */
+  show_bad_revision(): void {}
+  trigger_update_app_view(view: AuthorValue, can_update_via_refresh: boolean): void {
+    view?.message('show_update_app_view', can_update_via_refresh);
   }
 
+  // Waiting for workflows.
+
+  everything_done_key(): KeyList {
+    return this.everything_completed;
+  }
+  can_change_page(): boolean {
+    return this.all_client_completed.is_turned() && this.all_sent_to_server.is_turned();
+  }
   /** Calls back while no workflow waits for the server. */
   wait_for_server(callback: () => void): void {
-    callback();
+    if (this.all_server_completed.is_turned()) {
+      callback();
+      return;
+    }
+    WaitFor(this.all_server_completed, () =>
+      setTimeout(() => this.wait_for_server(callback), LOOK_FOR_SERVER),
+    );
+  }
+  /** Calls back when the page or the app can be left without loss. */
+  wait_for_safe(context: WorkflowRunContext, callback: () => void): void {
+    if (this.all_sent_to_server.is_turned() && this.all_server_completed.is_turned()) {
+      this.about_to_change_page = true;
+      callback();
+      return;
+    }
+    WaitFor(this.all_sent_to_server, this.all_server_completed, () =>
+      setTimeout(() => this.wait_for_safe(context, callback), LOOK_AGAIN),
+    );
+  }
+  toggle(): void {
+    this.disabled(!this.disabled());
+  }
+  cancel_all_workflows(): void {
+    this.page_context_id += 1;
   }
 }

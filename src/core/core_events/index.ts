@@ -1,12 +1,63 @@
-import type { ErrorSource } from '@/constants/workflow';
+import type { EventDefinition } from '@/lang/contracts/event';
+import { get_plugin_and_type } from '@/lang/plugin_names';
+import { getCommonFieldNames } from '@/lang/workflow/workflow_utils';
+import { get_plugin } from '@/services/shared/plugin_getter';
+import { on_plugin_registration } from '@/services/shared/plugin_registry';
+import { own } from '@/u/shared/k_object';
+import { backend_events, custom_event, element_events, page_events } from './definitions';
+import { register_page_announcement } from './page_announcements';
 
-interface UncaughtError {
-  original_error: unknown;
-  caught_from: ErrorSource;
-  cb: (error?: unknown) => void;
+export { build_wf_error_object, handle_uncaught_error } from './uncaught_errors';
+
+/** The workflow events by type name. Plugins add those of theirs that pages wait for. */
+const core_events: Record<string, EventDefinition> = {};
+export default core_events;
+
+/** The general events of the plugins that the platform builds in. */
+export const plugin_general_events: Record<string, EventDefinition> = {};
+on_plugin_registration((_, { general_events }) => {
+  Object.assign(plugin_general_events, general_events);
+});
+
+/** An event of a page or view, which waits for the announcement of its name unless it has a way of its own. */
+export function make_gen_event(type: string, definition: EventDefinition): EventDefinition {
+  core_events[type] = definition;
+  definition.field_names = { ...definition.field_names, ...getCommonFieldNames() };
+  definition.register ??= register_page_announcement;
+  return definition;
 }
 
-/** Gives the error back as long as no page has a workflow that catches errors. */
-export function handle_uncaught_error({ original_error, cb }: UncaughtError): void {
-  cb(original_error);
+/** An event of an element: the element's own component or type has its workflows run. */
+export function make_element_event(
+  type: string,
+  definition: EventDefinition,
+  not_stored = false,
+): EventDefinition {
+  if (!not_stored) core_events[type] = definition;
+  definition.field_names = {
+    element_id: {},
+    ...getCommonFieldNames(),
+    ...definition.field_names,
+  };
+  return Object.assign(definition, {
+    isUserAction: true,
+    deferrable: true,
+    register: () => undefined,
+  });
+}
+
+export function get_event_object(type: string): EventDefinition | undefined {
+  const built_in = own(core_events, type);
+  if (built_in) return built_in;
+  const [plugin_id] = get_plugin_and_type(type);
+  return plugin_id ? get_plugin(plugin_id)?.get_event(type) : undefined;
+}
+
+for (const [type, definition] of Object.entries(page_events)) make_gen_event(type, definition);
+for (const [type, definition] of Object.entries(element_events)) {
+  make_element_event(type, definition);
+}
+/** Nothing on a phone waits for these: actions start the first, the server the others. */
+for (const [type, definition] of Object.entries({ CustomEvent: custom_event, ...backend_events })) {
+  make_gen_event(type, { ...definition, register: () => undefined });
 }

@@ -4,6 +4,7 @@ import type { EvalContext } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Instance } from '@/lang/evaluation/instance';
+import { FrozenState } from '@/lang/workflow/FrozenState';
 import { log } from '@/logger';
 import { type Autorun, autorun_top, type Watcher } from '@/u/shared/async/autorun';
 import { Dependency, type DependencyClass } from '@/u/shared/async/dependency';
@@ -311,6 +312,7 @@ export class ElementInstance implements Instance {
     return visible_instances(this);
   }
   dehydrate(): string {
+    FrozenState.dehydrate_context?.instance?.(this);
     return dehydrate_prefix(ELEMENT_INSTANCE_DEHYDRATE) + this.toUniqueString();
   }
   /** Whether it shows a reusable element within that same reusable element. */

@@ -1,4 +1,5 @@
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { EventDefinition } from '@/lang/contracts/event';
 import type { AuthorValue, JSONNode, StoredJSON } from '@/lang/contracts/values';
 import type { Expression } from '@/lang/expressions/Expression';
 import { get_static } from '@/lang/expressions/static_values';
@@ -16,12 +17,12 @@ export interface WithProperties {
   json: JSONNode;
   property(name: string): Expression;
   /** Of an element: the definition of its type. */
-  E?: ElementDefinition;
+  E?: Pick<ElementDefinition, 'property_transformer'> | EventDefinition;
 }
 
 /** A reusable element keeps most of its properties in its definition, which finds them. */
 export function stored_property(node: WithProperties, name: string): StoredJSON {
-  return node.E?.property_transformer
+  return (node.E as ElementDefinition | undefined)?.property_transformer
     ? node.property(name).json._raw()
     : node.json._raw_gchild(S.properties, shrink(name));
 }

@@ -34,7 +34,7 @@ export function get_api_event(name: string): APIEventObject | null {
   const event = or_throw()
     .app()
     .event(id_by_name(name, true) ?? id_by_name(name));
-  return event?.is_api_event() ? event : null;
+  return event instanceof APIEventObject ? event : null;
 }
 
 function id_by_name(name: string, ...args: unknown[]): string | undefined {

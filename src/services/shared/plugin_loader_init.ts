@@ -2,15 +2,12 @@ import '@/core/core_elements';
 import core_actions from '@/core/core_actions';
 import core_datasources from '@/core/core_datasources';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
+import core_events from '@/core/core_events';
 import { all as core_ktypes } from '@/core/core_ktypes';
-import type { EventDefinition } from '@/lang/contracts/event';
 import { safe_require } from '@/shared/safe_require';
 import { inject_dependencies } from './plugin_loader';
 
 const server_services = ['algolia_search_engine'];
-
-/** The built-in workflow events by type name. There are none yet. */
-const core_events: Record<string, EventDefinition> = {};
 
 /** Runs once at start, when the tables have loaded and before anything asks for a definition. */
 export function initialize(): void {

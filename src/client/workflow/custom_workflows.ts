@@ -1,0 +1,142 @@
+import {
+  build_duplicate_per_item_context,
+  wf_params_from_properties,
+} from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
+import { StaticObject } from '@/db/values/StaticObject';
+import type { ActionCallback } from '@/lang/contracts/action';
+import type { AuthorValue } from '@/lang/contracts/values';
+import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
+import type { StepResult } from '@/lang/contracts/workflow_start';
+import { evaluate_wf_properties } from '@/lang/evaluation/node_eval';
+import type { Action } from '@/lang/workflow/Action';
+import { find_custom_event_element } from '@/lang/workflow/custom_events';
+import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
+import { run_once } from '@/u/shared/async/autorun';
+import { PromiseClass } from '@/u/shared/async/k_async';
+import { OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { own } from '@/u/shared/k_object';
+import type { Ending } from './run_actions';
+import { read_step } from './run_context';
+import type { WorkflowEngine } from './WorkflowEngine';
+
+/** Seconds that a condition may wait for its data. */
+const TIMEOUT = 30;
+
+/** Runs the workflow that the action triggers, as a part of the run that triggers it. */
+export function run_custom_workflow(
+  engine: WorkflowEngine,
+  caller: WorkflowRunContext,
+  trigger: Action,
+): PromiseClass<Ending> {
+  const event = trigger.get_custom_event();
+  return evaluate_wf_properties(trigger, caller).then<Ending>((properties) => {
+    if (!event?.exists()) return undefined;
+    if (!properties.condition) return skip(caller, trigger, event);
+    const context = child_context(caller, trigger, event, properties);
+    const has_to_run = run_once(TIMEOUT, () => engine.should_workflow_run(context, event));
+    return has_to_run.then<Ending>((runs) => {
+      if (!runs) return skip(caller, trigger, event);
+      return engine._run_workflow(context, event).then<Ending>((ending) => {
+        if (!ending) hand_back(context);
+        return ending;
+      });
+    });
+  });
+}
+
+/** What the custom workflow returns is the result of its trigger. */
+function hand_back({ triggered_by, return_values }: WorkflowRunContext): void {
+  if (triggered_by && return_values) {
+    give_result(triggered_by.caller, triggered_by.trigger, return_values);
+  }
+}
+
+function skip(caller: WorkflowRunContext, trigger: Action, event: GenericEvent): undefined {
+  const fields = event.returnFields();
+  if (!fields.length) return;
+  const nothing = Object.fromEntries(fields.map(({ return_id }) => [return_id, null]));
+  give_result(caller, trigger, new StaticObject(nothing, undefined, event.returnValueKtype().id()));
+}
+
+/** The result can be read at once; a trigger changes nothing that its properties would tell. */
+function give_result(caller: WorkflowRunContext, trigger: Action, result: AuthorValue): void {
+  caller.update_from_action(trigger, new PromiseClass(undefined, 'fake_properties'), result);
+}
+
+/** After the app was left from a custom workflow, those that triggered it go on behind their triggers. */
+export function go_on_in_callers(
+  engine: WorkflowEngine,
+  context: WorkflowRunContext,
+): PromiseClass<Ending> {
+  const { triggered_by } = context;
+  if (!triggered_by) return new PromiseClass<Ending>();
+  const { caller, trigger } = triggered_by;
+  hand_back(context);
+  return engine
+    .run_subsequent_actions(caller, trigger)
+    .then<Ending>((ending) => ending ?? go_on_in_callers(engine, caller));
+}
+
+function child_context(
+  caller: WorkflowRunContext,
+  trigger: Action,
+  event: GenericEvent,
+  properties: AuthorValue,
+): WorkflowRunContext {
+  const id = trigger.id() as string;
+  const passed = caller._previously_run_custom_events ?? {};
+  if (Object.hasOwn(passed, id)) {
+    throw new OwnerError(
+      'Circular custom workflow -- custom workflows cannot call themselves (either directly or indirectly)',
+    );
+  }
+  const child = build_duplicate_per_item_context(caller, wf_params_from_properties(properties));
+  return Object.assign(child, {
+    event,
+    triggered_by: { caller, trigger },
+    return_values: undefined,
+    _previously_run_custom_events: { ...passed, [id]: true as const },
+    original_context: caller.original_context ?? caller,
+    element: find_custom_event_element(trigger, caller.element),
+    server_call_context: `${caller.server_call_context ?? ''}${id}.`,
+    get_server_outcome: (action: Action, callback: ActionCallback) =>
+      get_inner_outcome(child, action, callback),
+    _fetch_updates: (action: Action) =>
+      caller
+        ._fetch_updates(trigger)
+        .then((changes) => own(changes, action.id() as string) ?? ({} as AuthorValue)),
+  });
+}
+
+/** The server tells the results of a custom workflow as the result of its trigger. */
+function get_inner_outcome(
+  child: WorkflowRunContext,
+  action: Action,
+  callback: ActionCallback,
+): void {
+  const { caller, trigger } = child.triggered_by as NonNullable<WorkflowRunContext['triggered_by']>;
+  const id = action.id() as string;
+  const read = (step?: StepResult) => callback(null, read_step(child, step).return_value);
+  const streamed = child.stream_client?.getServerActionOutcome(id, child);
+  if (streamed) {
+    streamed.callback((error: unknown, outcome?: AuthorValue) => {
+      if (error != null) callback(error);
+      else if (outcome?.getRes) callback(null, outcome.getRes());
+      else read(outcome?.step_results?.[id]);
+    });
+    return;
+  }
+  caller.get_server_outcome(trigger, (error, outcomes) => {
+    child.server_workflow_completed = true;
+    if (error != null) callback(error);
+    else if (Object.hasOwn(outcomes ?? {}, id)) read(outcomes[id]);
+    else {
+      callback(
+        new UnexpectedError('Error Getting Server Outcome', {
+          outcome_for: id,
+          have_outcomes: Object.keys(outcomes ?? {}),
+        }),
+      );
+    }
+  });
+}

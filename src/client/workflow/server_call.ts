@@ -1,0 +1,227 @@
+import { updateSessionUID } from '@/client/session_uid';
+import client_config from '@/client_config';
+import { MINUTE_MS } from '@/constants/time';
+import { WORKFLOW_FAILED_SERVERSIDE } from '@/constants/workflow';
+import { dehydrate_wf_params } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
+import { dehydrate_tree } from '@/db/hydrate';
+import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
+import type {
+  WorkflowCallOutcome,
+  WorkflowServerCall,
+  WorkflowStartReply,
+  WorkflowStartRequest,
+} from '@/lang/contracts/workflow_start';
+import { get_page_data } from '@/lang/evaluation/page_state';
+import type { Action } from '@/lang/workflow/Action';
+import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
+import { or_throw } from '@/lib';
+import { log, error as log_error } from '@/logger';
+import { run_once } from '@/u/shared/async/autorun';
+import { PromiseClass } from '@/u/shared/async/k_async';
+import {
+  DeprecatedVersionError,
+  type ErrorRecord,
+  ensure_kestro_error,
+  from_json_client,
+  Unauthorized,
+  UnexpectedError,
+  UserError,
+} from '@/u/shared/errors';
+import { UUID } from '@/u/shared/ids';
+import { json_deep_copy } from '@/u/shared/k_object';
+import type { WorkflowEngine } from './WorkflowEngine';
+
+/** The server's share of one run. */
+export interface ServerCall {
+  context: WorkflowRunContext;
+  /** The event; of a run that goes on, the action at which it does. */
+  item: GenericEvent | Action;
+  /** What the step outside the app has brought. */
+  send_to_server?: Record<string, unknown>;
+  resume_token?: string;
+}
+
+/** A call with what `start_server_call` has given its context. */
+interface OpenCall extends ServerCall {
+  server_call_id: string;
+  initiated: PromiseClass<void>;
+  completed: PromiseClass<WorkflowCallOutcome>;
+}
+
+/** Seconds until the values that a call tells have to be there. */
+const TIMEOUT = 30;
+/** After a request, what the platform buffers of it gets the time to leave. */
+const TIME_TO_LEAVE = 200;
+/** How long later calls are told to wait for this one. */
+const LONGEST_OPEN = 5 * MINUTE_MS;
+
+/** Sends the calls of one batch in one request. Their contexts' promises tell what comes of them. */
+export function start_server_call(engine: WorkflowEngine, calls: readonly ServerCall[]): void {
+  if (!calls.length) return;
+  const open = calls.map((call) => open_call(engine, call));
+  const stream_client = calls.find(({ context }) => context.should_stream)?.context.stream_client;
+  const sent = engine.all_sent_to_server.make(TIMEOUT, 'start_server_call');
+
+  run_once(TIMEOUT, () => build_request(engine, open, !!stream_client)).callback(
+    (error, request) => {
+      if (error != null) {
+        for (const { completed, initiated } of open) {
+          completed.reject(error);
+          initiated.reject(error);
+        }
+        sent.turn();
+        return;
+      }
+      or_throw().location.post<WorkflowStartReply>(
+        'server://workflow/start',
+        request,
+        (failure, reply) => take_reply(engine, open, failure, reply),
+        { stream_client },
+      );
+      setTimeout(() => sent.turn(), TIME_TO_LEAVE);
+      for (const call of open) {
+        call.initiated.resolve();
+        forget_when_done(engine, call);
+      }
+    },
+  );
+}
+
+function open_call(engine: WorkflowEngine, call: ServerCall): OpenCall {
+  const id = call.item.id();
+  const server_call_id = UUID();
+  const initiated = new PromiseClass<void>(undefined, `server call initiated for ${id}`);
+  const completed = new PromiseClass<WorkflowCallOutcome>(
+    undefined,
+    `server call completed for ${id}`,
+  );
+  initiated.then(null, (error) => completed.reject(error));
+  Object.assign(call.context, {
+    server_call_id,
+    server_call_context: '',
+    server_initiation_promise: initiated,
+    server_completion_promise: completed,
+    server_workflow_completed: undefined,
+  });
+  engine.all_server_completed.add_promise(completed);
+  return { ...call, server_call_id, initiated, completed };
+}
+
+function build_request(
+  engine: WorkflowEngine,
+  calls: readonly OpenCall[],
+  should_stream: boolean,
+): WorkflowStartRequest {
+  const { app, current_timezone, current_user, native_bridge } = or_throw();
+  return {
+    wait_for: json_deep_copy(engine.open_server_actions),
+    app_last_change: app().last_change(),
+    client_breaking_revision: client_config.breaking_revision,
+    calls: calls.map(describe_call),
+    timezone_offset: new Date().getTimezoneOffset(),
+    timezone_string: current_timezone(),
+    user_id: current_user()._id(),
+    push_notification_token: native_bridge?.getPushNotificationToken?.(),
+    mobile_password_reset_token: native_bridge?.mobilePasswordResetToken,
+    should_stream,
+  };
+}
+
+function describe_call(call: OpenCall): WorkflowServerCall {
+  const { context, item, server_call_id } = call;
+  const { element } = context;
+  return {
+    client_state: context.frozen_state.get_client_state(),
+    run_id: context.run_id,
+    server_call_id,
+    item_id: item.id() as string,
+    element_id: element?.element.id(),
+    page_id: element?.root_instance()?.element_id(),
+    additional_parameters: call.send_to_server,
+    resume_token: call.resume_token,
+    uid_generator: context.uid_generator,
+    random_seed: context.random_seed,
+    current_date_time: get_page_data('Current Date/Time', context).getTime(),
+    current_wf_params: dehydrate_wf_params(context, dehydrate_tree),
+  };
+}
+
+function forget_when_done(engine: WorkflowEngine, { server_call_id, completed }: OpenCall): void {
+  const forget = () => {
+    const [own, others] = [true, false].map((is_own) =>
+      engine.open_server_actions.filter(
+        (open) => (open.server_call_id === server_call_id) === is_own,
+      ),
+    );
+    engine.open_server_actions = others as typeof engine.open_server_actions;
+    return own as typeof engine.open_server_actions;
+  };
+  const limit = setTimeout(() => {
+    const dropped = forget();
+    if (!dropped.length) return;
+    const { state } = completed.inspect();
+    log_error('MANUALLY REMOVING SERVER_CALL_ID', { server_call_id, dropped, state });
+  }, LONGEST_OPEN);
+  completed.callback(() => {
+    clearTimeout(limit);
+    forget();
+  });
+}
+
+function take_reply(
+  engine: WorkflowEngine,
+  calls: readonly OpenCall[],
+  failure: unknown,
+  reply: WorkflowStartReply | undefined,
+): void {
+  if (failure != null) take_failure(engine, calls, failure);
+  else or_throw().db_instance().ensure_object_updates(reply?.object_updates);
+  for (const call of calls) {
+    if (failure != null) call.completed.reject(failure);
+    else settle(call, reply?.[call.server_call_id] as WorkflowCallOutcome | undefined, reply);
+  }
+}
+
+function take_failure(engine: WorkflowEngine, calls: readonly OpenCall[], failure: unknown): void {
+  const error = ensure_kestro_error(failure);
+  if (error.message === 'BAD_REVISION') {
+    // Not the request itself: it holds what the user has typed.
+    console.log('PLEASE REFRESH:', 'workflow', calls.map(({ item }) => item.id()).join(', '));
+    engine.show_bad_revision();
+  } else if (error instanceof DeprecatedVersionError) {
+    const view = or_throw().native_bridge?.currentView;
+    engine.trigger_update_app_view(view, !!error.args.can_update_via_refresh);
+  } else {
+    log(error);
+    const { kestro_session_uid } = error.args;
+    if (error instanceof Unauthorized && typeof kestro_session_uid === 'string') {
+      updateSessionUID(kestro_session_uid);
+    }
+  }
+}
+
+function settle(
+  { completed, server_call_id }: OpenCall,
+  outcome: WorkflowCallOutcome | undefined,
+  reply: unknown,
+): void {
+  switch (outcome?.outcome) {
+    case 'success':
+    // A phone has no page to leave for the address.
+    case 'redirect':
+      completed.resolve(outcome);
+      break;
+    case 'error':
+      completed.reject(from_json_client(outcome.error as ErrorRecord));
+      break;
+    case 'event_failed':
+      completed.reject(new UserError(null, WORKFLOW_FAILED_SERVERSIDE));
+      break;
+    default: {
+      const text = outcome
+        ? `non-success workflow outcome: ${JSON.stringify(outcome)}`
+        : 'missing outcome';
+      completed.reject(new UnexpectedError(text, { reply, server_call_id }));
+    }
+  }
+}
