@@ -1,5 +1,6 @@
 import { CALENDAR_GROUPINGS } from '@/constants/db';
 import type { AuthorValue } from '@/lang/contracts/values';
+import { lit_eval_value } from '@/lang/expression_utils';
 import { is_custom_type, is_option_set, list_type } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import * as logger from '@/logger';
@@ -21,6 +22,8 @@ export function _is_geographic_object(value: AuthorValue, ktype_id?: string | nu
 
 /** A stored item as a value. */
 export function _static_get(item: AuthorValue, db: DB, ktype_id?: string | null): AuthorValue {
+  // Most are numbers and texts, which are stored as they are.
+  if (ktype_id && lit_eval_value(typeof item) === ktype_id) return item;
   if (value_registry.is(item, DYNAMIC) || item instanceof Date || item?.is_db_proxy) return item;
   const type = ktype_id ? ktypes.get(ktype_id) : undefined;
   if (type?.is_range()) return type.cast(rehydrate(db, item));

@@ -67,6 +67,20 @@ const literal_types = new Map([
 /** The data type of a literal, by the kind of the stored value. */
 export const lit_eval_value = (kind: string): string | undefined => literal_types.get(kind);
 
+/**
+ * The expression with its texts, numbers and yes/no values as plain literals, which are read much
+ * faster than recorded constants: for what is evaluated once per item of a list.
+ */
+export function with_plain_literals(stored: StoredJSON): StoredJSON {
+  if (!is_record(stored)) return stored;
+  if (stored[S.type] === 'Dehydrated' && !stored[S.next]) {
+    const { val, value_id } = stored[S.properties];
+    return lit_eval_value(typeof val) === value_id ? val : stored;
+  }
+  const members = Object.entries<StoredJSON>(stored);
+  return Object.fromEntries(members.map(([key, part]) => [key, with_plain_literals(part)]));
+}
+
 /** Stands for a data source that nothing installed provides, so that the rest still evaluates. */
 export const missing_datasource = (type: string): DatasourcePlugin => ({
   fields: () => [],

@@ -1,7 +1,9 @@
+import { ADVANCED_SEARCH_CONSTRAINT } from '@/constants/special_keys';
 import type { DB, QueryNode } from '@/db/db';
 import { sort_constraints } from '@/db/query_planner';
 import { pass_filter } from '@/db/query_utils';
 import type { SearchConstraint } from '@/db/search_constraints';
+import { with_plain_literals } from '@/lang/expression_utils';
 import { UnexpectedError } from '@/u/shared/errors';
 import { incremental_map } from '@/u/shared/incremental';
 import { batches_of, gather } from './gather';
@@ -34,8 +36,13 @@ export const Filter: PlanKind = {
   },
 };
 
-function* passing_items(db: DB, plan: QueryNode, constraints: SearchConstraint[]) {
+function* passing_items(db: DB, plan: QueryNode, given: SearchConstraint[]) {
   const ktype_id = db.get_plan_ret_ktype(plan);
+  const constraints = given.map((constraint) =>
+    constraint.key === ADVANCED_SEARCH_CONSTRAINT
+      ? { ...constraint, value: with_plain_literals(constraint.value) }
+      : constraint,
+  );
   for (const batch of batches_of(db, plan)) {
     const values = db.array_to_objects(plan, batch, true);
     const passes = incremental_map(10, values, (value) =>
