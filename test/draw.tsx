@@ -11,6 +11,7 @@ export async function draw(node: ReactNode) {
   const redraw = (next: ReactNode) => act(async () => root.render(next));
   await redraw(node);
   return {
+    place,
     text: () => place.textContent,
     redraw,
     remove: () => act(async () => root.unmount()),

@@ -6,10 +6,11 @@ import { translation_data } from '../app/texts.ts';
 import { Button } from './Button.ts';
 import { Group } from './Group.ts';
 import { Icon } from './Icon.ts';
+import { Text } from './Text.ts';
 import { view } from './view.ts';
 
 /** One for each element type that is drawn: it shows what the type can do. */
-const views = { Button, Group, Icon };
+const views = { Button, Group, Icon, Text };
 
 const list = view(
   'Elements',

@@ -1,11 +1,13 @@
 import { GroupElement } from './elements/Group';
 import { PageElement } from './elements/Page';
+import { TextElement } from './elements/Text';
 import { type NativeComponent, offerNativeComponent } from './nativeComponentRegistry';
 
 /** Functions, so that a component's module is loaded when the first element of its type is drawn. */
 const components: Record<string, () => NativeComponent> = {
   Group: () => GroupElement,
   Page: () => PageElement,
+  Text: () => TextElement,
 };
 
 export function registerElements(): void {

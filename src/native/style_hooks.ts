@@ -118,7 +118,10 @@ export function getFontStyle(instance: ElementInstance): Style {
     textDecorationLine: read(instance, 'underline') ? 'underline' : undefined,
   };
 }
-export const font_style: StyleRule = { get: getFontStyle };
+export const font_style: StyleRule = {
+  get: getFontStyle,
+  moves: each_moves(['fontSize', 'color'], ['font_size', 'font_color']),
+};
 export const useFontStyle = (instance: ElementInstance): Style => useRule(instance, font_style);
 
 /** `shows_placeholder` may be made anew whenever its answer changes. */
@@ -138,7 +141,7 @@ export const font_spacing_style: StyleRule = {
     const lines = read(instance, 'line_height');
     return {
       letterSpacing: read(instance, 'letter_spacing'),
-      // Stored as a multiple of the letters' size.
+      // A multiple of the letters' size.
       lineHeight: lines ? lines * (read(instance, 'font_size') ?? 0) || undefined : undefined,
     };
   },

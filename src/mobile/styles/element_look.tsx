@@ -1,11 +1,23 @@
 import type { ReactNode } from 'react';
-import { type HostInstance, StyleSheet, View, type ViewProps } from 'react-native';
+import {
+  type HostInstance,
+  StyleSheet,
+  Text,
+  type TextProps,
+  View,
+  type ViewProps,
+} from 'react-native';
 import Animated, { useAnimatedRef } from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
 import { ElementWrapper, type GestureProps } from '../elementWrapper';
 import { useLook } from '../hooks/look';
 import { read_part } from '../hooks/parts';
-import { type BackgroundLayer, ElementBackground, get_background_layer } from './backgrounds';
+import {
+  type BackgroundLayer,
+  background_style,
+  ElementBackground,
+  get_background_layer,
+} from './backgrounds';
 import { useSizingLayout } from './layoutHooks';
 import type { Style, StyleRule } from './rules';
 import { find_transitions, type MovingStyle, useMovingStyle } from './transitions';
@@ -27,11 +39,14 @@ type ComputeLook = (instance: ElementInstance, last?: ElementLook) => ElementLoo
  * module, once. A part that still loads leaves the others as they are.
  */
 export function element_look(...rules: StyleRule[]): ComputeLook {
+  const has_background = rules.includes(background_style);
   return (instance, last) => {
     const look: ElementLook = {
       style: {},
       moving: undefined,
-      background: read_part(() => get_background_layer(instance), last?.background),
+      background: has_background
+        ? read_part(() => get_background_layer(instance), last?.background)
+        : undefined,
       parts: [],
     };
     rules.forEach((rule, at) => {
@@ -144,11 +159,32 @@ export function ElementView({
   );
 }
 
-interface MovingProps extends ViewProps {
+interface MovingProps {
   instance: ElementInstance;
   moving: MovingStyle[];
 }
 
-function MovingView({ instance, moving, style, ...props }: MovingProps) {
+function MovingView({ instance, moving, style, ...props }: ViewProps & MovingProps) {
   return <Animated.View {...props} style={[style, useMovingStyle(instance, moving)]} />;
+}
+
+/** Text in the element's own look. */
+export function ElementText({
+  instance,
+  look,
+  ...props
+}: TextProps & { instance: ElementInstance; look: ElementLook | undefined }) {
+  if (!look?.moving) return <Text {...props} style={[look?.style, props.style]} />;
+  return (
+    <MovingText
+      {...props}
+      instance={instance}
+      moving={look.moving}
+      style={[look.style, props.style]}
+    />
+  );
+}
+
+function MovingText({ instance, moving, style, ...props }: TextProps & MovingProps) {
+  return <Animated.Text {...props} style={[style, useMovingStyle(instance, moving)]} />;
 }

@@ -1,0 +1,73 @@
+import { computeText, type NativeText } from '@/core/core_elements/shared/text';
+import type { ElementInstance } from '@/core/element_instance';
+import {
+  font_spacing_style,
+  font_style,
+  opacity_style,
+  padding_style,
+  rotation_style,
+  shadow_style,
+  text_shadow_style,
+} from '@/native/style_hooks';
+import { useLook } from '../hooks/look';
+import type { NativeComponent } from '../nativeComponentRegistry';
+import { background_style } from '../styles/backgrounds';
+import { border_style } from '../styles/borders';
+import { ElementText, ElementView, element_look, useElementLook } from '../styles/element_look';
+import { placement_style } from '../styles/layoutHooks';
+import { read, type Style, type StyleRule } from '../styles/rules';
+import { BBcodeToNative, type OuterFontStyle } from './BBcodeToNative';
+
+const content_place: StyleRule = {
+  get: (instance) => ({
+    justifyContent: read(instance, 'vertical_centering') === true ? 'center' : undefined,
+  }),
+};
+
+const box_look = element_look(
+  { get: () => ({ overflow: 'hidden' }) },
+  placement_style,
+  background_style,
+  border_style,
+  padding_style,
+  opacity_style,
+  rotation_style,
+  shadow_style,
+  content_place,
+);
+
+const text_styles = [font_style, font_spacing_style, text_shadow_style];
+const text_look = element_look(...text_styles);
+const get_text_style = (instance: ElementInstance): Style[] =>
+  text_styles.map((rule) => rule.get(instance));
+
+const get_content = (instance: ElementInstance): NativeText => computeText(instance, true);
+
+const get_font_record = (instance: ElementInstance): OuterFontStyle => ({
+  fontFamily: read(instance, 'font_family') ?? '',
+  fontWeight: read(instance, 'font_weight') ?? 'regular',
+  fontSize: read(instance, 'font_size') ?? 0,
+});
+
+export const TextElement: NativeComponent = ({ instance }) => {
+  const content = useLook(instance, get_content);
+  const look = useElementLook(instance, text_look);
+  return (
+    <ElementView instance={instance} look={box_look}>
+      {content?.apply_bbcode_transform ? (
+        <FormattedText instance={instance} source={`${content.text ?? ''}`} />
+      ) : (
+        <ElementText instance={instance} look={look} testID={instance.toUniqueString()}>
+          {`${content?.text ?? ''}`}
+        </ElementText>
+      )}
+    </ElementView>
+  );
+};
+
+/** Its style is set at once, whatever transitions the element has. */
+function FormattedText({ instance, source }: { instance: ElementInstance; source: string }) {
+  const font = useLook(instance, get_font_record);
+  const style = useLook(instance, get_text_style);
+  return font && <BBcodeToNative source={source} font={font} style={style} />;
+}
