@@ -97,9 +97,14 @@ const with_ids = (elements: StoredElements): StoredElements =>
 /** Opens a view that holds these, groups unless they name another type. */
 export function open_view(
   elements: StoredElements,
-  { definitions, ...world }: World = {},
+  {
+    definitions,
+    workflows,
+    custom_states,
+    ...world
+  }: World & Partial<Record<'workflows' | 'custom_states', StoredElements>> = {},
 ): ElementInstance {
-  const view = { name: 'view', type: 'Page', elements };
+  const view = { name: 'view', type: 'Page', elements, workflows, custom_states };
   const app = open_world({
     ...world,
     app: { ...world.app, mobile_views: with_ids({ view }) as Definition['mobile_views'] },

@@ -1,0 +1,46 @@
+import { CUSTOM_PROP_IDENTIFIER } from '@/constants/groups';
+import { ElementInstance } from '@/core/element_instance';
+import type { ActionCallback, ActionDefinition } from '@/lang/contracts/action';
+import type { AuthorValue } from '@/lang/contracts/values';
+import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
+import { or_throw } from '@/lib';
+import { OwnerError } from '@/u/shared/errors';
+
+/** Opens a view of the app. */
+export const MobileNavigate: ActionDefinition = {
+  field_names: {
+    navigation_type: { default: 'stack' },
+    element_id: {},
+    param_values: {},
+    reset_stack: { default: false },
+  },
+  not_api: true,
+  data_to_refresh: null,
+  condition: (root) => root.is_mobile(),
+  run: (_action, properties, context, callback) => navigateToView(properties, context, callback),
+};
+
+export function navigateToView(
+  { element_id, navigation_type, reset_stack, param_values }: AuthorValue,
+  { element }: Pick<WorkflowRunContext, 'element'>,
+  cb: ActionCallback,
+): void {
+  const view = or_throw().app().page(element_id);
+  if (!view?.exists()) {
+    cb(new OwnerError('Missing mobile view'));
+    return;
+  }
+  if (!(element instanceof ElementInstance)) {
+    cb(new OwnerError('Missing element'));
+    return;
+  }
+  const values: AuthorValue[] = Object.values(param_values ?? {});
+  element.root_instance().message('push_page', view.id(), {
+    reset: navigation_type === 'stack' && !!reset_stack,
+    type: navigation_type,
+    data: Object.fromEntries(
+      values.map(({ param_id, param_value }) => [CUSTOM_PROP_IDENTIFIER + param_id, param_value]),
+    ),
+    cb,
+  });
+}

@@ -1,0 +1,55 @@
+import { NULL_VALUE_TO_REGISTER } from '@/constants/hydration';
+import type { ElementInstance } from '@/core/element_instance';
+import type { ActionDefinition } from '@/lang/contracts/action';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { Message } from '@/lang/evaluation/state_keys';
+import { or_throw } from '@/lib';
+import { find_target } from './utilities/find_target';
+
+interface StateValue {
+  custom_state: string;
+  value?: AuthorValue;
+}
+
+/** Sets states that the author has added to an element. */
+export const SetCustomState: ActionDefinition = {
+  field_names: {
+    element_id: {},
+    custom_state: {},
+    value: { optional: true },
+    custom_states_values: { optional: true },
+  },
+  run(_action, properties, { element }, callback) {
+    const read = (target: ElementInstance) => values_of(properties, target);
+    find_target(element, properties.element_id, read).callback((error, found) => {
+      if (found)
+        for (const { custom_state, value } of found.read)
+          found.target.state(custom_state, value ?? null);
+      callback(error);
+    });
+  },
+  data_to_refresh(_action, properties, element) {
+    const target: ElementInstance | null = or_throw().app().element(properties.element_id)?.exists()
+      ? element?.find_instance_by_id(properties.element_id)
+      : null;
+    if (!target) return {};
+    const prior_ktype_id = target.element.get_ktype_id();
+    return Object.fromEntries(
+      values_of(properties, target).map(({ custom_state, value }) => [
+        Message({ prev: target, message: custom_state, prior_ktype_id }),
+        value ?? NULL_VALUE_TO_REGISTER,
+      ]),
+    );
+  },
+};
+
+/** Of two values for one state the later counts. */
+function values_of(properties: AuthorValue, { element }: ElementInstance): StateValue[] {
+  const more: StateValue[] = Object.values(properties.custom_states_values ?? {});
+  return [properties as StateValue, ...more]
+    .filter(({ custom_state }) => custom_state)
+    .map(({ custom_state, value }) => {
+      const is_static = element.element_custom_state(custom_state).make_static();
+      return { custom_state, value: (is_static && value?.make_static?.()) || value };
+    });
+}

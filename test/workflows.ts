@@ -1,0 +1,133 @@
+/** A view whose workflows run, and the server's share of them as the test decides it. */
+import { type Stored, value } from '../example/app/stored_forms.ts';
+import { WorkflowEngine } from '../src/client/workflow/WorkflowEngine.ts';
+import core_actions from '../src/core/core_actions/index.ts';
+import core_events from '../src/core/core_events/index.ts';
+import type { ElementInstance } from '../src/core/element_instance/index.ts';
+import type { AuthorValue } from '../src/lang/contracts/values.ts';
+import type {
+  WorkflowCallOutcome,
+  WorkflowServerCall,
+  WorkflowStartRequest,
+} from '../src/lang/contracts/workflow_start.ts';
+import type { GenericEvent } from '../src/lang/workflow/WorkflowObject.ts';
+import { or_throw } from '../src/lib.ts';
+import type { LibParts } from './lib.ts';
+import { open_view, type StoredElements } from './world.ts';
+
+/** Actions in their order: each its type, its properties and an id when something refers to it. */
+export const actions = (
+  ...steps: Array<[type: string, properties?: Stored, id?: string]>
+): Record<string, AuthorValue> =>
+  Object.fromEntries(
+    steps.map(([type, properties = {}, id], at) => [
+      at,
+      { id: id ?? `step${at}`, type, properties },
+    ]),
+  );
+
+export const workflow = (type: string, properties: Stored, steps: AuthorValue): AuthorValue => ({
+  type,
+  properties,
+  actions: steps,
+});
+
+/** The view's own state of that name, whose value expressions read. */
+export const state = (name: string, ...messages: Stored[]): Stored =>
+  value('GetElement', { element_id: 'view' }, { name: `custom.${name}_` }, ...messages);
+export const set_state = (name: string, to: unknown): [string, Stored] => [
+  'SetCustomState',
+  { element_id: 'view', custom_state: `custom.${name}_`, value: to },
+];
+
+type Reply = (call: WorkflowServerCall) => WorkflowCallOutcome | Promise<WorkflowCallOutcome>;
+
+export interface Workflows {
+  page: ElementInstance;
+  engine: WorkflowEngine;
+  /** What the server was asked. */
+  requests: WorkflowStartRequest[];
+  /** How it answers each call from now on. */
+  answer(reply: Reply): void;
+  event(id: string): GenericEvent;
+  run(...ids: string[]): ReturnType<WorkflowEngine['run_workflows']>;
+  read(state_name: string): AuthorValue;
+}
+
+/** `states` are those of the view, each with the id of its type. */
+export function open_workflows(
+  workflows: Record<string, AuthorValue>,
+  {
+    states = { count: 'number' },
+    elements = {},
+    lib,
+    ...more
+  }: {
+    states?: Record<string, string>;
+    elements?: StoredElements;
+    lib?: LibParts;
+    definitions?: Record<string, AuthorValue>;
+    app?: AuthorValue;
+  } = {},
+): Workflows {
+  const engine = new WorkflowEngine();
+  const requests: WorkflowStartRequest[] = [];
+  let reply: Reply = () => ({ outcome: 'success' });
+
+  async function post(_: string, request: WorkflowStartRequest, callback: AuthorValue) {
+    const sent: WorkflowStartRequest = JSON.parse(JSON.stringify(request));
+    requests.push(sent);
+    const outcomes = sent.calls.map(async (call) => [call.server_call_id, await reply(call)]);
+    Promise.all(outcomes).then(
+      (settled) => callback(null, Object.fromEntries(settled)),
+      (failure) => callback(failure),
+    );
+  }
+
+  const custom_states = Object.entries(states).map(([name, type]) => [
+    `${name}_`,
+    { display: name, value: type },
+  ]);
+  const page = open_view(elements, {
+    ...more,
+    workflows: Object.fromEntries(
+      Object.entries(workflows).map(([id, one]) => [id, { id, ...one }]),
+    ),
+    custom_states: Object.fromEntries(custom_states),
+    definitions: {
+      ...Object.fromEntries(
+        Object.keys(core_actions).map((type) => [`Action:${type}`, core_actions[type]]),
+      ),
+      ...Object.fromEntries(
+        Object.entries(core_events).map(([type, definition]) => [`Event:${type}`, definition]),
+      ),
+      ...more.definitions,
+    },
+    lib: {
+      workflow: engine,
+      plugin_prefixes: {
+        datasource: 'Datasource:',
+        element: 'Element:',
+        action: 'Action:',
+        event: 'Event:',
+      },
+      location: { post },
+      current_timezone: () => 'UTC',
+      current_user: () => or_throw().db_instance().get('no_user'),
+      kestro_version: () => 30,
+      ...lib,
+    } as LibParts,
+  });
+  const event = (id: string) => or_throw().app().event(id) as GenericEvent;
+  return {
+    page,
+    engine,
+    requests,
+    answer(next) {
+      reply = next;
+    },
+    event,
+    run: (...ids) => engine.run_workflows({ element: page }, ids.map(event)),
+    read: (name) => page.state(`custom.${name}_`),
+  };
+}
