@@ -13,6 +13,7 @@ export async function draw(node: ReactNode) {
   return {
     place,
     text: () => place.textContent,
+    html: () => place.innerHTML,
     redraw,
     remove: () => act(async () => root.unmount()),
   };

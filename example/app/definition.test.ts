@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { RuntimeJSON } from '@/lang/json';
-import { definition as elements } from '../elements/index.ts';
+import { definition as elements } from '../elements/definition.ts';
 import { generate } from '../generate.ts';
 import { definition } from './definition.ts';
 import { ship } from './ship.ts';

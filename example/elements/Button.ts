@@ -1,15 +1,15 @@
 import { value } from '../app/stored_forms.ts';
 import { view } from './view.ts';
 
-const is_pressed = value('ThisElement', {}, { name: 'is_pressed' });
 const icon = 'phosphor star';
+const size = { single_height: true, min_height_css: '48px' };
 
 export const Button = view('Button', {
-  button_label: { type: 'Button', properties: { text: 'Label' } },
-  button_icon: { type: 'Button', properties: { button_type: 'icon', icon } },
+  button_label: { type: 'Button', properties: { text: 'Label', ...size } },
+  button_icon: { type: 'Button', properties: { button_type: 'icon', icon, ...size } },
   button_left: {
     type: 'Button',
-    properties: { button_type: 'label_icon', text: 'Icon on the left', icon },
+    properties: { button_type: 'label_icon', text: 'Icon on the left', icon, ...size },
   },
   button_right: {
     type: 'Button',
@@ -21,6 +21,7 @@ export const Button = view('Button', {
       button_horiz_alignment: 'space-between',
       padding_left: 16,
       padding_right: 16,
+      ...size,
     },
   },
   button_top: {
@@ -30,19 +31,20 @@ export const Button = view('Button', {
       text: 'Icon above',
       icon,
       icon_placement: 'top',
+      ...size,
       min_height_css: '80px',
     },
   },
   button_pressed: {
     type: 'Button',
-    properties: { text: 'Feels the finger' },
+    properties: { text: 'Feels the finger', ...size },
     states: {
       0: {
         name: 'pressed',
-        condition: is_pressed,
+        condition: value('ThisElement', {}, { name: 'is_pressed' }),
         properties: { text: 'Pressed', bgcolor: '#28506A' },
       },
     },
-    transitions: { bgcolor: { duration: 200, fn: 'ease' } },
+    transitions: { background_style: { duration: 200, fn: 'ease' } },
   },
 });

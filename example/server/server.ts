@@ -9,6 +9,7 @@ import { database_routes } from './database.ts';
 import { device_routes } from './devices.ts';
 import { file_routes } from './files.ts';
 import { first_things } from './first_things.ts';
+import { icon_routes } from './icons.ts';
 import { misbehaviour, type Order } from './misbehaviour.ts';
 import { app_news } from './news.ts';
 import { page } from './page.ts';
@@ -65,6 +66,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...database_routes({ ...world, searches }),
     ...device_routes(),
     ...file_routes(),
+    ...icon_routes,
     ...place_routes(),
     ...user_routes(world.sessions),
   };

@@ -131,17 +131,27 @@ export const get_svg_symbol_url = ({ set, variant, icon }: Icon): string =>
 
 const symbol = /<symbol(?=\s)[^>]*?\sid="([^"]*)"[^>]*>/g;
 
+/** Where the symbol of each icon begins in a sprite. A file may hold thousands: go through it once. */
+export function icon_places(sprite: string): Map<string, number> {
+  const places = new Map<string, number>();
+  for (const { 1: id = '', index } of sprite.matchAll(symbol)) {
+    if (!places.has(id)) places.set(id, index);
+  }
+  return places;
+}
+
 /** The names of the icons in a sprite. */
 export const extractIcons = (sprite: string): string[] =>
   [...sprite.matchAll(symbol)].map(([, id]) => id as string);
 
 /** The whole symbol of an icon. */
-export function findIcon(sprite: string, icon: string): string | undefined {
+export function findIcon(
+  sprite: string,
+  icon: string,
+  places = icon_places(sprite),
+): string | undefined {
+  const start = places.get(icon);
   const end = '</symbol>';
-  for (const { 0: opening, 1: id, index } of sprite.matchAll(symbol)) {
-    if (id !== icon) continue;
-    const closing = sprite.indexOf(end, index + opening.length);
-    return closing < 0 ? undefined : sprite.slice(index, closing + end.length);
-  }
-  return undefined;
+  const closing = start === undefined ? -1 : sprite.indexOf(end, start);
+  return closing < 0 ? undefined : sprite.slice(start, closing + end.length);
 }

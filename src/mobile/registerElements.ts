@@ -1,11 +1,17 @@
+import { AppBarButtonElement } from './elements/AppBarButton';
+import { ButtonElement } from './elements/Button';
 import { GroupElement } from './elements/Group';
+import { IconElement } from './elements/Icon';
 import { PageElement } from './elements/Page';
 import { TextElement } from './elements/Text';
 import { type NativeComponent, offerNativeComponent } from './nativeComponentRegistry';
 
 /** Functions, so that a component's module is loaded when the first element of its type is drawn. */
 const components: Record<string, () => NativeComponent> = {
+  AppBarButton: () => AppBarButtonElement,
+  Button: () => ButtonElement,
   Group: () => GroupElement,
+  Icon: () => IconElement,
   Page: () => PageElement,
   Text: () => TextElement,
 };

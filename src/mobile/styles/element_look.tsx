@@ -20,7 +20,7 @@ import {
 } from './backgrounds';
 import { useSizingLayout } from './layoutHooks';
 import type { Style, StyleRule } from './rules';
-import { find_transitions, type MovingStyle, useMovingStyle } from './transitions';
+import { find_transitions, is_animated, type MovingStyle, useMovingStyle } from './transitions';
 
 /** How an element's view looks: all its styles as one, and what is drawn behind its content. */
 export interface ElementLook {
@@ -139,6 +139,7 @@ export function ElementView({
     children
   );
   const given = { ...props, ...sizing, ref: viewRef };
+  const PlainView = is_animated(style as object) ? Animated.View : View;
   return (
     <ElementWrapper {...{ instance, viewRef, gestureCallback, gestureType }}>
       {found?.moving ? (
@@ -151,9 +152,9 @@ export function ElementView({
           {content}
         </MovingView>
       ) : (
-        <View {...given} style={style ? [found?.style, style] : found?.style}>
+        <PlainView {...given} style={style ? [found?.style, style] : found?.style}>
           {content}
-        </View>
+        </PlainView>
       )}
     </ElementWrapper>
   );

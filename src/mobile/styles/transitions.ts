@@ -75,13 +75,18 @@ export interface MovingStyle {
   apply: Moves['apply'];
 }
 
+/** Whether one of the properties can have another value later. */
+export function can_change({ element }: ElementInstance, names: readonly string[]): boolean {
+  const known = element.stored_node.get_precomputed();
+  return names.some((name) => known[name] === NOT_STATIC_PROP);
+}
+
 /** Nothing where the style stays as it is, or changes at once. */
 export function find_transitions(
   instance: ElementInstance,
   { watched, keys }: Pick<Moves, 'watched' | 'keys'>,
 ): TransitionData | undefined {
-  const known = instance.element.stored_node.get_precomputed();
-  if (!watched(instance).some((name) => known[name] === NOT_STATIC_PROP)) return undefined;
+  if (!can_change(instance, watched(instance))) return undefined;
   const transitions = get_transition_data(instance, keys(instance));
   return transitions.some(Boolean) ? transitions : undefined;
 }
@@ -129,6 +134,10 @@ export function useMovingStyle(instance: ElementInstance, moving: readonly Movin
   const { before } = held.current;
   return useAnimatedStyle(() => move(moving, before), [moving, before]) as Style;
 }
+
+/** Whether only an animated view takes the style. */
+export const is_animated = (style: object | null | undefined): boolean =>
+  !!style && 'viewDescriptors' in style;
 
 const nothing: Style = {};
 

@@ -1,0 +1,94 @@
+import { Text, type ViewProps } from 'react-native';
+import { parse_icon } from '@/constants/icon_sets';
+import type { ElementInstance } from '@/core/element_instance';
+import {
+  font_spacing_style,
+  font_style,
+  opacity_style,
+  padding_style,
+  rotation_style,
+  shadow_style,
+  text_shadow_style,
+} from '@/native/style_hooks';
+import { useLook } from '../hooks/look';
+import { useProperties } from '../hooks/watchers';
+import { background_style } from '../styles/backgrounds';
+import { border_style } from '../styles/borders';
+import { ElementView, element_look } from '../styles/element_look';
+import { SizedIcon } from '../styles/icons';
+import { placement_style } from '../styles/layoutHooks';
+import { read, type Style, type StyleRule } from '../styles/rules';
+
+const button: Style = { alignItems: 'center', alignContent: 'center' };
+const labelButton: Style = { alignItems: 'stretch', alignContent: 'stretch' };
+const innerText: Style = { minWidth: 0 };
+
+/** Shared with whatever else shows a label, an icon or both. */
+export const styles = { button, labelButton, innerText };
+
+interface ButtonLayout {
+  justifyContent: Style['justifyContent'];
+  flexDirection: 'row' | 'column';
+  gap: number;
+}
+
+/** How the icon and the label of a button stand to each other. */
+export function get_button_layout(instance: ElementInstance): ButtonLayout {
+  const has_both = !['icon', 'label'].includes(read(instance, 'button_type'));
+  const is_row = has_both && ['left', 'right'].includes(read(instance, 'icon_placement'));
+  const gap = read(instance, 'button_gap') ?? 0;
+  if (instance.element.type() === 'SwipeAction') {
+    const alignment = has_both ? 'button_vert_alignment' : 'button_single_item_vert_alignment';
+    return { justifyContent: read(instance, alignment), flexDirection: 'column', gap };
+  }
+  if (!has_both) return { justifyContent: 'center', flexDirection: 'column', gap };
+  return is_row
+    ? { justifyContent: read(instance, 'button_horiz_alignment'), flexDirection: 'row', gap }
+    : { justifyContent: read(instance, 'button_vert_alignment'), flexDirection: 'column', gap };
+}
+
+export const useButtonLayout = (instance: ElementInstance): ButtonLayout | undefined =>
+  useLook(instance, get_button_layout);
+
+const alignment_style: StyleRule = {
+  get: (instance) => (read(instance, 'button_type') === 'label' ? labelButton : button),
+};
+
+const look = element_look(
+  alignment_style,
+  { get: get_button_layout },
+  padding_style,
+  placement_style,
+  background_style,
+  border_style,
+  opacity_style,
+  rotation_style,
+  shadow_style,
+);
+
+const label_style = (instance: ElementInstance): Style => ({
+  ...innerText,
+  ...font_style.get(instance),
+  ...font_spacing_style.get(instance),
+  ...text_shadow_style.get(instance),
+});
+
+/** Further properties are those of its view. */
+export function ButtonElement({ instance, ...view }: ViewProps & { instance: ElementInstance }) {
+  const [type, text, icon_text, placement] = useProperties(instance, [
+    'button_type',
+    'text',
+    'icon',
+    'icon_placement',
+  ]);
+  const label = useLook(instance, label_style);
+  const parsed = type === 'label' ? undefined : parse_icon(icon_text);
+  const icon = parsed && <SizedIcon instance={instance} icon={parsed} />;
+  return (
+    <ElementView accessible accessibilityRole="button" {...view} instance={instance} look={look}>
+      {(placement === 'top' || placement === 'left') && icon}
+      {type !== 'icon' && <Text style={label}>{text}</Text>}
+      {(placement === 'bottom' || placement === 'right') && icon}
+    </ElementView>
+  );
+}
