@@ -1,9 +1,12 @@
 /** A view whose workflows run, and the server's share of them as the test decides it. */
 import { type Stored, value } from '../example/app/stored_forms.ts';
 import { WorkflowEngine } from '../src/client/workflow/WorkflowEngine.ts';
+import { NV_MARKER } from '../src/constants/hydration.ts';
 import core_actions from '../src/core/core_actions/index.ts';
+import { transform_element } from '../src/core/core_elements/core_elements_utilities/element_transformer.ts';
 import core_events from '../src/core/core_events/index.ts';
 import type { ElementInstance } from '../src/core/element_instance/index.ts';
+import type { ElementDefinition } from '../src/lang/contracts/element_definition.ts';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type {
   WorkflowCallOutcome,
@@ -39,6 +42,32 @@ export const set_state = (name: string, to: unknown): [string, Stored] => [
   'SetCustomState',
   { element_id: 'view', custom_state: `custom.${name}_`, value: to },
 ];
+
+const not_valid = { [NV_MARKER]: true };
+
+/** An input that wants a value. */
+export const field = (): ElementDefinition =>
+  transform_element('Field', {
+    is_input: true,
+    contains_group_data: false,
+    initialize() {},
+    add_an_invisible_div_on_the_top: false,
+    field_names: { secret: {} },
+    get_state_value: () => 'text',
+    content_validated: (value: AuthorValue) => !!value,
+    is_secure: (instance: ElementInstance) => !!instance.get_static_property('secret'),
+    register(input: ElementInstance) {
+      input.state('value', '');
+      input.state('value_that_is_valid', () => input.state('value') || not_valid);
+      input.state(
+        'display_invalid',
+        () => !input.state('value') && input.state('is_shown_invalid'),
+      );
+      input.on_message('display_validity', () => input.state('is_shown_invalid', true));
+      input.on_message('reset_input', () => input.state('value', ''));
+      input.on_message('set_focus', () => input.state('is_focused', true));
+    },
+  } as unknown as ElementDefinition);
 
 type Reply = (call: WorkflowServerCall) => WorkflowCallOutcome | Promise<WorkflowCallOutcome>;
 
@@ -101,6 +130,7 @@ export function open_workflows(
       ...Object.fromEntries(
         Object.entries(core_events).map(([type, definition]) => [`Event:${type}`, definition]),
       ),
+      'Element:Field': field(),
       ...more.definitions,
     },
     lib: {
