@@ -79,6 +79,8 @@ export interface Workflows {
   /** How it answers each call from now on. */
   answer(reply: Reply): void;
   event(id: string): GenericEvent;
+  /** The instance of one of the view's own elements. */
+  find(id: string): ElementInstance;
   run(...ids: string[]): ReturnType<WorkflowEngine['run_workflows']>;
   read(state_name: string): AuthorValue;
 }
@@ -157,6 +159,7 @@ export function open_workflows(
       reply = next;
     },
     event,
+    find: (id) => page.children.find((child) => child.element_id() === id) as ElementInstance,
     run: (...ids) => engine.run_workflows({ element: page }, ids.map(event)),
     read: (name) => page.state(`custom.${name}_`),
   };
