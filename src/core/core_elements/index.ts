@@ -10,16 +10,29 @@ import { registered_elements } from './core_elements_utilities/element_registry'
 import { make_element, transform_element } from './core_elements_utilities/element_transformer';
 import { CustomDefinition } from './custom_definition';
 import { FloatingGroup } from './floating_group';
+import { GoogleMap } from './google_map';
 import { Group } from './group';
 import { GroupFocus } from './group_focus';
 import { GroupItem } from './group_item';
 import { GroupWithFocus } from './group_with_focus';
 import { HTML } from './html';
 import { Icon } from './icon';
+import { Image } from './image';
 import { events_by_type, style_fields } from './known_from_start';
 import { Link } from './link';
+import {
+  HorizontalList,
+  HorizontalListItem,
+  SectionHeader,
+  SectionList,
+  VerticalList,
+  VerticalListItem,
+} from './lists';
 import { Page } from './page';
+import { Shape } from './shape';
 import { Sheet } from './sheet';
+import { SelectableList, SelectableListItem, ShortList, ShortListItem } from './short_lists';
+import { SwipeAction } from './swipe_action';
 import { TabBar, TabItem } from './tab_bar';
 import { Text } from './text';
 import { WebView } from './web_view';
@@ -30,15 +43,29 @@ const types: Record<string, () => ElementDefinition> = {
   AppBarButton: () => AppBarButton,
   Button: () => Button,
   FloatingGroup: () => FloatingGroup,
+  GoogleMap: () => GoogleMap,
   GroupItem: () => GroupItem,
   Group: () => Group,
   GroupFocus: () => GroupFocus,
   GroupWithFocus: () => GroupWithFocus,
   HTML: () => HTML,
   Icon: () => Icon,
+  Image: () => Image,
   Link: () => Link,
+  VerticalList: () => VerticalList,
+  SectionList: () => SectionList,
+  HorizontalList: () => HorizontalList,
+  SectionHeader: () => SectionHeader,
+  VerticalListItem: () => VerticalListItem,
+  HorizontalListItem: () => HorizontalListItem,
   Page: () => Page,
+  ShortList: () => ShortList,
+  ShortListItem: () => ShortListItem,
+  SelectableList: () => SelectableList,
+  SelectableListItem: () => SelectableListItem,
+  Shape: () => Shape,
   Sheet: () => Sheet,
+  SwipeAction: () => SwipeAction,
   TabBar: () => TabBar,
   TabItem: () => TabItem,
   Text: () => Text,

@@ -140,7 +140,8 @@ interface LayoutAnswers {
   no_fixed_sizing?: Flag;
   no_size_when_hidden?: Flag;
   ignores_child_sizes?: Flag;
-  collapse_margin?: Flag;
+  /** Pixels. */
+  collapse_margin?: Answer<number>;
   uses_inset_instead_of_margin?: Flag;
   uses_css_responsive?: Flag;
   get_responsive_data?: AuthorValue;

@@ -1,0 +1,44 @@
+import type { ElementInstance } from '@/core/element_instance';
+import type { MessageSpec } from '@/lang/contracts/message';
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import { kestro_null, list_type } from '@/lang/ktype_ids';
+import { or_throw } from '@/lib';
+
+type Messages = Record<string, MessageSpec>;
+
+export const list_of = (item_type: string | null | undefined): string =>
+  item_type ? list_type(item_type) : kestro_null;
+
+/** An operator that reads what only the phone knows of an element. */
+export const state_message = (
+  description: string,
+  ret_ktype: MessageSpec['ret_ktype'],
+  fn: MessageSpec['fn'],
+): MessageSpec => ({ description, section: 'States', ret_ktype, is_client_state: true, fn });
+
+/** Adds the operator that gives the shown list; an empty one while there is none. */
+export function add_list_data_message(
+  messages: Messages,
+  element: GenericElement,
+  description?: string,
+): void {
+  const type = element.get_state_value('list_data');
+  const item_type = type.inner()?.id();
+  messages.get_list_data = state_message(
+    description ?? `'s ${type.display()}`,
+    type,
+    (instance?: ElementInstance) => {
+      const list = instance?.state('list_data');
+      if (!list)
+        return or_throw()
+          .db_instance()
+          .static_list(item_type ?? kestro_null, []);
+      return item_type ? list.list_cast(item_type) : list;
+    },
+  );
+}
+
+/** A template's cells are those of a list, whatever repeats them. */
+export const marks_cells_of_list = (instance: ElementInstance): void => {
+  Object.assign(instance, { repeating_layout_type: 'List' });
+};
