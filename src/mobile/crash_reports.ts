@@ -18,6 +18,6 @@ export function tag_crash_reports(tags: Record<string, string | undefined>): voi
   reporter?.then(({ setTags }) => setTags(tags));
 }
 
-export function report_crash(error: unknown): void {
-  reporter?.then(({ captureException }) => captureException(error));
+export function report_crash(error: unknown, extra?: Record<string, unknown>): void {
+  reporter?.then(({ captureException }) => captureException(error, extra && { extra }));
 }

@@ -2,7 +2,9 @@ import { AppBarButtonElement } from './elements/AppBarButton';
 import { ButtonElement } from './elements/Button';
 import { GroupElement } from './elements/Group';
 import { IconElement } from './elements/Icon';
+import { ImageElement } from './elements/Image';
 import { PageElement } from './elements/Page';
+import { ShapeElement } from './elements/Shape';
 import { TextElement } from './elements/Text';
 import { type NativeComponent, offerNativeComponent } from './nativeComponentRegistry';
 
@@ -12,7 +14,9 @@ const components: Record<string, () => NativeComponent> = {
   Button: () => ButtonElement,
   Group: () => GroupElement,
   Icon: () => IconElement,
+  Image: () => ImageElement,
   Page: () => PageElement,
+  Shape: () => ShapeElement,
   Text: () => TextElement,
 };
 
