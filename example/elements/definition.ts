@@ -1,6 +1,7 @@
 import { definition as reading_list } from '../app/definition.ts';
 import type { Definition } from '../app/ship.ts';
 import { by_id } from '../app/stored_forms.ts';
+import { AppBar } from './AppBar.ts';
 import { Button } from './Button.ts';
 import { Group } from './Group.ts';
 import { Icon } from './Icon.ts';
@@ -8,7 +9,7 @@ import { Text } from './Text.ts';
 import { view } from './view.ts';
 
 /** One for each element type that is drawn: it shows what the type can do. */
-const views = { Button, Group, Icon, Text };
+const views = { AppBar, Button, Group, Icon, Text };
 
 const list = view(
   'Elements',

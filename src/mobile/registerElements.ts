@@ -1,3 +1,4 @@
+import { AppBarElement } from './elements/AppBar';
 import { AppBarButtonElement } from './elements/AppBarButton';
 import { ButtonElement } from './elements/Button';
 import { GroupElement } from './elements/Group';
@@ -10,6 +11,7 @@ import { type NativeComponent, offerNativeComponent } from './nativeComponentReg
 
 /** Functions, so that a component's module is loaded when the first element of its type is drawn. */
 const components: Record<string, () => NativeComponent> = {
+  AppBar: () => AppBarElement,
   AppBarButton: () => AppBarButtonElement,
   Button: () => ButtonElement,
   Group: () => GroupElement,
