@@ -29,3 +29,25 @@ const chain = ([first, ...rest]: Stored[]): Stored => ({
   ...first,
   ...(rest.length > 0 && { next: chain(rest) }),
 });
+
+type Action = [type: string, properties?: Stored];
+
+/** What happens when somebody taps the element: actions, one after the other. */
+export const on_tap = (element_id: string, ...actions: Action[]): Identified => ({
+  id: `${element_id}_tapped`,
+  type: 'ButtonClicked',
+  properties: { element_id },
+  actions: {
+    ...actions.map(([type, properties = {}], index) => ({
+      id: `${element_id}_action_${index + 1}`,
+      type,
+      properties,
+    })),
+  },
+});
+
+/** Opens another view over this one. */
+export const open_view = (element_id: string, more: Stored = {}): Action => [
+  'MobileNavigate',
+  { element_id, navigation_type: 'stack', ...more },
+];

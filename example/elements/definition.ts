@@ -1,15 +1,16 @@
 import { definition as reading_list } from '../app/definition.ts';
 import type { Definition } from '../app/ship.ts';
-import { by_id } from '../app/stored_forms.ts';
+import { by_id, on_tap, open_view } from '../app/stored_forms.ts';
 import { AppBar } from './AppBar.ts';
 import { Button } from './Button.ts';
 import { Group } from './Group.ts';
 import { Icon } from './Icon.ts';
+import { other_tab, TabBar, tab_bar } from './TabBar.ts';
 import { Text } from './Text.ts';
 import { view } from './view.ts';
 
 /** One for each element type that is drawn: it shows what the type can do. */
-const views = { AppBar, Button, Group, Icon, Text };
+const views = { AppBar, Button, Group, Icon, TabBar, Text };
 
 const list = view(
   'Elements',
@@ -23,20 +24,7 @@ const list = view(
     ]),
   ),
   {
-    workflows: by_id(
-      ...Object.keys(views).map((type) => ({
-        id: `pressed_${type}`,
-        type: 'ButtonClicked',
-        properties: { element_id: `open_${type}` },
-        actions: {
-          0: {
-            id: `go_to_${type}`,
-            type: 'MobileNavigate',
-            properties: { element_id: type, navigation_type: 'stack' },
-          },
-        },
-      })),
-    ),
+    workflows: by_id(...Object.keys(views).map((type) => on_tap(`open_${type}`, open_view(type)))),
   },
 );
 
@@ -44,7 +32,8 @@ const list = view(
 export const definition: Definition = {
   ...reading_list,
   _id: 'elements',
-  mobile_views: { Elements: list, ...views },
+  mobile_views: { Elements: list, ...views, [other_tab.id]: other_tab },
+  global_elements: { [tab_bar.id]: tab_bar },
 };
 
 export const first_view = list.id;

@@ -5,7 +5,15 @@ import { definition, first_view } from './definition.ts';
 
 /** Opens on the view of the type, or on the list. */
 export function appData(base_url: string, type = first_view): AppData {
-  const { client_safe } = definition.settings as { client_safe: object };
-  const settings = { client_safe: { ...client_safe, initial_mobile_view: type } };
-  return { ...ship({ ...definition, settings }), base_url, translation_data };
+  const settings = {
+    ...(definition.settings as { client_safe: object }).client_safe,
+    initial_mobile_view: type,
+    // The tab bar is no part of a view: the app has one, and here only the view about it does.
+    global_tab_bar: type === 'TabBar' ? 'tab_bar' : undefined,
+  };
+  return {
+    ...ship({ ...definition, settings: { client_safe: settings } }),
+    base_url,
+    translation_data,
+  };
 }

@@ -6,6 +6,8 @@ import { IconElement } from './elements/Icon';
 import { ImageElement } from './elements/Image';
 import { PageElement } from './elements/Page';
 import { ShapeElement } from './elements/Shape';
+import { TabBarElement } from './elements/TabBar';
+import { TabItemElement } from './elements/TabItem';
 import { TextElement } from './elements/Text';
 import { type NativeComponent, offerNativeComponent } from './nativeComponentRegistry';
 
@@ -19,6 +21,8 @@ const components: Record<string, () => NativeComponent> = {
   Image: () => ImageElement,
   Page: () => PageElement,
   Shape: () => ShapeElement,
+  TabBar: () => TabBarElement,
+  TabItem: () => TabItemElement,
   Text: () => TextElement,
 };
 

@@ -23,3 +23,16 @@ test('buttons show their label, their icon or both, in the order of their placem
     await place('Icon above'),
   ]).toEqual(['left', 'right', 'above']);
 });
+
+test('a button feels the finger', async ({ page }) => {
+  await page.goto('/elements/Button');
+  const button = page.getByRole('button', { name: 'Feels the finger' });
+  await button.hover();
+  await page.mouse.down();
+  await expect(page.getByRole('button', { name: 'Pressed' })).toHaveCSS(
+    'background-color',
+    'rgb(40, 80, 106)',
+  );
+  await page.mouse.up();
+  await expect(button).toHaveCSS('background-color', 'rgb(127, 149, 235)');
+});

@@ -1,4 +1,4 @@
-import { Text, type ViewProps } from 'react-native';
+import type { ViewProps } from 'react-native';
 import { parse_icon } from '@/constants/icon_sets';
 import type { ElementInstance } from '@/core/element_instance';
 import {
@@ -10,11 +10,11 @@ import {
   shadow_style,
   text_shadow_style,
 } from '@/native/style_hooks';
+import type { GestureProps } from '../elementWrapper';
 import { useLook } from '../hooks/look';
-import { useProperties } from '../hooks/watchers';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
-import { ElementView, element_look } from '../styles/element_look';
+import { ElementText, ElementView, element_look, useElementLook } from '../styles/element_look';
 import { SizedIcon } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type Style, type StyleRule } from '../styles/rules';
@@ -66,29 +66,36 @@ const look = element_look(
   shadow_style,
 );
 
-const label_style = (instance: ElementInstance): Style => ({
-  ...innerText,
-  ...font_style.get(instance),
-  ...font_spacing_style.get(instance),
-  ...text_shadow_style.get(instance),
+const label_look = element_look(
+  { get: () => innerText },
+  font_style,
+  font_spacing_style,
+  text_shadow_style,
+);
+
+const get_content = (instance: ElementInstance) => ({
+  type: read(instance, 'button_type'),
+  text: read(instance, 'text'),
+  icon: parse_icon(read(instance, 'icon')),
+  placement: read(instance, 'icon_placement'),
 });
 
+type Props = ViewProps & GestureProps & { instance: ElementInstance };
+
 /** Further properties are those of its view. */
-export function ButtonElement({ instance, ...view }: ViewProps & { instance: ElementInstance }) {
-  const [type, text, icon_text, placement] = useProperties(instance, [
-    'button_type',
-    'text',
-    'icon',
-    'icon_placement',
-  ]);
-  const label = useLook(instance, label_style);
-  const parsed = type === 'label' ? undefined : parse_icon(icon_text);
-  const icon = parsed && <SizedIcon instance={instance} icon={parsed} />;
+export function ButtonElement({ instance, ...view }: Props) {
+  const { type, text, icon, placement } = useLook(instance, get_content) ?? {};
+  const label = useElementLook(instance, label_look);
+  const drawn_icon = type !== 'label' && icon && <SizedIcon instance={instance} icon={icon} />;
   return (
-    <ElementView accessible accessibilityRole="button" {...view} instance={instance} look={look}>
-      {(placement === 'top' || placement === 'left') && icon}
-      {type !== 'icon' && <Text style={label}>{text}</Text>}
-      {(placement === 'bottom' || placement === 'right') && icon}
+    <ElementView accessible role="button" {...view} instance={instance} look={look}>
+      {(placement === 'top' || placement === 'left') && drawn_icon}
+      {type !== 'icon' && (
+        <ElementText instance={instance} look={label}>
+          {text}
+        </ElementText>
+      )}
+      {(placement === 'bottom' || placement === 'right') && drawn_icon}
     </ElementView>
   );
 }

@@ -139,7 +139,7 @@ export function ElementView({
     children
   );
   const given = { ...props, ...sizing, ref: viewRef };
-  const PlainView = is_animated(style as object) ? Animated.View : View;
+  const PlainView = is_animated(style) ? Animated.View : View;
   return (
     <ElementWrapper {...{ instance, viewRef, gestureCallback, gestureType }}>
       {found?.moving ? (

@@ -136,8 +136,10 @@ export function useMovingStyle(instance: ElementInstance, moving: readonly Movin
 }
 
 /** Whether only an animated view takes the style. */
-export const is_animated = (style: object | null | undefined): boolean =>
-  !!style && 'viewDescriptors' in style;
+export const is_animated = (style: unknown): boolean =>
+  Array.isArray(style)
+    ? style.some(is_animated)
+    : typeof style === 'object' && !!style && 'viewDescriptors' in style;
 
 const nothing: Style = {};
 
