@@ -1,10 +1,8 @@
-import { LogBox, NativeModules } from 'react-native';
-import { watchChanges } from '@/client/watchChanges';
+import { LogBox } from 'react-native';
 import client_config from '@/client_config';
-import { SECOND_MS } from '@/constants/time';
 import { current_user, instance } from '@/db/client_db';
 import { make_run_app } from '@/lang/lang';
-import { Lib, or_throw, set_global_lib } from '@/lib';
+import { Lib, set_global_lib } from '@/lib';
 import { DefaultLib } from '@/lib/lib_factory';
 import { ElementService } from '@/services/client/element_service';
 import { is_test } from '@/shared/special_apps';
@@ -48,12 +46,4 @@ export function loadApp(app_json: AppData['appjson'], { baseUrl }: { baseUrl: st
     pageparam: { get: () => null, invalidate() {}, _dependency: Dependency() },
     native_bridge: new KestroNativeBridge(),
   });
-  setTimeout(() => watchChanges(null, refresh), SECOND_MS);
-}
-
-/** The app or the platform has moved on: workflows of this revision are refused by the server. */
-function refresh(): void {
-  console.log('Got bad revision');
-  NativeModules.AppHandler?.needsRefresh?.();
-  or_throw().workflow.bad_revision = true;
 }

@@ -13,6 +13,7 @@ import { log_load, mark, mark_load } from './marks';
 import { ownerError, setGoogleMapsKey } from './native_host';
 import { offlineSupportEnabled } from './offline_support';
 import { evictAssets, failTrial, passTrial, startTrial } from './ota/assets';
+import { follow_revisions } from './revisions';
 import { set_stage } from './stage';
 
 /** App data that came over the air may be broken until a view is drawn with it. */
@@ -64,6 +65,7 @@ function apply(data: AppData): unknown {
 function load({ appjson, base_url, translation_data }: AppData): void {
   mark_load('appLoadStart');
   loadApp(appjson, { baseUrl: base_url });
+  setTimeout(() => follow_revisions(restart), SECOND_MS);
   restore_session(appjson);
   const { workflow, user, db_instance } = or_throw();
   workflow.initialize();
