@@ -15,6 +15,7 @@ import type {
 } from '../src/lang/contracts/workflow_start.ts';
 import type { GenericEvent } from '../src/lang/workflow/WorkflowObject.ts';
 import { or_throw } from '../src/lib.ts';
+import { initialize } from '../src/services/client/element_service.ts';
 import type { LibParts } from './lib.ts';
 import { open_view, type StoredElements } from './world.ts';
 
@@ -101,6 +102,7 @@ export function open_workflows(
     app?: AuthorValue;
   } = {},
 ): Workflows {
+  initialize();
   const engine = new WorkflowEngine();
   const requests: WorkflowStartRequest[] = [];
   let reply: Reply = () => ({ outcome: 'success' });

@@ -1,5 +1,7 @@
 import { EventEmitter } from 'eventemitter3';
-import type { ElementInstance } from '@/core/element_instance';
+import { ELEMENT_INSTANCE_DEHYDRATE } from '@/constants/hydration';
+import { ElementInstance } from '@/core/element_instance';
+import * as value_registry from '@/db/values/value_registry';
 import { Watcher } from '@/u/shared/async/autorun';
 import { type KeyBase, MakeKey, WaitFor } from '@/u/shared/async/k_async';
 import { run_outside } from '@/u/shared/async/reactive_state';
@@ -12,7 +14,10 @@ export interface ReadyChecker {
 /** Milliseconds from what a view has waited for to the next look: it may go on loading. */
 const TIME_TO_SETTLE = 100;
 
-export function initialize(): void {}
+/** Texts that name an element instance are read back as the instance. */
+export function initialize(): void {
+  value_registry.add(ELEMENT_INSTANCE_DEHYDRATE, ElementInstance);
+}
 
 /** Owns the page that a web page shows, and tells whether a view has loaded. */
 export class ElementService extends EventEmitter {

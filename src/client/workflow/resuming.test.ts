@@ -1,0 +1,138 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { value } from '../../../example/app/stored_forms';
+import { actions, open_workflows, set_state, workflow } from '../../../test/workflows';
+
+vi.hoisted(() => {
+  const entries = new Map<string, string>();
+  const local_storage_fallback = (operation: string, key: string, data?: string) => {
+    if (operation === 'set') entries.set(key, data as string);
+    if (operation === 'remove') entries.delete(key);
+    return entries.get(key) ?? null;
+  };
+  Object.assign(globalThis, { window: globalThis, isNativeRuntime: true, local_storage_fallback });
+});
+
+import '@/core/core_elements';
+import type { ActionDefinition } from '@/lang/contracts/action';
+import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
+import type { Action } from '@/lang/workflow/Action';
+import { or_throw } from '@/lib';
+import { register_logger } from '@/logger';
+
+const log = vi.fn();
+beforeEach(() => {
+  log.mockClear();
+  register_logger({ log });
+});
+
+/** Leaves the page, as a change to another page does. */
+function leaving(more: Partial<ActionDefinition> = {}) {
+  const left: { context?: WorkflowRunContext; action?: Action } = {};
+  const definition: ActionDefinition = {
+    field_names: {},
+    run(action, _properties, context, callback) {
+      context.UUID_SEED.UUID();
+      Object.assign(left, { context, action });
+      callback('aborted');
+    },
+    ...more,
+  };
+  return { left, definition };
+}
+
+const steps = actions(
+  set_state('count', 5),
+  ['Leave', {}, 'left'],
+  set_state(
+    'count',
+    value(
+      'GetElement',
+      { element_id: 'view' },
+      { name: 'custom.count_' },
+      { name: 'plus', args: 1 },
+    ),
+  ),
+);
+
+test('a run goes on once, where its page was left, with what it had read', async () => {
+  const { left, definition } = leaving();
+  const opened = open_workflows(
+    { go: workflow('CustomEvent', {}, steps) },
+    {
+      definitions: { 'Action:Leave': definition },
+      lib: { app_language: () => 'en_us', element: { get_page: () => undefined } },
+    },
+  );
+  await opened.run('go');
+  const { context, action } = left as Required<typeof left>;
+  const key = opened.engine.make_resume_key(context, action);
+  expect(key).toBe(context.run_id);
+  // A new page has nothing of what the old one showed.
+  opened.page.state('custom.count_', 0);
+  opened.engine.run_subsequent_actions = vi.fn(opened.engine.run_subsequent_actions);
+  await opened.engine.resume(key as string);
+  const [resumed] = vi.mocked(opened.engine.run_subsequent_actions).mock.calls[0] ?? [];
+  expect(resumed?.uid_generator).toMatchObject({ ...context.uid_generator, iterations: 1 });
+  expect(opened.requests).toEqual([]);
+  expect(await opened.engine.resume(key as string)).toBe(false);
+  expect(log).toHaveBeenCalledWith(
+    'error',
+    'Could not resume workflow, was not able to retrieve data',
+    { resume_key: key },
+  );
+});
+
+test('the server goes on by the token that it gave', async () => {
+  const { left, definition } = leaving({ server_method: 'go', server_method_resume: 'go_resume' });
+  const opened = open_workflows(
+    { go: workflow('CustomEvent', {}, steps) },
+    {
+      definitions: { 'Action:Leave': definition },
+      lib: { app_language: () => 'en_us', element: { get_page: () => undefined } },
+    },
+  );
+  opened.answer(() => ({ outcome: 'success', resume_token: 'ticket' }));
+  await opened.run('go');
+  await new Promise<void>((resolve) => opened.engine.wait_for_server(resolve));
+  const { context, action } = left as Required<typeof left>;
+  await opened.engine.resume(opened.engine.make_resume_key(context, action) as string, { code: 1 });
+  expect(opened.requests[1]?.calls).toMatchObject([
+    { item_id: 'left', resume_token: 'ticket', additional_parameters: { code: 1 } },
+  ]);
+});
+
+test('there is nothing to resume behind the last action of a workflow', async () => {
+  const { left, definition } = leaving();
+  const opened = open_workflows(
+    { go: workflow('CustomEvent', {}, actions(['Leave'])) },
+    {
+      definitions: { 'Action:Leave': definition },
+      lib: { app_language: () => 'en_us', element: { get_page: () => undefined } },
+    },
+  );
+  await opened.run('go');
+  const { context, action } = left as Required<typeof left>;
+  expect(opened.engine.make_resume_key(context, action)).toBe(undefined);
+});
+
+test('at the start the address loses its key, and keeps the rest', () => {
+  const { engine } = open_workflows(
+    {},
+    {
+      lib: {
+        location: {
+          base_url: 'https://shop.test/page?resume=1x2&lang=nl',
+          get_query: () => ({ resume: '1x2', lang: 'nl' }),
+          set_url_without_refresh: vi.fn(),
+        },
+      },
+    },
+  );
+  engine.resume = vi.fn();
+  engine.initialize();
+  expect(or_throw().location.set_url_without_refresh).toHaveBeenCalledWith({
+    url: 'https://shop.test/page?lang=nl',
+  });
+  expect(engine.resume).toHaveBeenCalledWith('1x2');
+  expect(engine.initialize_key().is_turned()).toBe(true);
+});
