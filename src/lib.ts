@@ -35,6 +35,8 @@ export interface LibObject {
   kestro_version(): number;
   /** The version of the plugin interface; absent on the phone. */
   api_version?(): number;
+  /** The ids of the people who made the app; absent on the phone. */
+  app_owners?(): Record<string, unknown>;
   /** Whether the editor runs the app. */
   is_edit_mode(): boolean;
   /** Whether a workflow of the app's server runs; absent on the phone. */

@@ -1,6 +1,5 @@
 import type { DatasourcePlugin } from '@/lang/contracts/datasource';
-import { result_of } from './GetDataFromAPI';
-import { get_api_ktype_from_provider, get_call } from './utilities/core_ds_api_utilities';
+import { get_api_ktype_from_provider, get_call, run_call } from './utilities/core_ds_api_utilities';
 
 const PROVIDER = 'interactions.get_mouse_data';
 
@@ -11,7 +10,7 @@ export const GetMouseData: DatasourcePlugin = {
   get_runmode_ktype: () => get_api_ktype_from_provider(PROVIDER),
   evaluate(_properties, context, ktype, stored) {
     const call = get_call(PROVIDER);
-    return call ? result_of(call, {}, stored, context) : ktype.get_kestro_null();
+    return call ? run_call(call, null, {}, stored, context) : ktype.get_kestro_null();
   },
   get_unique_string: () => null,
   is_client_state: () => true,

@@ -13,6 +13,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate } from '@/lang/evaluation/evaluator';
 import type { Expression } from '@/lang/expressions/Expression';
+import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 
 const asks = (source: string, properties = {}) => ({
@@ -144,4 +145,12 @@ test.each([
       .id()
       .replace(/^struct.*/, 'struct'),
   ).toBe(ktype_id);
+});
+
+test('the conditions of a style read what every element of its type has', () => {
+  const names = (type: string) => ktypes.get(`style.${type}`).plugin.get_message_names();
+  expect(names('Button')).toEqual(
+    expect.arrayContaining(['isnt_clickable', 'get_width', 'is_hovered']),
+  );
+  expect(names('nosuch')).toEqual([]);
 });

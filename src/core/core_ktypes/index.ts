@@ -1,10 +1,14 @@
 import type { KtypeBuilder, KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
+import { type FakeType, SPECIAL_TYPES } from '@/lang/types/special_types';
 import { on_demand } from '@/u/shared/on_demand';
+import api from './providers/api';
+import api_wf_data from './providers/api_wf_data';
 import custom from './providers/custom';
 import element from './providers/element';
 import list from './providers/list';
 import option from './providers/option';
 import struct from './providers/struct';
+import style from './providers/style';
 import sys from './providers/sys';
 import { plugins, providers } from './registry';
 import boolean from './types/boolean';
@@ -20,6 +24,7 @@ import number from './types/number';
 import number_range from './types/number_range';
 import text from './types/text';
 import user from './types/user';
+import { create_custom_ktype } from './utilities/custom_ktype';
 
 /** In the order in which the types are listed. */
 const types: Record<string, () => KtypePlugin | KtypeBuilder> = {
@@ -36,14 +41,24 @@ const types: Record<string, () => KtypePlugin | KtypeBuilder> = {
   geographic_address: () => geographic_address,
   key_combination: () => key_combination,
   user: () => user,
+  ...Object.fromEntries(SPECIAL_TYPES.map((type) => [type.name(), () => special_type(type)])),
 };
+
+/** Things that the platform itself keeps: orders, tokens. */
+const special_type = (type: FakeType): KtypeBuilder =>
+  Object.assign(() => create_custom_ktype(type.name(), type, { no_shared: true }), {
+    dont_list: true,
+  });
 
 const namespaces: Record<string, () => KtypeProvider> = {
   sys: () => sys,
   element: () => element,
+  style: () => style,
   struct: () => struct,
   list: () => list,
   custom: () => custom,
+  api: () => api,
+  api_wf_data: () => api_wf_data,
   option: () => option,
 };
 

@@ -4,12 +4,13 @@ import {
   in_conditions_and_events,
 } from '@/core/core_elements/core_elements_utilities/state_messages';
 import { has_event } from '@/core/core_events/event_element_mapping';
+import { documented } from '@/core/core_ktypes/utilities/documented';
 import type { ElementInstance } from '@/core/element_instance';
 import type { KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { CustomState } from '@/lang/elements/CustomState';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import { is_custom_type, kestro_null } from '@/lang/ktype_ids';
+import { kestro_null } from '@/lang/ktype_ids';
 import { or_throw } from '@/lib';
 
 type Operators = Map<string, MessageSpec>;
@@ -52,17 +53,6 @@ function operators_of(element: GenericElement | null): Operators {
     ...states.map((state): [string, MessageSpec] => [state.name(), read_state(state)]),
   ]);
 }
-
-const STATES = 'Documentation.Elements.GeneralConcepts.States';
-
-/** With the page of the manual that each operator has. */
-export const documented = (operators: [name: string, MessageSpec][]): Operators =>
-  new Map(
-    operators.map(([name, spec]) => {
-      const page = is_custom_type(name) ? 'CustomStates' : name;
-      return [name, { ...spec, documentation_id: `${STATES}.${page}` }];
-    }),
-  );
 
 const visible: MessageSpec = {
   ...in_conditions_and_events,

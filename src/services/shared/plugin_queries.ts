@@ -1,0 +1,28 @@
+import type { AuthorValue } from '@/lang/contracts/values';
+import { get_plugin_and_type } from '@/lang/plugin_names';
+import { or_throw } from '@/lib';
+import { get_plugin } from './plugin_getter';
+
+/** What the installed plugins offer together. */
+
+/** The calls that tell something about a user, by their own names. */
+export function get_user_calls(): Map<string, AuthorValue> {
+  const calls = new Map<string, AuthorValue>();
+  for (const full_name of or_throw().app().get_user_calls() ?? []) {
+    const [plugin_id, name] = get_plugin_and_type(full_name);
+    const call = plugin_id && get_plugin(plugin_id)?.get_call(name);
+    if (call) calls.set(name as string, call);
+  }
+  return calls;
+}
+
+/** The ids of the data types that plugins make public. */
+export const get_ktype_ids = (): string[] =>
+  or_throw()
+    .app()
+    .list_plugins()
+    .flatMap((plugin_id) => {
+      const plugin = get_plugin(plugin_id);
+      const names: string[] = plugin?.get_public_ktypes?.() ?? [];
+      return names.map((name) => plugin.get_ktypes()[name].full_name);
+    });
