@@ -91,7 +91,7 @@ export function instance(
 ): ClientDB {
   return get_or_make(databases, smush(appname, app_version, temp_db), () => {
     const db = new ClientDB(temp_db, appname, app_version, true);
-    when_user_changes((uid) => db.change_user(uid));
+    when_user_changes((uid, before) => db.change_user(uid, before));
     return db;
   });
 }

@@ -7,6 +7,7 @@ import { offlineSupportEnabled } from '@/mobile/offline_support';
 import { session_storage } from '@/u/client_storage';
 import { Dependency } from '@/u/shared/async/dependency';
 import { MakeKey } from '@/u/shared/async/k_async';
+import { is_other_user } from './current_uid';
 import { DB, type QueryNode, type TopicNews } from './db';
 import { LOCAL_VERSION, type Version } from './local';
 import { OfflineCache } from './offline_cache';
@@ -138,12 +139,23 @@ export abstract class ClientDBShared extends DB {
     if (view_id) this.offline_cache.own_thing(view_id, id);
   }
 
-  /** Another user has signed in: nothing that was sent to the one before is shown. */
-  change_user(uid: string): void {
+  /**
+   * Each user sees something else. Of what was sent to another one nothing is shown again; a visitor
+   * who signs in keeps what he has seen for times without a connection.
+   */
+  change_user(uid: string, before: string): void {
     this.user_changes++;
-    if (this.keeps_data()) this.offline_cache.change_owner(uid);
+    const is_other = is_other_user(before, uid);
+    if (this.keeps_data()) {
+      if (is_other) this.offline_cache.change_owner(uid);
+      else this.offline_cache.name_owner(uid);
+    }
     for (const cache_key of this.result_cache.keys()) this.invalidate_plan(cache_key);
-    for (const [id, local] of this._locals) if (!this.local_changes.has(id)) local.forget();
+    for (const [id, local] of this._locals) {
+      if (this.local_changes.has(id)) continue;
+      if (is_other) local.forget();
+      else local.flush();
+    }
     this.watching.change_user();
   }
 

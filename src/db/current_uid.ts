@@ -12,11 +12,12 @@ import { get_temp_db as temp_db_of } from './db_utils';
 /** Id of the current user; empty until the first check. Its readers run again when it changes. */
 export const _uid = Box<string | undefined>(undefined);
 
-const followers = new Set<(uid: string) => void>();
-/** Calls back when the app's data are another user's from now on. */
-export const when_user_changes = (callback: (uid: string) => void) => followers.add(callback);
+type Follower = (uid: string, before: string) => void;
+const followers = new Set<Follower>();
+/** Calls back when somebody signs in or out. */
+export const when_user_changes = (callback: Follower) => followers.add(callback);
 
-/** A visitor who gets an id, by signing in or before that, is no other user. */
+/** What a visitor has left on the device belongs to whoever he turns out to be. */
 export const is_other_user = (before: string | null | undefined, now: string): boolean =>
   !!before && before !== NO_USER && before !== now;
 
@@ -43,7 +44,7 @@ export function recheck_uid(callback?: () => void, last_request_uri?: string): v
     const before = _uid.dangerously_peek();
     if (uid !== before) {
       _uid.set(uid);
-      if (is_other_user(before, uid)) for (const follower of followers) follower(uid);
+      if (before) for (const follower of followers) follower(uid, before);
       reauth();
       // Whoever needs them asks again, so nothing is lost when this fails.
       if (uid !== NO_USER) run_once(30, load_user_early).then(null, () => {});

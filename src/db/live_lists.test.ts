@@ -1,5 +1,6 @@
 import '@/mobile/prelude';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { updateSessionUID } from '@/client/session_uid';
 import client_config from '@/client_config';
 import { LocationService } from '@/mobile/services/LocationService';
 import { autorun } from '@/u/shared/async/autorun';
@@ -8,7 +9,7 @@ import { startServer } from '../../example/server/server.ts';
 import { add_thing_types } from '../../test/memory_db';
 import { open_world } from '../../test/world';
 import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
-import { current_user, instance } from './client_db';
+import { current_user, instance, recheck_uid } from './client_db';
 import { ListWrapper } from './values/ListWrapper';
 
 vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
@@ -118,4 +119,15 @@ test('groups come from the server and follow what is written there', async () =>
       [0, 2],
       [20, 2],
     ]);
+});
+
+test('a list is searched again when a visitor signs in, who may see more then', async () => {
+  recheck_uid();
+  server.write([book('Ulysses', 730)], 'test');
+  const titles = shown(() => instance().find(BOOK, []).all().length);
+  await expect.poll(() => titles.at(-1)).toBeGreaterThan(0);
+  sent = [];
+  updateSessionUID('ida');
+  recheck_uid();
+  await expect.poll(() => sent).toContain('search');
 });

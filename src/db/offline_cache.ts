@@ -123,7 +123,7 @@ export class OfflineCache {
       this.change_owner(uid);
       return;
     }
-    if (owner !== uid) this.store.write(this.owner_key, () => uid);
+    if (owner !== uid) this.name_owner(uid);
 
     const unowned: Array<[count_key: string, count: ViewCount | null]> = [];
     for (const key of this.store.keys()) {
@@ -148,6 +148,9 @@ export class OfflineCache {
     }
   }
 
+  name_owner(uid: string): void {
+    this.store.write(this.owner_key, () => uid);
+  }
   /** The data are another user's from now on: what was kept goes at once, and nothing else does. */
   change_owner(uid: string): void {
     this.visited_views.clear();
@@ -157,7 +160,7 @@ export class OfflineCache {
     for (const key of this.store.keys()) {
       if (own.some((prefix) => key.startsWith(prefix))) this.store.remove(key);
     }
-    this.store.write(this.owner_key, () => uid);
+    this.name_owner(uid);
     this.store.write_now();
   }
 }
