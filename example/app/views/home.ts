@@ -7,7 +7,7 @@ const is_narrow = value(
   { name: 'less_than', args: 360 },
 );
 
-const novel = value('OneOptionValue', { option_set: 'genre', option_value: 'novel' });
+const novel = value('OneOptionValue', { option_set: 'option.genre', option_value: 'novel' });
 
 /** Greets whoever is there, and leads to the view on which a book is added. */
 export const home = {

@@ -115,7 +115,7 @@ function build_request(
   const { app, current_timezone, current_user, native_bridge } = or_throw();
   return {
     wait_for: json_deep_copy(engine.open_server_actions),
-    app_last_change: app().last_change(),
+    app_last_change: String(app().last_change()),
     client_breaking_revision: client_config.breaking_revision,
     calls: calls.map(describe_call),
     timezone_offset: new Date().getTimezoneOffset(),
