@@ -1,20 +1,16 @@
 import type { DatasourcePlugin } from '@/lang/contracts/datasource';
-import type { KtypeObject } from '@/lang/contracts/ktype';
 import * as state_keys from '@/lang/evaluation/state_keys';
 import type { Action } from '@/lang/workflow/Action';
 import { or_throw } from '@/lib';
 import { IN_WORKFLOWS } from './utilities/in_workflows';
 
-/** What the workflow engine will have the nodes of actions tell. */
-type Step = Action & { next?(): Step | null; return_ktype?(): KtypeObject };
-
 /** The result of an earlier action of the same workflow. */
 export const PreviousStep: DatasourcePlugin = {
   field_names: { action_id: {} },
   get_ktype(get_property, { owner }) {
-    const action: Step | null = or_throw().app().action(get_property('action_id'));
-    const is_earlier = action?.exists() && ids_after(action).has(owner.id());
-    return (is_earlier && action?.return_ktype?.()) || 'null';
+    const action = or_throw().app().action(get_property('action_id'));
+    if (!action?.exists() || !ids_after(action).has(owner.id())) return 'null';
+    return action.return_ktype();
   },
   get_runmode_ktype: (_stored, { frozen_state }, { action_id }) =>
     frozen_state?.get(`${state_keys.PreviousStep(action_id)}_ktype`),
@@ -31,9 +27,9 @@ export const PreviousStep: DatasourcePlugin = {
   get_required_visible_id: (node) => node.get_static_property('action_id'),
 };
 
-function ids_after(action: Step): Set<string | null> {
+function ids_after(action: Action): Set<string | null> {
   const ids = new Set<string | null>();
-  for (let next = action.next?.(); next && !ids.has(next.id()); next = next.next?.()) {
+  for (let next = action.next(); next && !ids.has(next.id()); next = next.next()) {
     ids.add(next.id());
   }
   return ids;

@@ -8,9 +8,13 @@ vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 
 import { HYDRATE_STRING } from '@/constants/hydration';
 import type { EvalContext } from '@/lang/contracts/context';
+import type { DatasourcePlugin } from '@/lang/contracts/datasource';
+import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate } from '@/lang/evaluation/evaluator';
+import type { Expression } from '@/lang/expressions/Expression';
 import { shrink_object } from '@/lang/json/shrinks';
+import { FrozenState } from '@/lang/workflow/FrozenState';
 import { or_throw } from '@/lib';
 import { base } from '@/runtime_versions/base';
 import { UUID } from '@/u/shared/ids';
@@ -34,9 +38,10 @@ const sources = (values: Record<string, AuthorValue>): EvalContext => ({
   ),
 });
 
-const event = (type: string, properties: Stored = {}, actions: Stored = {}) => {
-  const id = `on_${type}`;
-  return { id, type, properties, actions };
+const event = (type: string, properties: Stored = {}, ...steps: string[]) => {
+  const result = (id: string) => ({ text: value('PreviousStep', { action_id: id }) });
+  const actions = steps.map((id) => ({ id, type: 'Ask', properties: result('first') }));
+  return { id: `on_${type}`, type, properties, actions: { ...actions } };
 };
 const parameters = {
   0: { param_id: 'pages', param_name: 'Pages', ktype_id: 'number' },
@@ -44,8 +49,8 @@ const parameters = {
 };
 const workflows = [
   event('OnError', { parameters }),
-  event('CustomEvent', { parameters }),
-  event('OldEvent', { custom_event_data_type: 'custom.book' }),
+  event('CustomEvent', { parameters }, 'before', 'first', 'second', 'third'),
+  event('OldEvent', { custom_event_data_type: 'custom.book' }, 'elsewhere'),
 ];
 const view = {
   id: 'view',
@@ -56,7 +61,11 @@ const view = {
 
 let db: MemoryDB;
 beforeEach(() => {
-  open_world({ app: { ...definition, mobile_views: { view } }, lib: { rv: () => base } });
+  open_world({
+    app: { ...definition, mobile_views: { view } },
+    lib: { rv: () => base },
+    definitions: { 'Action:Ask': { field_names: { text: {} }, return_ktype: () => 'file' } },
+  });
   db = or_throw().db_instance() as unknown as MemoryDB;
 });
 
@@ -156,6 +165,32 @@ test('a workflow reads what it was handed', () => {
   const get_wf_param = ({ param_id }: AuthorValue) => ({ pages: 12 })[param_id as 'pages'];
   const context = { event_id: 'on_CustomEvent', datasources: { get_wf_param } };
   expect(read('CurrentWorkflowItem', { param_id: 'pages' }, context as EvalContext)[0]).toBe(12);
+});
+
+test("only the steps after an action know its result's type", () => {
+  const type_in = (id: string) => {
+    const expression = or_throw().app().action(id)?.property('text') as Expression;
+    return expression.get_ktype?.().id();
+  };
+  const steps = ['before', 'first', 'second', 'third', 'elsewhere'];
+  expect(steps.map(type_in)).toEqual(['null', 'null', 'file', 'file', 'null']);
+});
+
+test("a step reads an earlier one's result, or follows it while it streams in", () => {
+  const frozen_state = new FrozenState({} as never);
+  frozen_state.set('PreviousStep_first', 'done');
+  frozen_state.set('PreviousStep_first_ktype', 'text');
+  const of_step = (action_id: string) => read('PreviousStep', { action_id }, { frozen_state });
+  expect([of_step('first'), of_step('second')[0]]).toEqual([['done', 'text'], null]);
+
+  const stream_client = {
+    stateIsStream: () => true,
+    getChild: (id: string) => ({ getRes: () => `${id} so far` }),
+  };
+  const ktype = { plugin: { uses_stream: true } } as unknown as KtypeObject;
+  const { evaluate } = core_datasources.PreviousStep as DatasourcePlugin;
+  const context = { frozen_state, stream_client };
+  expect(evaluate({ action_id: 'first' }, context, ktype, {})).toBe('first so far');
 });
 
 test.each(Object.entries(formulas.all))(
