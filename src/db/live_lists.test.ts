@@ -2,15 +2,17 @@ import '@/mobile/prelude';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { updateSessionUID } from '@/client/session_uid';
 import client_config from '@/client_config';
+import { evaluate } from '@/lang/evaluation/evaluator';
+import { shrink_object } from '@/lang/json/shrinks';
 import { LocationService } from '@/mobile/services/LocationService';
+import { base } from '@/runtime_versions/base';
 import { autorun } from '@/u/shared/async/autorun';
 import { database_cipher } from '../../example/app/cipher.ts';
+import { type Stored, value } from '../../example/app/stored_forms.ts';
 import { startServer } from '../../example/server/server.ts';
-import { add_thing_types } from '../../test/memory_db';
 import { open_world } from '../../test/world';
 import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
 import { current_user, instance, recheck_uid } from './client_db';
-import { ListWrapper } from './values/ListWrapper';
 
 vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
 client_config.database_cipher = database_cipher;
@@ -28,15 +30,19 @@ const server = await startServer({
 const location = new LocationService(server.url);
 
 beforeAll(() => {
-  const fields = { title_text: 'text', pages_number: 'number' };
-  add_thing_types({ book: fields, novel: fields, poem: fields });
+  const fields = {
+    title_text: { display: 'title', value: 'text' },
+    pages_number: { display: 'pages', value: 'number' },
+  };
   open_world({
+    app: { user_types: { book: { fields }, novel: { fields }, poem: { fields } } },
     lib: {
       appname: () => 'example',
       app_version: () => 'test',
       db_instance: instance,
       current_user,
       location,
+      rv: () => base,
       workflow: { wait_for_server: (callback: () => void) => callback() },
     },
   });
@@ -77,14 +83,12 @@ test('a list follows what is written here and elsewhere', async () => {
 
 test('a count and a sum follow a book that the phone adds, without a second request', async () => {
   server.write([book('long', 700, NOVEL), book('longer', 800, NOVEL)], 'test');
-  const novels = instance().find(NOVEL, [], []);
-  const pages = new ListWrapper(instance(), {
-    t: 'Transform',
-    prev: novels.query,
-    ktype_id: NOVEL,
-    message: 'pages_number',
-  });
-  const figures = shown(() => [novels.length(), pages.sum()]);
+  const novels = (...operators: Stored[]) =>
+    evaluate(shrink_object(value('Search', { type_to_find: NOVEL }, ...operators)), {})[0];
+  const figures = shown(() => [
+    novels({ name: 'count' }),
+    novels({ name: 'pages_number' }, { name: 'sum' }),
+  ]);
   await expect.poll(() => figures.at(-1)).toEqual([2, 1500]);
   expect(new Set(sent)).toEqual(new Set(['maggregate']));
 
