@@ -15,7 +15,13 @@ beforeAll(() => {
 test('the app opens on its first view and finds the other by name', () => {
   const first_view = appquery.page(appquery.get_public_setting('initial_mobile_view'));
   expect(first_view?.name()).toBe('Home');
-  expect(first_view?.elements().id()).toEqual(['home_add', 'home_greeting', 'home_width']);
+  expect(first_view?.elements().id()).toEqual([
+    'home_add',
+    'home_greeting',
+    'home_next',
+    'home_pages',
+    'home_width',
+  ]);
   const view = appquery.get_mobile_view_by_name('Add a book');
   expect([view?.is_mobile(), view?.get_responsive_version()]).toEqual([true, 1]);
   expect(view?.get_custom_parameters()).toEqual([

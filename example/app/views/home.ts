@@ -7,6 +7,24 @@ const is_narrow = value(
   { name: 'less_than', args: 360 },
 );
 
+const books = (...operators: Parameters<typeof value>[2][]) =>
+  value('Search', { type_to_find: 'custom.book' }, ...operators);
+
+const still_to_read = {
+  name: 'filtered',
+  properties: { constraints: { 0: { key: 'finished_boolean', constraint_type: 'not true' } } },
+};
+const shortest_first = { name: 'sorted', properties: { sort_field: 'pages_number' } };
+/** Search for books:filtered:sorted by pages:items until 3:each item's title join with ", " */
+const next_titles = books(
+  still_to_read,
+  shortest_first,
+  { name: 'limit_to', args: 3 },
+  { name: 'title_text' },
+  { name: 'join', args: ', ' },
+);
+const pages_to_read = books(still_to_read, { name: 'pages_number' }, { name: 'sum' });
+
 const novel = value('OneOptionValue', { option_set: 'option.genre', option_value: 'novel' });
 
 /** Greets whoever is there, and leads to the view on which a book is added. */
@@ -47,7 +65,28 @@ export const home = {
       type: 'Button',
       default_name: 'Button A',
       style: 'Button_main_',
-      properties: { text: 'Add a book', order: 2, min_height_css: '48px' },
+      properties: { text: 'Add a book', order: 2, min_height_css: '48px', single_height: true },
+    },
+    {
+      id: 'home_next',
+      type: 'Text',
+      default_name: 'Text C',
+      properties: { text: text('Up next: ', next_titles), order: 4, fit_height: true },
+    },
+    {
+      id: 'home_pages',
+      type: 'Text',
+      default_name: 'Text D',
+      properties: {
+        text: text(
+          books(still_to_read, { name: 'count' }),
+          ' books and ',
+          pages_to_read,
+          ' pages to go',
+        ),
+        order: 5,
+        fit_height: true,
+      },
     },
     {
       id: 'home_width',
