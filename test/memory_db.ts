@@ -1,5 +1,6 @@
 /** A database whose server answers at once, from things in memory. */
 import { plugins, providers } from '../src/core/core_ktypes/registry.ts';
+import { create_custom_ktype } from '../src/core/core_ktypes/utilities/custom_ktype.ts';
 import { DB, type QueryNode } from '../src/db/db.ts';
 import { Bucketer, group_rows, rows_after } from '../src/db/grouping.ts';
 import { numeric } from '../src/db/plans/Numeric.ts';
@@ -7,10 +8,9 @@ import { pass_filter, sort_in_memory } from '../src/db/query_utils.ts';
 import { ClientDBNode } from '../src/db/values/ClientDBNode.ts';
 import { ClientDBObject } from '../src/db/values/ClientDBObject.ts';
 import { StaticObject } from '../src/db/values/StaticObject.ts';
-import type { KtypePlugin } from '../src/lang/contracts/ktype.ts';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
+import { create_fake_type } from '../src/lang/types/special_types.ts';
 import { Dependency } from '../src/u/shared/async/dependency.ts';
-import { own } from '../src/u/shared/k_object.ts';
 
 type Callback = (error: unknown, reply?: AuthorValue) => void;
 
@@ -113,25 +113,10 @@ export class MemoryDB extends DB {
 
 /** Users, and the data types of things given: each field under its name with the id of its type. */
 export function add_thing_types(types: Record<string, Record<string, string>>): void {
-  plugins.add('user', thing_type('user', {}));
+  plugins.add('user', create_custom_ktype('user', create_fake_type('user', {})));
   providers.add('custom', {
-    get: (name) => thing_type(name, types[name] ?? {}),
+    get: (name) => create_custom_ktype(`custom.${name}`, create_fake_type(name, types[name] ?? {})),
     list: () => Object.keys(types),
     display: () => 'thing',
   });
 }
-
-const thing_type = (name: string, fields: Record<string, string>): KtypePlugin => ({
-  name,
-  get_message_names: () => Object.keys(fields),
-  get_message: (field) => {
-    const ret_ktype = own(fields, field);
-    return ret_ktype ? { description: `'s ${field}`, ret_ktype, is_lookup: true } : null;
-  },
-  display: () => name,
-  cast: (value) => value,
-  equals: (a, b) => a?._id() === b?._id(),
-  custom_type: () => ({
-    fields: () => Object.keys(fields).map((field) => ({ name: () => field })),
-  }),
-});

@@ -26,7 +26,7 @@ beforeAll(() => {
   open_world({
     lib: {
       db_instance: () => db,
-      app: () => ({ get_oauth_providers: () => ['wave'] }),
+      app: () => ({ get_oauth_providers: () => ['wave'], plugin_special: () => null }),
     },
   });
   db.add(BOOK, {

@@ -43,7 +43,7 @@ export interface MessageSpec {
     /** What the expression belongs to. */
     owner_node?: AuthorValue;
   }) => boolean;
-  hidden?: boolean;
+  hidden?: boolean | ((node: AuthorValue) => boolean);
   editor?: AuthorValue;
   description_for_sliding_palette?: AuthorValue;
   delete_cb?: AuthorValue;

@@ -106,6 +106,8 @@ const ask = (call: AuthorValue): MessageSpec => ({
   section: 'Data Fields',
   ret_ktype: call.get_ktype_id(),
   field_names: { ...call.parameters, element_id: {} },
+  // Such a call tells only of whoever is logged in.
+  hidden: (node) => !!call.is_reflective && !is_current_user(node),
   fn(user, _arg, properties, stored, context) {
     return user ? run_call(call, user, properties, stored, context) : this.ret_ktype_null();
   },
