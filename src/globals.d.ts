@@ -14,8 +14,8 @@ declare global {
     value?: string,
   ) => unknown;
   var input_mask_formatter: {
-    format(text: string, mask: string): string;
-    isValid(text: string, mask: string): boolean;
+    format(text: string, mask: object): string;
+    isValid(text: string, mask: object): boolean;
   };
   /** Id of the signed-in user, as the server last reported it. */
   var kestro_session_uid: string | undefined;

@@ -5,10 +5,15 @@ import { register_style_property } from '@/core/style_properties';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { on_demand } from '@/u/shared/on_demand';
 import { AppBar, AppBarButton } from './app_bar';
+import { AutocompleteDropdown } from './autocomplete_dropdown';
 import { Button } from './button';
+import { Checkbox } from './checkbox';
 import { registered_elements } from './core_elements_utilities/element_registry';
 import { make_element, transform_element } from './core_elements_utilities/element_transformer';
 import { CustomDefinition } from './custom_definition';
+import { DateInput } from './date_input';
+import { Dropdown } from './dropdown';
+import { FileInput } from './file_input';
 import { FloatingGroup } from './floating_group';
 import { GoogleMap } from './google_map';
 import { Group } from './group';
@@ -18,6 +23,7 @@ import { GroupWithFocus } from './group_with_focus';
 import { HTML } from './html';
 import { Icon } from './icon';
 import { Image } from './image';
+import { Input } from './input';
 import { events_by_type, style_fields } from './known_from_start';
 import { Link } from './link';
 import {
@@ -28,7 +34,9 @@ import {
   VerticalList,
   VerticalListItem,
 } from './lists';
+import { MultiLineInput } from './multiline_input';
 import { Page } from './page';
+import { PictureInput } from './picture_input';
 import { Shape } from './shape';
 import { Sheet } from './sheet';
 import { SelectableList, SelectableListItem, ShortList, ShortListItem } from './short_lists';
@@ -41,7 +49,12 @@ import { WebView } from './web_view';
 const types: Record<string, () => ElementDefinition> = {
   AppBar: () => AppBar,
   AppBarButton: () => AppBarButton,
+  AutocompleteDropdown: () => AutocompleteDropdown,
   Button: () => Button,
+  Checkbox: () => Checkbox,
+  DateInput: () => DateInput,
+  Dropdown: () => Dropdown,
+  FileInput: () => FileInput,
   FloatingGroup: () => FloatingGroup,
   GoogleMap: () => GoogleMap,
   GroupItem: () => GroupItem,
@@ -51,7 +64,9 @@ const types: Record<string, () => ElementDefinition> = {
   HTML: () => HTML,
   Icon: () => Icon,
   Image: () => Image,
+  Input: () => Input,
   Link: () => Link,
+  MultiLineInput: () => MultiLineInput,
   VerticalList: () => VerticalList,
   SectionList: () => SectionList,
   HorizontalList: () => HorizontalList,
@@ -59,6 +74,7 @@ const types: Record<string, () => ElementDefinition> = {
   VerticalListItem: () => VerticalListItem,
   HorizontalListItem: () => HorizontalListItem,
   Page: () => Page,
+  PictureInput: () => PictureInput,
   ShortList: () => ShortList,
   ShortListItem: () => ShortListItem,
   SelectableList: () => SelectableList,

@@ -138,7 +138,7 @@ test('a selectable list tells what is chosen', () => {
   const [list] = open({ colours: choices({ select_type: 'multi' }) }) as [ElementInstance];
   const chosen = (name: string, ...more: AuthorValue[]) => asked(list, 'colours', name, ...more);
   expect(chosen('get_list_data')).toEqual(['red', 'green', 'blue', 'red']);
-  expect(chosen('list_of_selected_choices')).toBeNull();
+  expect(chosen('list_of_selected_choices')).toEqual([]);
   list.state('value', [3, 1, 9]);
   expect(chosen('list_of_selected_choices')).toEqual(['blue', 'red']);
   expect(chosen('list_of_selected_choices', 'first_element', 'to_uppercase')).toBe('BLUE');
@@ -161,7 +161,7 @@ test.each<[default_value: AuthorValue, number[]]>([
 ])('the default %s chooses %j', (default_value, positions) => {
   const [list] = open({ colours: choices({ default: default_value }) }) as [ElementInstance];
   const { get_starting_content } = list.element.E;
-  expect(shown(() => get_starting_content(list))).toEqual([positions]);
+  expect(shown(() => get_starting_content?.(list))).toEqual([positions]);
 });
 
 test('things and numbers are chosen by a default, or a list of them', () => {
@@ -183,7 +183,7 @@ test('things and numbers are chosen by a default, or a list of them', () => {
       default: value('Wanted'),
     };
     const [list] = open({ items: choices(properties) }) as [ElementInstance];
-    expect(shown(() => list.element.E.get_starting_content(list))).toEqual([positions]);
+    expect(shown(() => list.element.E.get_starting_content?.(list))).toEqual([positions]);
   }
 });
 

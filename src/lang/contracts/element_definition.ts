@@ -38,6 +38,7 @@ export interface ElementDefinition
     LayoutAnswers,
     InstanceHooks,
     WebPageMembers,
+    ChoiceMembers,
     ReusableElementMembers,
     PluginElementMembers,
     EditorMembers {
@@ -113,7 +114,6 @@ interface ElementAnswers {
   use_element_search_data?: AuthorValue;
   name_for_datasource?: AuthorValue;
   can_reference?: AuthorValue;
-  get_starting_content?: AuthorValue;
 }
 
 interface LayoutAnswers {
@@ -172,6 +172,8 @@ interface InstanceHooks {
   workflow_show?: ShowHook;
   workflow_hide?: ShowHook;
   is_secure?: Hook<boolean>;
+  /** Of an input: its value until somebody changes it. */
+  get_starting_content?: Hook<AuthorValue>;
   /** Of an input: true for a valid value. Inputs without it are never invalid. */
   content_validated?(value: AuthorValue, instance: ElementInstance): boolean;
 }
@@ -182,6 +184,8 @@ interface WebPageMembers {
   add_an_invisible_div_on_the_top?: boolean;
   change_cursor_style_if_clickable?: boolean;
   specific_click_handler?: boolean;
+  /** A click on the input may come before its value. */
+  need_to_wait_before_checking_validity?: boolean;
   additional_uses_properties?: string[];
   position_canvas?: AuthorValue;
   get_html?: AuthorValue;
@@ -202,6 +206,18 @@ interface WebPageMembers {
   required_js_files?(element: GenericElement): string[];
   jquery_plugins?: AuthorValue;
   only_send_to_client_in_runmode?: AuthorValue;
+}
+
+/** Of inputs that offer choices. */
+export interface ChoiceMembers {
+  /** The data type of the choices. */
+  _get_raw_ktype?(element: GenericElement): string;
+  /** A list that can tell whether it holds a value. */
+  _get_raw_choice_list?: Hook<AuthorValue>;
+  _choice_list_contains?(instance: ElementInstance, choice: AuthorValue): boolean;
+  /** Gives what is shown for a choice. */
+  _get_display_option?: Hook<(choice: AuthorValue) => AuthorValue>;
+  _get_static_choices?: Hook<string[]>;
 }
 
 /** The definition of a reusable element answers for the element that shows it. */

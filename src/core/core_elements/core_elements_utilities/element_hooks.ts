@@ -1,16 +1,9 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { EvalContext } from '@/lang/contracts/context';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 
-/** What element types ask of the inputs and of the workflow engine, which are built on them. */
+/** What element types ask of the workflow engine, which is built on them. */
 interface ElementHooks {
-  /** Gives an input its value, its validity and the messages that change them. */
-  register_input_states(
-    definition: ElementDefinition,
-    states: string[],
-    instance: ElementInstance,
-  ): void;
   /** The visible inputs that the workflows read. The flag skips the conditions of the workflows. */
   find_inputs_to_check(
     instance: ElementInstance,
@@ -23,7 +16,6 @@ interface ElementHooks {
 }
 
 export const element_hooks: ElementHooks = {
-  register_input_states() {},
   find_inputs_to_check: () => ({ input_instances: [] }),
   save_client_state() {},
 };

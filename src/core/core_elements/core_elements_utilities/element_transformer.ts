@@ -1,3 +1,4 @@
+import { input_answers, register_input_states } from '@/core/core_elements/shared/inputs/states';
 import { add_event } from '@/core/core_events/event_element_mapping';
 import type { ElementInstance } from '@/core/element_instance';
 import { register_style_property } from '@/core/style_properties';
@@ -11,7 +12,6 @@ import { UnexpectedError } from '@/u/shared/errors';
 import { followed_by_own, lists_of_flags } from './builder_lists';
 import { wrap_core_element } from './core_element_wrapping';
 import { edit_controls } from './edit_controls';
-import { element_hooks } from './element_hooks';
 import { add_get_data_messages } from './element_messages';
 import { registered_elements } from './element_registry';
 import { register_group_data } from './element_utils';
@@ -72,7 +72,11 @@ export function transform_element(type: string, definition: ElementDefinition): 
     definition[member] = followed_by_own(lists[member], definition[member]);
   }
   definition.add_specific_messages = add_specific_messages(definition);
-  definition.answers = { add_tab_index, ...definition.answers };
+  definition.answers = {
+    add_tab_index,
+    ...(definition.is_input && input_answers),
+    ...definition.answers,
+  };
   return definition;
 }
 
@@ -123,7 +127,7 @@ function register(definition: ElementDefinition, states: string[], follows_visib
     const has_data = definition.contains_group_data && !definition.answers?.set_group_data;
     if (runs && has_data) register_group_data(definition, instance);
     if (follows_visibility && (runs || instance.responsive_mode())) follow_visibility(instance);
-    if (definition.is_input) element_hooks.register_input_states(definition, states, instance);
+    if (definition.is_input) register_input_states(definition, states, instance);
   };
 }
 

@@ -15,3 +15,11 @@ export const plain_element: ElementDefinition = {
 export const press_events = ['ButtonClicked', 'ElementPressed'];
 
 export const font_awesome = 'css/optional/font-awesome.min.css';
+
+/** What holds for most inputs. */
+export const plain_input: ElementDefinition = {
+  ...plain_element,
+  category: 'input forms',
+  is_input: true,
+  change_cursor_style_if_clickable: false,
+};

@@ -3,9 +3,10 @@ import { sha1 } from '@noble/hashes/legacy.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { fromUint8Array } from 'js-base64';
-import { masks } from '@/core/core_elements/shared/input_masks';
+import { type InputMask, masks } from '@/core/core_elements/shared/input_masks';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { digest } from '@/u/shared/digest';
+import { own } from '@/u/shared/k_object';
 import { cast_to_string } from '@/u/shared/k_string';
 import { on_server } from '@/u/shared/run_environment';
 import { encode_uri_component } from '@/u/shared/uri';
@@ -18,7 +19,8 @@ const format_names = new Map([
   ['hmac', 'HMAC SHA256 digest'],
   ['hmac_sha1', 'HMAC SHA1 digest'],
 ]);
-export const format_name = (type: string) => format_names.get(type) ?? masks[type]?.caption ?? type;
+export const format_name = (type: string) =>
+  format_names.get(type) ?? own<InputMask>(masks, type)?.caption ?? type;
 
 const formats = new Map<string, (text: string, properties: Properties) => string>([
   ['us_phone', us_phone],

@@ -1,0 +1,195 @@
+import { ERROR_SOURCES } from '@/constants/workflow';
+import { type Changes, update_thing } from '@/core/core_actions/utilities/update_thing';
+import { handle_uncaught_error } from '@/core/core_events/uncaught_errors';
+import type { ElementInstance } from '@/core/element_instance';
+import { encode_data } from '@/db/encode_data';
+import { dehydrate_tree } from '@/db/hydrate';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { evaluate_property } from '@/lang/evaluation/element_eval';
+import * as ktypes from '@/lang/ktypes';
+import { or_throw } from '@/lib';
+import { human_friendly, log } from '@/logger';
+import { alert } from '@/platform/alert';
+import { run_once } from '@/u/shared/async/autorun';
+import { PromiseClass } from '@/u/shared/async/k_async';
+import * as k_object from '@/u/shared/k_object';
+
+/** Seconds that values may take to load. */
+const TIMEOUT = 30;
+
+/** From this runtime version on, the server is told the device's time zone. */
+const VERSION_TIMEZONE = 27;
+
+/** Where an input writes to: a field of the thing that its group, cell or page shows. */
+interface Target {
+  type?: string | null;
+  thing?: AuthorValue;
+}
+
+export function get_input_autobind_thing(instance: ElementInstance, type_only = false): Target {
+  const parent = instance.parent();
+  const target = (type: string, get_thing: () => AuthorValue): Target =>
+    type_only ? { type } : { type, thing: get_thing() };
+  const type_of = (element: ElementInstance | null | undefined) =>
+    element?.get_static_property('group_type');
+
+  if (type_of(parent)) return target(type_of(parent), () => parent?.state('group_data'));
+  if (parent?.element.type() === 'GroupItem') {
+    return target(type_of(parent.parent()), () => parent.state('group_data'));
+  }
+  if (parent?.element.type() === 'TableCell') {
+    const row = parent.parent();
+    return target(type_of(row?.parent()), () => row?.state('group_data'));
+  }
+  const page_type = instance.element.root()?.get_static_property('page_item_type');
+  return page_type ? target(page_type, () => or_throw().pageparam.get()) : {};
+}
+
+export function get_input_autobind_thing_field(instance: ElementInstance): AuthorValue {
+  return read_field(get_input_autobind_thing(instance), instance.get_static_property('bind_field'));
+}
+
+function read_field({ type, thing }: Target, field: string | null): AuthorValue {
+  if (!type || !field || !thing?.exists()) return null;
+  return ktypes.get(type).get_message(field).evaluate(thing);
+}
+
+/** By the data type of a field: the content formats whose values it takes. */
+const type_content_format_mapping: Record<string, readonly string[]> = {
+  number: ['int_number', 'float_number', 'currency', 'percentage'],
+  geographic_address: ['geographic_address'],
+  date: ['date', 'date_2'],
+  file: ['text'],
+  image: ['text'],
+};
+
+const may_write = (instance: ElementInstance, field_type: string): boolean => {
+  if (field_type === 'text' || !instance.element.field('content_format')) return true;
+  const format = instance.get_static_property('content_format');
+  return !!k_object.own(type_content_format_mapping, field_type)?.includes(format);
+};
+
+/**
+ * Writes a value that the user has given into the field to which the input is bound, if it is. Who
+ * vouches for the value skips the test whether it is valid, and whether the field takes it.
+ */
+export function run_auto_binding(
+  instance: ElementInstance,
+  value: AuthorValue,
+  skip_validity = false,
+): void {
+  if (!instance.get_static_property('auto_binding')) return;
+  const field: string | null = instance.get_static_property('bind_field');
+  const held = instance.state('value', undefined, true);
+  const read = () => {
+    const target = get_input_autobind_thing(instance);
+    return {
+      ...target,
+      old: read_field(target, field),
+      is_invalid: !skip_validity && !!instance.state('is_invalid'),
+      given: typeof value === 'function' ? value() : value,
+    };
+  };
+  const write = ({ type, thing, old, is_invalid, given }: ReturnType<typeof read>) => {
+    if (is_invalid || !type || !thing || !field) return;
+    const field_type = ktypes.get(type).custom_type()?.field(field).ktype();
+    if (!field_type || ktypes.get(field_type).equals(old, given)) return;
+    if (!skip_validity && !may_write(instance, field_type)) return;
+    do_auto_binding(instance, thing, type, field, given, undefined, held);
+  };
+  const sent = or_throw().workflow.all_sent_to_server.make(TIMEOUT, 'run_aut_bonding');
+  run_once(TIMEOUT, read)
+    .then(write)
+    .then(null, log)
+    .then(() => sent.turn());
+}
+
+/** The request on which an input waits: the latest of those that run. */
+const latest = new WeakMap<ElementInstance, PromiseClass<unknown>>();
+
+/**
+ * Writes into the thing here, then on the server. When that is done the input shows the field again,
+ * unless its user has gone on and it no longer holds what it `held`.
+ */
+export function do_auto_binding(
+  instance: ElementInstance,
+  thing: AuthorValue,
+  type: string,
+  field: string,
+  value: AuthorValue,
+  changes: Changes = { 0: { key: field, value } },
+  held: AuthorValue = instance.state('value', undefined, true),
+): PromiseClass<AuthorValue> {
+  update_thing(thing, changes).callback((error) => {
+    if (error != null) log(error);
+  });
+  instance.state('currently_binding', true);
+  const saved = save_changes(thing, type, changes);
+  latest.set(instance, saved);
+  or_throw().workflow.all_server_completed.add_promise(saved);
+
+  saved.callback((error, versions) => {
+    or_throw().db_instance().ensure_object_updates(versions);
+    if (latest.get(instance) === saved) instance.state('currently_binding', false);
+    if (error != null) {
+      thing.flush();
+      tell_failure(error);
+    }
+    const still_held = k_object.compare(instance.state('value', undefined, true), held);
+    if (still_held && instance.supports_message('reset_input')) instance.message('reset_input');
+    if (error == null && instance.get_static_property('show_alert_on_sucess')) {
+      show_alert(instance);
+    }
+  });
+  return saved;
+}
+
+function save_changes(
+  thing: AuthorValue,
+  type: string,
+  changes: Changes,
+): PromiseClass<AuthorValue> {
+  const saved = new PromiseClass<AuthorValue>(undefined, `saving ${thing._id()}`);
+  const { appname, app_version, db_instance, kestro_version, current_timezone, location } =
+    or_throw();
+  try {
+    const items = [{ id: thing._id(), changes: dehydrate_tree(changes) }];
+    const request = {
+      appname: appname(),
+      app_version: app_version(),
+      temp_db: db_instance().cur_temp_db(),
+      data: { type, items },
+    };
+    const zone = kestro_version() >= VERSION_TIMEZONE && { timezone_string: current_timezone() };
+    const body = { ...encode_data(request, appname()), ...zone };
+    location.post('server://elasticsearch/modify', body, saved.make_cb());
+  } catch (error) {
+    saved.reject(error);
+  }
+  return saved;
+}
+
+function tell_failure(original_error: unknown): void {
+  handle_uncaught_error({
+    original_error,
+    caught_from: ERROR_SOURCES.ELEMENT,
+    cb(error) {
+      if (error != null) alert(human_friendly(error));
+    },
+  });
+}
+
+/** How long an alert comes, stays and goes, in milliseconds. */
+const pace = { fade_in: 500, hold: 500, fade_out: 500 };
+
+function show_alert(instance: ElementInstance): void {
+  const find = () => {
+    const shown = instance.find_instance_by_id(instance.get_static_property('alert_element'));
+    const own_message = evaluate_property(instance, 'alert_message');
+    return { shown, message: own_message || (shown && evaluate_property(shown, 'text')) };
+  };
+  run_once(TIMEOUT, find).callback((error, found) => {
+    if (error != null) log(error);
+    else found?.shown?.message('show_alert', { ...pace, message: found.message });
+  });
+}

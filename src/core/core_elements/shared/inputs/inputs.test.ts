@@ -1,0 +1,194 @@
+import '@/mobile/prelude';
+import { expect, test, vi } from 'vitest';
+import client_config from '@/client_config';
+import '@/core/core_elements';
+import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
+import type { ElementInstance } from '@/core/element_instance';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { or_throw } from '@/lib';
+import { register_logger } from '@/logger';
+import { MakeKeyList } from '@/u/shared/async/k_async';
+import { wait_for_updates } from '@/u/shared/async/waits';
+import { database_cipher } from '../../../../../example/app/cipher.ts';
+import { user_types } from '../../../../../example/app/data.ts';
+import { value } from '../../../../../example/app/stored_forms.ts';
+import { decipher } from '../../../../../example/server/cipher.ts';
+import type { LibParts } from '../../../../../test/lib.ts';
+import type { MemoryDB } from '../../../../../test/memory_db.ts';
+import { open_view } from '../../../../../test/world.ts';
+
+client_config.database_cipher = database_cipher;
+const alert = vi.hoisted(() => vi.fn());
+vi.mock('@/platform/alert', () => ({ alert }));
+
+const settle = () => new Promise<void>((resolve) => wait_for_updates(resolve));
+const emma = 'emma';
+
+type Post = (
+  path: string,
+  body: AuthorValue,
+  reply: (error: unknown, versions?: object) => void,
+) => void;
+
+/** A group that shows a book, with an input of the type in it. */
+function open(type: string, properties: object, lib: LibParts = {}, post: Post = () => {}) {
+  const input = { input: { type, properties } };
+  const definitions = Object.fromEntries(
+    ['Group', type].map((name) => [`Element:${name}`, registered_elements[name]]),
+  );
+  const page = open_view(
+    { group: { properties: { group_type: 'custom.book' }, elements: input } },
+    {
+      definitions,
+      app: { user_types },
+      lib: {
+        appname: () => 'shop',
+        app_version: () => 'test',
+        current_timezone: () => 'Europe/Paris',
+        current_user: () => ({ is_logged_in: () => false }) as never,
+        element: { emit: vi.fn() } as never,
+        kestro_version: () => 30,
+        location: { post: post as never },
+        workflow: {
+          all_sent_to_server: MakeKeyList(),
+          all_server_completed: MakeKeyList(),
+        } as never,
+        ...lib,
+      },
+    },
+  );
+  const [group] = page.children as [ElementInstance];
+  const db = or_throw().db_instance() as unknown as MemoryDB;
+  db.add('custom.book', { [emma]: { title_text: 'Emma', pages_number: 474 } });
+  group.message('set_group_data', db.get(emma));
+  return { group, db, input: group.children[0] as ElementInstance };
+}
+
+const read = (input: ElementInstance, ...states: string[]) =>
+  states.map((name) => input.state(name) ?? null);
+
+test('an input holds its starting content until its user gives it something', async () => {
+  const { input } = open('Input', { content: 'Emma', mandatory: true });
+  const states = ['value', 'is_invalid', 'display_invalid'];
+  expect(read(input, ...states)).toEqual(['Emma', false, false]);
+  input.message('user_change', 'Emma');
+  expect(input.state('has_been_changed')).toBe(true);
+  input.message('user_change', '');
+  expect(read(input, ...states)).toEqual(['', true, true]);
+  expect(input.state('value_that_is_valid')).not.toBe('');
+  input.message('reset_input');
+  expect(read(input, ...states)).toEqual(['Emma', false, false]);
+});
+
+test('nobody is told of a mistake before he could make it', () => {
+  const { input } = open('Input', { mandatory: true });
+  const states = ['is_invalid', 'display_invalid'];
+  expect(read(input, ...states)).toEqual([true, false]);
+  input.message('display_validity');
+  expect(read(input, ...states)).toEqual([true, true]);
+  input.message('reset_input');
+  expect(read(input, ...states)).toEqual([true, false]);
+});
+
+test('a change is told once, when its user is done', () => {
+  const emit = vi.fn();
+  const { input } = open('Input', {}, { element: { emit } as never });
+  input.message('user_change', 'E');
+  input.message('user_change', 'Em');
+  expect(emit).not.toHaveBeenCalled();
+  input.message('user_submit', 'Em');
+  input.message('user_submit', 'Em');
+  expect(emit).toHaveBeenCalledExactlyOnceWith('user_changed_input', {
+    instance: input,
+    val: 'Em',
+  });
+});
+
+test('starting content that reads its own input is none, and the owner hears of it', () => {
+  const content = value('ThisElement', {}, { name: 'get_data' });
+  const { input } = open('Input', { content });
+  const log = vi.fn();
+  register_logger({ log });
+  input.state('value');
+  expect(log.mock.calls.flat()).toContain(
+    "Circular reference evaluating the input's initial content",
+  );
+});
+
+const bound = (bind_field: string, more = {}) => ({ auto_binding: true, bind_field, ...more });
+
+test('a bound input writes into its thing, here at once and then on the server', async () => {
+  const requests: AuthorValue[] = [];
+  const replies: Array<(error: unknown, versions?: object) => void> = [];
+  const { input, db } = open(
+    'Input',
+    bound('title_text'),
+    {},
+    (path, { enciphered, ...more }, reply) => {
+      requests.push([path, JSON.parse(decipher(enciphered)), more]);
+      replies.push(reply);
+    },
+  );
+  expect(input.state('value')).toBe('Emma');
+  input.message('user_submit', 'Emma');
+  await settle();
+  expect(requests).toEqual([]);
+
+  input.message('user_submit', 'Persuasion');
+  await settle();
+  const changes = { 0: { key: 'title_text', value: 'Persuasion' } };
+  expect(requests).toEqual([
+    [
+      'server://elasticsearch/modify',
+      {
+        appname: 'shop',
+        app_version: 'test',
+        data: { type: 'custom.book', items: [{ id: emma, changes }] },
+      },
+      { timezone_string: 'Europe/Paris' },
+    ],
+  ]);
+  expect(db.get(emma).child('title_text').get()).toBe('Persuasion');
+  expect(input.state('currently_binding')).toBe(true);
+  const { all_server_completed } = or_throw().workflow;
+  expect(all_server_completed.is_turned()).toBe(false);
+
+  // Somebody who types on keeps his text.
+  input.message('user_change', 'Persuasions');
+  replies[0]?.(null, {});
+  await settle();
+  expect(read(input, 'value', 'has_been_changed', 'currently_binding')).toEqual([
+    'Persuasions',
+    true,
+    false,
+  ]);
+  expect(all_server_completed.is_turned()).toBe(true);
+  input.message('user_submit', 'Persuasions');
+  await settle();
+  replies[1]?.(null, {});
+  expect(read(input, 'value', 'has_been_changed')).toEqual(['Persuasions', false]);
+});
+
+test('what the server refuses is taken back, and its user hears of it', async () => {
+  const { input } = open('Input', bound('title_text'), {}, (_path, _body, reply) =>
+    reply(new Error('no')),
+  );
+  input.message('user_submit', 'Persuasion');
+  await settle();
+  expect(read(input, 'value', 'currently_binding')).toEqual(['Emma', false]);
+  expect(alert).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['pages_number', { content_format: 'int_number' }, 160, 160],
+  ['pages_number', { content_format: 'percentage' }, 0.5, 0.5],
+  ['pages_number', { content_format: 'text' }, '160', 474],
+  ['finished_on_date', { content_format: 'email' }, 'a@b.example', null],
+  ['pages_number', { content_format: 'int_number', mandatory: true }, null, 474],
+  ['title_text', { content_format: 'int_number' }, 1984, '1984'],
+])('an input bound to %s as %j, given %j, leaves %j there', async (field, format, given, left) => {
+  const { input, db } = open('Input', bound(field, format));
+  input.message('user_submit', given);
+  await settle();
+  expect(db.get(emma).child(field).get() ?? null).toBe(left);
+});

@@ -1,0 +1,89 @@
+import { NV_MARKER } from '@/constants/hydration';
+import { run_element_workflow } from '@/core/core_elements/core_elements_utilities/element_workflows';
+import type { ElementInstance } from '@/core/element_instance';
+import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { or_throw } from '@/lib';
+import { owner_error } from '@/logger';
+import * as k_object from '@/u/shared/k_object';
+import { run_auto_binding } from './auto_binding';
+
+type Answers = NonNullable<ElementDefinition['answers']>;
+
+/** Inputs whose starting content is being worked out. */
+const asked = new WeakSet<ElementInstance>();
+
+/** What an input holds until its user, or a workflow, gives it something else. */
+function starting_content(instance: ElementInstance): AuthorValue {
+  if (asked.has(instance)) {
+    const message = "Circular reference evaluating the input's initial content";
+    owner_error(message, { display: message, element_instance: instance, prop_name: 'content' });
+    return null;
+  }
+  asked.add(instance);
+  try {
+    return instance.element.E.get_starting_content?.(instance) ?? null;
+  } finally {
+    asked.delete(instance);
+  }
+}
+
+const is_invalid = (instance: ElementInstance): boolean =>
+  !instance.element.E.content_validated?.(instance.state('value'), instance);
+
+const value_that_is_valid = (instance: ElementInstance): AuthorValue =>
+  instance.state('is_invalid') ? { [NV_MARKER]: true } : instance.state('value');
+
+/** Nobody is told of a mistake before he could make it. */
+const display_invalid = (instance: ElementInstance): boolean =>
+  instance.state('is_invalid') &&
+  !!(instance.state('has_been_changed') || instance.state('force_display_validity'));
+
+/** Gives an input its value and its validity, which are worked out whenever they are read. */
+export function register_input_states(
+  _definition: ElementDefinition,
+  states: readonly string[],
+  instance: ElementInstance,
+): void {
+  instance.state('value', starting_content);
+  if (!instance.run_mode()) return;
+  instance.state('value_that_is_valid', value_that_is_valid);
+  if (states.includes('is_invalid')) instance.state('is_invalid', is_invalid);
+  if (states.includes('display_invalid')) instance.state('display_invalid', display_invalid);
+}
+
+/** Inputs with changes that nobody has submitted. */
+const pending = new WeakSet<ElementInstance>();
+
+/** How inputs answer the component that draws them, and workflows. */
+export const input_answers: Answers = {
+  /** While the user types. */
+  user_change(instance, value) {
+    if (change(instance, value)) pending.add(instance);
+  },
+  /** The user is done. */
+  user_submit(instance, value) {
+    const is_new = change(instance, value);
+    if (!pending.delete(instance) && !is_new) return;
+    instance.state('is_focused', false);
+    run_auto_binding(instance, value);
+    run_element_workflow(instance, 'InputChanged');
+    or_throw().element.emit('user_changed_input', { instance, val: value });
+  },
+  display_validity: (instance) => instance.state('force_display_validity', true),
+  reset_input(instance) {
+    instance.state('force_display_validity', false);
+    if (!instance.state('has_been_changed')) return;
+    instance.state('has_been_changed', false);
+    instance.state('value', starting_content);
+  },
+};
+
+/** Also true when the user gives what the input began with: from then on it is his own. */
+function change(instance: ElementInstance, given: AuthorValue): boolean {
+  const value = given ?? null;
+  if (k_object.compare(instance.state('value', undefined, true), value)) return false;
+  instance.state('has_been_changed', true);
+  instance.state('value', value);
+  return true;
+}
