@@ -3,7 +3,6 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { Message } from '@/lang/evaluation/state_keys';
-import { or_throw } from '@/lib';
 import { find_target } from './utilities/find_target';
 
 interface StateValue {
@@ -29,9 +28,7 @@ export const SetCustomState: ActionDefinition = {
     });
   },
   data_to_refresh(_action, properties, element) {
-    const target: ElementInstance | null = or_throw().app().element(properties.element_id)?.exists()
-      ? element?.find_instance_by_id(properties.element_id)
-      : null;
+    const target: ElementInstance | null = element?.find_instance_by_id(properties.element_id);
     if (!target) return {};
     const prior_ktype_id = target.element.get_ktype_id();
     return Object.fromEntries(
@@ -49,7 +46,8 @@ function values_of(properties: AuthorValue, { element }: ElementInstance): State
   return [properties as StateValue, ...more]
     .filter(({ custom_state }) => custom_state)
     .map(({ custom_state, value }) => {
-      const is_static = element.element_custom_state(custom_state).make_static();
-      return { custom_state, value: (is_static && value?.make_static?.()) || value };
+      const is_list = typeof value?.make_static === 'function';
+      const is_copied = is_list && element.element_custom_state(custom_state).make_static();
+      return { custom_state, value: is_copied ? value.make_static() : value };
     });
 }

@@ -9,7 +9,17 @@ import { json_stringify } from '@/u/shared/k_object';
  * fixed to the letter. A source without a key is evaluated anew whenever it is read.
  */
 
-const text_of = (value: AuthorValue) => json_stringify(dehydrate_tree(value));
+/** Keys are made at every read. Most are made of texts and numbers alone. */
+function text_of(value: AuthorValue): string {
+  const plain = dehydrate_tree(value);
+  const is_simple = typeof plain === 'string' || typeof plain === 'number';
+  return is_simple ? JSON.stringify(plain) : json_stringify(plain);
+}
+
+function has_members(record: AuthorValue): boolean {
+  for (const _ in record) return true;
+  return false;
+}
 
 interface MessageKey {
   prev?: AuthorValue;
@@ -21,15 +31,11 @@ interface MessageKey {
 }
 
 export function Message(key: MessageKey): string {
-  return [
-    'Message',
-    text_of(key.prev ?? null),
-    key.message,
-    text_of(key.arg ?? null),
-    text_of(key.properties ?? {}),
-    key.additional ?? '',
-    key.prior_ktype_id,
-  ].join('_');
+  const { message, additional = '', prior_ktype_id } = key;
+  const prev = text_of(key.prev ?? null);
+  const arg = (key.arg ?? null) === null ? 'null' : text_of(key.arg);
+  const properties = has_members(key.properties) ? text_of(key.properties) : '{}';
+  return `Message_${prev}_${message}_${arg}_${properties}_${additional}_${prior_ktype_id ?? ''}`;
 }
 
 export function Search(

@@ -186,12 +186,16 @@ export class PromiseClass<T = unknown> {
 
   callback(callback: ErrorFirst<T>): void {
     check_handler(callback);
-    this.then(
-      (value) => callback(null, value),
-      (error) => {
-        callback(error);
-      },
-    );
+    const call: Follower = (failed, outcome) => {
+      try {
+        if (failed) callback(outcome);
+        else callback(null, outcome);
+      } catch (failure) {
+        new PromiseClass(undefined, 'a callback').reject(failure);
+      }
+      return NOTHING;
+    };
+    run(this.follow(call));
   }
 
   /** Ends a chain: what fails from here on reaches the global error handler. */

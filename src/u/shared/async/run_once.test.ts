@@ -30,9 +30,10 @@ test('it waits for what is still loading, and only for that', async () => {
   const fn = vi.fn(() => loading() + ready());
   const promise = run_once(30, fn);
   expect(no_outstanding_run_once.is_turned()).toBe(false);
+  fn.mockClear();
   ready(10);
   await vi.advanceTimersByTimeAsync(1);
-  expect(fn).toHaveBeenCalledTimes(1);
+  expect(fn).not.toHaveBeenCalled();
   loading(5);
   expect(scheduled_key.is_turned()).toBe(false);
   await vi.advanceTimersByTimeAsync(1);

@@ -1,11 +1,17 @@
 import { clean_stack } from '@/shared/clean_args';
-import { type KestroError, UnexpectedError, UserError } from '@/u/shared/errors';
+import {
+  ensure_kestro_error,
+  type KestroError,
+  NotReadyError,
+  UnexpectedError,
+  UserError,
+} from '@/u/shared/errors';
 import { inspect } from '@/u/shared/inspect';
 import { on_native_app } from '@/u/shared/run_environment';
 import { Autorun } from './autorun_class';
 import { describe } from './describe';
 import { MakeKey, MakeKeyList, PromiseClass } from './k_async_new';
-import { ReactiveGlobalState, run_for } from './reactive_state_new';
+import { ReactiveGlobalState, run_for, run_outside } from './reactive_state_new';
 import { TimeLimit } from './visible_time';
 
 /** Milliseconds between looks at the time limit: awaited keys may come with a limit of their own. */
@@ -27,6 +33,11 @@ export function run_once<T>(
 ): PromiseClass<T> {
   if (typeof timeout_seconds !== 'number') {
     throw new UnexpectedError('calling run_once with non-numeric value for timeout_seconds');
+  }
+  const at_once = attempt(fn);
+  if (at_once) {
+    if (callback) at_once.callback(callback);
+    return at_once;
   }
   const source = describe(fn);
   const promise = new PromiseClass<T>(undefined, `Running once: ${source}`);
@@ -75,6 +86,19 @@ export function run_once<T>(
   });
   check_time();
   if (callback) promise.callback(callback);
+  return promise;
+}
+
+/** Most values are there. Nothing that could wait is made for these: workflows ask thousands of times. */
+function attempt<T>(fn: () => T): PromiseClass<T> | undefined {
+  const promise = new PromiseClass<T>(undefined, 'Running once');
+  try {
+    promise.resolve(run_outside(fn));
+  } catch (failure) {
+    if (failure instanceof NotReadyError) return undefined;
+    console.error('run_once failed with error', clean_stack(failure));
+    promise.reject(ensure_kestro_error(failure));
+  }
   return promise;
 }
 
