@@ -2,6 +2,9 @@ import { view } from './view.ts';
 
 const text = (text: string) => ({ type: 'Text', properties: { text, fit_height: true } });
 
+/** As the editor makes them. */
+const button = { fit_width: true, fit_height: true, vert_alignment: 'center' };
+
 export const AppBar = view('AppBar', {
   app_bar_top: {
     type: 'AppBar',
@@ -16,11 +19,11 @@ export const AppBar = view('AppBar', {
     elements: {
       app_bar_leave: {
         type: 'AppBarButton',
-        properties: { app_bar_button_type: 'leading', text: 'Leave' },
+        properties: { ...button, app_bar_button_type: 'leading', text: 'Leave' },
       },
       app_bar_save: {
         type: 'AppBarButton',
-        properties: { app_bar_button_type: 'trailing', text: 'Save' },
+        properties: { ...button, app_bar_button_type: 'trailing', text: 'Save' },
       },
     },
   },
