@@ -8,16 +8,22 @@ import { Refusal } from './refusal.ts';
 import { type Constraint, filter, type Sort, sort, value } from './search.ts';
 import type { Routes } from './server.ts';
 import type { Sessions } from './sessions.ts';
-import type { Fields, Store } from './store.ts';
+import type { Fields, Store, Thing } from './store.ts';
+import { database_of } from './visit.ts';
 import type { WatchedSearches } from './watched_searches.ts';
 
 /** Who asks, and which data. */
-interface Asker {
+export interface Asker {
   user_id?: string;
   database: string;
   /** Names one run of the app. */
-  visit: string;
+  visit?: string;
+  /** The app's own workflows change things whole. */
+  sees_all?: boolean;
 }
+
+/** Answers one command of the database channel. */
+export type AskDatabase = (command: string, body: object, asker: Asker) => unknown;
 
 interface Find {
   type: string;
@@ -56,20 +62,24 @@ interface Modify {
 interface World {
   store: Store;
   privacy: Privacy;
-  sessions: Sessions;
   searches: WatchedSearches;
 }
 
-/** The channel through which phones read the app's data. */
-export function database_routes({ store, privacy, sessions, searches }: World): Routes {
-  function get({ id }: { id: string }, { database, user_id }: Asker) {
-    const thing = store.thing(database, id);
-    const _source = privacy.seen(thing, user_id);
+/** What can be asked of the app's data, by the name of the command. */
+function database_commands({ store, privacy, searches }: World) {
+  const seen = (thing: Thing | undefined, { user_id, sees_all }: Asker): Fields | undefined =>
+    sees_all ? (thing?.data ?? undefined) : privacy.seen(thing, user_id);
+  const searched = (thing: Thing, { user_id, sees_all }: Asker): Fields | undefined =>
+    sees_all ? (thing.data ?? undefined) : privacy.searched(thing, user_id);
+
+  function get({ id }: { id: string }, asker: Asker) {
+    const thing = store.thing(asker.database, id);
+    const _source = seen(thing, asker);
     return { found: !!_source, _id: id, _type: thing?.type, _version: thing?.version, _source };
   }
 
-  function find({ type, constraints }: Find, { database, user_id }: Asker): Fields[] {
-    const things = store.things(database, type).map((thing) => privacy.searched(thing, user_id));
+  function find({ type, constraints }: Find, asker: Asker): Fields[] {
+    const things = store.things(asker.database, type).map((thing) => searched(thing, asker));
     return filter(
       things.filter((thing) => thing !== undefined),
       constraints,
@@ -140,7 +150,7 @@ export function database_routes({ store, privacy, sessions, searches }: World): 
     return store.write(changes, database);
   }
 
-  const commands = {
+  return {
     get,
     mget: ({ ids }: { ids: string[] }, asker: Asker) => ({
       docs: ids.map((id) => get({ id }, asker)),
@@ -160,27 +170,29 @@ export function database_routes({ store, privacy, sessions, searches }: World): 
       ),
     modify,
   };
-
-  return Object.fromEntries(
-    Object.entries(commands).map(([name, answer]) => [
-      `POST /elasticsearch/${name}`,
-      async (request) => {
-        const body = read_body(await request.json());
-        const asker = {
-          user_id: sessions.user(request),
-          database: database_of(body),
-          visit: request.headers.get('x-kestro-pl') ?? '',
-        };
-        return Response.json(answer(body, asker));
-      },
-    ]),
-  );
 }
 
-interface Body {
-  app_version?: string;
-  temp_db?: string;
+export function open_database(world: World): AskDatabase {
+  const commands: Record<string, (body: never, asker: Asker) => unknown> = database_commands(world);
+  return (command, body, asker) => {
+    const answer = Object.hasOwn(commands, command) ? commands[command] : undefined;
+    if (!answer) throw new Refusal(404, 'ClientError', `The database knows no "${command}"`);
+    return answer(body as never, asker);
+  };
 }
+
+/** The channel through which phones read the app's data. */
+export const database_routes = (ask: AskDatabase, sessions: Sessions): Routes => ({
+  'POST /elasticsearch/*': async (request, command) => {
+    const body = read_body(await request.json());
+    const asker = {
+      user_id: sessions.user(request),
+      database: database_of(body),
+      visit: request.headers.get('x-kestro-pl') ?? '',
+    };
+    return Response.json(ask(command, body, asker));
+  },
+});
 
 function read_body({ enciphered }: { enciphered: string }) {
   try {
@@ -189,10 +201,6 @@ function read_body({ enciphered }: { enciphered: string }) {
     throw new Refusal(400, 'ClientError', 'bad request from client');
   }
 }
-
-/** All versions called "live" share their data, and so do all others. */
-const database_of = ({ app_version = '', temp_db }: Body): string =>
-  temp_db || (/^live(\.|$)/.test(app_version) ? 'live' : 'test');
 
 const pick = (thing: Fields, fields: string[]): Fields =>
   Object.fromEntries(Object.entries(thing).filter(([field]) => fields.includes(field)));

@@ -17,8 +17,9 @@ const open_fields = [
 ];
 
 /** What the privacy roles of the app's data types let a user do. Types without roles are open to all. */
-export function privacy({ user_types = {} }: Definition) {
+export function privacy(served: { definition: Definition }) {
   function roles(thing: Thing, user_id?: string): PrivacyRole['permissions'][] | undefined {
+    const { user_types = {} } = served.definition;
     const name = thing.type.replace(/^custom\./, '');
     const all = Object.hasOwn(user_types, name) ? user_types[name]?.privacy_role : undefined;
     return (

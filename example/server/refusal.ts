@@ -2,18 +2,21 @@
 export class Refusal extends Error {
   readonly status: number;
   readonly error_class: string;
+  readonly args: { display?: string };
 
-  constructor(status: number, error_class: string, message: string) {
+  constructor(status: number, error_class: string, message: string, display?: string) {
     super(message);
     this.status = status;
     this.error_class = error_class;
+    this.args = { display };
   }
 }
 
-export function error_reply(error: unknown): Response {
-  const { status, error_class, message } =
-    error instanceof Refusal
-      ? error
-      : { status: 500, error_class: 'UnexpectedError', message: String(error) };
-  return Response.json({ error_class, message, args: {} }, { status });
-}
+/** As the phone reads it. */
+export const error_record = (error: unknown) =>
+  error instanceof Refusal
+    ? { error_class: error.error_class, message: error.message, args: error.args }
+    : { error_class: 'UnexpectedError', message: String(error), args: {} };
+
+export const error_reply = (error: unknown): Response =>
+  Response.json(error_record(error), { status: error instanceof Refusal ? error.status : 500 });

@@ -1,11 +1,12 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
-import { definition } from '../app/definition.ts';
+import { definition as example } from '../app/definition.ts';
+import type { Definition } from '../app/ship.ts';
 import { app_data_routes } from './app_data.ts';
 import { bug_routes } from './bug.ts';
 import { certificate } from './certificate.ts';
-import { database_routes } from './database.ts';
+import { database_routes, open_database } from './database.ts';
 import { device_routes } from './devices.ts';
 import { file_routes } from './files.ts';
 import { first_things } from './first_things.ts';
@@ -16,10 +17,12 @@ import { page } from './page.ts';
 import { place_routes } from './places.ts';
 import { privacy } from './privacy.ts';
 import { error_reply } from './refusal.ts';
+import { open_runtime } from './runtime.ts';
 import { sessions } from './sessions.ts';
 import { open_store, type Store } from './store.ts';
 import { user_routes } from './user.ts';
 import { watched_searches } from './watched_searches.ts';
+import { workflow_routes } from './workflow_start.ts';
 
 /** Answers one address of the app's server. `path` is the part that a trailing `*` stands for. */
 export type Handler = (request: Request, path: string) => Response | Promise<Response>;
@@ -37,6 +40,8 @@ export interface RunningServer {
   write: Store['write'];
   /** Signs a user in: the `Cookie` header with which his requests come. */
   session(user_id: string): string;
+  /** From now on it is the server of this app, written as `example/app` is. The data stay. */
+  serve(definition: Definition): void;
   close(): Promise<void>;
 }
 
@@ -56,19 +61,26 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const ordered = misbehaviour();
   const store = open_store(options.store);
   if (!store.version()) store.write(first_things);
-  const world = { store, privacy: privacy(definition), sessions: sessions() };
+  const served = { definition: example };
+  const world = { store, privacy: privacy(served), sessions: sessions(store) };
   const searches = watched_searches(world);
+  const ask = open_database({ ...world, searches });
+  let runtime: ReturnType<typeof open_runtime> | undefined;
   const news = app_news(store, searches);
   const routes: Routes = {
     ...ordered.routes,
     ...app_data_routes(),
     ...bug_routes,
-    ...database_routes({ ...world, searches }),
+    ...database_routes(ask, world.sessions),
     ...device_routes(),
     ...file_routes(),
     ...icon_routes,
     ...place_routes(),
     ...user_routes(world.sessions),
+    ...workflow_routes({
+      ...{ store, sessions: world.sessions, ask },
+      runtime: () => (runtime ??= open_runtime(served.definition)),
+    }),
   };
 
   const handle = async (incoming: IncomingMessage) => {
@@ -100,6 +112,10 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     misbehave: ordered.misbehave,
     write: store.write,
     session: world.sessions.open,
+    serve(definition) {
+      served.definition = definition;
+      runtime = undefined;
+    },
     async close() {
       news.close();
       server.closeAllConnections();

@@ -1,22 +1,56 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
+import type { Store } from './store.ts';
 
 export type Sessions = ReturnType<typeof sessions>;
 
+interface Session {
+  user_id: string;
+}
+
+const COOKIE = 'example_live_u2main';
+const A_YEAR = 365 * 24 * 60 * 60;
+
+/** The store tells nobody how to come in as somebody else. */
+const digest = (token: string) => createHash('sha256').update(token).digest('hex');
+
 /** Who is signed in. A phone is known by the cookie that its session was given, and by nothing else. */
-export function sessions() {
-  const users = new Map<string, string>();
+export function sessions(store: Store) {
+  const kept = store.kept<Session>('session');
+
+  const key_of = (request: Request): string | undefined =>
+    (request.headers.get('cookie') ?? '')
+      .split(/; */)
+      .map((cookie) => digest(cookie.slice(cookie.indexOf('=') + 1)))
+      .find((key) => kept.get(key));
+
   return {
     /** Signs the user in and gives the `Cookie` header of the session. */
     open(user_id: string): string {
-      const secret = randomUUID();
-      users.set(secret, user_id);
-      return `example_live_u2main=${secret}`;
+      const token = randomBytes(24).toString('base64url');
+      kept.put(digest(token), { user_id });
+      return `${COOKIE}=${token}`;
     },
     /** The user who asks; nobody, when no session's cookie comes with the request. */
     user(request: Request): string | undefined {
-      const cookies = (request.headers.get('cookie') ?? '').split(/; */);
-      const secrets = cookies.map((cookie) => cookie.slice(cookie.indexOf('=') + 1));
-      return users.get(secrets.find((secret) => users.has(secret)) ?? '');
+      const key = key_of(request);
+      return key && kept.get(key)?.user_id;
+    },
+    close(request: Request): void {
+      const key = key_of(request);
+      if (key) kept.drop(key);
+    },
+    /** Ends all sessions of the user but the one that asks. */
+    close_others(user_id: string, request?: Request): void {
+      const own = request && key_of(request);
+      for (const [key, session] of kept.under('')) {
+        if (session.user_id === user_id && key !== own) kept.drop(key);
+      }
     },
   };
+}
+
+/** The `Set-Cookie` header that gives a phone the session, or takes its session away. */
+export function set_cookie(cookie: string | undefined, stays = true): string {
+  const life = cookie ? (stays ? `; Max-Age=${A_YEAR}` : '') : '; Max-Age=0';
+  return `${cookie ?? `${COOKIE}=`}; Path=/; HttpOnly; SameSite=Lax${life}`;
 }

@@ -28,6 +28,16 @@ export interface Written {
 
 export type Store = ReturnType<typeof open_store>;
 
+/** Records of one kind that are no things, each under its key. */
+export interface Kept<T> {
+  get(key: string): T | undefined;
+  put(key: string, value: T): void;
+  drop(key: string): void;
+  drop_before(key: string): void;
+  /** Those whose keys begin with the text, in the order of their keys. */
+  under(prefix: string): Array<[key: string, value: T]>;
+}
+
 /**
  * The app's data, in a file or in memory. Each database ("live", "test", or a temporary one) is a
  * world of its own. Deleted things leave their version behind, for phones that still show them.
@@ -39,6 +49,7 @@ export function open_store(file = ':memory:') {
       database TEXT, id TEXT, type TEXT, version INTEGER, data TEXT, PRIMARY KEY (database, id)
     );
     CREATE INDEX IF NOT EXISTS things_by_type ON things (database, type, id);
+    CREATE TABLE IF NOT EXISTS kept (kind TEXT, key TEXT, value TEXT, PRIMARY KEY (kind, key));
   `);
   const by_id = sqlite.prepare('SELECT * FROM things WHERE database = ? AND id = ?');
   const by_type = sqlite.prepare(
@@ -49,7 +60,17 @@ export function open_store(file = ':memory:') {
   );
   const put = sqlite.prepare('REPLACE INTO things VALUES (?, ?, ?, ?, ?)');
 
+  const kept_by_key = sqlite.prepare('SELECT value FROM kept WHERE kind = ? AND key = ?');
+  const kept_under = sqlite.prepare(
+    'SELECT key, value FROM kept WHERE kind = ? AND key >= ? AND key < ? || char(1114111) ORDER BY key',
+  );
+  const keep = sqlite.prepare('REPLACE INTO kept VALUES (?, ?, ?)');
+  const drop = sqlite.prepare('DELETE FROM kept WHERE kind = ? AND key = ?');
+  const drop_before = sqlite.prepare('DELETE FROM kept WHERE kind = ? AND key < ?');
+
   const listeners: Array<(written: Written[]) => void> = [];
+  /** What the open transaction has written. */
+  let untold: Written[] | undefined;
   let version = Number(sqlite.prepare('SELECT max(version) AS version FROM things').get()?.version);
 
   const thing = (database: string, id: string): Thing | undefined => {
@@ -67,6 +88,28 @@ export function open_store(file = ':memory:') {
     return [{ database, before, after: thing(database, id) as Thing }];
   }
 
+  /** Whatever the function writes and keeps stays, or nothing of it. Listeners hear when it stays. */
+  function together<T>(fn: () => T): T {
+    if (untold) return fn();
+    const last_version = version;
+    const written: Written[] = [];
+    untold = written;
+    sqlite.exec('BEGIN IMMEDIATE');
+    let result: T;
+    try {
+      result = fn();
+      sqlite.exec('COMMIT');
+    } catch (error) {
+      sqlite.exec('ROLLBACK');
+      version = last_version;
+      throw error;
+    } finally {
+      untold = undefined;
+    }
+    if (written.length) for (const tell of listeners) tell(written);
+    return result;
+  }
+
   return {
     /** Also gives what was deleted. */
     thing,
@@ -78,22 +121,27 @@ export function open_store(file = ':memory:') {
       Number(latest_of_type.get(database, type)?.version),
 
     /** Makes, changes and deletes things, all or none, and gives the new version of each. */
-    write(changes: Change[], database = 'live'): Record<string, number> {
-      const last_version = version;
-      version = Math.max(Date.now(), version + 1);
-      let written: Written[];
-      sqlite.exec('BEGIN IMMEDIATE');
-      try {
-        written = changes.flatMap((one) => change(one, database));
-        sqlite.exec('COMMIT');
-      } catch (error) {
-        sqlite.exec('ROLLBACK');
-        version = last_version;
-        throw error;
-      }
-      for (const tell of listeners) tell(written);
-      return Object.fromEntries(written.map(({ after }) => [after.id, after.version]));
-    },
+    write: (changes: Change[], database = 'live'): Record<string, number> =>
+      together(() => {
+        version = Math.max(Date.now(), version + 1);
+        const written = changes.flatMap((one) => change(one, database));
+        untold?.push(...written);
+        return Object.fromEntries(written.map(({ after }) => [after.id, after.version]));
+      }),
+    together,
+    kept: <T>(kind: string): Kept<T> => ({
+      get(key) {
+        const row = kept_by_key.get(kind, key);
+        return row && JSON.parse(String(row.value));
+      },
+      put: (key, value) => void keep.run(kind, key, JSON.stringify(value)),
+      drop: (key) => void drop.run(kind, key),
+      drop_before: (key) => void drop_before.run(kind, key),
+      under: (prefix) =>
+        kept_under
+          .all(kind, prefix, prefix)
+          .map(({ key, value }) => [String(key), JSON.parse(String(value))]),
+    }),
     on_write: (listener: (written: Written[]) => void) => void listeners.push(listener),
     close: () => sqlite.close(),
   };

@@ -52,10 +52,16 @@ function hand_back({ triggered_by, return_values }: WorkflowRunContext): void {
 }
 
 function skip(caller: WorkflowRunContext, trigger: Action, event: GenericEvent): undefined {
+  const nothing = nothing_returned(event);
+  if (nothing) give_result(caller, trigger, nothing);
+}
+
+/** The result of a trigger whose workflow didn't run, where that declares one. */
+export function nothing_returned(event: GenericEvent): StaticObject | undefined {
   const fields = event.returnFields();
-  if (!fields.length) return;
+  if (!fields.length) return undefined;
   const nothing = Object.fromEntries(fields.map(({ return_id }) => [return_id, null]));
-  give_result(caller, trigger, new StaticObject(nothing, undefined, event.returnValueKtype().id()));
+  return new StaticObject(nothing, undefined, event.returnValueKtype().id());
 }
 
 /** The result can be read at once; a trigger changes nothing that its properties would tell. */
@@ -77,7 +83,8 @@ export function go_on_in_callers(
     .then<Ending>((ending) => ending ?? go_on_in_callers(engine, caller));
 }
 
-function child_context(
+/** What a custom workflow is evaluated with. */
+export function child_context(
   caller: WorkflowRunContext,
   trigger: Action,
   event: GenericEvent,

@@ -126,7 +126,7 @@ const is_stepping = () =>
   ['slow', 'step_by_step'].includes(or_throw().workflow.debugger?.workflow_mode ?? '');
 
 /** The function runs again when data arrives, and must draw the same numbers as before. */
-function replay_random_numbers(context: EvalContext): void {
+export function replay_random_numbers(context: EvalContext): void {
   if (context.initial_random_iterations !== undefined) {
     context.random_generator = new Random(
       context.random_seed as number,

@@ -1,0 +1,56 @@
+import { createRequire } from 'node:module';
+import { join } from 'node:path';
+import { createContext, Script } from 'node:vm';
+import type { Definition } from '../app/ship.ts';
+import type { OpenWorkflows, Wire } from './workflows/host.ts';
+
+/** What the runtime finds in the world that it runs in: a server's, without a window. */
+const world = () => ({
+  ...{ console, crypto, performance, structuredClone, queueMicrotask, AbortController },
+  ...{ setTimeout, clearTimeout, setInterval, clearInterval },
+  ...{ TextDecoder, TextEncoder, URL, URLSearchParams },
+});
+
+let built: Promise<Script> | undefined;
+
+/**
+ * The runtime's own code evaluates what the server's share of a workflow reads. It gets a world of
+ * its own, since a test may run a phone in the same process: the two share no globals.
+ */
+export async function open_runtime(
+  definition: Definition,
+): Promise<(call: string, wire: Wire) => string> {
+  built ??= build_runtime();
+  const script = await built;
+  const module = { exports: {} as { open: OpenWorkflows } };
+  const run = script.runInContext(createContext(world()));
+  run(module.exports, createRequire(import.meta.url), module);
+  return module.exports.open(JSON.stringify(definition));
+}
+
+async function build_runtime(): Promise<Script> {
+  const { build } = await import('vite');
+  const result = await build({
+    configFile: false,
+    logLevel: 'error',
+    resolve: {
+      tsconfigPaths: true,
+      extensions: ['.web.ts', '.web.tsx', '.ts', '.tsx', '.mjs', '.js', '.json'],
+    },
+    define: { __DEV__: 'false', 'process.env.NODE_ENV': '"production"' },
+    ssr: { noExternal: true },
+    build: {
+      ssr: true,
+      write: false,
+      minify: false,
+      rolldownOptions: {
+        input: join(import.meta.dirname, 'workflows/index.ts'),
+        output: { format: 'cjs', codeSplitting: false },
+      },
+    },
+  });
+  const [{ output }] = [result].flat() as unknown as [{ output: [{ code: string }] }];
+  return new Script(`(function (exports, require, module) {${output[0].code}\n})`, {
+    filename: 'workflows.cjs',
+  });
+}

@@ -1,0 +1,43 @@
+import { type Sessions, set_cookie } from './sessions.ts';
+
+/** One request of a phone, whose user may change while it is answered. */
+export class Visit {
+  user_id: string | undefined;
+  readonly database: string;
+  private readonly request: Request;
+  private readonly sessions: Sessions;
+  private cookie: string | undefined;
+
+  constructor(request: Request, sessions: Sessions) {
+    this.request = request;
+    this.sessions = sessions;
+    this.user_id = sessions.user(request);
+    const [, version] = /^\/version-([^/]+)/.exec(new URL(request.url).pathname) ?? [];
+    this.database = database_of({ app_version: version ?? 'live' });
+  }
+
+  /** The phone is another user's from the reply on, or nobody's. */
+  become(user_id: string | undefined, stays = true): void {
+    this.sessions.close(this.request);
+    this.user_id = user_id;
+    this.cookie = set_cookie(user_id && this.sessions.open(user_id), stays);
+  }
+  end_other_sessions(user_id: string): void {
+    this.sessions.close_others(user_id, this.request);
+  }
+  /** Tells the phone who it is: it takes no word for nobody. */
+  reply(answers: object): Response {
+    const reply = Response.json({ ...answers, kestro_session_uid: this.user_id });
+    if (this.cookie) reply.headers.append('set-cookie', this.cookie);
+    return reply;
+  }
+}
+
+/** All versions called "live" share their data, and so do all others. */
+export const database_of = ({
+  app_version = '',
+  temp_db,
+}: {
+  app_version?: string;
+  temp_db?: string;
+}): string => temp_db || (/^live(\.|$)/.test(app_version) ? 'live' : 'test');

@@ -1,0 +1,65 @@
+import type { DB } from '@/db/db';
+import { register_values } from '@/db/values/register_values';
+import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { make_run_app } from '@/lang/lang';
+import { extend, type LibObject, set_global_lib } from '@/lib';
+import * as default_lib from '@/lib/default_lib';
+import { register_logger } from '@/logger';
+import * as derived from '@/mobile/services/derived';
+import * as plugin_loader from '@/services/shared/plugin_loader_init';
+import { Dependency } from '@/u/shared/async/dependency';
+import { own } from '@/u/shared/k_object';
+import { type Definition, ship } from '../../app/ship.ts';
+import { translation_data } from '../../app/texts.ts';
+import type { Host } from './host.ts';
+
+/** For whom and on which data the present step runs. */
+export interface Run {
+  host: Host;
+  db: DB;
+  time_zone: string;
+}
+
+const texts: Record<string, AuthorValue> = translation_data;
+
+let logs_to: Host | undefined;
+
+/** Makes this world the server of one app. */
+export function open_app(definition: Definition): ApplicationVersion {
+  const { appjson, kestro_run_derived } = ship(definition);
+  const { _id, app_version } = appjson;
+  const app = make_run_app(appjson, _id, app_version);
+  register_logger({ log: (level, message, data) => logs_to?.log(level, message ?? '', data) });
+  // A server may have a search engine beside the database. This one has none.
+  globalThis.optional_modules = { algolia_search_engine: {} };
+  plugin_loader.initialize();
+  register_values();
+  globalThis.kestro_run_derived = kestro_run_derived;
+  const language = (): string => app.get_public_setting('app_language') ?? 'en_us';
+  set_global_lib({
+    ...default_lib.get(),
+    app: () => app,
+    is_edit_mode: () => false,
+    appname: () => _id,
+    app_version: () => app_version,
+    ignore_privacy_rules: () => false,
+    app_language: language,
+    get_text: (section: string, key: string) =>
+      own(own(own(texts, language()), section), key) ?? null,
+    derived: derived.get,
+    pageparam: { get: () => null, invalidate() {}, _dependency: Dependency() },
+  } as Partial<LibObject> as LibObject);
+  return app;
+}
+
+/** Runs one step. What the lib answers for it, no other run sees. */
+export function within<T>({ host, db, time_zone }: Run, fn: () => T): T {
+  const current_user = () => db.get(host.user_id() ?? 'no_user');
+  logs_to = host;
+  try {
+    return extend({ db_instance: () => db, current_user, current_timezone: () => time_zone }, fn);
+  } finally {
+    logs_to = undefined;
+  }
+}

@@ -1,0 +1,132 @@
+import { NO_USER } from '@/constants/db';
+import { DB, type QueryNode } from '@/db/db';
+import { ClientDBNode } from '@/db/values/ClientDBNode';
+import { ClientDBObject } from '@/db/values/ClientDBObject';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { or_throw } from '@/lib';
+import { ExpectedError } from '@/u/shared/errors';
+import type { Change } from '../store.ts';
+import type { Host } from './host.ts';
+
+type Raw = Record<string, AuthorValue>;
+
+/** The app's data as the store has them: every question is answered at once. */
+abstract class StoreDB extends DB {
+  override readonly DBNODE = ClientDBNode;
+  override readonly DBOBJECT = ClientDBObject;
+  protected readonly host: Host;
+  protected abstract readonly sees_all: boolean;
+
+  constructor(host: Host) {
+    const { appname, app_version } = or_throw();
+    super(undefined, appname(), app_version(), false);
+    this.host = host;
+  }
+
+  elasticsearch(
+    command: string,
+    body: object,
+    callback: (error: unknown, reply?: AuthorValue) => void,
+  ): void {
+    let reply: unknown;
+    try {
+      reply = this.host.ask_database(command, body, this.sees_all);
+    } catch (error) {
+      callback(error);
+      return;
+    }
+    callback(null, reply);
+  }
+  execute_with_dependency(query: QueryNode, from?: number, n?: number): AuthorValue[] {
+    return this.execute_query(query, from, n);
+  }
+  /** Reads what was written since. */
+  forget(): void {
+    this._locals.clear();
+    this.result_cache.clear();
+    this.local_changes.clear();
+  }
+
+  // Nobody waits for news.
+  register_call_dependency(): void {}
+  invalidate_call_dependency(): void {}
+  schedule_discard_errors(): void {}
+  notify_maybe_invalid(): void {}
+  local_item_updated(): void {}
+  thing_is_read(): void {}
+  watch_topic(): void {}
+}
+
+/** Expressions read what the user may see. What actions change, they change in the whole thing. */
+export class SeenDB extends StoreDB {
+  override readonly DBNODE = SeenNode;
+  protected readonly sees_all = false;
+  readonly whole: WholeDB;
+
+  constructor(host: Host) {
+    super(host);
+    this.whole = new WholeDB(host);
+  }
+  override create(type: string, data?: Raw | null, id?: string): ClientDBObject {
+    return this.whole.create(type, data, id);
+  }
+  override _delete_local(id: string): void {
+    this.whole._delete_local(id);
+  }
+}
+
+class SeenNode extends ClientDBNode {
+  private get whole(): ClientDBNode {
+    return (this.db as SeenDB).whole.get_node(this.key());
+  }
+  override set(value: AuthorValue): void {
+    this.whole.set(value);
+  }
+  override push_list(values: AuthorValue[]): void {
+    this.whole.push_list(values);
+  }
+  override remove(value: AuthorValue): void {
+    this.whole.remove(value);
+  }
+}
+
+/** The store sets these. */
+const OWN_FIELDS = ['_id', 'Created Date', 'Modified Date'];
+
+/** Holds what an action changes until all of it is written at once. */
+class WholeDB extends StoreDB {
+  protected readonly sees_all = true;
+
+  override create(type: string, data?: Raw | null, id?: string): ClientDBObject {
+    // The phone draws the id too: it could name a thing that is somebody else's.
+    if (id && this.get(id).exists()) throw new ExpectedError('There is a thing of that id', { id });
+    return super.create(type, data, id);
+  }
+  override _delete_local(id: string): void {
+    if (this.get(id).exists()) super._delete_local(id);
+  }
+  /** The data of a visitor are on his phone. */
+  override _set_local(id: string, path: readonly string[] | undefined, value: AuthorValue): void {
+    if (id !== NO_USER) super._set_local(id, path, value);
+  }
+
+  write(): void {
+    const changes = [...this.local_changes].flatMap((id): Change[] => {
+      const { type, raw } = this._local(id);
+      return type ? [{ id, type, changes: raw ? this.changed_fields(id, raw) : null }] : [];
+    });
+    if (changes.length) this.host.write(changes);
+    this.forget();
+  }
+  private changed_fields(id: string, raw: Raw): Raw {
+    const { _source = {} } = this.host.ask_database('get', { id }, true) as { _source?: Raw };
+    const text = (value: unknown) => JSON.stringify(value ?? null);
+    return Object.fromEntries(
+      Object.entries(raw)
+        .filter(
+          ([name, value]) => !OWN_FIELDS.includes(name) && text(value) !== text(_source[name]),
+        )
+        .map(([name, value]) => [name, value ?? null]),
+    );
+  }
+}

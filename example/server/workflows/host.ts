@@ -1,0 +1,65 @@
+import type {
+  StateChange,
+  StepResult,
+  WorkflowCallOutcome,
+  WorkflowServerCall,
+} from '@/lang/contracts/workflow_start';
+import type { Change } from '../store.ts';
+
+/** One workflow whose share the server runs, for the user of a session. */
+export interface Call extends WorkflowServerCall {
+  timezone_string: string;
+  push_notification_token?: { token: string; type: string };
+  mobile_password_reset_token?: string;
+}
+
+/** What one step of a run has done. A call that is taken up again does it no second time. */
+export interface Done {
+  result: StepResult;
+  changes: Record<string, StateChange>;
+  /** The workflow ends here; or the whole run does, until the phone is back. */
+  ending?: 'ended' | 'left';
+  /** What a custom workflow hands to the one that triggered it. */
+  returned?: unknown;
+  /** Of a condition, and of a trigger: whether the workflow runs, and with which parameters. */
+  runs?: boolean;
+  parameters?: Record<string, unknown>;
+  /** Of a run that goes on: where it had stopped. */
+  stop?: Stop;
+}
+
+/** Where a run has left the app, with the custom workflows that led there, the outermost first. */
+export interface Stop {
+  action_id: string;
+  callers: Array<{ trigger_id: string; element: string; parameters: Record<string, unknown> }>;
+  /** Results that the phone may not have. */
+  results: Record<string, unknown>;
+}
+
+/** What a run asks of the server. All but `together` takes and gives plain data. */
+export interface Host {
+  /** Whatever the function does stays, or nothing of it. */
+  together<T>(fn: () => T): T;
+
+  user_id(): string | null;
+  ask_database(command: string, body: object, sees_all: boolean): unknown;
+  write(changes: Change[]): void;
+
+  done(): Record<string, Done>;
+  note_done(path: string, done: Done): void;
+  /** Gives the stop of a run once, to the user who ran it. */
+  take_stop(run_id: string): Stop | null;
+  note_stop(run_id: string, stop: Stop): void;
+
+  log(level: string, message: string, data: object): void;
+}
+
+export type Outcome = WorkflowCallOutcome;
+
+/** How the two worlds reach each other: arguments, answers and failures are JSON texts. */
+export interface Wire {
+  ask(name: string, args: string): string;
+  together<T>(fn: () => T): T;
+}
+/** Opens the app's runtime for a definition. It runs one call at a time. */
+export type OpenWorkflows = (definition: string) => (call: string, wire: Wire) => string;
