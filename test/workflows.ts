@@ -1,4 +1,5 @@
 /** A view whose workflows run, and the server's share of them as the test decides it. */
+import type { Definition } from '../example/app/ship.ts';
 import { type Stored, value } from '../example/app/stored_forms.ts';
 import { WorkflowEngine } from '../src/client/workflow/WorkflowEngine.ts';
 import { NV_MARKER } from '../src/constants/hydration.ts';
@@ -100,6 +101,7 @@ export function open_workflows(
     lib?: LibParts;
     definitions?: Record<string, AuthorValue>;
     app?: AuthorValue;
+    serve?: (app: Definition) => void;
   } = {},
 ): Workflows {
   initialize();

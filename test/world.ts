@@ -40,6 +40,8 @@ interface World {
   app?: Partial<Definition>;
   /** Other members of the lib. */
   lib?: LibParts;
+  /** Told the whole app: how a server gets it. */
+  serve?: (app: Definition) => void;
 }
 
 /** Installs a lib for the app and gives its model. */
@@ -48,7 +50,9 @@ export function open_world(world: World): ApplicationVersion {
   const plugins = new Map(Object.entries(definitions));
   for (const [name, plugin] of Object.entries(sources)) plugins.set(`Datasource:${name}`, plugin);
   const db = new MemoryDB();
-  const shipped = ship({ _id: 'test-app', app_version: 'test', ...world.app });
+  const written = { _id: 'test-app', app_version: 'test', ...world.app };
+  world.serve?.(written);
+  const shipped = ship(written);
   globalThis.kestro_run_derived = shipped.kestro_run_derived;
   const app = make_run_app(shipped.appjson, 'test-app', 'test');
   const locale = new Locale({ posix_code: 'en_us' });

@@ -1,5 +1,8 @@
 import { type ClientRequest, type IncomingMessage, STATUS_CODES, request as send } from 'node:http';
 
+/** What the servers have given, by host and name. */
+const cookies = new Map<string, Map<string, string>>();
+
 /**
  * A phone's request object over Node's HTTP, as far as the runtime uses it. When a reply breaks off,
  * its status stays and its text says what went wrong; a browser's object forgets both. Its own
@@ -38,9 +41,12 @@ export class NodeXMLHttpRequest extends EventTarget {
   }
 
   send(body?: string | null): void {
-    const headers = body
-      ? { ...this.#headers, 'Content-Length': Buffer.byteLength(body) }
-      : this.#headers;
+    const known = [...(cookies.get(new URL(this.#url).host) ?? [])];
+    const headers = {
+      ...this.#headers,
+      ...(known.length > 0 && { Cookie: known.map((pair) => pair.join('=')).join('; ') }),
+      ...(body && { 'Content-Length': Buffer.byteLength(body) }),
+    };
     this.#request = send(this.#url, { method: this.#method, headers }, (reply) =>
       this.#receive(reply),
     );
@@ -60,6 +66,11 @@ export class NodeXMLHttpRequest extends EventTarget {
 
   #receive(reply: IncomingMessage): void {
     this.#reply = reply;
+    const jar = cookies.get(new URL(this.#url).host) ?? new Map();
+    for (const cookie of reply.headers['set-cookie'] ?? []) {
+      const [, name = '', value = ''] = /^([^=]*)=([^;]*)/.exec(cookie) ?? [];
+      cookies.set(new URL(this.#url).host, jar.set(name, value));
+    }
     this.status = reply.statusCode ?? 0;
     this.statusText = reply.statusMessage ?? STATUS_CODES[this.status] ?? '';
     reply.setEncoding('utf8');

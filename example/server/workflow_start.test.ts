@@ -1,37 +1,245 @@
-import { afterAll, expect, test } from 'vitest';
-import type { WorkflowServerCall, WorkflowStartReply } from '@/lang/contracts/workflow_start';
-import { UUID } from '@/u/shared/ids';
+import '@/mobile/prelude';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import client_config from '@/client_config';
+import { HYDRATE_STRING } from '@/constants/hydration';
+import { current_user, instance } from '@/db/client_db';
+import type { AuthorValue } from '@/lang/contracts/values';
+import type { WorkflowStartReply, WorkflowStartRequest } from '@/lang/contracts/workflow_start';
+import { Message } from '@/lang/evaluation/state_keys';
+import { LocationService } from '@/mobile/services/LocationService';
+import { actions, open_workflows, set_state, state, workflow } from '../../test/workflows.ts';
+import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
+import { database_cipher } from '../app/cipher.ts';
+import type { Definition } from '../app/ship.ts';
+import { type Stored, value } from '../app/stored_forms.ts';
 import { startServer } from './server.ts';
 
-const server = await startServer();
-afterAll(() => server.close());
+vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
+client_config.database_cipher = database_cipher;
 
-const call = (item_id: string, more: Partial<WorkflowServerCall> = {}): WorkflowServerCall => ({
-  item_id,
-  run_id: UUID(),
-  server_call_id: UUID(),
-  element_id: 'book_save',
-  page_id: 'add_book',
-  client_state: { values: {}, element_state: {}, other_data: {} },
-  uid_generator: { timestamp: Date.now(), seed: 5 },
-  random_seed: 0.5,
-  current_date_time: Date.now(),
-  current_wf_params: {},
-  ...more,
+const folder = mkdtempSync(join(tmpdir(), 'server-'));
+const store = join(folder, 'things.sqlite');
+/** What the phone has sent, each with its reply. */
+let sent: Array<{ request: WorkflowStartRequest; reply: WorkflowStartReply }> = [];
+const watch = async (request: Request, response: Response) => {
+  if (!request.url.endsWith('/workflow/start')) return;
+  const reply = response.clone();
+  sent.push({ request: await request.json(), reply: await reply.json() });
+};
+let server = await startServer({ store, watch });
+afterAll(async () => {
+  await server.close();
+  rmSync(folder, { recursive: true });
+});
+beforeEach(() => {
+  sent = [];
 });
 
-async function start(calls: WorkflowServerCall[], cookie = ''): Promise<WorkflowStartReply> {
-  const body = { calls, wait_for: [], timezone_string: 'Europe/Berlin' };
-  const reply = await fetch(`${server.url}/workflow/start`, {
-    method: 'POST',
-    headers: { cookie },
-    body: JSON.stringify(body),
-  });
-  return reply.json();
+const field = (display: string, type: string, more: Stored = {}) => ({
+  display,
+  value: type,
+  ...more,
+});
+const user_types = {
+  user: {
+    fields: { name_text: field('name', 'text'), is_editor_boolean: field('editor', 'boolean') },
+  },
+  book: {
+    fields: {
+      title_text: field('title', 'text'),
+      pages_number: field('pages', 'number', { default_val: 100 }),
+      tags_list_text: field('tags', 'list.text'),
+    },
+  },
+};
+
+let served: Definition | undefined;
+function serve(definition: Definition): void {
+  served = definition;
+  server.serve(definition);
 }
 
-test('x', async () => {
-  const one = call('book_save_pressed');
-  const reply = await start([one]);
-  console.log(JSON.stringify(reply, null, 1));
+/** A phone that runs these workflows, and the server of its app. */
+const open = (workflows: Record<string, AuthorValue>, states?: Record<string, string>) =>
+  open_workflows(workflows, {
+    states,
+    app: { user_types },
+    serve,
+    lib: {
+      appname: () => 'test-app',
+      app_version: () => 'live',
+      db_instance: instance,
+      current_user,
+      location: new LocationService(server.url),
+    },
+  });
+
+const new_book = (values: Stored, id?: string): [string, Stored, string?] => [
+  'NewThing',
+  {
+    thing_type: 'custom.book',
+    initial_values: Object.fromEntries(
+      Object.entries(values).map(([key, one], at) => [at, { key, value: one }]),
+    ),
+  },
+  id,
+];
+
+const books: Stored = { type_to_find: 'custom.book' };
+/** Asks the server, whatever the phone has changed. */
+const stored = (id: string): Promise<AuthorValue> =>
+  new Promise((resolve) => {
+    instance().elasticsearch('get', { id }, (_, reply) => resolve(reply?._source));
+  });
+const post = async (request: object): Promise<WorkflowStartReply> => {
+  const body = JSON.stringify(request);
+  return (await fetch(`${server.url}/workflow/start`, { method: 'POST', body })).json();
+};
+const outcome = ({ reply, request }: (typeof sent)[number]): AuthorValue =>
+  reply[request.calls[0]?.server_call_id ?? ''];
+
+test('a thing is made on the phone and on the server, under one id and from the same values', async () => {
+  const steps = actions(
+    set_state('title', 'Emma'),
+    new_book({ title_text: state('title') }, 'made'),
+    set_state('made', value('PreviousStep', { action_id: 'made' })),
+  );
+  const phone = open(
+    { add: workflow('ButtonClicked', {}, steps) },
+    { title: 'text', made: 'custom.book' },
+  );
+  await phone.run('add');
+  const id = phone.read('made')._id();
+  expect(phone.read('made').child('title_text').get()).toBe('Emma');
+  await expect
+    .poll(() => stored(id))
+    .toMatchObject({
+      title_text: 'Emma',
+      pages_number: 100,
+    });
+});
+
+test('what the phone can not work out alone it learns from the server, also from custom workflows', async () => {
+  server.write([{ id: 'jacket', type: 'custom.book', changes: { title_text: 'White Jacket' } }]);
+  const found = value(
+    'Search',
+    {
+      ...books,
+      constraints: { 0: { key: 'title_text', constraint_type: 'equals', value: 'White Jacket' } },
+    },
+    { name: 'first_element' },
+  );
+  const parameter = (param_id: string) => value('CurrentWorkflowItem', { param_id });
+  const phone = open(
+    {
+      read: workflow(
+        'ButtonClicked',
+        {},
+        actions(
+          [
+            'TriggerCustomEvent',
+            {
+              custom_event: 'rename',
+              arguments: { 0: { param_id: 'to', arg_value: 'A Voyage' } },
+            },
+            'trigger',
+          ],
+          [
+            'ChangeThing',
+            {
+              to_change: found,
+              changes: {
+                0: {
+                  key: 'title_text',
+                  value: value('PreviousStep', { action_id: 'trigger' }, { name: 'given' }),
+                },
+              },
+            },
+            'changed',
+          ],
+          set_state(
+            'title',
+            value('PreviousStep', { action_id: 'changed' }, { name: 'title_text' }),
+          ),
+        ),
+      ),
+      rename: workflow(
+        'CustomEvent',
+        {
+          parameters: { 0: { param_id: 'to', param_name: 'To', ktype_id: 'text' } },
+          return_types: { 0: { return_id: 'given', display: 'given', ktype_id: 'text' } },
+        },
+        actions(
+          [
+            'ChangeThing',
+            {
+              to_change: found,
+              changes: { 0: { key: 'tags_list_text', action: 'add', value: parameter('to') } },
+            },
+          ],
+          [
+            'TerminateWorkflow',
+            { return_values: { 0: { return_id: 'given', return_value: parameter('to') } } },
+          ],
+          ['DeleteThing', { to_delete: found }],
+        ),
+      ),
+    },
+    { title: 'text' },
+  );
+  await phone.run('read');
+  expect(sent.map(outcome)).toMatchObject([{ outcome: 'success' }]);
+  expect(await stored('jacket')).toMatchObject({
+    title_text: 'A Voyage',
+    tags_list_text: ['A Voyage'],
+  });
+  await expect.poll(() => phone.read('title')).toBe('A Voyage');
+});
+
+test('a request that comes again gets the first answer, also after a restart, and runs nothing', async () => {
+  const phone = open({
+    add: workflow('ButtonClicked', {}, actions(new_book({ title_text: 'Odes' }))),
+  });
+  await phone.run('add');
+  await expect.poll(() => sent).toHaveLength(1);
+  const [{ request, reply }] = sent as [(typeof sent)[number]];
+  await server.close();
+  server = await startServer({ store, watch });
+  serve(served as Definition);
+  expect(await post(request)).toEqual(reply);
+
+  // The seed of another call would name the same thing: it is not written over.
+  const [call] = request.calls;
+  const forged = await post({ ...request, calls: [{ ...call, server_call_id: 'forged' }] });
+  expect(forged.forged).toMatchObject({
+    outcome: 'error',
+    error: { message: 'There is a thing of that id' },
+  });
+});
+
+test('what a phone claims to know of users and data does not count', async () => {
+  const is_editor = value('CurrentUser', {}, { name: 'is_editor_boolean' });
+  const steps = actions(new_book({ title_text: 'Forbidden' }));
+  const phone = open({
+    add: workflow('ButtonClicked', {}, steps),
+    publish: workflow('ButtonClicked', { condition: is_editor }, steps),
+  });
+  await phone.run('add');
+  await expect.poll(() => sent).toHaveLength(1);
+  const { request } = sent[0] as (typeof sent)[number];
+  const user = `${HYDRATE_STRING}no_user`;
+  const values = {
+    CurrentUser: `${HYDRATE_STRING}1700000000010x000000000000000001`,
+    [Message({ prev: user, message: 'is_editor_boolean', prior_ktype_id: 'user' })]: true,
+  };
+  const claim = {
+    ...request.calls[0],
+    ...{ item_id: 'publish', server_call_id: 'claim' },
+    client_state: { ...request.calls[0]?.client_state, values },
+  };
+  const reply = await post({ ...request, user_id: 'ida', calls: [claim] });
+  expect(reply).toEqual({ object_updates: {}, claim: { outcome: 'event_failed' } });
 });
