@@ -7,6 +7,7 @@ import { open_world } from '../../../test/world';
 import { ConcatList } from './ConcatList';
 import { IntersectList } from './IntersectList';
 import type { ListWrapper } from './ListWrapper';
+import { MinusList } from './MinusList';
 import { NodeList } from './NodeList';
 import { SortedList } from './SortedList';
 import { TransformList } from './TransformList';
@@ -44,6 +45,13 @@ test.each<[string, () => ListWrapper, string, unknown[]]>([
     'text',
     ['a', 'b'],
   ],
+  [
+    'MinusList',
+    () => new MinusList(lists(texts('b', 'a', 'b', 'c'), texts('a'))),
+    'text',
+    ['b', 'b', 'c'],
+  ],
+  ['MinusList', () => new MinusList(lists(texts('b'))), 'text', ['b']],
   ['UniqueList', () => new UniqueList(texts('b', 'a', 'b')), 'text', ['b', 'a']],
   ['SortedList', () => new SortedList(texts('b', 'c', 'a'), by_itself), 'text', ['c', 'b', 'a']],
   ['NodeList', () => new NodeList(db.get_node('emma.tags')), 'text', ['irony', 'village']],
@@ -64,6 +72,7 @@ test('older forms of them are still read', () => {
     ).all();
   expect(all('UniqueList', source_list)).toEqual(['b', 'a']);
   expect(all('ConcatList', dehydrate_tree(lists(texts('a'), texts('b'))))).toEqual(['a', 'b']);
+  expect(all('MinusList', dehydrate_tree(lists(texts('a', 'b'), texts('b'))))).toEqual(['a']);
   expect(all('SortedList', { source_list, properties: by_itself })).toEqual(['b', 'b', 'a']);
   const transform_data = { ktype_id: 'text', message: 'to_uppercase' };
   expect(all('TransformList', { source_list, transform_data })).toEqual(['B', 'A', 'B']);
