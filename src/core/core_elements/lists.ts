@@ -3,19 +3,17 @@ import type { ElementInstance } from '@/core/element_instance';
 import {
   Background,
   Border,
-  BoxShadow,
   Dimensions,
   Opacity,
   PaddingFields,
-  ResponsiveContainer,
   ResponsiveElement,
 } from '@/core/property_applications';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { by_id, element_record } from '@/lang/mobile_views/element_records';
-import { start_workflow_field_names } from './core_elements_utilities/element_workflows';
-import { add_list_data_message, list_of, marks_cells_of_list, state_message } from './shared/lists';
-import { plain_element, press_events } from './shared/plain_element';
+import { list_item } from './shared/list_item';
+import { add_list_data_message, list_of, state_message } from './shared/lists';
+import { plain_element } from './shared/plain_element';
 
 const fixed = { no_states: true };
 
@@ -143,30 +141,7 @@ const new_card = () =>
     }),
   );
 
-/** What a list repeats for each of its entries. */
-const template: ElementDefinition = {
-  ...plain_element,
-  supported_platforms: 'mobile',
-  change_cursor_style_if_clickable: true,
-  can_have_children: true,
-  is_pseudo: true,
-  is_repeating: true,
-  cant_delete: true,
-  not_draggable: true,
-  events: press_events,
-  field_names: start_workflow_field_names,
-  property_applications: [
-    new Border(),
-    new BoxShadow(),
-    new Background(),
-    new Dimensions(),
-    new PaddingFields(),
-    new Opacity(),
-    new ResponsiveElement(),
-    new ResponsiveContainer(),
-  ],
-  register: marks_cells_of_list,
-};
+const template: ElementDefinition = { ...list_item, change_cursor_style_if_clickable: true };
 
 export const SectionHeader: ElementDefinition = {
   ...template,

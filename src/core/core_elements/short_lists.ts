@@ -3,7 +3,6 @@ import {
   Background,
   Border,
   BoxShadow,
-  Dimensions,
   Opacity,
   PaddingFields,
   ResponsiveContainer,
@@ -15,7 +14,8 @@ import { owned_watcher } from '@/lang/evaluation/instance_watchers';
 import { by_id, type ElementRecord, element_record } from '@/lang/mobile_views/element_records';
 import { or_throw } from '@/lib';
 import { start_workflow_field_names } from './core_elements_utilities/element_workflows';
-import { add_list_data_message, list_of, marks_cells_of_list } from './shared/lists';
+import { list_item, marks_cells_of_list } from './shared/list_item';
+import { add_list_data_message, list_of } from './shared/lists';
 import { plain_element, press_events } from './shared/plain_element';
 import { RepeatingGroupLayoutStyle } from './shared/repeating_layout';
 import {
@@ -111,19 +111,11 @@ export const ShortList: ElementDefinition = {
 };
 
 export const ShortListItem: ElementDefinition = {
-  ...plain_element,
+  ...list_item,
   display: 'Short List Item',
-  supported_platforms: 'mobile',
-  is_pseudo: true,
-  is_repeating: true,
-  can_have_children: true,
-  cant_delete: true,
-  not_draggable: true,
   no_width: true,
   no_height: true,
   no_border: (element) => element.parent()?.get_static_property('spacing_type') === 'separator',
-  events: press_events,
-  field_names: start_workflow_field_names,
   defaults: {
     border_style: 'solid',
     border_width: 1,
@@ -131,17 +123,6 @@ export const ShortListItem: ElementDefinition = {
     border_color: '#E6E6E6',
     ...paddings(12),
   },
-  property_applications: [
-    new Border(),
-    new BoxShadow(),
-    new Background(),
-    new Dimensions(),
-    new PaddingFields(),
-    new Opacity(),
-    new ResponsiveElement(),
-    new ResponsiveContainer(),
-  ],
-  register: marks_cells_of_list,
 };
 
 /** A short list in which the user selects entries. */

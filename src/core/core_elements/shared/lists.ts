@@ -37,8 +37,3 @@ export function add_list_data_message(
     },
   );
 }
-
-/** A template's cells are those of a list, whatever repeats them. */
-export const marks_cells_of_list = (instance: ElementInstance): void => {
-  Object.assign(instance, { repeating_layout_type: 'List' });
-};
