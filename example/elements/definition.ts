@@ -5,12 +5,14 @@ import { AppBar } from './AppBar.ts';
 import { Button } from './Button.ts';
 import { Group } from './Group.ts';
 import { Icon } from './Icon.ts';
+import { Image } from './Image.ts';
+import { Shape } from './Shape.ts';
 import { other_tab, TabBar, tab_bar } from './TabBar.ts';
 import { Text } from './Text.ts';
 import { view } from './view.ts';
 
 /** One for each element type that is drawn: it shows what the type can do. */
-const views = { AppBar, Button, Group, Icon, TabBar, Text };
+const views = { AppBar, Button, Group, Icon, Image, Shape, TabBar, Text };
 
 const list = view(
   'Elements',
