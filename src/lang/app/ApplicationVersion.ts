@@ -13,6 +13,7 @@ import {
   create,
   type EnhancedArray,
   filter_array,
+  is,
   type NodeFilter,
   new_action,
   new_element,
@@ -56,7 +57,11 @@ export class ApplicationVersion extends AppOperations {
 
   /** A page or a mobile view. */
   page(id: Id): Page | null {
-    return id ? create('Page', this.json.by_id(id)) : null;
+    if (!id) return null;
+    const json = this.json.by_id(id);
+    // The same node at each call, since it keeps what has been worked out.
+    const known = new_element(json);
+    return is(known, 'Page') ? (known as Page) : create('Page', json);
   }
   get_page_by_name(name: string, options?: NameOptions): Page | null {
     const page = this.find_page('PageByName', name, options);

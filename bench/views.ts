@@ -1,0 +1,204 @@
+/**
+ * Views that the runtime draws, beside the same ones written by hand: `npm run bench:views`. Counts the
+ * time that the page's main thread works, so that other work on the machine hardly matters.
+ */
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { chromium as browsers, type CDPSession, type Page } from '@playwright/test';
+import { runnerImport } from 'vite';
+import { page as file_of_page } from '../example/server/page.ts';
+import { chromium } from '../test/chromium.ts';
+import config from '../vitest.config.ts';
+
+const load = async <T>(file: string) =>
+  (await runnerImport<T>(file, { resolve: config.resolve, logLevel: 'error' })).module;
+const { ship } = await load<typeof import('../example/app/ship.ts')>('./example/app/ship.ts');
+
+const RUNS = 3;
+const OPENINGS = 10;
+const CHANGES = 40;
+
+/** As many groups with one group in each. The colour of one can follow a parameter of the view. */
+function groups_app(count: number, changes: boolean) {
+  const fixed = { container_layout: 'column', background_style: 'bgcolor', fit_height: true };
+  const inner = { ...fixed, order: 1, min_height_css: '10px', bgcolor: '#FFFFFF' };
+  const outer = {
+    ...{ ...fixed, min_height_css: '30px', margin_top: 4, bgcolor: '#3B6E8F' },
+    ...{ padding_top: 4, padding_right: 4, padding_bottom: 4, padding_left: 4 },
+    border_roundness: 8,
+  };
+  const group = (order: number, states?: object) => ({
+    ...{ id: `outer${order}`, type: 'Group', properties: { ...outer, order } },
+    elements: { inner: { id: `inner${order}`, type: 'Group', properties: inner, states } },
+  });
+  const is_marked = {
+    type: 'GetElement',
+    properties: { element_id: 'groups' },
+    next: { type: 'Message', name: 'param_marked' },
+  };
+  const follows = { 0: { condition: is_marked, properties: { bgcolor: '#FF0000' } } };
+  const view = (id: string, elements: object, parameters = {}) => ({
+    ...{ id, name: id, type: 'Page', is_mobile_view: true, elements },
+    properties: {
+      container_layout: 'column',
+      element_version: 5,
+      responsive_version: 1,
+      parameters,
+    },
+  });
+  const marked = { param_id: 'marked', param_name: 'Marked', editor_type: 'Checkbox' };
+  const elements = Array.from({ length: count }, (_, at) =>
+    group(at, changes && !at ? follows : undefined),
+  );
+  return ship({
+    ...{ _id: 'groups', app_version: 'live', last_change: 1 },
+    settings: { client_safe: { kestro_version: 30, initial_mobile_view: 'first' } },
+    mobile_views: {
+      first: view('first', {}),
+      groups: view('groups', { ...elements }, { 0: marked }),
+    },
+  });
+}
+
+/** Runs in a page of the runtime: the steps that the page written by hand brings itself. */
+function steps_of_runtime(): void {
+  const view = () => globalThis.Lib?.()?.native_bridge.currentView;
+  globalThis.steps = {
+    is_ready: () => !!view(),
+    open: () => view().message('push_page', 'groups', {}),
+    leave: () => view().message('go_back'),
+  };
+  globalThis.set_colour = (colour) => view().state('param_marked', colour === '#FF0000');
+}
+
+const server = createServer(async (request, response) => {
+  const path = request.url ?? '/';
+  if (request.method === 'POST') {
+    response.end('{}');
+    return;
+  }
+  const file = await file_of_page(path.startsWith('/by_hand.js') ? path : path.split('?')[0]!);
+  response.writeHead(file?.status ?? 404, Object.fromEntries(file?.headers ?? []));
+  response.end(file && Buffer.from(await file.arrayBuffer()));
+});
+await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+const browser = await browsers.launch({ executablePath: chromium() });
+
+type Open = () => Promise<Page>;
+
+const by_hand: Open = async () => {
+  const page = await browser.newPage();
+  await page.route('**/index-*.js', (route) => route.fulfill({ path: 'dist/by_hand.js' }));
+  await page.goto(url);
+  return page;
+};
+
+const by_runtime =
+  (count: number, changes = false): Open =>
+  async () => {
+    const page = await browser.newPage();
+    const data = { ...groups_app(count, changes), base_url: url, translation_data: { en_us: {} } };
+    await page.addInitScript(
+      (given) => {
+        globalThis.example_start_properties = given as never;
+      },
+      { originallyBundledAppData: data },
+    );
+    await page.goto(url);
+    await page.evaluate(steps_of_runtime);
+    return page;
+  };
+
+/** Milliseconds that the main thread worked while this ran. */
+async function work_of(session: CDPSession, step: () => Promise<unknown>): Promise<number> {
+  const total = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
+  };
+  const before = await total();
+  await step();
+  return (await total()) - before;
+}
+
+/** Makes the step, and waits until the views that come or go with it are painted. */
+const paint = (page: Page, step: 'open' | 'leave', views: number) =>
+  page.evaluate(`new Promise((done) => {
+    const count = () => document.querySelectorAll('div').length;
+    const before = count();
+    const look = () => {
+      if (Math.abs(count() - before) < ${views}) requestAnimationFrame(look);
+      else requestAnimationFrame(() => setTimeout(done));
+    };
+    steps.${step}();
+    look();
+  })`);
+
+const median = (numbers: number[]): number =>
+  numbers.toSorted((a, b) => a - b)[numbers.length >> 1] ?? Number.NaN;
+
+async function start(open: Open) {
+  const page = await open();
+  await page.waitForFunction('steps.is_ready()');
+  await page.waitForTimeout(1500);
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  return { page, session };
+}
+
+async function measure_openings(open: Open) {
+  const { page, session } = await start(open);
+  const opening = () => work_of(session, () => paint(page, 'open', 200));
+  const first = await opening();
+  const later: number[] = [];
+  for (let count = 0; count < OPENINGS; count++) {
+    await paint(page, 'leave', 200);
+    await page.waitForTimeout(100);
+    later.push(await opening());
+  }
+  await page.close();
+  return { 'first opening': first, 'later openings': median(later) };
+}
+
+async function measure_changes(open: Open, count: number) {
+  const { page, session } = await start(open);
+  await paint(page, 'open', 2 * count);
+  await page.waitForTimeout(1500);
+  const change = (times: number) =>
+    page.evaluate(`(async () => {
+      for (let change = 0; change < ${times}; change++) {
+        set_colour(change % 2 ? '#FFFFFF' : '#FF0000');
+        await new Promise((resume) => setTimeout(resume, 30));
+      }
+    })()`);
+  await change(CHANGES);
+  const work = await work_of(session, () => change(CHANGES));
+  await page.close();
+  return { 'one change': work / CHANGES };
+}
+
+type Figures = Record<string, number>;
+const subjects: Array<[name: string, measure: () => Promise<Figures>]> = [
+  ['by hand', () => measure_openings(by_hand)],
+  ['runtime', () => measure_openings(by_runtime(100))],
+  ['by hand', () => measure_changes(by_hand, 100)],
+  ['runtime', () => measure_changes(by_runtime(100, true), 100)],
+  ['runtime, 10 groups', () => measure_changes(by_runtime(10, true), 10)],
+  ['runtime, 1000 groups', () => measure_changes(by_runtime(1000, true), 1000)],
+];
+const results = subjects.map((): Figures[] => []);
+// In turn, so that a busy machine treats them alike.
+for (let run = 0; run < RUNS; run++) {
+  for (const [at, [, measure]] of subjects.entries()) results[at]?.push(await measure());
+}
+const table: Record<string, Record<string, string>> = {};
+for (const [at, [name]] of subjects.entries()) {
+  const of_subject = results[at] ?? [];
+  for (const figure of Object.keys(of_subject[0] ?? {})) {
+    const milliseconds = median(of_subject.map((figures) => figures[figure] ?? Number.NaN));
+    table[name] = { ...table[name], [figure]: milliseconds.toFixed(2) };
+  }
+}
+console.table(table);
+await browser.close();
+server.close();
