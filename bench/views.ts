@@ -77,7 +77,7 @@ const server = createServer(async (request, response) => {
     response.end('{}');
     return;
   }
-  const file = await file_of_page(path.startsWith('/by_hand.js') ? path : path.split('?')[0]!);
+  const file = await file_of_page(path);
   response.writeHead(file?.status ?? 404, Object.fromEntries(file?.headers ?? []));
   response.end(file && Buffer.from(await file.arrayBuffer()));
 });
@@ -114,7 +114,7 @@ const by_runtime =
 async function work_of(session: CDPSession, step: () => Promise<unknown>): Promise<number> {
   const total = async () => {
     const { metrics } = await session.send('Performance.getMetrics');
-    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
+    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000;
   };
   const before = await total();
   await step();

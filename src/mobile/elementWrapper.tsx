@@ -51,7 +51,7 @@ export function useScrollTo(instance: ElementInstance, viewRef: ViewRef): void {
 }
 
 const workflows_of = (element: GenericElement, event: string) =>
-  element.get_related_workflows(event).to_array();
+  element.get_related_workflows(event);
 
 /** Where nobody waits for a gesture, the touches go to what holds the element. */
 export function GestureHandler({ children, ...props }: Props) {

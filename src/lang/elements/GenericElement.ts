@@ -36,6 +36,9 @@ import type { Transition } from './Transition';
 
 type Elements = EnhancedArray<GenericElement>;
 
+/** Of all elements that start no workflow, which are most. */
+let no_events: EnhancedArray<GenericEvent> | undefined;
+
 /** An element of the app's definition. Its answers do not change while the app runs. */
 export class GenericElement extends ElementLayout {
   /** Set on nodes that stand for no stored element. */
@@ -216,7 +219,11 @@ export class GenericElement extends ElementLayout {
   get_related_workflows(event_type: string): EnhancedArray<GenericEvent> {
     const related = this.E.get_related_workflows?.(this);
     if (related) return related(event_type);
-    const own_events = this.root()?.events_by_element().get(this.id()) ?? [];
+    const own_events = this.root()?.events_by_element().get(this.id());
+    if (!own_events) {
+      no_events ??= enhance_array([]);
+      return no_events;
+    }
     return enhance_array(own_events).filter((event) => event.type() === event_type);
   }
   get_visible_workflows(): EnhancedArray<GenericEvent> {

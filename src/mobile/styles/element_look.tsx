@@ -87,13 +87,18 @@ const plain: Style = {
 const registered = new Map<string, Style>();
 
 function register(style: Style): Style {
-  const told = Object.entries(style).filter(
-    ([key, value]) => value !== undefined && value !== plain[key as keyof Style],
-  );
-  const content = JSON.stringify(told);
+  const told: Record<string, unknown> = {};
+  let content = '';
+  // One pass without lists: a view that opens for the first time registers hundreds.
+  for (const key in style) {
+    const value = style[key as keyof Style];
+    if (value === undefined || value === plain[key as keyof Style]) continue;
+    told[key] = value;
+    content += `${key}:${typeof value === 'number' ? value : JSON.stringify(value)};`;
+  }
   let known = registered.get(content);
   if (!known) {
-    known = StyleSheet.create({ style: Object.fromEntries(told) }).style as Style;
+    known = StyleSheet.create({ style: told }).style as Style;
     registered.set(content, known);
   }
   return known;

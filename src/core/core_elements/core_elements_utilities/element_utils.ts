@@ -50,16 +50,26 @@ const override_data: Begin = (instance, own_data, reset_on_change) => {
   instance.state('group_data', () =>
     instance.state(OVERRIDDEN) ? instance.state('overridden_group_data') : when_ready(own_data()),
   );
-  instance.autorun(reset_on_change);
+  let is_followed = false;
+  const follow = () => {
+    if (!is_followed) instance.autorun(reset_on_change);
+    is_followed = true;
+  };
+  if (!is_never_given(instance)) follow();
   instance.on_message('reset_group', () => {
     instance.state(OVERRIDDEN, false);
     reset_inputs_and_groups(instance);
   });
   instance.on_message('set_group_data', (value) => {
+    follow();
     instance.state('overridden_group_data', value ?? null);
     instance.state(OVERRIDDEN, true);
   });
 };
+
+/** Most groups only hold elements. Such a one has no data until a workflow gives it some. */
+const is_never_given = ({ element }: ElementInstance): boolean =>
+  !element.E.default_group_data && (element.get_precomputed().data_source ?? null) === null;
 
 const replace_data: Begin = (instance, own_data, reset_on_change) => {
   const refresh = () => {
