@@ -63,8 +63,9 @@ export function reading_operators(type: KtypeObject): ListOperators {
       description: ':random item',
       fn(list, _arg, _properties, _raw, { random_generator }) {
         const n = length_of(list);
+        if (!n) return this.ret_ktype_null();
         const index = random_generator?.random(0, n) ?? Math.floor(Math.random() * n);
-        return (n ? item_at(list, index) : null) ?? this.ret_ktype_null();
+        return item_at(list, index) ?? this.ret_ktype_null();
       },
     },
     specific_item: {

@@ -267,6 +267,18 @@ test('a text that looks like a reference stays a text on every way through a lis
   for (const [operators, value] of ways) {
     expect(result(chain(the('typed'), ...operators))[0]).toEqual(value);
   }
+
+  db.add(BOOK, { typed: { title: typed, tags: [typed] } });
+  const by_title = op('group_by', null, { groupings: { 0: { message: 'title' } } });
+  const of_books: (Operator | string)[][] = [
+    ['title'],
+    ['tags'],
+    [by_title, 'grouping0'],
+    [where({ key: 'title', constraint_type: 'equals', value: typed }), 'title'],
+  ];
+  for (const operators of of_books) {
+    expect(result(chain(books(), ...operators))[0]).toContain(typed);
+  }
 });
 
 test('what is compared with a number is counted no further than needed', () => {
