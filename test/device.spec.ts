@@ -58,7 +58,10 @@ function alerts_of(page: Page): string[] {
 }
 
 test.describe('pictures', () => {
-  const options = { appname: 'example', appVersion: 'live', token: 'T' };
+  let options: { appname: string; appVersion: string; token: string };
+  test.beforeEach(({ server }) => {
+    options = { appname: 'example', appVersion: 'live', token: server.upload_token() };
+  });
   const pixel = Buffer.from(
     'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
     'base64',

@@ -17,6 +17,8 @@ export interface PrivacyRole {
     view_all?: boolean;
     view_fields?: Record<string, string>;
     search_for?: boolean;
+    /** Also the private files that belong to the thing. */
+    view_attachments?: boolean;
     auto_binding?: boolean;
     /** The fields that inputs may write to by themselves. */
     binding_fields?: Record<string, string>;

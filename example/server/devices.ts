@@ -1,8 +1,9 @@
 import type { Routes } from './server.ts';
 
+export type Devices = Map<string, string>;
+
 /** The devices that receive push messages: kind of token by token. "GET /devices" shows them. */
-export function device_routes(): Routes {
-  const devices = new Map<string, string>();
+export function device_routes(devices: Devices): Routes {
   return {
     'POST /api/1.1/mobile/update-user-device': async (request) => {
       const { token, oldToken, type } = (await request.json()) as Record<string, string>;

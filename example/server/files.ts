@@ -1,66 +1,146 @@
 import { randomUUID } from 'node:crypto';
+import type { Accounts } from './accounts.ts';
+import type { Privacy } from './privacy.ts';
+import { Refusal } from './refusal.ts';
 import type { Routes } from './server.ts';
+import type { Sessions } from './sessions.ts';
+import type { Store } from './store.ts';
+import { Visit } from './visit.ts';
 
-/** What an upload address was handed out for. */
-interface Grant {
+/** A file that an address was handed out for. */
+interface Announced {
   name: string;
   size: number;
   type: string;
-  file?: File;
+  /** Of a private file: the thing that it belongs to, whose readers see it too. */
+  thing_id?: string;
+  database: string;
 }
 
-/** The app's file storage: it takes what it handed out an address for, and nothing else. */
-export function file_routes(): Routes {
-  const grants = new Map<string, Grant>();
+interface World {
+  store: Store;
+  privacy: Privacy;
+  sessions: Sessions;
+  accounts: Accounts;
+}
 
-  return {
+interface Wanted {
+  name?: string;
+  size?: number;
+  content_type?: string;
+  public?: boolean;
+  attach_to?: string;
+}
+
+export type Files = ReturnType<typeof files>;
+
+/** The app's file storage: it takes what it handed out an address for, and nothing else. */
+export function files({ store, privacy, sessions, accounts }: World) {
+  const announced = store.kept<Announced>('file');
+
+  function announce(request: Request, { name, ...more }: Omit<Announced, 'database'>) {
+    const storage = `${new URL(request.url).origin}/storage`;
+    const { database } = new Visit(request, sessions);
+    // "../x" names a place elsewhere.
+    const last = name.split(/[\\/]/).at(-1) || 'file';
+    const key = randomUUID();
+    announced.put(key, { name: last, ...more, database });
+    return {
+      url: storage,
+      fields: { key, 'Content-Type': more.type, success_action_status: '204' },
+      file_url: `${storage}/${key}/${encodeURIComponent(last)}`,
+    };
+  }
+
+  const routes: Routes = {
     'POST /fileupload/getpresignedurls': async (request) => {
-      const { file_names, file_sizes, content_types, token } = (await request.json()) as Record<
-        'file_names' | 'content_types',
-        string[]
-      > & { file_sizes: number[]; token?: string };
-      if (!token) return refuse(403, 'An upload needs a token');
-      const { origin } = new URL(request.url);
+      const { file_names, file_sizes, content_types, token, attach_to_id } =
+        (await request.json()) as Record<'file_names' | 'content_types', string[]> & {
+          file_sizes: number[];
+          token?: string;
+          attach_to_id?: string;
+        };
+      if (!accounts.use_token('upload', String(token), true)) {
+        throw new Refusal(403, 'Unauthorized', 'An upload needs the token of its workflow');
+      }
       return Response.json(
-        file_names.map((name, index) => {
-          const key = randomUUID();
-          const type = content_types[index] ?? '';
-          grants.set(key, { name, size: file_sizes[index] ?? 0, type });
-          return {
-            url: `${origin}/storage`,
-            fields: { key, 'Content-Type': type, success_action_status: '204' },
-            file_url: `${origin}/storage/${key}`,
-          };
-        }),
+        file_names.map((name, at) =>
+          announce(request, {
+            ...{ name, size: file_sizes[at] ?? 0, type: content_types[at] ?? '' },
+            thing_id: attach_to_id,
+          }),
+        ),
       );
+    },
+
+    'POST /fileupload/geturl': async (request) => {
+      const wanted = (await request.json()) as Wanted;
+      const { name = '', size = 0, content_type = '', attach_to } = wanted;
+      return Response.json(
+        announce(request, { name, size, type: content_type, thing_id: attach_to }),
+      );
+    },
+
+    /** The older way: the whole file in one JSON body. */
+    'POST /fileupload': async (request) => {
+      const wanted = (await request.json()) as Wanted & { contents?: string; type?: string };
+      const { name = '', contents = '', attach_to, type = '' } = wanted;
+      const data = Buffer.from(contents, 'base64');
+      const file = announce(request, { name, size: data.length, type, thing_id: attach_to });
+      store.put_file(file.fields.key, data);
+      return Response.json(file.file_url);
     },
 
     // Fields that come after the file are ignored, as storage services do.
     'POST /storage': async (request) => {
       const entries = [...((await request.formData()) as unknown as Iterable<[string, unknown]>)];
       const end = entries.findIndex(([name]) => name === 'file');
-      const fields = new Map(entries.slice(0, end));
+      const key = String(new Map(entries.slice(0, end)).get('key'));
       const file = entries[end]?.[1];
-      const grant = grants.get(String(fields.get('key')));
-      if (!grant || !(file instanceof File)) return refuse(403, 'No such upload was granted');
-      if (file.size !== grant.size || file.name !== grant.name || file.type !== grant.type) {
-        return refuse(400, `${file.name} is not the file that was announced`);
+      const known = announced.get(key);
+      if (!known || !(file instanceof File)) {
+        throw new Refusal(403, 'ClientError', 'No such upload was granted');
       }
-      grant.file = file;
+      const { size, name, type } = known;
+      if (file.size !== size || last_of(file.name) !== name || file.type !== type) {
+        throw new Refusal(400, 'ClientError', `${file.name} is not the file that was announced`);
+      }
+      store.put_file(key, Buffer.from(await file.arrayBuffer()));
       return new Response(null, { status: 204 });
     },
 
-    'GET /storage/*': (_request, key) => {
-      const file = grants.get(key)?.file;
-      if (!file) return refuse(404, 'No such file');
-      const name = encodeURIComponent(file.name);
-      return new Response(file, {
-        headers: { 'content-disposition': `inline; filename*=UTF-8''${name}` },
+    'GET /storage/*': (request, path) => {
+      const key = path.split('/')[0] ?? '';
+      const known = announced.get(key);
+      const data = known && store.file(key);
+      if (!data || !may_read(known, sessions.user(request))) {
+        throw new Refusal(404, 'ClientError', 'No such file');
+      }
+      return new Response(data, {
+        headers: {
+          'content-type': known.type || 'application/octet-stream',
+          'content-disposition': `inline; filename*=UTF-8''${encodeURIComponent(known.name)}`,
+          // A page that somebody has uploaded runs no scripts as the app.
+          'content-security-policy': 'sandbox',
+          'x-content-type-options': 'nosniff',
+        },
       });
+    },
+  };
+
+  const may_read = ({ thing_id, database }: Announced, user_id?: string) =>
+    !thing_id || privacy.shows_files(store.thing(database, thing_id), user_id);
+
+  return {
+    routes,
+    /** Nothing happens to files that are kept elsewhere. */
+    delete(file_url: string): void {
+      const [, key = ''] = /\/storage\/([^/]+)/.exec(file_url) ?? [];
+      if (!announced.get(key)) return;
+      announced.drop(key);
+      store.put_file(key, null);
     },
   };
 }
 
-function refuse(status: number, message: string): Response {
-  return Response.json({ message }, { status });
-}
+const last_of = (name: string) => name.split(/[\\/]/).at(-1);

@@ -7,6 +7,13 @@ const id = (kind: number, index: number) =>
 const reader_names = ['Ida', 'Jonas', 'Mira'];
 const favourites = ['novel', 'essay', 'poetry'];
 
+/** Whoever tries the app can come in as her. */
+export const example_reader = {
+  id: id(1, 0),
+  email: 'ida@example.com',
+  password: 'a good book',
+};
+
 /** Title, pages, genre, tags, and whose list it is on. */
 const shelf: Array<[title: string, pages: number, genre: string, tags: string[], reader: number]> =
   [

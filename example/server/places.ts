@@ -97,6 +97,12 @@ function matching(text: unknown): Place[] {
 const near = (lat: unknown, lng: unknown) =>
   places.filter((p) => Math.abs(p.lat - Number(lat)) < 0.1 && Math.abs(p.lng - Number(lng)) < 0.1);
 
+/** The nearest place that is known; else the empty text. */
+export function address_near(lat: number, lng: number): string {
+  const [place] = near(lat, lng);
+  return place ? address(place) : '';
+}
+
 const results = (found: Place[]) =>
   found.length ? { status: 'OK', results: found.map(geocoded) } : { status: 'ZERO_RESULTS' };
 

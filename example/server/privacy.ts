@@ -53,6 +53,11 @@ export function privacy(served: { definition: Definition }) {
       return finds ? seen(thing, user_id) : undefined;
     },
 
+    /** Whether the user may read the private files that belong to the thing. */
+    shows_files: (thing: Thing | undefined, user_id?: string): boolean =>
+      !!thing?.data &&
+      (roles(thing, user_id)?.some(({ view_attachments }) => view_attachments) ?? true),
+
     /** Whether the user's inputs may write to the field by themselves. */
     binds: (thing: Thing, field: string, user_id?: string): boolean =>
       roles(thing, user_id)?.some(

@@ -3,14 +3,17 @@ import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { definition as example } from '../app/definition.ts';
 import type { Definition } from '../app/ship.ts';
+import { account_pages } from './account_pages.ts';
+import { accounts } from './accounts.ts';
 import { app_data_routes } from './app_data.ts';
 import { bug_routes } from './bug.ts';
 import { certificate } from './certificate.ts';
 import { database_routes, open_database } from './database.ts';
-import { device_routes } from './devices.ts';
-import { file_routes } from './files.ts';
-import { first_things } from './first_things.ts';
+import { type Devices, device_routes } from './devices.ts';
+import { files } from './files.ts';
+import { example_reader, first_things } from './first_things.ts';
 import { icon_routes } from './icons.ts';
+import type { Mail } from './mails.ts';
 import { misbehaviour, type Order } from './misbehaviour.ts';
 import { app_news } from './news.ts';
 import { page } from './page.ts';
@@ -40,6 +43,10 @@ export interface RunningServer {
   write: Store['write'];
   /** Signs a user in: the `Cookie` header with which his requests come. */
   session(user_id: string): string;
+  /** What the app has written, the oldest first. Nobody sends them. */
+  mails: Mail[];
+  /** Lets a phone upload pictures for an hour, as workflows do. */
+  upload_token(): string;
   /** From now on it is the server of this app, written as `example/app` is. The data stay. */
   serve(definition: Definition): void;
   close(): Promise<void>;
@@ -51,20 +58,31 @@ interface ServerOptions {
   https?: boolean;
   /** The file of the app's data, made when there is none; without it, they end with the server. */
   store?: string;
+  on_mail?: (mail: Mail) => void;
   /** Told of every request, its body unread, with the reply that is about to be sent. */
   watch?: (request: Request, response: Response) => void;
 }
 
 /** Starts a server with a world of its own: nothing is shared between two of them. */
 export async function startServer(options: ServerOptions = {}): Promise<RunningServer> {
-  const { port = 0, host = '127.0.0.1', https = false, watch } = options;
+  const { port = 0, host = '127.0.0.1', https = false, watch, on_mail } = options;
   const ordered = misbehaviour();
   const store = open_store(options.store);
-  if (!store.version()) store.write(first_things);
   const served = { definition: example };
-  const world = { store, privacy: privacy(served), sessions: sessions(store) };
+  const world = {
+    ...{ store, privacy: privacy(served), sessions: sessions(store), accounts: accounts(store) },
+    url: () => url,
+  };
+  if (!store.version()) {
+    store.write(first_things);
+    world.accounts.set_password(example_reader.id, example_reader.password);
+  }
   const searches = watched_searches(world);
   const ask = open_database({ ...world, searches });
+  const storage = files(world);
+  const devices: Devices = new Map();
+  const mails: Mail[] = [];
+  let url = '';
   let runtime: ReturnType<typeof open_runtime> | undefined;
   const news = app_news(store, searches);
   const routes: Routes = {
@@ -72,13 +90,18 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...app_data_routes(),
     ...bug_routes,
     ...database_routes(ask, world.sessions),
-    ...device_routes(),
-    ...file_routes(),
+    ...device_routes(devices),
+    ...storage.routes,
+    ...account_pages({ ...world, schemes: () => schemes_of(served.definition) }),
     ...icon_routes,
     ...place_routes(),
     ...user_routes(world.sessions),
     ...workflow_routes({
-      ...{ store, sessions: world.sessions, ask },
+      ...{ ...world, ask, files: storage, devices },
+      send(mail) {
+        mails.push(mail);
+        on_mail?.(mail);
+      },
       runtime: () => (runtime ??= open_runtime(served.definition)),
     }),
   };
@@ -106,12 +129,16 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     server.listen(port, host, resolve);
   });
 
+  url = `${https ? 'https' : 'http'}://${host}:${(server.address() as AddressInfo).port}`;
+
   return {
-    url: `${https ? 'https' : 'http'}://${host}:${(server.address() as AddressInfo).port}`,
+    url,
+    mails,
     certificate: identity?.cert,
     misbehave: ordered.misbehave,
     write: store.write,
     session: world.sessions.open,
+    upload_token: () => world.accounts.make_token({ kind: 'upload' }, 60 * 60_000),
     serve(definition) {
       served.definition = definition;
       runtime = undefined;
@@ -123,6 +150,12 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
       store.close();
     },
   };
+}
+
+/** How links begin that open the app: its own, and those of the preview app. */
+function schemes_of({ _id, settings }: Definition): string[] {
+  const { secure } = (settings ?? {}) as { secure?: { mobile?: { app_scheme?: string } } };
+  return [`${secure?.mobile?.app_scheme || `app-${_id}`}:`, 'kestro:'];
 }
 
 async function answer(routes: Routes, request: Request, pathname: string): Promise<Response> {

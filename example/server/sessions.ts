@@ -39,8 +39,8 @@ export function sessions(store: Store) {
       const key = key_of(request);
       if (key) kept.drop(key);
     },
-    /** Ends all sessions of the user but the one that asks. */
-    close_others(user_id: string, request?: Request): void {
+    /** Ends the user's sessions, but not the one that asks. */
+    close_all(user_id: string, request?: Request): void {
       const own = request && key_of(request);
       for (const [key, session] of kept.under('')) {
         if (session.user_id === user_id && key !== own) kept.drop(key);

@@ -49,6 +49,7 @@ export function open_store(file = ':memory:') {
       database TEXT, id TEXT, type TEXT, version INTEGER, data TEXT, PRIMARY KEY (database, id)
     );
     CREATE INDEX IF NOT EXISTS things_by_type ON things (database, type, id);
+    CREATE TABLE IF NOT EXISTS files (key TEXT PRIMARY KEY, data BLOB);
     CREATE TABLE IF NOT EXISTS kept (kind TEXT, key TEXT, value TEXT, PRIMARY KEY (kind, key));
   `);
   const by_id = sqlite.prepare('SELECT * FROM things WHERE database = ? AND id = ?');
@@ -67,6 +68,10 @@ export function open_store(file = ':memory:') {
   const keep = sqlite.prepare('REPLACE INTO kept VALUES (?, ?, ?)');
   const drop = sqlite.prepare('DELETE FROM kept WHERE kind = ? AND key = ?');
   const drop_before = sqlite.prepare('DELETE FROM kept WHERE kind = ? AND key < ?');
+
+  const file_by_key = sqlite.prepare('SELECT data FROM files WHERE key = ?');
+  const put_file = sqlite.prepare('REPLACE INTO files VALUES (?, ?)');
+  const drop_file = sqlite.prepare('DELETE FROM files WHERE key = ?');
 
   const listeners: Array<(written: Written[]) => void> = [];
   /** What the open transaction has written. */
@@ -142,6 +147,9 @@ export function open_store(file = ':memory:') {
           .all(kind, prefix, prefix)
           .map(({ key, value }) => [String(key), JSON.parse(String(value))]),
     }),
+    file: (key: string) => file_by_key.get(key)?.data as Uint8Array<ArrayBuffer> | undefined,
+    put_file: (key: string, data: Uint8Array | null): void =>
+      void (data ? put_file.run(key, data) : drop_file.run(key)),
     on_write: (listener: (written: Written[]) => void) => void listeners.push(listener),
     close: () => sqlite.close(),
   };

@@ -1,11 +1,18 @@
 import { type Sessions, set_cookie } from './sessions.ts';
 
+export interface Became {
+  user_id?: string;
+  stays: boolean;
+}
+
 /** One request of a phone, whose user may change while it is answered. */
 export class Visit {
   user_id: string | undefined;
   readonly database: string;
   private readonly request: Request;
   private readonly sessions: Sessions;
+  /** Present when somebody has signed in or out meanwhile. */
+  became: Became | undefined;
   private cookie: string | undefined;
 
   constructor(request: Request, sessions: Sessions) {
@@ -17,13 +24,24 @@ export class Visit {
   }
 
   /** The phone is another user's from the reply on, or nobody's. */
-  become(user_id: string | undefined, stays = true): void {
+  become(user_id: string | undefined, stays: boolean): void {
     this.sessions.close(this.request);
     this.user_id = user_id;
+    this.became = { user_id, stays };
     this.cookie = set_cookie(user_id && this.sessions.open(user_id), stays);
   }
-  end_other_sessions(user_id: string): void {
-    this.sessions.close_others(user_id, this.request);
+  end_sessions(user_id: string, but_this_one: boolean): void {
+    this.sessions.close_all(user_id, but_this_one ? this.request : undefined);
+  }
+  /** Takes back what has happened since, when the function fails. */
+  attempt<T>(fn: () => T): T {
+    const { user_id, became, cookie } = this;
+    try {
+      return fn();
+    } catch (error) {
+      Object.assign(this, { user_id, became, cookie });
+      throw error;
+    }
   }
   /** Tells the phone who it is: it takes no word for nobody. */
   reply(answers: object): Response {

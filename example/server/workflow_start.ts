@@ -5,14 +5,12 @@ import type {
   WorkflowServerCall,
   WorkflowStartRequest,
 } from '../../src/lang/contracts/workflow_start.ts';
-import { print_log } from './bug.ts';
-import type { AskDatabase } from './database.ts';
-import { error_record, Refusal } from './refusal.ts';
+import { Refusal } from './refusal.ts';
 import type { Routes } from './server.ts';
 import type { Sessions } from './sessions.ts';
-import type { Change, Store } from './store.ts';
-import { Visit } from './visit.ts';
-import type { Call, Done, Host, Stop, Wire } from './workflows/host.ts';
+import { type Became, Visit } from './visit.ts';
+import { type World as Hosts, host_of, wire_to } from './workflow_host.ts';
+import type { Call, Wire } from './workflows/host.ts';
 
 /** What a call got. Given again, it gets the same, and nothing runs a second time. */
 interface Answer {
@@ -20,15 +18,15 @@ interface Answer {
   digest: string;
   outcome: WorkflowCallOutcome;
   updates: Record<string, number>;
-  /** Present when the call has signed somebody in or out. */
-  became?: { user_id?: string };
+  /** Who has signed in or out. */
+  became?: Became;
 }
 
-interface World {
-  store: Store;
+type RunShare = (call: string, wire: Wire) => string;
+
+interface World extends Hosts {
   sessions: Sessions;
-  ask: AskDatabase;
-  runtime: () => Promise<(call: string, wire: Wire) => string>;
+  runtime: () => Promise<RunShare>;
 }
 
 const LONGEST_WAIT = 30_000;
@@ -38,7 +36,7 @@ const A_MONTH = 30 * 24 * 60 * 60_000;
 export function workflow_routes(world: World): Routes {
   const { store } = world;
   const answers = store.kept<Answer>('call');
-  const steps = store.kept<Done>('step');
+  const steps = store.kept('step');
   // The ids begin with the time.
   for (const kind of ['call', 'step', 'stop']) {
     store.kept(kind).drop_before(String(Date.now() - A_MONTH));
@@ -62,7 +60,7 @@ export function workflow_routes(world: World): Routes {
     }
   }
 
-  function run(call: Call, visit: Visit, run_share: Awaited<ReturnType<World['runtime']>>): Answer {
+  function run(call: Call, visit: Visit, run_share: RunShare): Answer {
     const id = call.server_call_id;
     const { timezone_string: _, ...own } = call;
     const digest = createHash('sha256').update(JSON.stringify(own)).digest('hex');
@@ -70,14 +68,13 @@ export function workflow_routes(world: World): Routes {
     if (known) {
       if (known.digest !== digest)
         throw new Refusal(409, 'ClientError', `Call ${id} was another one`);
-      if (known.became) visit.become(known.became.user_id);
+      if (known.became) visit.become(known.became.user_id, known.became.stays);
       return known;
     }
-    const before = visit.user_id;
-    const { host, updates } = host_of(id, visit, world);
+    visit.became = undefined;
+    const { host, updates } = host_of({ ...call, visit }, world);
     const outcome: WorkflowCallOutcome = JSON.parse(run_share(JSON.stringify(call), wire_to(host)));
-    const { user_id } = visit;
-    const answer = { digest, outcome, updates, ...(user_id !== before && { became: { user_id } }) };
+    const answer = { digest, outcome, updates, became: visit.became };
     store.together(() => {
       answers.put(id, answer);
       for (const [key] of steps.under(`${id} `)) steps.drop(key);
@@ -99,69 +96,6 @@ export function workflow_routes(world: World): Routes {
         return [call.server_call_id, outcome];
       });
       return visit.reply({ object_updates, ...Object.fromEntries(outcomes) });
-    },
-  };
-}
-
-function host_of(server_call_id: string, visit: Visit, { store, ask }: World) {
-  const steps = store.kept<Done>('step');
-  const stops = store.kept<Stop & { user_id?: string }>('stop');
-  const updates: Record<string, number> = {};
-  /** Steps that have changed nothing are noted with the next that does. */
-  const unnoted = new Map<string, Done>();
-  let has_changed = false;
-
-  const host: Host = {
-    together: (fn) =>
-      store.together(() => {
-        const result = fn();
-        if (has_changed)
-          for (const [path, done] of unnoted) steps.put(`${server_call_id} ${path}`, done);
-        if (has_changed) unnoted.clear();
-        has_changed = false;
-        return result;
-      }),
-    user_id: () => visit.user_id ?? null,
-    ask_database: (command, body, sees_all) =>
-      ask(command, body, { user_id: visit.user_id, database: visit.database, sees_all }),
-    write(changes: Change[]) {
-      has_changed = true;
-      Object.assign(updates, store.write(changes, visit.database));
-    },
-    done: () =>
-      Object.fromEntries(
-        steps
-          .under(`${server_call_id} `)
-          .map(([key, done]) => [key.slice(server_call_id.length + 1), done]),
-      ),
-    note_done: (path, done) => void unnoted.set(path, done),
-    take_stop(run_id) {
-      const stop = stops.get(run_id);
-      if (!stop || stop.user_id !== visit.user_id) return null;
-      has_changed = true;
-      stops.drop(run_id);
-      return stop;
-    },
-    note_stop(run_id, stop) {
-      has_changed = true;
-      stops.put(run_id, { ...stop, user_id: visit.user_id });
-    },
-    log: print_log,
-  };
-  return { host, updates };
-}
-
-/** Members are asked for by name. What they throw is told, not thrown, into the other world. */
-function wire_to(host: Host): Wire {
-  const members = host as unknown as Record<string, (...args: unknown[]) => unknown>;
-  return {
-    together: (fn) => host.together(fn),
-    ask(name, args) {
-      try {
-        return JSON.stringify({ value: members[name]?.(...JSON.parse(args)) ?? null });
-      } catch (error) {
-        return JSON.stringify({ error: error_record(error) });
-      }
     },
   };
 }

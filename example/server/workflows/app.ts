@@ -1,9 +1,8 @@
-import type { DB } from '@/db/db';
 import { register_values } from '@/db/values/register_values';
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { make_run_app } from '@/lang/lang';
-import { extend, type LibObject, set_global_lib } from '@/lib';
+import { extend, type LibObject, or_throw, set_global_lib } from '@/lib';
 import * as default_lib from '@/lib/default_lib';
 import { register_logger } from '@/logger';
 import * as derived from '@/mobile/services/derived';
@@ -12,12 +11,13 @@ import { Dependency } from '@/u/shared/async/dependency';
 import { own } from '@/u/shared/k_object';
 import { type Definition, ship } from '../../app/ship.ts';
 import { translation_data } from '../../app/texts.ts';
+import type { SeenDB } from './databases.ts';
 import type { Host } from './host.ts';
 
 /** For whom and on which data the present step runs. */
 export interface Run {
   host: Host;
-  db: DB;
+  db: SeenDB;
   time_zone: string;
 }
 
@@ -55,10 +55,15 @@ export function open_app(definition: Definition): ApplicationVersion {
 
 /** Runs one step. What the lib answers for it, no other run sees. */
 export function within<T>({ host, db, time_zone }: Run, fn: () => T): T {
-  const current_user = () => db.get(host.user_id() ?? 'no_user');
+  const members = {
+    // What is unique has to be so among all things.
+    db_instance: () => (or_throw().ignore_privacy_rules() ? db.whole : db),
+    current_user: () => db.get(host.user_id() ?? 'no_user'),
+    current_timezone: () => time_zone,
+  };
   logs_to = host;
   try {
-    return extend({ db_instance: () => db, current_user, current_timezone: () => time_zone }, fn);
+    return extend(members, fn);
   } finally {
     logs_to = undefined;
   }

@@ -4,6 +4,8 @@ import type {
   WorkflowCallOutcome,
   WorkflowServerCall,
 } from '@/lang/contracts/workflow_start';
+import type { Grant } from '../accounts.ts';
+import type { Mail } from '../mails.ts';
 import type { Change } from '../store.ts';
 
 /** One workflow whose share the server runs, for the user of a session. */
@@ -50,6 +52,29 @@ export interface Host {
   /** Gives the stop of a run once, to the user who ran it. */
   take_stop(run_id: string): Stop | null;
   note_stop(run_id: string, stop: Stop): void;
+
+  // Accounts.
+
+  /** The phone is this user's from now on, or nobody's. `stays`: also after it was closed. */
+  become(user_id: string | null, stays: boolean): void;
+  /** Signs the user out everywhere, or everywhere else. */
+  end_sessions(user_id: string, but_this_one: boolean): void;
+  find_user(email: string): string | null;
+  has_password(user_id: string | null, password: string): boolean;
+  set_password(user_id: string, password: string): void;
+  make_token(grant: Grant, milliseconds: number): string;
+  /** The user who was given the token, which serves once. */
+  use_token(kind: Grant['kind'], token: string): string | null;
+  /** The user who may have a new password, by the link that opened the app. */
+  use_password_token(): string | null;
+  random_text(): string;
+
+  /** An address of the server that takes the token. */
+  link(page: 'reset_pw' | 'confirm_email' | 'log_in', token: string): string;
+  send(mail: Mail): void;
+  delete_file(url: string): void;
+  register_device(token: string, type: string): void;
+  address_near(lat: number, lng: number): string;
 
   log(level: string, message: string, data: object): void;
 }

@@ -366,7 +366,10 @@ function do_action(
   if (!name) return follow_phone(action, context);
   const properties = evaluate(action, context);
   if (!properties.condition && !action.A.handle_condition_internally) return nothing_done(context);
-  const given = call_method(name, { action, properties, context, host, from_outside });
+  const given = call_method(name, {
+    ...{ action, properties, context, host },
+    from_outside: from_outside ?? {},
+  });
   const return_value = dehydrate_tree(given);
   return {
     is_done: true,

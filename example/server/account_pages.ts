@@ -1,0 +1,96 @@
+import type { Accounts, Grant } from './accounts.ts';
+import { Refusal } from './refusal.ts';
+import type { Routes } from './server.ts';
+import { type Sessions, set_cookie } from './sessions.ts';
+import type { Store } from './store.ts';
+
+interface World {
+  store: Store;
+  accounts: Accounts;
+  sessions: Sessions;
+  /** Links that begin so lead back into the app. */
+  schemes: () => string[];
+}
+
+const MINUTE = 60_000;
+
+/** What the links in mails lead to, and the page on which apps let their users log in. */
+export function account_pages({ store, accounts, sessions, schemes }: World): Routes {
+  function granted(kind: Grant['kind'], request: Request): Grant & { user_id: string } {
+    const token = new URL(request.url).searchParams.get('token') ?? '';
+    const grant = accounts.use_token(kind, token);
+    if (!grant?.user_id) throw new Refusal(410, 'ClientError', 'This link is too old');
+    return { ...grant, user_id: grant.user_id };
+  }
+
+  /** A code goes to nobody but the app. */
+  function way_back(request: Request): URL {
+    const address = new URL(request.url).searchParams.get('redirect_uri') ?? '';
+    if (!URL.canParse(address) || !schemes().includes(new URL(address).protocol)) {
+      throw new Refusal(400, 'ClientError', 'This address does not belong to the app');
+    }
+    return new URL(address);
+  }
+
+  return {
+    'GET /log_in': (request) => {
+      const { user_id, stays } = granted('log in', request);
+      const cookie = set_cookie(sessions.open(user_id), stays);
+      return new Response(null, { status: 302, headers: { location: '/', 'set-cookie': cookie } });
+    },
+    'GET /confirm_email': (request) => {
+      const { user_id, email } = granted('confirm address', request);
+      const { authentication } = store.thing('live', user_id)?.data ?? {};
+      const known = (authentication as { email?: { email?: string } } | undefined)?.email;
+      if (known?.email === email) {
+        const confirmed = {
+          ...(authentication as object),
+          email: { email, email_confirmed: true },
+        };
+        store.write([{ id: user_id, type: 'user', changes: { authentication: confirmed } }]);
+      }
+      return new Response(null, { status: 302, headers: { location: '/' } });
+    },
+
+    'GET /api/1.1/mobile/browser-login': (request) => {
+      way_back(request);
+      return login_page('');
+    },
+    'POST /api/1.1/mobile/browser-login': async (request) => {
+      const back = way_back(request);
+      const form = new URLSearchParams(await request.text());
+      const user_id = accounts.find_user('live', form.get('email') ?? '');
+      if (!accounts.has_password(user_id, form.get('password') ?? '')) {
+        return login_page('<p role="alert">The address or the password is wrong.</p>');
+      }
+      back.searchParams.set(
+        'code',
+        accounts.make_token({ kind: 'browser login', user_id }, MINUTE),
+      );
+      const state = new URL(request.url).searchParams.get('state');
+      if (state) back.searchParams.set('state', state);
+      return new Response(null, { status: 302, headers: { location: back.href } });
+    },
+  };
+}
+
+const login_page = (message: string): Response =>
+  new Response(
+    `<!doctype html>
+<html lang="en">
+  <meta name="viewport" content="width=device-width">
+  <title>Log in</title>
+  <style>
+    body { font: 16px system-ui; max-width: 20rem; margin: 15vh auto; padding: 0 1rem }
+    input, button { font: inherit; width: 100%; box-sizing: border-box; padding: .6rem; margin: .3rem 0 1rem }
+  </style>
+  <h1>Log in</h1>
+  ${message}
+  <form method="post">
+    <label>E-mail <input name="email" type="email" autocomplete="username" required></label>
+    <label>Password <input name="password" type="password" autocomplete="current-password" required></label>
+    <button>Log in</button>
+  </form>
+</html>`,
+    { headers: { 'content-type': 'text/html; charset=utf-8' } },
+  );

@@ -1,0 +1,140 @@
+import { randomBytes } from 'node:crypto';
+import type { Accounts } from './accounts.ts';
+import { print_log } from './bug.ts';
+import type { AskDatabase } from './database.ts';
+import type { Devices } from './devices.ts';
+import type { Files } from './files.ts';
+import type { Mail } from './mails.ts';
+import { address_near } from './places.ts';
+import { error_record } from './refusal.ts';
+import type { Change, Store } from './store.ts';
+import type { Became, Visit } from './visit.ts';
+import type { Done, Host, Stop, Wire } from './workflows/host.ts';
+
+export interface World {
+  store: Store;
+  ask: AskDatabase;
+  accounts: Accounts;
+  files: Files;
+  devices: Devices;
+  send(mail: Mail): void;
+  /** Where the server is: requests may name any host. */
+  url(): string;
+}
+
+/** A step, with the user who has signed in or out meanwhile. */
+export type Noted = Done & { became?: Became };
+
+interface Run {
+  server_call_id: string;
+  visit: Visit;
+  mobile_password_reset_token?: string;
+}
+
+/** What one call may do here. `updates` become the new versions of what it writes. */
+export function host_of(
+  { server_call_id, visit, mobile_password_reset_token }: Run,
+  { store, ask, accounts, files, devices, send, url }: World,
+): { host: Host; updates: Record<string, number> } {
+  const steps = store.kept<Noted>('step');
+  const stops = store.kept<Stop & { user_id?: string }>('stop');
+  const updates: Record<string, number> = {};
+  /** Steps that have changed nothing are noted with the next that does. */
+  const unnoted = new Map<string, Noted>();
+  const mails: Mail[] = [];
+  let has_changed = false;
+  const changing = <Args extends unknown[], T>(fn: (...args: Args) => T) => {
+    return (...args: Args): T => {
+      has_changed = true;
+      return fn(...args);
+    };
+  };
+
+  function together<T>(fn: () => T): T {
+    has_changed = false;
+    mails.length = 0;
+    const result = visit.attempt(() =>
+      store.together(() => {
+        const made = fn();
+        if (!has_changed) return made;
+        for (const [path, done] of unnoted) steps.put(`${server_call_id} ${path}`, done);
+        unnoted.clear();
+        return made;
+      }),
+    );
+    for (const mail of mails) send(mail);
+    return result;
+  }
+
+  const host: Host = {
+    together,
+    user_id: () => visit.user_id ?? null,
+    ask_database: (command, body, sees_all) =>
+      ask(command, body, { user_id: visit.user_id, database: visit.database, sees_all }),
+    write: changing((changes: Change[]) => {
+      Object.assign(updates, store.write(changes, visit.database));
+    }),
+
+    done() {
+      const known = steps.under(`${server_call_id} `);
+      const became = known.findLast(([, done]) => done.became)?.[1].became;
+      if (became) visit.become(became.user_id, became.stays);
+      return Object.fromEntries(
+        known.map(([key, done]) => [key.slice(server_call_id.length + 1), done]),
+      );
+    },
+    note_done: (path, done) => void unnoted.set(path, { ...done, became: visit.became }),
+    take_stop: changing((run_id: string) => {
+      const stop = stops.get(run_id);
+      if (!stop || stop.user_id !== visit.user_id) return null;
+      stops.drop(run_id);
+      return stop;
+    }),
+    note_stop: changing((run_id: string, stop: Stop) =>
+      stops.put(run_id, { ...stop, user_id: visit.user_id }),
+    ),
+
+    become: changing((user_id: string | null, stays: boolean) =>
+      visit.become(user_id ?? undefined, stays),
+    ),
+    end_sessions: changing((user_id: string, but_this_one: boolean) =>
+      visit.end_sessions(user_id, but_this_one),
+    ),
+    find_user: (email) => accounts.find_user(visit.database, email) ?? null,
+    has_password: (user_id, password) => accounts.has_password(user_id ?? undefined, password),
+    set_password: changing(accounts.set_password),
+    make_token: changing(accounts.make_token),
+    use_token: changing((kind, token) => accounts.use_token(kind, token)?.user_id ?? null),
+    use_password_token: changing(() => {
+      const token = mobile_password_reset_token ?? '';
+      return accounts.use_token('new password', token)?.user_id ?? null;
+    }),
+    random_text: () => randomBytes(9).toString('base64url'),
+
+    link(page, token) {
+      const name = page === 'reset_pw' ? 'reset' : 'token';
+      return `${url()}/${page}?${name}=${token}`;
+    },
+    send: changing((mail: Mail) => void mails.push(mail)),
+    delete_file: changing(files.delete),
+    register_device: (token, type) => void devices.set(token, type),
+    address_near,
+    log: print_log,
+  };
+  return { host, updates };
+}
+
+/** Members are asked for by name. What they throw is told, not thrown, into the other world. */
+export function wire_to(host: Host): Wire {
+  const members = host as unknown as Record<string, (...args: unknown[]) => unknown>;
+  return {
+    together: (fn) => host.together(fn),
+    ask(name, args) {
+      try {
+        return JSON.stringify({ value: members[name]?.(...JSON.parse(args)) ?? null });
+      } catch (error) {
+        return JSON.stringify({ error: error_record(error) });
+      }
+    },
+  };
+}

@@ -1,0 +1,53 @@
+import { prepare_raw_thing_to_copy } from '@/core/core_actions/utilities/generic_actions_utilities';
+import {
+  bad_slug_formatting_message,
+  is_slug_unique,
+} from '@/core/core_ktypes/utilities/slug_utilities';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { eval_property } from '@/lang/evaluation/node_eval';
+import { or_throw } from '@/lib';
+import { PromiseClass } from '@/u/shared/async/k_async';
+import { UserError } from '@/u/shared/errors';
+import { type ServerMethod, type ServerMethods, settled } from './methods.ts';
+
+/** What the phone does to its copy of the data, the server does to the data. */
+const as_on_phone: ServerMethod = ({ action, properties, context }) => {
+  const done = new PromiseClass<AuthorValue>(undefined, `running ${action.type()}`);
+  action.A.run?.(action, properties, context, done.make_cb());
+  return settled(done);
+};
+
+export const data_methods: ServerMethods = {
+  new_thing: as_on_phone,
+  change_thing: as_on_phone,
+  change_list_of_things: as_on_phone,
+  delete_thing: as_on_phone,
+  delete_list_of_things: as_on_phone,
+  change_current_user: as_on_phone,
+
+  /** Of long lists too, which the phone leaves to the server. */
+  copy_list_of_things({ action, properties: { type_to_copy }, context }) {
+    const db = or_throw().db_instance();
+    const things: AuthorValue[] = eval_property(action, 'to_copy', context)?.all?.() ?? [];
+    const copies = things.flatMap((thing) => {
+      const fields = prepare_raw_thing_to_copy(thing?.raw_shallow?.());
+      return fields ? db.create(type_to_copy, fields, context.UUID_SEED.UUID()) : [];
+    });
+    return db.static_list(type_to_copy, copies);
+  },
+  set_slug({ properties: { to_change, slug } }) {
+    if (!to_change) return null;
+    const { appname, app_version } = or_throw();
+    const slug_value = String(slug ?? '');
+    const lookup = {
+      ...{ appname: appname(), app_version: app_version(), ignore_privacy_rules: true },
+      ...{ type: to_change._type(), slug_value, thing: to_change },
+    };
+    const fault =
+      (slug_value && bad_slug_formatting_message(slug_value)) ||
+      (is_slug_unique(lookup) ? null : `There is another thing with the slug “${slug_value}”.`);
+    if (fault) throw new UserError('INVALID_SLUG', fault);
+    to_change.child('Slug').set(slug_value);
+    return { thing: to_change, slug: slug_value };
+  },
+};

@@ -1,0 +1,30 @@
+import type { ServerMethods } from './methods.ts';
+
+const HOUR = 60 * 60_000;
+
+/** The phone asks its user; the server hears the answer. */
+const ask_phone = () => null;
+
+export const device_methods: ServerMethods = {
+  /** Gives the token with which the phone uploads pictures. */
+  camera_base: ({ host }) =>
+    host.make_token({ kind: 'upload', user_id: host.user_id() ?? undefined }, HOUR),
+  camera_base_resume({ action, from_outside: { file_urls } }) {
+    const is_single = action.return_ktype().id() === 'image';
+    return is_single ? (file_urls?.[0] ?? null) : (file_urls ?? null);
+  },
+
+  request_push_notification_permissions: ask_phone,
+  request_push_notification_permissions_resume({ host, from_outside: { token, device_type } }) {
+    if (!token) return false;
+    host.register_device(token, device_type);
+    return true;
+  },
+  request_location_permissions: ask_phone,
+  request_location_permissions_resume: ({ from_outside: { granted } }) => granted === true,
+  get_current_location: ask_phone,
+  get_current_location_resume({ host, from_outside: { lat, lng } }) {
+    if (typeof lat !== 'number' || typeof lng !== 'number') return null;
+    return { lat, lng, address: host.address_near(lat, lng) };
+  },
+};

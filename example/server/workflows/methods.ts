@@ -1,0 +1,31 @@
+import type { AuthorValue } from '@/lang/contracts/values';
+import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
+import type { Action } from '@/lang/workflow/Action';
+import type { PromiseClass } from '@/u/shared/async/k_async';
+import { UnexpectedError } from '@/u/shared/errors';
+import type { Host } from './host.ts';
+
+/** One action whose turn it is. */
+export interface Step {
+  action: Action;
+  properties: Record<string, AuthorValue>;
+  context: WorkflowRunContext;
+  host: Host;
+  /** What the phone has brought from outside the app. */
+  from_outside: Record<string, AuthorValue>;
+}
+
+/** Gives the step's result. What it throws fails the workflow, and nothing of the step stays. */
+export type ServerMethod = (step: Step) => AuthorValue;
+export type ServerMethods = Record<string, ServerMethod>;
+
+/** The store answers at once, so nothing is still on its way when a function returns. */
+export function settled<T>(promise: PromiseClass<T>): T {
+  let answer: { error: unknown; value?: T } | undefined;
+  promise.callback((error: unknown, value?: T) => {
+    answer = { error, value };
+  });
+  if (!answer) throw new UnexpectedError('A step waits for what the server does not have');
+  if (answer.error != null) throw answer.error;
+  return answer.value as T;
+}
