@@ -81,5 +81,15 @@ test('what depends on the size of its parent is in its place in the first frame'
   await watch_frames(page, 'rgb(0, 255, 0)');
   await page.evaluate('Lib().native_bridge.currentView.message("push_page", "second")');
   await expect.poll(async () => (await frames(page)).length).toBeGreaterThan(5);
-  expect(new Set((await frames(page)).map(String))).toEqual(new Set(['40,310,rgb(0, 255, 0)']));
+  const seen = async () => new Set((await frames(page)).map(String));
+  expect(await seen()).toEqual(new Set(['40,310,rgb(0, 255, 0)']));
+
+  // In a browser a view has no size while another one covers it.
+  await page.evaluate('Lib().native_bridge.currentView.message("push_page", "first")');
+  await see_view(page, 'first');
+  await expect.poll(async () => (await frames(page)).at(-1)?.[1]).toBe(0);
+  await page.evaluate('Lib().native_bridge.currentView.message("go_back")');
+  await see_view(page, 'second');
+  await expect.poll(async () => (await frames(page)).at(-1)?.[1]).toBe(310);
+  expect(await seen()).toEqual(new Set(['40,310,rgb(0, 255, 0)', '0,0,rgb(0, 255, 0)']));
 });

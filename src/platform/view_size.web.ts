@@ -2,6 +2,10 @@ import type { HostInstance } from 'react-native';
 
 type Hear = (width: number, height: number) => void;
 
+/** In a browser a view is gone, and 0 by 0, while another one covers it. */
+export const has_size = (view: HostInstance): boolean =>
+  (view as unknown as Element).getClientRects().length > 0;
+
 const hearers = new WeakMap<Element, Hear>();
 let observer: ResizeObserver | undefined;
 

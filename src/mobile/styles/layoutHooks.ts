@@ -3,7 +3,7 @@ import type { HostInstance, LayoutChangeEvent } from 'react-native';
 import type { ElementInstance } from '@/core/element_instance';
 import { ResponsiveElement } from '@/core/property_applications';
 import * as sizes from '@/lang/evaluation/element_props';
-import { watch_size } from '@/platform/view_size';
+import { has_size, watch_size } from '@/platform/view_size';
 import { useLook } from '../hooks/look';
 import { getBorderStyle } from './borders';
 import { follow_width, tell_size } from './measured';
@@ -212,21 +212,27 @@ export function useSizingLayout(
   callback?: LayoutCallback,
 ): Sizing {
   const is_asked = instance.is_asked('run_on_layout');
+  const tell = useCallback(
+    (width: number, height: number) => {
+      const view = viewRef.current;
+      const is_known = instance.setup_sizing_key.is_turned();
+      if (!is_known || (view && has_size(view))) tell_size(instance, width, height);
+    },
+    [instance, viewRef],
+  );
   useLayoutEffect(() => {
-    const view = viewRef.current;
-    if (is_asked) tell_size(instance, view?.offsetWidth ?? 0, view?.offsetHeight ?? 0);
+    if (is_asked) tell(viewRef.current?.offsetWidth ?? 0, viewRef.current?.offsetHeight ?? 0);
   });
   useEffect(() => {
-    if (!is_asked || !viewRef.current) return;
-    return watch_size(viewRef.current, (width, height) => tell_size(instance, width, height));
-  }, [instance, viewRef, is_asked]);
+    if (is_asked && viewRef.current) return watch_size(viewRef.current, tell);
+  }, [viewRef, is_asked, tell]);
   const onLayout = useCallback(
     (event: LayoutChangeEvent) => {
       const { width, height } = event.nativeEvent.layout;
-      tell_size(instance, width, height);
+      tell(width, height);
       callback?.(event);
     },
-    [instance, callback],
+    [tell, callback],
   );
   return is_asked || callback ? { onLayout } : unmeasured;
 }
