@@ -58,7 +58,7 @@ test('without a connection the app shows what it last knew, and then what has ch
   const all = ['Middlemarch', 'Moby-Dick', 'The Mysterious Island'];
   await expect.poll(() => read(page, `titles(${in_view})`)).toEqual(all);
   // The device's store is written a moment later.
-  const stored = 'Object.keys(localStorage).some((key) => key.includes("owning_view_home"))';
+  const stored = `Object.keys(localStorage).some((key) => /res_cache_.*"greater than"/.test(key))`;
   await page.waitForFunction(stored);
 
   await page.route(/elasticsearch|user/, (route) => route.abort());
