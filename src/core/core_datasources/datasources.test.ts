@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { definition } from '../../../example/app/definition';
-import { type Stored, value } from '../../../example/app/stored_forms';
+import { type Stored, text, value } from '../../../example/app/stored_forms';
 import type { MemoryDB } from '../../../test/memory_db';
 import { open_world } from '../../../test/world';
 
@@ -52,10 +52,21 @@ const workflows = [
   event('CustomEvent', { parameters }, 'before', 'first', 'second', 'third'),
   event('OldEvent', { custom_event_data_type: 'custom.book' }, 'elsewhere'),
 ];
+const long_titles = value(
+  'Search',
+  { type_to_find: 'custom.book' },
+  {
+    name: 'filtered',
+    properties: { constraints: { 0: { value: value('InjectedValue', {}, { name: 'is_empty' }) } } },
+  },
+  { name: 'title_text' },
+  { name: 'format_as_text', properties: { content_to_show: text(value('InjectedValue')) } },
+);
 const view = {
   id: 'view',
   name: 'view',
   type: 'Page',
+  properties: { title: long_titles, content: value('InjectedValue') },
   workflows: Object.fromEntries(workflows.map((one) => [one.id, one])),
 };
 
@@ -165,6 +176,19 @@ test('a workflow reads what it was handed', () => {
   const get_wf_param = ({ param_id }: AuthorValue) => ({ pages: 12 })[param_id as 'pages'];
   const context = { event_id: 'on_CustomEvent', datasources: { get_wf_param } };
   expect(read('CurrentWorkflowItem', { param_id: 'pages' }, context as EvalContext)[0]).toBe(12);
+});
+
+test('the item that an operator goes through has the type of the items', () => {
+  const injected = ['title', 'content'].flatMap(
+    (name) =>
+      or_throw().app().element('view')?.property(name).find_expressions('InjectedValue') ?? [],
+  );
+  const own = or_throw().app().element('view')?.property('content') as Expression;
+  expect([...injected, own].map((node) => node.get_ktype?.().id())).toEqual([
+    'custom.book',
+    'text',
+    'null',
+  ]);
 });
 
 test("only the steps after an action know its result's type", () => {
