@@ -1,10 +1,8 @@
 import { CUSTOM_PROP_IDENTIFIER } from '@/constants/groups';
-import { ElementInstance } from '@/core/element_instance';
 import type { ActionCallback, ActionDefinition } from '@/lang/contracts/action';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
-import { or_throw } from '@/lib';
-import { OwnerError } from '@/u/shared/errors';
+import { send_to_view } from './utilities/send_to_view';
 
 /** Opens a view of the app. */
 export const MobileNavigate: ActionDefinition = {
@@ -25,17 +23,8 @@ export function navigateToView(
   { element }: Pick<WorkflowRunContext, 'element'>,
   cb: ActionCallback,
 ): void {
-  const view = or_throw().app().page(element_id);
-  if (!view?.exists()) {
-    cb(new OwnerError('Missing mobile view'));
-    return;
-  }
-  if (!(element instanceof ElementInstance)) {
-    cb(new OwnerError('Missing element'));
-    return;
-  }
   const values: AuthorValue[] = Object.values(param_values ?? {});
-  element.root_instance().message('push_page', view.id(), {
+  send_to_view(element, 'push_page', element_id, {
     reset: navigation_type === 'stack' && !!reset_stack,
     type: navigation_type,
     data: Object.fromEntries(

@@ -3,14 +3,44 @@ import { get_plugin_and_type } from '@/lang/plugin_names';
 import { get_plugin } from '@/services/shared/plugin_getter';
 import { own } from '@/u/shared/k_object';
 import { on_demand } from '@/u/shared/on_demand';
+import { AlertShowMessage } from './AlertShowMessage';
+import { AnimateElement } from './AnimateElement';
+import { CancelUpload } from './CancelUpload';
+import { ChangePage } from './ChangePage';
 import { ChangeThing } from './ChangeThing';
+import { ClearMapMarkers } from './ClearMapMarkers';
 import { DeleteThing } from './DeleteThing';
+import { DisplayGroupData } from './DisplayGroupData';
+import { DisplayListData } from './DisplayListData';
+import { DisplayMapMarkerData } from './DisplayMapMarkerData';
 import { GoPrevious } from './GoPrevious';
+import { HideElement } from './HideElement';
+import { ListClear } from './ListClear';
+import { ListGoToPage } from './ListGoToPage';
+import { ListShowNext } from './ListShowNext';
+import { ListShowPrevious } from './ListShowPrevious';
+import { MapAdjustZoom } from './MapAdjustZoom';
 import { MobileNavigate } from './MobileNavigate';
+import { MobileNavigateToTab } from './MobileNavigateToTab';
 import { NewThing } from './NewThing';
+import { OpenURL } from './OpenURL';
+import { RefreshPage } from './RefreshPage';
+import { ResetGroup } from './ResetGroup';
 import { ResetInputs } from './ResetInputs';
+import { RunInnerApp } from './RunInnerApp';
+import { ScrollToElement } from './ScrollToElement';
+import { ScrollToListEntry } from './ScrollToListEntry';
+import { SelectAll } from './SelectAll';
+import { SelectNone } from './SelectNone';
+import { SetCheckboxState } from './SetCheckboxState';
+import { SetCurrentMapMarker } from './SetCurrentMapMarker';
 import { SetCustomState } from './SetCustomState';
+import { SetFocusToElement } from './SetFocusToElement';
+import { SetSelectedState } from './SetSelectedState';
+import { SetViewProperty } from './SetViewProperty';
+import { ShowElement } from './ShowElement';
 import { TerminateWorkflow } from './TerminateWorkflow';
+import { ToggleElement } from './ToggleElement';
 import { TriggerCustomEvent } from './TriggerCustomEvent';
 
 /** The built-in workflow actions by type name. */
@@ -25,9 +55,40 @@ const core_actions = on_demand<ActionDefinition>({
   // The way through the app.
   GoPrevious: () => GoPrevious,
   MobileNavigate: () => MobileNavigate,
+  ChangePage: () => ChangePage,
+  RefreshPage: () => RefreshPage,
+  MobileNavigateToTab: () => MobileNavigateToTab,
+  OpenURL: () => OpenURL,
+  RunInnerApp: () => RunInnerApp,
+  SetViewProperty: () => SetViewProperty,
   // Elements.
   SetCustomState: () => SetCustomState,
   ResetInputs: () => ResetInputs,
+  ShowElement: () => ShowElement,
+  HideElement: () => HideElement,
+  ToggleElement: () => ToggleElement,
+  SetCheckboxState: () => SetCheckboxState,
+  SetSelectedState: () => SetSelectedState,
+  SelectAll: () => SelectAll,
+  SelectNone: () => SelectNone,
+  CancelUpload: () => CancelUpload,
+  ScrollToElement: () => ScrollToElement,
+  AnimateElement: () => AnimateElement,
+  SetFocusToElement: () => SetFocusToElement,
+  // What groups, lists and maps show.
+  DisplayGroupData: () => DisplayGroupData,
+  ResetGroup: () => ResetGroup,
+  DisplayListData: () => DisplayListData,
+  ListClear: () => ListClear,
+  ListShowNext: () => ListShowNext,
+  ListShowPrevious: () => ListShowPrevious,
+  ListGoToPage: () => ListGoToPage,
+  ScrollToListEntry: () => ScrollToListEntry,
+  AlertShowMessage: () => AlertShowMessage,
+  DisplayMapMarkerData: () => DisplayMapMarkerData,
+  SetCurrentMapMarker: () => SetCurrentMapMarker,
+  ClearMapMarkers: () => ClearMapMarkers,
+  MapAdjustZoom: () => MapAdjustZoom,
 });
 export default core_actions;
 

@@ -6,10 +6,10 @@ import type { PromiseClass } from '@/u/shared/async/k_async';
 const TIMEOUT = 30;
 
 /** The element that an action is for, and what the action reads of it. Nothing when there is none. */
-export function find_target<T>(
+export function find_target<T = undefined>(
   element: ElementInstance | null | undefined,
   element_id: string | null | undefined,
-  read: (target: ElementInstance) => T,
+  read: (target: ElementInstance) => T = () => undefined as T,
 ): PromiseClass<{ target: ElementInstance; read: T } | undefined> {
   return run_once(TIMEOUT, () => {
     const target = element?.find_instance_by_id(element_id);

@@ -1,0 +1,23 @@
+import { href_attributes, is_code } from '@/core/core_elements/shared/links';
+import type { ActionDefinition } from '@/lang/contracts/action';
+import { OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { phone } from './utilities/phone';
+
+/** Opens an address outside the app. Addresses come from users too, so none of them may run as code. */
+export const OpenURL: ActionDefinition = {
+  field_names: { url: {}, open_in_new_tab: {} },
+  not_api: true,
+  data_to_refresh: null,
+  run(_action, { url }, _context, callback) {
+    if (typeof url !== 'string') throw new UnexpectedError('No address to open', { url });
+    if (is_code(url)) throw new OwnerError('An address that holds code was not opened');
+    phone()
+      .openUrl(with_place(url))
+      .then(() => callback(), callback);
+  },
+};
+
+function with_place(url: string): string {
+  const is_whole = url.includes('//') || href_attributes.includes(url.split(':', 1)[0] ?? '');
+  return !url || is_whole ? url : `//${url}`;
+}
