@@ -1,14 +1,86 @@
+import type { Page } from '@playwright/test';
 import { expect, see_view, test } from './fixtures.ts';
 
-test('a press opens the view that its workflow names, and a press there goes back', async ({
-  page,
-}) => {
+/** Once per book of that title, how many pages it has: a new one begins with a hundred. */
+const copies = (page: Page, title: string) =>
+  page.evaluate(`(() => {
+    const constraints = [{ key: 'title_text', constraint_type: 'equals', value: '${title}' }];
+    try {
+      const books = client_db.instance().find('custom.book', constraints).all();
+      return books.map((book) => book.child('pages_number').get());
+    } catch (error) {
+      if (error.not_ready_key) return 'loading';
+      throw error;
+    }
+  })()`);
+
+async function open(page: Page): Promise<void> {
   await page.goto('/');
   await see_view(page, 'Home');
+  await expect.poll(() => copies(page, 'Evelina')).toEqual([]);
+}
+
+async function add_book(page: Page, title: string): Promise<void> {
   await page.getByText('Add a book').click();
   await see_view(page, 'Add a book');
-  const started = page.waitForRequest('**/workflow/start');
+  await page.evaluate(`(() => {
+    const { currentView } = Lib().native_bridge;
+    const form = currentView.children[0];
+    form.children[0].message('user_submit', '${title}');
+  })()`);
   await page.getByText('Save').click();
-  expect((await started).postDataJSON().calls).toMatchObject([{ item_id: 'book_save_pressed' }]);
   await see_view(page, 'Home');
+}
+
+test('a book that somebody adds is there at once, and on another phone a moment later', async ({
+  page,
+  context,
+}) => {
+  const other = await context.newPage();
+  await open(other);
+  await open(page);
+  await add_book(page, 'Evelina');
+  expect(await copies(page, 'Evelina')).toEqual([100]);
+  await expect.poll(() => copies(other, 'Evelina')).toEqual([100]);
+});
+
+test('without a title there is no book: the form stays open', async ({ page }) => {
+  await open(page);
+  await page.getByText('Add a book').click();
+  await see_view(page, 'Add a book');
+  await page.getByText('Save').click();
+  await page.waitForTimeout(500);
+  await see_view(page, 'Add a book');
+});
+
+test('a book that is added without a connection reaches the server once', async ({
+  page,
+  context,
+}) => {
+  const other = await context.newPage();
+  await open(other);
+  await open(page);
+  await page.route('**/workflow/start', (route) => route.abort());
+  await add_book(page, 'Evelina');
+  expect(await copies(page, 'Evelina')).toEqual([100]);
+  await page.unroute('**/workflow/start');
+  await expect.poll(() => copies(other, 'Evelina')).toEqual([100]);
+  expect(await copies(page, 'Evelina')).toEqual([100]);
+});
+
+test('a book that the server refuses goes again, and the user is told', async ({
+  page,
+  server,
+}) => {
+  const alerts: string[] = [];
+  page.on('dialog', (dialog) => {
+    alerts.push(dialog.message());
+    dialog.accept();
+  });
+  await open(page);
+  const body = { error_class: 'UserError', message: 'The shelf is full' };
+  server.misbehave({ path: '/workflow/start', status: 400, body });
+  await add_book(page, 'Evelina');
+  await expect.poll(() => alerts).toEqual(['The shelf is full']);
+  await expect.poll(() => copies(page, 'Evelina')).toEqual([]);
 });

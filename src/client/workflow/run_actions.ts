@@ -107,7 +107,12 @@ export function run_subsequent_actions(
         fail(error);
         return;
       }
-      note_open_action(engine, context, action);
+      try {
+        note_open_action(engine, context, action);
+      } catch (failure) {
+        fail(failure);
+        return;
+      }
       // What the group shows has to reach the elements inside it.
       if (action.type() === 'DisplayGroupData') setTimeout(go_on);
       else if (context.stream_client) context.stream_client.waitForServer(action, go_on, context);

@@ -1,7 +1,9 @@
+import type { JSONNode } from '@/lang/contracts/values';
 import type { Expression } from '@/lang/expressions/Expression';
 import {
   AppNode,
   type EnhancedArray,
+  enhance_array,
   filter_array,
   from_raw_array,
   type NodeFilter,
@@ -10,6 +12,9 @@ import {
   raw_array_node,
   to_raw,
 } from '@/lang/nodes';
+import { info } from '@/logger';
+import { LUID } from '@/u/shared/ids';
+import type { Action } from './Action';
 import type { APIEventObject } from './WorkflowObject';
 import { event_find_expressions } from './workflow_utils';
 
@@ -52,6 +57,23 @@ export class API extends AppNode {
   events(filter?: NodeFilter): EnhancedArray<APIEventObject> {
     const events = this.json.children().map((json) => new_event(json) as APIEventObject);
     return filter_array(filter, events);
+  }
+  find_events(filter?: NodeFilter): EnhancedArray<APIEventObject> {
+    return this.events(filter);
+  }
+  find_actions(filter?: NodeFilter): EnhancedArray<Action> {
+    return this.events().flatMap((event) => event.actions(filter)) as EnhancedArray<Action>;
+  }
+  get_workflows_for_element(): EnhancedArray<APIEventObject> {
+    return enhance_array([]);
+  }
+  is_mobile_view(): boolean {
+    info('Used deprecated is_mobile_view function on API');
+    return false;
+  }
+  /** For the editor: where a new workflow is stored. */
+  get_new_event_json(): JSONNode {
+    return this.json.child(LUID());
   }
   find_expressions(filter?: NodeFilter): EnhancedArray<Expression> {
     const events = raw_array_node(to_raw(this));
