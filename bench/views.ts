@@ -15,7 +15,8 @@ const load = async <T>(file: string) =>
 const { ship } = await load<typeof import('../example/app/ship.ts')>('./example/app/ship.ts');
 
 const RUNS = 3;
-const OPENINGS = 10;
+/** The first of them warm up the code. */
+const OPENINGS = 20;
 const CHANGES = 40;
 
 /** As many groups with one group in each. The colour of one can follow a parameter of the view. */
@@ -157,7 +158,7 @@ async function measure_openings(open: Open) {
     later.push(await opening());
   }
   await page.close();
-  return { 'first opening': first, 'later openings': median(later) };
+  return { 'first opening': first, 'later openings': median(later.slice(OPENINGS >> 1)) };
 }
 
 async function measure_changes(open: Open, count: number) {

@@ -30,7 +30,8 @@ export function ElementWrapper(props: Props) {
   const { instance, viewRef } = props;
   useScrollTo(instance, viewRef);
   const mobileDebugger = Lib()?.workflow.debugger;
-  const view = <GestureHandler {...props} />;
+  // Called, not drawn: it holds nothing, and a view may have a thousand of these.
+  const view = GestureHandler(props);
   if (!mobileDebugger) return view;
   return (
     <DebuggerWrapper instance={instance} viewRef={viewRef} mobileDebugger={mobileDebugger}>
@@ -39,15 +40,9 @@ export function ElementWrapper(props: Props) {
   );
 }
 
+/** Lets "scroll_to_self" find the view. */
 export function useScrollTo(instance: ElementInstance, viewRef: ViewRef): void {
-  useEffect(() => {
-    const scroll = instance.on_message('scroll_to_self', (offset = 0) => {
-      viewRef.current?.measure?.((_x, _y, _width, _height, _pageX, pageY) =>
-        instance.root_instance().message('scroll_to_element', pageY, offset),
-      );
-    });
-    return () => instance.off_message('scroll_to_self', scroll);
-  }, [instance, viewRef]);
+  instance.setReactAnimatedRef(viewRef);
 }
 
 const workflows_of = (element: GenericElement, event: string) =>

@@ -74,6 +74,7 @@ export function transform_element(type: string, definition: ElementDefinition): 
   definition.add_specific_messages = add_specific_messages(definition);
   definition.answers = {
     add_tab_index,
+    scroll_to_self,
     ...(definition.is_input && input_answers),
     ...definition.answers,
   };
@@ -82,6 +83,15 @@ export function transform_element(type: string, definition: ElementDefinition): 
 
 function add_tab_index(instance: ElementInstance, value: AuthorValue): void {
   if (instance.run_mode()) instance.state('tab_index', value ?? null);
+}
+
+/** On a phone the view scrolls to the element, and so many points further. */
+function scroll_to_self(instance: ElementInstance, offset = 0): void {
+  const view = instance.getReactAnimatedRef()?.current;
+  view?.measure?.(
+    (_x: number, _y: number, _width: number, _height: number, _left: number, top: number) =>
+      instance.root_instance().message('scroll_to_element', top, offset),
+  );
 }
 
 function condition({ supported_platforms, condition: own }: ElementDefinition) {
