@@ -1,6 +1,5 @@
 import { EVAL_TYPE } from '@/constants/hydration';
 import type { ActionDefinition } from '@/lang/contracts/action';
-import type { EvalContext } from '@/lang/contracts/context';
 import { with_eval_node } from '@/lang/evaluation/eval_node_state';
 import type { Expression } from '@/lang/expressions/Expression';
 import { kestro_null } from '@/lang/ktype_ids';
@@ -9,13 +8,13 @@ import type { Action } from '@/lang/workflow/Action';
 import { or_throw } from '@/lib';
 import { debug } from '@/logger';
 import { action_update_thing } from '@/monitoring/investigations';
-import { UUID } from '@/u/shared/ids';
 import {
   apply_default_fields,
   change_field_names,
   get_data_to_refresh_for_change_action,
   pre_process_properties,
 } from './utilities/generic_actions_utilities';
+import { with_injected_thing } from './utilities/injected_thing';
 import { update_thing } from './utilities/update_thing';
 
 const type_of_thing = (action: Action): string =>
@@ -43,17 +42,7 @@ export const ChangeThing: ActionDefinition = {
   preprocess_properties(properties, action, context) {
     const type = type_of_thing(action);
     const { to_change, create_if_missing } = properties;
-    const changing: EvalContext = {
-      ...context,
-      duplicated_from_context: context.object_id,
-      object_id: UUID(),
-      duplicated_at: 'ChangeThing::preprocess_properties',
-      datasources: {
-        ...context.datasources,
-        injected_value: () => to_change,
-        injected_value_ktype: () => type,
-      },
-    };
+    const changing = with_injected_thing(context, 'ChangeThing', type, () => to_change);
     properties.changes = with_eval_node(action.property('changes'), () =>
       properties.changes(changing),
     );

@@ -5,14 +5,22 @@ import { own } from '@/u/shared/k_object';
 import { on_demand } from '@/u/shared/on_demand';
 import { AlertShowMessage } from './AlertShowMessage';
 import { AnimateElement } from './AnimateElement';
+import { APIReturnData } from './APIReturnData';
+import { CancelListScheduledAPIEvent } from './CancelListScheduledAPIEvent';
+import { CancelScheduledAPIEvent } from './CancelScheduledAPIEvent';
 import { CancelUpload } from './CancelUpload';
+import { ChangeListOfThings } from './ChangeListOfThings';
 import { ChangePage } from './ChangePage';
 import { ChangeThing } from './ChangeThing';
 import { ClearMapMarkers } from './ClearMapMarkers';
+import { CopyListOfThings } from './CopyListOfThings';
+import { DeleteListOfThings } from './DeleteListOfThings';
 import { DeleteThing } from './DeleteThing';
+import { DeleteUploadedFile } from './DeleteUploadedFile';
 import { DisplayGroupData } from './DisplayGroupData';
 import { DisplayListData } from './DisplayListData';
 import { DisplayMapMarkerData } from './DisplayMapMarkerData';
+import { DownloadDataAsCSV } from './DownloadDataAsCSV';
 import { GoPrevious } from './GoPrevious';
 import { HideElement } from './HideElement';
 import { ListClear } from './ListClear';
@@ -24,10 +32,14 @@ import { MobileNavigate } from './MobileNavigate';
 import { MobileNavigateToTab } from './MobileNavigateToTab';
 import { NewThing } from './NewThing';
 import { OpenURL } from './OpenURL';
+import { PauseWFClient } from './PauseWFClient';
 import { RefreshPage } from './RefreshPage';
 import { ResetGroup } from './ResetGroup';
 import { ResetInputs } from './ResetInputs';
 import { RunInnerApp } from './RunInnerApp';
+import { ScheduleAPIEvent } from './ScheduleAPIEvent';
+import { ScheduleAPIEventOnList } from './ScheduleAPIEventOnList';
+import { ScheduleCustom } from './ScheduleCustom';
 import { ScrollToElement } from './ScrollToElement';
 import { ScrollToListEntry } from './ScrollToListEntry';
 import { SelectAll } from './SelectAll';
@@ -36,12 +48,17 @@ import { SetCheckboxState } from './SetCheckboxState';
 import { SetCurrentMapMarker } from './SetCurrentMapMarker';
 import { SetCustomState } from './SetCustomState';
 import { SetFocusToElement } from './SetFocusToElement';
+import { SetRecurringEvent } from './SetRecurringEvent';
 import { SetSelectedState } from './SetSelectedState';
+import { SetSlug } from './SetSlug';
 import { SetViewProperty } from './SetViewProperty';
 import { ShowElement } from './ShowElement';
 import { TerminateWorkflow } from './TerminateWorkflow';
 import { ToggleElement } from './ToggleElement';
 import { TriggerCustomEvent } from './TriggerCustomEvent';
+import { TriggerCustomEventFromReusable } from './TriggerCustomEventFromReusable';
+import { TriggerCustomOnChange } from './TriggerCustomOnChange';
+import { UploadCSVData } from './UploadCSVData';
 
 /** The built-in workflow actions by type name. */
 const core_actions = on_demand<ActionDefinition>({
@@ -49,9 +66,26 @@ const core_actions = on_demand<ActionDefinition>({
   NewThing: () => NewThing,
   ChangeThing: () => ChangeThing,
   DeleteThing: () => DeleteThing,
+  ChangeListOfThings: () => ChangeListOfThings,
+  DeleteListOfThings: () => DeleteListOfThings,
+  CopyListOfThings: () => CopyListOfThings,
+  SetSlug: () => SetSlug,
+  DownloadDataAsCSV: () => DownloadDataAsCSV,
+  UploadCSVData: () => UploadCSVData,
+  DeleteUploadedFile: () => DeleteUploadedFile,
+  APIReturnData: () => APIReturnData,
   // Other workflows.
   TriggerCustomEvent: () => TriggerCustomEvent,
   TerminateWorkflow: () => TerminateWorkflow,
+  TriggerCustomEventFromReusable: () => TriggerCustomEventFromReusable,
+  TriggerCustomOnChange: () => TriggerCustomOnChange,
+  ScheduleCustom: () => ScheduleCustom,
+  ScheduleAPIEvent: () => ScheduleAPIEvent,
+  ScheduleAPIEventOnList: () => ScheduleAPIEventOnList,
+  CancelScheduledAPIEvent: () => CancelScheduledAPIEvent,
+  CancelListScheduledAPIEvent: () => CancelListScheduledAPIEvent,
+  SetRecurringEvent: () => SetRecurringEvent,
+  PauseWFClient: () => PauseWFClient,
   // The way through the app.
   GoPrevious: () => GoPrevious,
   MobileNavigate: () => MobileNavigate,

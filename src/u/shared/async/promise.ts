@@ -295,6 +295,12 @@ export function promise_array<T>(promises: readonly PromiseClass<T>[]): PromiseC
 
 export function timeout_promise(milliseconds: number): PromiseClass<void> {
   const promise = new PromiseClass<void>(undefined, `k_async.timeout_promise:${milliseconds}`);
-  setTimeout(() => promise.resolve(), Math.min(milliseconds, LONGEST_TIMER));
+  wait(milliseconds, () => promise.resolve());
   return promise;
+}
+
+/** A longer wait takes several timers. */
+function wait(milliseconds: number, done: () => void): void {
+  const step = Math.min(milliseconds, LONGEST_TIMER);
+  setTimeout(() => (milliseconds > step ? wait(milliseconds - step, done) : done()), step);
 }
