@@ -1,18 +1,14 @@
 import type { Page } from '@playwright/test';
 import { expect, see_view, test } from './fixtures.ts';
+import { read } from './page_data.ts';
 
-/** Once per book of that title, how many pages it has: a new one begins with a hundred. */
+/** Of each book of that title the number of pages: a new one begins with a hundred. */
 const copies = (page: Page, title: string) =>
-  page.evaluate(`(() => {
-    const constraints = [{ key: 'title_text', constraint_type: 'equals', value: '${title}' }];
-    try {
-      const books = client_db.instance().find('custom.book', constraints).all();
-      return books.map((book) => book.child('pages_number').get());
-    } catch (error) {
-      if (error.not_ready_key) return 'loading';
-      throw error;
-    }
-  })()`);
+  read(
+    page,
+    `db.find('custom.book', [{ key: 'title_text', constraint_type: 'equals', value: '${title}' }])
+      .all().map((book) => book.child('pages_number').get())`,
+  );
 
 async function open(page: Page): Promise<void> {
   await page.goto('/');

@@ -362,3 +362,21 @@ test.each([
     uid_generator: { iterations: 1 },
   });
 });
+
+test('what fails after the app was left is told to whoever started the run', async () => {
+  let resumed: Promise<unknown> | undefined;
+  const leave = leaving((come_back) => {
+    resumed = come_back();
+  });
+  const opened = open_workflows(
+    { photo: custom(['Leave']) },
+    { definitions: { 'Action:Leave': leave } },
+  );
+  const tell_failure = vi.fn();
+  opened.answer((call) => (call.additional_parameters ? failure : { outcome: 'success' }));
+  await opened.engine.run_workflows({ element: opened.page, tell_failure }, [
+    opened.event('photo'),
+  ]);
+  await expect(resumed).rejects.toThrow('BAD_LUCK');
+  expect(tell_failure).toHaveBeenCalledTimes(1);
+});

@@ -64,6 +64,8 @@ function go_on(
     .then<Ending>((ending) => ending ?? go_on_in_callers(engine, context))
     .then<Ending>((ending) => context.server_initiation_promise?.then(() => ending) ?? ending);
   add_error_handling(engine, context, result);
+  // Whoever started the run has long been told that it ended.
+  result.then(null, (error) => context.tell_failure?.(error));
   follow_server_share(engine, context, result);
   return result;
 }

@@ -88,7 +88,7 @@ export interface WorkflowCallOutcome {
   outcome: 'success' | 'redirect' | 'error' | 'event_failed';
   error?: ErrorRecord;
   next_url?: string;
-  /** By action id. */
+  /** By action id. Of a run that goes on, those of the workflows that triggered it stand beside. */
   step_results?: Record<string, StepResult>;
   /** What each action changed in the frozen state: by action id, then by state key. */
   state_changes?: Record<string, Record<string, StateChange>>;
