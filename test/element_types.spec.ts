@@ -1,11 +1,11 @@
 import type { ApplicationVersion } from '../src/lang/app/ApplicationVersion.ts';
-import { expect, test } from './fixtures.ts';
+import { expect, see_view, test } from './fixtures.ts';
 
 declare const appquery: Pick<ApplicationVersion, 'element'>;
 
 test('the built app knows all element types, and builds those that it meets', async ({ page }) => {
   await page.goto('/');
-  await expect(page.getByText('Home')).toBeVisible();
+  await see_view(page, 'Home');
   const button = await page.evaluate(() => {
     const element = appquery.element('home_add');
     const known = ['bgcolor', 'icon_size', 'min_height_css'].map((name) =>
@@ -14,7 +14,7 @@ test('the built app knows all element types, and builds those that it meets', as
     return [known, element?.E.events, element?.is_styleable_property('icon_placement')];
   });
   expect(button).toEqual([
-    ['#3B6E8F', 24, '48px'],
+    ['var(--color_primary_default)', 22, '52px'],
     ['ButtonClicked', 'ElementPressed', 'OnError'],
     true,
   ]);

@@ -21,8 +21,7 @@ async function add_book(page: Page, title: string): Promise<void> {
   await see_view(page, 'Add a book');
   await page.evaluate(`(() => {
     const { currentView } = Lib().native_bridge;
-    const form = currentView.children[0];
-    form.children[0].message('user_submit', '${title}');
+    currentView.find_instance_by_id('book_title').message('user_submit', '${title}');
   })()`);
   await page.getByText('Save').click();
   await see_view(page, 'Home');

@@ -32,11 +32,14 @@ export const user_types = {
     display: 'Book',
     fields: {
       title_text: { display: 'title', value: 'text' },
+      author_text: { display: 'author', value: 'text' },
       pages_number: { display: 'pages', value: 'number', default_val: 100 },
-      finished_boolean: { display: 'finished', value: 'boolean', default_val: false },
+      page_number: { display: 'on page', value: 'number', default_val: 0 },
+      state_option_state: { display: 'state', value: 'option.state', default_val: 'to_read' },
       finished_on_date: { display: 'finished on', value: 'date' },
-      cover_image: { display: 'cover', value: 'image' },
       genre_option_genre: { display: 'genre', value: 'option.genre', default_val: 'novel' },
+      cover_image: { display: 'cover', value: 'image' },
+      notes_text: { display: 'notes', value: 'text' },
       tags_list_text: { display: 'tags', value: 'list.text' },
       sequel_custom_book: { display: 'sequel', value: 'custom.book' },
       shelf_text: { display: 'shelf', value: 'text', deleted: true },
@@ -46,30 +49,59 @@ export const user_types = {
       owner: {
         display: 'Owner',
         condition: is_creator,
-        permissions: { ...everyone, auto_binding: true, binding_fields: { 0: 'finished_boolean' } },
+        permissions: {
+          ...everyone,
+          auto_binding: true,
+          binding_fields: { 0: 'page_number', 1: 'notes_text' },
+        },
       },
     },
   },
 };
 
+/** Bound in cloth, printed in a second colour; the tint lights the view of the book. */
+const genre = (
+  display: string,
+  [cloth_text, print_text, tint_text]: [cloth: string, print: string, tint: string],
+  ...examples: string[]
+) => ({ display, cloth_text, print_text, tint_text, examples_list_text: { ...examples } });
+
+const genres = {
+  novel: genre('Novel', ['#6A2C55', '#F7C59F', '#F2D3D0'], 'Emma', 'Middlemarch'),
+  adventure: genre('Adventure', ['#1F5C57', '#F4D58D', '#D3E7DF'], 'Treasure Island'),
+  mystery: genre('Mystery', ['#2B3360', '#F5C36B', '#D9DCF0'], 'The Moonstone'),
+  poetry: genre('Poetry', ['#E3A08B', '#4A1F38', '#F9DDD2'], 'Leaves of Grass'),
+  tales: genre('Tales', ['#E8B04A', '#3B2A52', '#FAE6BE'], 'The Wind in the Willows'),
+  essay: genre('Essay', ['#8FA98B', '#26372B', '#DEE8D8'], 'Walden'),
+};
+
+/** The options know their places and their names in the data. */
+const options = <Name extends string, Option>(set: Record<Name, Option>) =>
+  Object.fromEntries(
+    Object.entries<Option>(set).map(([db_value, option], index) => [
+      db_value,
+      { sort_factor: index + 1, db_value, ...option },
+    ]),
+  ) as Record<Name, Option & { sort_factor: number; db_value: string }>;
+
 export const option_sets = {
   genre: {
     display: 'Genre',
     attributes: {
-      colour_text: { display: 'colour', value: 'text' },
+      cloth_text: { display: 'cloth', value: 'text' },
+      print_text: { display: 'print', value: 'text' },
+      tint_text: { display: 'tint', value: 'text' },
       examples_list_text: { display: 'examples', value: 'list.text' },
     },
-    values: {
-      novel: {
-        display: 'Novel',
-        sort_factor: 1,
-        db_value: 'novel',
-        colour_text: '#3B6E8F',
-        examples_list_text: { 0: 'Emma', 1: 'Middlemarch' },
-      },
-      poetry: { display: 'Poetry', sort_factor: 3, db_value: 'poetry', colour_text: '#8F3B6E' },
-      essay: { display: 'Essay', sort_factor: 2, db_value: 'essay', colour_text: '#6E8F3B' },
-      map: { display: 'Map', sort_factor: 4, db_value: 'map', deleted: true },
-    },
+    values: options(genres),
+  },
+  state: {
+    display: 'State',
+    values: options({
+      reading: { display: 'Reading' },
+      to_read: { display: 'To read' },
+      was_read: { display: 'Finished' },
+      lent: { display: 'Lent', deleted: true },
+    }),
   },
 };

@@ -1,10 +1,14 @@
 import { option_sets, user_types } from './data.ts';
+import { look_settings } from './look.ts';
 import type { Definition } from './ship.ts';
 import { styles } from './styles.ts';
+import { tab_bar } from './tab_bar.ts';
 import { add_book } from './views/add_book.ts';
+import { book } from './views/book.ts';
 import { home } from './views/home.ts';
+import { you } from './views/you.ts';
 
-/** The whole app in readable form: a list of books to read. */
+/** The whole app in readable form: a reading list that its readers share. */
 export const definition: Definition = {
   _id: 'example',
   app_version: 'live',
@@ -14,10 +18,13 @@ export const definition: Definition = {
       kestro_version: 30,
       app_language: 'en_us',
       initial_mobile_view: home.id,
+      global_tab_bar: tab_bar.id,
       project: { mobile_app_editor: true, web_app_editor: false },
+      ...look_settings,
     },
   },
-  mobile_views: { home, add_book },
+  mobile_views: { home, you, book, add_book },
+  global_elements: { tab_bar },
   user_types,
   option_sets,
   styles,

@@ -1,9 +1,10 @@
 import type { AppData } from '@/mobile/App';
 import { definition } from './definition.ts';
+import { app_fonts } from './look.ts';
 import { ship } from './ship.ts';
 import { translation_data } from './texts.ts';
 
 /** The example app. It grows with the runtime: whatever the runtime can do is seen here. */
 export function appData(base_url: string): AppData {
-  return { ...ship(definition), base_url, translation_data };
+  return { ...ship(definition), base_url, translation_data, app_fonts: app_fonts(base_url) };
 }

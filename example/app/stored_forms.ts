@@ -51,3 +51,19 @@ export const open_view = (element_id: string, more: Stored = {}): Action => [
   'MobileNavigate',
   { element_id, navigation_type: 'stack', ...more },
 ];
+
+/** Elements by id, in their order; what an element holds stands under `elements`. */
+export type Elements = Record<string, Stored & { type: string; elements?: Elements }>;
+
+export const in_order = (elements: Elements): Record<string, Identified> =>
+  by_id(
+    ...Object.entries(elements).map(
+      ([id, { properties, elements: inside, ...element }], index) => ({
+        id,
+        default_name: id,
+        properties: { order: index + 1, ...(properties as Stored) },
+        ...(inside && { elements: in_order(inside) }),
+        ...element,
+      }),
+    ),
+  );

@@ -1,30 +1,82 @@
-import { value } from './stored_forms.ts';
+import { colour, fonts } from './look.ts';
+import { type Stored, value } from './stored_forms.ts';
+
+type Style = { id: string; type: string; display: string; properties: Stored };
+
+const text = (name: string, display: string, properties: Stored): Style => ({
+  id: `Text_${name}_`,
+  type: 'Text',
+  display,
+  properties: {
+    font_family: fonts.plain,
+    font_weight: '400',
+    font_color: colour('text'),
+    line_height: 1.35,
+    ...properties,
+  },
+});
+
+const title = { font_family: fonts.title, line_height: 1.2 };
+const second = { font_size: 15, font_color: colour('soft') };
+const strong = { font_weight: '600' };
+
+const is_pressed = value('ThisElement', {}, { name: 'is_pressed' });
+
+const button = (name: string, display: string, properties: Stored, pressed: Stored) => ({
+  id: `Button_${name}_`,
+  type: 'Button',
+  display,
+  properties: {
+    border_style: 'solid',
+    border_width: 1,
+    border_roundness: 26,
+    font_family: fonts.plain,
+    ...strong,
+    font_size: 17,
+    icon_size: 22,
+    button_gap: 8,
+    background_style: 'bgcolor',
+    padding_left: 20,
+    padding_right: 20,
+    ...properties,
+  },
+  states: { 0: { name: 'pressed', condition: is_pressed, properties: pressed } },
+  transitions: { background_style: { duration: 150, fn: 'ease' } },
+});
 
 export const styles = {
-  Button_main_: {
-    id: 'Button_main_',
-    type: 'Button',
-    display: 'Main button',
-    properties: {
-      bgcolor: '#3B6E8F',
-      border_roundness: 8,
-      font_color: '#FFFFFF',
-      font_size: 16,
-      font_weight: '500',
+  Text_view_: text('view', 'Title of a view', { ...title, font_size: 32 }),
+  Text_book_: text('book', 'Title of a book', { ...title, font_size: 26 }),
+  Text_row_: text('row', 'Title in a row', { ...title, font_size: 18 }),
+  Text_heading_: text('heading', 'Heading', {
+    ...strong,
+    font_size: 17,
+    font_color: colour('primary'),
+  }),
+  Text_plain_: text('plain', 'Text', { font_size: 17 }),
+  Text_second_: text('second', 'Second line', second),
+  Text_left_: text('left', 'Pages left', { ...second, ...strong, font_color: colour('alert') }),
+
+  Button_main_: button(
+    'main',
+    'Main button',
+    {
+      bgcolor: colour('primary'),
+      border_color: colour('primary'),
+      font_color: colour('primary_contrast'),
+      icon_color: colour('primary_contrast'),
     },
-    states: {
-      0: {
-        name: 'pressed',
-        condition: value('ThisElement', {}, { name: 'is_pressed' }),
-        properties: { bgcolor: '#28506A' },
-      },
+    { bgcolor: colour('pressed') },
+  ),
+  Button_quiet_: button(
+    'quiet',
+    'Quiet button',
+    {
+      bgcolor: colour('surface'),
+      border_color: colour('edge'),
+      font_color: colour('primary'),
+      icon_color: colour('primary'),
     },
-    transitions: { bgcolor: { duration: 200, fn: 'ease' } },
-  },
-  Text_title_: {
-    id: 'Text_title_',
-    type: 'Text',
-    display: 'Title',
-    properties: { font_color: '#22333B', font_size: 24, font_weight: '700' },
-  },
+    { bgcolor: colour('chosen') },
+  ),
 };

@@ -1,4 +1,5 @@
-import { type Elements, view } from './view.ts';
+import type { Elements } from '../app/stored_forms.ts';
+import { view } from './view.ts';
 
 const box = (bgcolor: string, width: number) => ({
   type: 'Group',

@@ -1,4 +1,5 @@
 import type { AppData } from '@/mobile/App';
+import { app_fonts } from '../app/look.ts';
 import { ship } from '../app/ship.ts';
 import { translation_data } from '../app/texts.ts';
 import { definition, first_view } from './definition.ts';
@@ -15,5 +16,6 @@ export function appData(base_url: string, type = first_view): AppData {
     ...ship({ ...definition, settings: { client_safe: settings } }),
     base_url,
     translation_data,
+    app_fonts: app_fonts(base_url),
   };
 }

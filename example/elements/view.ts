@@ -1,7 +1,4 @@
-import { by_id, type Identified, type Stored } from '../app/stored_forms.ts';
-
-/** Elements by id, the first above the others; what an element holds stands under `elements`. */
-export type Elements = Record<string, Stored & { type: string; elements?: Elements }>;
+import { type Elements, in_order, type Stored } from '../app/stored_forms.ts';
 
 interface View extends Stored {
   id: string;
@@ -28,16 +25,3 @@ export const view = (type: string, elements: Elements, more: Stored = {}): View 
   elements: in_order(elements),
   ...more,
 });
-
-const in_order = (elements: Elements): Record<string, Identified> =>
-  by_id(
-    ...Object.entries(elements).map(
-      ([id, { properties, elements: inside, ...element }], index) => ({
-        id,
-        default_name: id,
-        properties: { order: index + 1, ...(properties as Stored) },
-        ...(inside && { elements: in_order(inside) }),
-        ...element,
-      }),
-    ),
-  );

@@ -232,19 +232,19 @@ test('inputs write to the fields that a role lets them bind, and to no other', a
       {
         data: {
           type: 'custom.book',
-          items: [{ id: 'a', changes: { 0: { key, value: true } } }],
+          items: [{ id: 'a', changes: { 0: { key, value: 'new' } } }],
         },
       },
       { cookie: user_id && server.session(user_id) },
     );
   const refused = { error_class: 'Unauthorized' };
-  expect(await modify('finished_boolean')).toMatchObject(refused);
-  expect(await modify('finished_boolean', 'bob')).toMatchObject(refused);
+  expect(await modify('notes_text')).toMatchObject(refused);
+  expect(await modify('notes_text', 'bob')).toMatchObject(refused);
   expect(await modify('title_text', 'ann')).toMatchObject(refused);
-  const updates = await modify('finished_boolean', 'ann');
+  const updates = await modify('notes_text', 'ann');
   const { _source, _version } = await ask('get', { id: 'a' });
   expect(updates).toEqual({ a: _version });
-  expect(_source).toMatchObject({ title_text: 'a', finished_boolean: true });
+  expect(_source).toMatchObject({ title_text: 'a', notes_text: 'new' });
 });
 
 test('a body that was enciphered with other secrets is refused', async () => {

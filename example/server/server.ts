@@ -12,7 +12,7 @@ import { database_routes, open_database } from './database.ts';
 import { type Devices, device_routes } from './devices.ts';
 import { files } from './files.ts';
 import { example_reader, first_things } from './first_things.ts';
-import { icon_routes } from './icons.ts';
+import { look_routes } from './look.ts';
 import type { Mail } from './mails.ts';
 import { misbehaviour, type Order } from './misbehaviour.ts';
 import { app_news } from './news.ts';
@@ -93,7 +93,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...device_routes(devices),
     ...storage.routes,
     ...account_pages({ ...world, schemes: () => schemes_of(served.definition) }),
-    ...icon_routes,
+    ...look_routes,
     ...place_routes(),
     ...user_routes(world.sessions),
     ...workflow_routes({

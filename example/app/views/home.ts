@@ -1,121 +1,149 @@
-import { by_id, text, value } from '../stored_forms.ts';
+import { colour } from '../look.ts';
+import {
+  button,
+  column,
+  cover,
+  height,
+  its,
+  option,
+  row,
+  same_book,
+  view,
+  width,
+  words,
+} from '../parts.ts';
+import { by_id, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
 
-const page_width = value('PageData', { name: 'Current Page Width' });
-const is_narrow = value(
-  'PageData',
-  { name: 'Current Page Width' },
-  { name: 'less_than', args: 360 },
-);
+const books = (properties: Stored, ...messages: Stored[]) =>
+  value('Search', { type_to_find: 'custom.book', ...properties }, ...messages);
 
-const books = (...operators: Parameters<typeof value>[2][]) =>
-  value('Search', { type_to_find: 'custom.book' }, ...operators);
-
-const still_to_read = {
-  name: 'filtered',
-  properties: { constraints: { 0: { key: 'finished_boolean', constraint_type: 'not true' } } },
+const newest = { sort_field: 'Created Date', descending: true };
+const being_read = {
+  ...newest,
+  constraints: {
+    0: {
+      key: 'state_option_state',
+      constraint_type: 'equals',
+      value: option('state', 'reading'),
+    },
+  },
 };
-const shortest_first = { name: 'sorted', properties: { sort_field: 'pages_number' } };
-/** Search for books:filtered:sorted by pages:items until 3:each item's title join with ", " */
-const next_titles = books(
-  still_to_read,
-  shortest_first,
-  { name: 'limit_to', args: 3 },
-  { name: 'title_text' },
-  { name: 'join', args: ', ' },
-);
-const pages_to_read = books(still_to_read, { name: 'pages_number' }, { name: 'sum' });
 
-const novel = value('OneOptionValue', { option_set: 'option.genre', option_value: 'novel' });
+const shows = (which: Stored, item: number) => ({
+  group_type: 'custom.book',
+  data_source: books(which, { name: 'specific_item', args: item }),
+});
 
-/** Greets whoever is there, and leads to the view on which a book is added. */
-export const home = {
+const genre_dot = (id: string) => ({
+  [id]: {
+    type: 'Group',
+    properties: {
+      container_layout: 'column',
+      background_style: 'bgcolor',
+      bgcolor: its('genre_option_genre', { name: 'cloth_text' }),
+      border_roundness: 6,
+      ...width(12),
+      ...height(12),
+      vert_alignment: 'center',
+    },
+  },
+});
+
+const book_row = (item: number) => {
+  const id = `newest_${item}`;
+  return row(
+    16,
+    {
+      [`${id}_cover`]: cover(`${id}_cover`, 56),
+      [`${id}_words`]: column(
+        4,
+        {
+          [`${id}_title`]: words('row', its('title_text')),
+          [`${id}_author`]: words('second', its('author_text')),
+          [`${id}_about`]: row(
+            8,
+            {
+              ...genre_dot(`${id}_dot`),
+              [`${id}_genre`]: words(
+                'second',
+                text(
+                  its('genre_option_genre', { name: 'display' }),
+                  ', from ',
+                  its('Created By', { name: 'name_text' }),
+                ),
+              ),
+            },
+            same_book,
+          ),
+        },
+        { ...same_book, vert_alignment: 'center' },
+      ),
+    },
+    shows(newest, item),
+  );
+};
+
+const shown_by = (group_id: string) =>
+  value('GetElement', { element_id: group_id }, { name: 'get_group_data' });
+
+const opens_book = (group_id: string) =>
+  on_tap(
+    group_id,
+    open_view('book', {
+      param_values: { 0: { param_id: 'book', param_value: shown_by(group_id) } },
+    }),
+  );
+
+const items = (count: number) => Array.from({ length: count }, (_, index) => index + 1);
+
+/** What everybody reads, for whoever comes by. */
+export const home = view({
   id: 'home',
   name: 'Home',
-  type: 'Page',
-  is_mobile_view: true,
-  properties: {
-    title: 'Reading list',
-    container_layout: 'column',
-    element_version: 5,
-    responsive_version: 1,
-    use_gap: true,
-    row_gap: 16,
+  elements: {
+    home_top: column(4, {
+      home_title: words('view', 'Everybody’s books'),
+      home_greeting: {
+        ...words('plain', text('Welcome back, ', value('CurrentUser', {}, { name: 'name_text' })), {
+          font_color: colour('soft'),
+        }),
+        states: {
+          0: {
+            name: 'nobody is signed in',
+            condition: value('CurrentUser', {}, { name: 'not_logged_in' }),
+            properties: { text: 'Welcome! See what others read.' },
+          },
+        },
+      },
+    }),
+    home_reading: words('heading', 'Being read'),
+    home_covers: row(
+      14,
+      Object.fromEntries(
+        items(3).map((item) => [
+          `reading_${item}`,
+          column(
+            0,
+            { [`reading_${item}_cover`]: cover(`reading_${item}_cover`, 100, true) },
+            {
+              ...shows(being_read, item),
+              ...width(100),
+            },
+          ),
+        ]),
+      ),
+    ),
+    home_newest: row(0, {
+      home_newest_heading: words('heading', 'Newest'),
+      home_count: words('second', text(books({}, { name: 'count' }), ' books'), {
+        font_alignment: 'right',
+      }),
+    }),
+    ...Object.fromEntries(items(3).map((item) => [`newest_${item}`, book_row(item)])),
+    home_add: button('main', 'Add a book', { icon: 'phosphor plus' }),
   },
-  elements: by_id(
-    {
-      id: 'home_greeting',
-      type: 'Text',
-      default_name: 'Text A',
-      style: 'Text_title_',
-      properties: {
-        text: text('Welcome back, ', value('CurrentUser', {}, { name: 'name_text' })),
-        order: 1,
-        fit_height: true,
-      },
-      states: {
-        0: {
-          name: 'nobody is logged in',
-          condition: value('CurrentUser', {}, { name: 'not_logged_in' }),
-          properties: { text: 'Welcome!', font_color: '#6C757D' },
-        },
-      },
-    },
-    {
-      id: 'home_add',
-      type: 'Button',
-      default_name: 'Button A',
-      style: 'Button_main_',
-      properties: { text: 'Add a book', order: 2, min_height_css: '48px', single_height: true },
-    },
-    {
-      id: 'home_next',
-      type: 'Text',
-      default_name: 'Text C',
-      properties: { text: text('Up next: ', next_titles), order: 4, fit_height: true },
-    },
-    {
-      id: 'home_pages',
-      type: 'Text',
-      default_name: 'Text D',
-      properties: {
-        text: text(
-          books(still_to_read, { name: 'count' }),
-          ' books and ',
-          pages_to_read,
-          ' pages to go',
-        ),
-        order: 5,
-        fit_height: true,
-      },
-    },
-    {
-      id: 'home_width',
-      type: 'Text',
-      default_name: 'Text B',
-      properties: { text: text('This view is ', page_width, ' wide'), order: 3, fit_height: true },
-      states: {
-        0: {
-          name: 'the view is narrow',
-          condition: is_narrow,
-          properties: { text: 'Turn the phone to see more' },
-        },
-      },
-    },
+  workflows: by_id(
+    on_tap('home_add', open_view('add_book')),
+    ...items(3).flatMap((item) => [`reading_${item}`, `newest_${item}`].map(opens_book)),
   ),
-  workflows: by_id({
-    id: 'home_add_pressed',
-    type: 'ButtonClicked',
-    properties: { element_id: 'home_add' },
-    actions: {
-      0: {
-        id: 'home_to_add_book',
-        type: 'MobileNavigate',
-        properties: {
-          element_id: 'add_book',
-          navigation_type: 'stack',
-          param_values: { 0: { param_id: 'genre', param_value: novel } },
-        },
-      },
-    },
-  }),
-};
+});

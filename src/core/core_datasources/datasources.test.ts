@@ -112,8 +112,8 @@ test.each<[string, Stored, AuthorValue, string]>([
 });
 
 test('the options of a set come in their order, without the deleted ones', () => {
-  const all = [['novel', 'essay', 'poetry'], 'list.option.genre'];
-  const of_set = { option_set: 'option.genre' };
+  const all = [['reading', 'to_read', 'was_read'], 'list.option.state'];
+  const of_set = { option_set: 'option.state' };
   expect(read('AllOptionValue', of_set)).toEqual(all);
   expect(read('OptionValue', { ...of_set, option_value: 'all values' })).toEqual(all);
 });

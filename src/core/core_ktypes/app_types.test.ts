@@ -183,9 +183,9 @@ test('an option tells its attributes, and a text becomes the option that it name
       ),
       {},
     )[0];
-  expect([option('display'), option('colour_text'), option('lost')]).toEqual([
+  expect([option('display'), option('cloth_text'), option('lost')]).toEqual([
     'Novel',
-    '#3B6E8F',
+    '#6A2C55',
     null,
   ]);
   expect(option('examples_list_text').all()).toEqual(['Emma', 'Middlemarch']);
@@ -200,8 +200,9 @@ test('an option tells its attributes, and a text becomes the option that it name
     null,
     'Essay',
   ]);
-  expect(type.debugging_display('map')).toBe('(Deleted Option with ID: "map")');
-  expect(ktypes.list('option').map((one) => one.id())).toEqual([GENRE]);
+  const deleted = ktypes.get('option.state').debugging_display('lent');
+  expect(deleted).toBe('(Deleted Option with ID: "lent")');
+  expect(ktypes.list('option').map((one) => one.id())).toEqual([GENRE, 'option.state']);
 });
 
 test('ids made from texts are free', () => {

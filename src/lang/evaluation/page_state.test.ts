@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { definition } from '../../../example/app/definition';
+import { text, value } from '../../../example/app/stored_forms';
 import { open_world, show_element } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
@@ -12,14 +12,37 @@ import { evaluate_property, on_property_change } from './element_eval';
 import { evaluate } from './expression_eval';
 import { get_basic_datasources, get_page_data, get_page_data_names } from './page_state';
 
+const width = value('PageData', { name: 'Current Page Width' });
+const is_narrow = { ...width, next: { type: 'Message', name: 'less_than', args: 360 } };
+const told_width = {
+  id: 'home_width',
+  type: 'Text',
+  properties: { text: text('This view is ', width, ' wide') },
+  states: {
+    0: {
+      name: 'the view is narrow',
+      condition: is_narrow,
+      properties: { text: 'Turn the phone to see more' },
+    },
+  },
+};
+const home = {
+  id: 'home',
+  name: 'Home',
+  type: 'Page',
+  is_mobile_view: true,
+  properties: { title: 'Reading list' },
+  elements: { home_width: told_width },
+};
+
 const definitions = {
   'Element:Page': { field_names: { title: {} } },
   'Element:Text': { field_names: { text: {}, font_color: {} } },
 };
 
-/** The example app on a phone, as it shows one element of its first view. */
+/** An app on a phone, as it shows one element of its first view. */
 function show(id: string, lib?: object) {
-  const app = open_world({ app: definition, definitions, lib });
+  const app = open_world({ app: { mobile_views: { home } }, definitions, lib });
   const view = show_element(app.element(id)?.root() as GenericElement);
   const instance = view.children.find((child) => child.element_id() === id) as ElementInstance;
   return { app, view, instance };

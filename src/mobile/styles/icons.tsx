@@ -19,15 +19,14 @@ const in_outline = {
   fill: 'none',
 } as const;
 
-const whole: Style = { width: '100%', height: '100%' };
-
 /** Fills its box. The style, which may be animated, gives the colour. */
 export function SvgIcon({ icon, style }: { icon: Icon; style: Style }) {
   const drawing = useDrawing(get_icon_set_url(icon.set, icon.variant), icon.icon);
   const given = {
     ...(icon.set === 'feather' ? in_outline : in_color),
-    viewBox: drawing?.viewBox,
-    style: whole,
+    viewBox: drawing?.viewBox ?? '0 0 32 32',
+    width: '100%',
+    height: '100%',
     children: drawing?.content,
   };
   // As a prop of the drawing: a phone paints what it holds in the colour of its style otherwise, which

@@ -1,10 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { definition as reading_list } from '../app/definition.ts';
+import { draw_cover } from '../covers.ts';
 import { definition as elements } from '../elements/definition.ts';
 import type { Routes } from './server.ts';
 
-const assets = join(import.meta.dirname, '../../node_modules/@phosphor-icons/core/assets');
+const modules = join(import.meta.dirname, '../../node_modules');
 
 /** The names in icon texts like "phosphor star" and "phosphor fill star", by variant. */
 const shown = new Map<string, Set<string>>();
@@ -14,22 +15,45 @@ for (const [, variant = 'regular', name = ''] of JSON.stringify([reading_list, e
   shown.set(variant, (shown.get(variant) ?? new Set()).add(name));
 }
 
-/** The sprites of the apps' icon set, with the icons that they show. */
-export const icon_routes: Routes = {
+/** What the apps look like, beyond their definition. */
+export const look_routes: Routes = {
+  /** The sprites of the apps' icon set, with the icons that they show. */
   'GET /static/icon_libraries/*': async (_request, file) => {
     const variant = /^phosphor-2\.1\.0-(\w+)\.svg$/.exec(file)?.[1] ?? '';
     const names = shown.get(variant);
-    if (!names) return Response.json({ message: `No icons in ${file}` }, { status: 404 });
+    if (!names) return no_such(file);
     const symbols = await Promise.all([...names].map((name) => symbol(variant, name)));
     return new Response(`<svg xmlns="http://www.w3.org/2000/svg">${symbols.join('\n')}</svg>`, {
       headers: { 'content-type': 'image/svg+xml' },
     });
   },
+
+  /** "/covers/Mystery/The%20Moonstone/Wilkie%20Collins.svg" */
+  'GET /covers/*': (_request, path) => {
+    const [genre = '', title = '', author = ''] = path
+      .replace(/\.svg$/, '')
+      .split('/')
+      .map(decodeURIComponent);
+    const cover = draw_cover({ genre: genre.toLowerCase(), title, author });
+    return new Response(cover, { headers: { 'content-type': 'image/svg+xml' } });
+  },
+
+  'GET /fonts/*': async (_request, file) => {
+    if (!/^[\w-]+\/\w+\/\w+\.ttf$/.test(file)) return no_such(file);
+    const font = await readFile(join(modules, '@expo-google-fonts', file)).catch(() => undefined);
+    return font ? new Response(font, { headers: { 'content-type': 'font/ttf' } }) : no_such(file);
+  },
 };
+
+const no_such = (file: string) =>
+  Response.json({ message: `There is no file ${file}` }, { status: 404 });
 
 async function symbol(variant: string, name: string): Promise<string> {
   const file = variant === 'regular' ? name : `${name}-${variant}`;
-  const drawing = await readFile(join(assets, variant, `${file}.svg`), 'utf8');
+  const drawing = await readFile(
+    join(modules, '@phosphor-icons/core/assets', variant, `${file}.svg`),
+    'utf8',
+  );
   return drawing
     .replace(/<svg[^>]*>/, `<symbol id="${name}" viewBox="0 0 256 256">`)
     .replace('</svg>', '</symbol>');

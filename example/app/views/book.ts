@@ -1,0 +1,117 @@
+import { colour } from '../look.ts';
+import { button, column, cover, its, option, row, same_book, view, words } from '../parts.ts';
+import { by_id, on_tap, text, value } from '../stored_forms.ts';
+
+/** The book that the view was opened with. */
+const shown = (...fields: string[]) =>
+  value(
+    'GetElement',
+    { element_id: 'book' },
+    ...['param_book', ...fields].map((name) => ({ name })),
+  );
+
+const pages_left = its('pages_number', { name: 'minus', args: its('page_number') });
+
+/** One book, and how far its reader is. */
+export const book = view({
+  id: 'book',
+  name: 'Book',
+  properties: {
+    backdrop_background_gradient_from: shown('genre_option_genre', 'tint_text'),
+    parameters: {
+      0: {
+        param_id: 'book',
+        param_name: 'Book',
+        editor_type: 'DynamicValue',
+        ktype_id: 'custom.book',
+      },
+    },
+  },
+  elements: {
+    book_bar: {
+      type: 'AppBar',
+      properties: {
+        title: '',
+        background_style: 'none',
+        show_bottom_border: false,
+        show_back_button: false,
+      },
+      elements: {
+        book_leave: {
+          type: 'AppBarButton',
+          properties: {
+            app_bar_button_type: 'leading',
+            button_type: 'label_icon',
+            text: 'Everybody',
+            icon: 'phosphor caret-left',
+            icon_size: 22,
+            icon_color: colour('primary'),
+            button_gap: 4,
+            fit_width: true,
+            fit_height: true,
+            font_size: 17,
+            font_color: colour('primary'),
+          },
+        },
+      },
+    },
+    book_shown: column(
+      16,
+      {
+        book_cover: cover('book_cover', 168, true, { horiz_alignment: 'center' }),
+        book_names: column(
+          4,
+          {
+            book_name: words('book', its('title_text'), { font_alignment: 'center' }),
+            book_author: words('plain', its('author_text'), {
+              font_alignment: 'center',
+              font_color: colour('soft'),
+            }),
+          },
+          same_book,
+        ),
+        book_card: column(
+          16,
+          {
+            book_progress: row(
+              8,
+              {
+                book_page: words(
+                  'plain',
+                  text('On page ', its('page_number'), ' of ', its('pages_number')),
+                ),
+                book_left: words('left', text(pages_left, ' left'), { font_alignment: 'right' }),
+              },
+              same_book,
+            ),
+            book_finish: button('quiet', 'I’ve finished it', { icon: 'phosphor check' }),
+          },
+          {
+            ...same_book,
+            background_style: 'bgcolor',
+            bgcolor: colour('surface'),
+            border_roundness: 20,
+            padding_top: 16,
+            padding_right: 16,
+            padding_bottom: 16,
+            padding_left: 16,
+          },
+        ),
+      },
+      { group_type: 'custom.book', data_source: shown() },
+    ),
+  },
+  workflows: by_id(
+    on_tap('book_leave', ['GoPrevious']),
+    on_tap('book_finish', [
+      'ChangeThing',
+      {
+        to_change: shown(),
+        changes: {
+          0: { key: 'state_option_state', value: option('state', 'was_read') },
+          1: { key: 'page_number', value: shown('pages_number') },
+        },
+      },
+    ]),
+  ),
+});
