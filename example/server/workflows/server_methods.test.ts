@@ -1,0 +1,140 @@
+import { beforeAll, expect, test } from 'vitest';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { open_world } from '../../../test/world.ts';
+import { accounts } from '../accounts.ts';
+import { open_database } from '../database.ts';
+import { files } from '../files.ts';
+import type { Mail } from '../mails.ts';
+import { privacy } from '../privacy.ts';
+import { sessions } from '../sessions.ts';
+import { open_store } from '../store.ts';
+import { Visit } from '../visit.ts';
+import { watched_searches } from '../watched_searches.ts';
+import { host_of } from '../workflow_host.ts';
+import { within } from './app.ts';
+import { SeenDB } from './databases.ts';
+import { call_method } from './server_methods.ts';
+
+const user_types = {
+  user: { fields: { name_text: { display: 'name', value: 'text' } }, privacy_role: {} },
+};
+const store = open_store();
+const world = {
+  store,
+  privacy: privacy({ definition: { _id: 'shop', app_version: 'live', user_types } }),
+  sessions: sessions(store),
+  accounts: accounts(store),
+};
+const mails: Mail[] = [];
+const hosts = {
+  ...world,
+  ask: open_database({ ...world, searches: watched_searches(world) }),
+  files: files(world),
+  devices: new Map<string, string>(),
+  send: (mail: Mail) => void mails.push(mail),
+  url: () => 'https://shop.example',
+};
+
+beforeAll(() => {
+  open_world({
+    app: { user_types },
+    lib: { appname: () => 'shop', app_version: () => 'live', ignore_privacy_rules: () => false },
+  });
+});
+
+/** A phone, known by its cookie. */
+function phone() {
+  let cookie = '';
+  return {
+    user: () => world.sessions.user(new Request('http://shop', { headers: { cookie } })),
+    /** What the server does for an action whose properties have these values. */
+    run(name: string, properties: Record<string, AuthorValue> = {}, token?: string): AuthorValue {
+      const visit = new Visit(new Request('http://shop', { headers: { cookie } }), world.sessions);
+      const call = {
+        server_call_id: String(Math.random()),
+        visit,
+        mobile_password_reset_token: token,
+      };
+      const { host } = host_of(call, hosts);
+      const db = new SeenDB(host);
+      const result = within({ host, db, time_zone: 'UTC' }, () =>
+        host.together(() => {
+          const made = call_method(name, { properties, host, from_outside: {} } as never);
+          db.whole.write();
+          return made;
+        }),
+      );
+      const given = visit.reply({}).headers.get('set-cookie');
+      if (given) cookie = given.split(';')[0] ?? '';
+      return result;
+    },
+  };
+}
+
+const password = 'correct horse';
+const _wrong = 'login credentials';
+
+test('one address is one account, and only its password opens it', () => {
+  const [ann, other] = [phone(), phone()];
+  ann.run('sign_up', {
+    email: 'Ann@example.com',
+    password,
+    changes: { 0: { key: 'name_text', value: 'Ann' } },
+  });
+  const id = ann.user() as string;
+  expect(store.thing('live', id)?.data).toMatchObject({ name_text: 'Ann', user_signed_up: true });
+  expect(JSON.stringify(store.thing('live', id))).not.toContain(password);
+  expect(() => other.run('sign_up', { email: 'ann@EXAMPLE.com', password })).toThrow('USED_EMAIL');
+
+  const failure = (email: string, given: string) => {
+    try {
+      return other.run('log_in', { email, password: given });
+    } catch (error) {
+      return { ...(error as object), message: String(error) };
+    }
+  };
+  expect(failure('ann@example.com', 'guess')).toEqual(failure('bob@example.com', password));
+  expect(other.user()).toBeUndefined();
+  other.run('log_in', { email: 'ann@example.com', password });
+  expect(other.user()).toBe(id);
+  ann.run('log_out_other_sessions');
+  expect([ann.user(), other.user()]).toEqual([id, undefined]);
+  ann.run('log_out');
+  expect(ann.user()).toBeUndefined();
+});
+
+test('a link that was mailed gives a new password once, and ends the sessions of the old', () => {
+  const [cara, thief] = [phone(), phone()];
+  cara.run('cookie_opt_in');
+  const visitor = cara.user();
+  cara.run('sign_up', { email: 'cara@example.com', password });
+  expect(cara.user()).toBe(visitor);
+  thief.run('log_in', { email: 'cara@example.com', password });
+
+  const ask = (to: string) =>
+    cara.run('send_password_reset_email', { to, subject: 'New', body: 'Here: ' });
+  expect(ask('nobody@example.com')).toEqual(ask('cara@example.com'));
+  expect(mails).toHaveLength(1);
+  const [, token = ''] =
+    /^Here: https:\/\/shop.example\/reset_pw\?reset=(\S+)$/m.exec(mails[0]?.body ?? '') ?? [];
+  const reset = (new_password: string) =>
+    cara.run('reset_password', { new_password, new_password_again: new_password }, token);
+  expect(() => reset('')).toThrow('INVALID_PASSWORD');
+  reset('battery staple');
+  expect(() => reset('again')).toThrow('BAD_TOKEN');
+  expect([cara.user(), thief.user()]).toEqual([undefined, undefined]);
+  expect(() => thief.run('log_in', { email: 'cara@example.com', password })).toThrow();
+  cara.run('log_in', { email: 'cara@example.com', password: 'battery staple' });
+
+  expect(() =>
+    cara.run('update_credentials', { old_password: password, change_email: true }),
+  ).toThrow();
+  const changes = { change_email: true, email: 'c@example.com' };
+  cara.run('update_credentials', { old_password: 'battery staple', ...changes });
+  thief.run('log_in', { email: 'C@example.com', password: 'battery staple' });
+  expect(thief.user()).toBe(visitor);
+});
+
+test('an action that the server does not know fails with its name', () => {
+  expect(() => phone().run('set_recurring_event')).toThrow('set_recurring_event');
+});
