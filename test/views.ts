@@ -1,6 +1,6 @@
 /** Small apps for browser tests: views, and what stands on them. */
 import type { Page } from '@playwright/test';
-import { ship } from '../example/app/ship.ts';
+import { type Definition, ship } from '../example/app/ship.ts';
 import { by_id, type Identified, type Stored } from '../example/app/stored_forms.ts';
 import { translation_data } from '../example/app/texts.ts';
 import type { RunningServer } from '../example/server/server.ts';
@@ -43,13 +43,14 @@ interface App {
   settings?: Stored;
   /** Such as the tab bar. */
   global_elements?: Identified[];
+  user_types?: Definition['user_types'];
 }
 
 /** Opens the app on the first of its views. */
 export async function open_app(
   page: Page,
   server: RunningServer,
-  { views, settings, global_elements = [] }: App,
+  { views, settings, global_elements = [], user_types }: App,
 ): Promise<void> {
   const client_safe = {
     kestro_version: 30,
@@ -63,7 +64,9 @@ export async function open_app(
     settings: { client_safe },
     mobile_views: by_id(...views) as never,
     global_elements: by_id(...global_elements),
+    user_types,
   };
+  server.serve(definition);
   const originallyBundledAppData = { ...ship(definition), base_url: server.url, translation_data };
   await host_gives(page, { originallyBundledAppData });
   await page.goto('/');

@@ -16,8 +16,8 @@ const types: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
-/** The apps of the page: the reading list, and the views of the element types. */
-const is_app = (pathname: string) => /^\/(elements(\/\w*)?)?$/.test(pathname);
+/** The apps of the page: the reading list, also by a link for a new password, and the element types. */
+const is_app = (pathname: string) => /^\/(reset_pw|elements(\/\w*)?)?$/.test(pathname);
 
 /** A file of the built page, or nothing when the page has no such file. */
 export async function page(pathname: string): Promise<Response | undefined> {
