@@ -26,3 +26,12 @@ export const get_ktype_ids = (): string[] =>
       const names: string[] = plugin?.get_public_ktypes?.() ?? [];
       return names.map((name) => plugin.get_ktypes()[name].full_name);
     });
+
+/** What signs a user in at another service: a plugin's own, or one that the plugin names. */
+export function get_oauth_authenticator(provider: string | null | undefined): AuthorValue {
+  if (!provider) return undefined;
+  const [plugin_id, name] = get_plugin_and_type(provider);
+  return plugin_id
+    ? get_plugin(plugin_id)?.get_authenticator(name, 'oauth')
+    : get_plugin(provider)?.get_authenticator();
+}
