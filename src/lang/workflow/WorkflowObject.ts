@@ -10,6 +10,7 @@ import { list_type } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import {
   type EnhancedArray,
+  enhance_array,
   filter_array,
   from_raw_array,
   HasID,
@@ -136,10 +137,13 @@ export class GenericEvent extends WorkflowObject {
   override next(): Action | null {
     return action_at(this.json.child('actions'), 0);
   }
-  actions(filter?: NodeFilter): EnhancedArray<Action> {
+  private every_action(): EnhancedArray<Action> {
     const actions: Action[] = [];
     for (let action = this.next(); action; action = action.next()) actions.push(action);
-    return filter_array(filter, actions);
+    return enhance_array(actions);
+  }
+  actions(filter?: NodeFilter): EnhancedArray<Action> {
+    return filter ? filter_array(filter, this.every_action()) : this.every_action();
   }
   all_next(filter?: NodeFilter): EnhancedArray<Action> {
     return this.actions(filter);
@@ -201,6 +205,7 @@ export class GenericEvent extends WorkflowObject {
   static {
     const { prototype } = GenericEvent;
     prototype.next = run_cache('next', prototype.next);
+    prototype.every_action = run_cache('every_action', prototype.every_action);
   }
 }
 
