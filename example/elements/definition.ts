@@ -3,16 +3,33 @@ import type { Definition } from '../app/ship.ts';
 import { by_id, on_tap, open_view } from '../app/stored_forms.ts';
 import { AppBar } from './AppBar.ts';
 import { Button } from './Button.ts';
+import { Checkbox } from './Checkbox.ts';
+import { DateInput } from './DateInput.ts';
 import { Group } from './Group.ts';
 import { Icon } from './Icon.ts';
 import { Image } from './Image.ts';
+import { Input } from './Input.ts';
+import { MultiLineInput } from './MultiLineInput.ts';
 import { Shape } from './Shape.ts';
 import { other_tab, TabBar, tab_bar } from './TabBar.ts';
 import { Text } from './Text.ts';
 import { view } from './view.ts';
 
 /** One for each element type that is drawn: it shows what the type can do. */
-const views = { AppBar, Button, Group, Icon, Image, Shape, TabBar, Text };
+const views = {
+  AppBar,
+  Button,
+  Checkbox,
+  DateInput,
+  Group,
+  Icon,
+  Image,
+  Input,
+  MultiLineInput,
+  Shape,
+  TabBar,
+  Text,
+};
 
 const list = view(
   'Elements',

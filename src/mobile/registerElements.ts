@@ -1,9 +1,13 @@
 import { AppBarElement } from './elements/AppBar';
 import { AppBarButtonElement } from './elements/AppBarButton';
 import { ButtonElement } from './elements/Button';
+import { CheckboxElement } from './elements/Checkbox';
+import { DateInputElement } from './elements/DateInput';
 import { GroupElement } from './elements/Group';
 import { IconElement } from './elements/Icon';
 import { ImageElement } from './elements/Image';
+import { InputElement } from './elements/Input';
+import { MultiLineInputElement } from './elements/MultiLineInput';
 import { PageElement } from './elements/Page';
 import { ShapeElement } from './elements/Shape';
 import { TabBarElement } from './elements/TabBar';
@@ -16,9 +20,13 @@ const components: Record<string, () => NativeComponent> = {
   AppBar: () => AppBarElement,
   AppBarButton: () => AppBarButtonElement,
   Button: () => ButtonElement,
+  Checkbox: () => CheckboxElement,
+  DateInput: () => DateInputElement,
   Group: () => GroupElement,
   Icon: () => IconElement,
   Image: () => ImageElement,
+  Input: () => InputElement,
+  MultiLineInput: () => MultiLineInputElement,
   Page: () => PageElement,
   Shape: () => ShapeElement,
   TabBar: () => TabBarElement,

@@ -48,11 +48,10 @@ function OpenPage({ page, navigation }: Props & { page: ElementInstance }) {
   useLayoutEffect(() => {
     view_opens(page);
     answer_page_messages(page, place);
-    return () => {
-      view_closes(page);
-      destroy_when_idle(page);
-    };
+    return () => view_closes(page);
   }, [page, place]);
+  // Later than that: fields that go with the view still tell what was typed into them.
+  useEffect(() => () => destroy_when_idle(page), [page]);
   useEffect(() => announce_page_events(page), [page]);
   // A screen hears of it before the view leaves it.
   useEffect(

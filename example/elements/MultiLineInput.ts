@@ -1,0 +1,21 @@
+import { text, value } from '../app/stored_forms.ts';
+import { view } from './view.ts';
+
+const padding = { padding_left: 12, padding_right: 12, padding_top: 12, padding_bottom: 12 };
+
+export const MultiLineInput = view('MultiLineInput', {
+  notes: {
+    type: 'MultiLineInput',
+    properties: { ...padding, single_height: true, min_height_css: '120px', placeholder: 'Notes' },
+  },
+  notes_length: {
+    type: 'Text',
+    properties: {
+      fit_height: true,
+      text: text(
+        value('GetElement', { element_id: 'notes' }, { name: 'get_data' }, { name: 'length' }),
+        ' characters',
+      ),
+    },
+  },
+});

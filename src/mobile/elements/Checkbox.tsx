@@ -1,0 +1,78 @@
+import { useCallback } from 'react';
+import { parse_icon } from '@/constants/icon_sets';
+import {
+  font_spacing_style,
+  font_style,
+  opacity_style,
+  padding_style,
+  shadow_style,
+  text_shadow_style,
+} from '@/native/style_hooks';
+import { useProperties, useWatcher } from '../hooks/watchers';
+import type { NativeComponent } from '../nativeComponentRegistry';
+import { border_style } from '../styles/borders';
+import { ElementText, ElementView, element_look, useElementLook } from '../styles/element_look';
+import { SizedIcon } from '../styles/icons';
+import { placement_style } from '../styles/layoutHooks';
+import { read, type StyleRule } from '../styles/rules';
+
+const content_place: StyleRule = {
+  get: (instance) => ({
+    display: 'flex',
+    flexDirection: 'row',
+    justifyContent: read(instance, 'checkbox_horiz_alignment'),
+    alignItems: read(instance, 'checkbox_vert_alignment'),
+    gap: read(instance, 'checkbox_gap'),
+  }),
+};
+
+const box_look = element_look(
+  padding_style,
+  placement_style,
+  opacity_style,
+  border_style,
+  shadow_style,
+  content_place,
+);
+const label_look = element_look(font_style, font_spacing_style, text_shadow_style);
+
+/** Which icon stands for a checked box is decided by a state of the element. */
+export const CheckboxElement: NativeComponent = ({ instance }) => {
+  const [type, label, icon_text, placement, disabled] = useProperties(instance, [
+    'input_type',
+    'label',
+    'icon',
+    'icon_placement',
+    'disabled',
+  ]);
+  const is_checked = !!useWatcher(() => !!instance.state('value'), [instance]);
+  const look = useElementLook(instance, label_look);
+  const parsed = parse_icon(icon_text);
+  const icon = parsed && <SizedIcon instance={instance} icon={parsed} />;
+  const toggle = useCallback(
+    () => instance.message('user_submit', !is_checked),
+    [instance, is_checked],
+  );
+  return (
+    <ElementView
+      instance={instance}
+      look={box_look}
+      gestureCallback={disabled ? undefined : toggle}
+      gestureType="tap"
+      accessible
+      role="checkbox"
+      aria-checked={is_checked}
+      aria-disabled={!!disabled}
+      aria-label={label || undefined}
+      testID={instance.toUniqueString()}
+    >
+      {placement === 'left' && icon}
+      {label && type === 'icon_label' && (
+        <ElementText instance={instance} look={look}>
+          {label}
+        </ElementText>
+      )}
+      {placement === 'right' && icon}
+    </ElementView>
+  );
+};

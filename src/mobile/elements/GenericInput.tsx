@@ -1,0 +1,95 @@
+import { BottomSheetTextInput } from '@gorhom/bottom-sheet';
+import { useContext, useMemo } from 'react';
+import type { TextInputProps } from 'react-native';
+import Animated from 'react-native-reanimated';
+import { has_character_limit } from '@/core/core_elements/shared/inputs';
+import type { ElementInstance } from '@/core/element_instance';
+import { KeyboardAwareInput } from '@/native/keyboard';
+import { opacity_style, shadow_style, useFontStyle, usePaddingStyle } from '@/native/style_hooks';
+import { LUID } from '@/u/shared/ids';
+import { handleColor } from '../handleColor';
+import { useLook } from '../hooks/look';
+import { SheetContext } from '../scopes/SheetContext';
+import { background_style } from '../styles/backgrounds';
+import { border_style } from '../styles/borders';
+import { ElementView, element_look } from '../styles/element_look';
+import { placement_style } from '../styles/layoutHooks';
+import { read, type Style } from '../styles/rules';
+import { is_animated } from '../styles/transitions';
+import { useTextEdit } from './text_edit';
+
+type Keyboard = Pick<
+  TextInputProps,
+  'inputMode' | 'autoCapitalize' | 'autoComplete' | 'autoCorrect' | 'multiline'
+>;
+
+interface Props extends Keyboard {
+  instance: ElementInstance;
+  contentFormat?: string;
+}
+
+const look = element_look(
+  placement_style,
+  background_style,
+  border_style,
+  opacity_style,
+  shadow_style,
+);
+
+/** A text field in the look of its element. */
+export function GenericInputElement({ instance, ...settings }: Props) {
+  // Another instance gets another field: the focus, and what was typed, stay with the last one.
+  const key = useMemo(() => LUID(), [instance]);
+  return (
+    <ElementView instance={instance} look={look}>
+      <Field key={key} instance={instance} {...settings} />
+    </ElementView>
+  );
+}
+
+const MovingInput = Animated.createAnimatedComponent(KeyboardAwareInput);
+/** A sheet keeps clear of the keyboard for inputs of its own kind alone. */
+const MovingSheetInput = Animated.createAnimatedComponent(BottomSheetTextInput);
+
+const fill: Style = { flex: 1 };
+
+function Field({
+  instance,
+  contentFormat,
+  inputMode = 'text',
+  autoComplete = 'off',
+  ...keyboard
+}: Props) {
+  const edit = useTextEdit(instance, contentFormat);
+  const settings = useLook(instance, get_settings);
+  const padding = usePaddingStyle(instance);
+  const font = useFontStyle(instance);
+  const { hasSheetAncestor } = useContext(SheetContext);
+  const Plain = hasSheetAncestor ? BottomSheetTextInput : KeyboardAwareInput;
+  const Moving = hasSheetAncestor ? MovingSheetInput : MovingInput;
+  const Input = (is_animated([padding, font]) ? Moving : Plain) as typeof KeyboardAwareInput;
+  return (
+    <Input
+      {...keyboard}
+      {...settings}
+      {...edit}
+      inputMode={inputMode}
+      autoComplete={autoComplete}
+      secureTextEntry={contentFormat === 'password'}
+      style={[!keyboard.multiline && fill, padding, font]}
+      testID={instance.toUniqueString()}
+    />
+  );
+}
+
+const get_settings = (instance: ElementInstance) => {
+  const is_limited =
+    read(instance, 'limit_number_of_characters') &&
+    has_character_limit(instance.get_static_property('content_format'));
+  return {
+    placeholder: read(instance, 'placeholder'),
+    placeholderTextColor: handleColor(read(instance, 'placeholder_color')),
+    editable: !read(instance, 'disabled'),
+    maxLength: is_limited ? read(instance, 'character_limit') || undefined : undefined,
+  };
+};
