@@ -4,6 +4,7 @@ import { ButtonElement } from './elements/Button';
 import { CheckboxElement } from './elements/Checkbox';
 import { DateInputElement } from './elements/DateInput';
 import { GroupElement } from './elements/Group';
+import { GroupItemElement } from './elements/GroupItem';
 import { IconElement } from './elements/Icon';
 import { ImageElement } from './elements/Image';
 import { InputElement } from './elements/Input';
@@ -23,6 +24,7 @@ const components: Record<string, () => NativeComponent> = {
   Checkbox: () => CheckboxElement,
   DateInput: () => DateInputElement,
   Group: () => GroupElement,
+  GroupItem: () => GroupItemElement,
   Icon: () => IconElement,
   Image: () => ImageElement,
   Input: () => InputElement,

@@ -36,8 +36,9 @@ function memory_of<T extends object>(
   compute: Compute,
   fix?: (look: T) => T,
 ): Memory<T> {
-  const { element } = instance;
-  const parent = instance.parent()?.element;
+  // The cells of a list stand for one stored element.
+  const element = instance.element.stored_node;
+  const parent = instance.parent()?.element.stored_node;
   return {
     recall() {
       const kept = looks.get(compute)?.get(element);
