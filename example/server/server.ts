@@ -83,7 +83,9 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const devices: Devices = new Map();
   const mails: Mail[] = [];
   let url = '';
+  /** Opened when a workflow first needs it: most tests have none. */
   let runtime: ReturnType<typeof open_runtime> | undefined;
+  const run_share = () => (runtime ??= open_runtime(served.definition));
   const news = app_news(store, searches);
   const routes: Routes = {
     ...ordered.routes,
@@ -102,7 +104,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
         mails.push(mail);
         on_mail?.(mail);
       },
-      runtime: () => (runtime ??= open_runtime(served.definition)),
+      runtime: run_share,
     }),
   };
 
@@ -130,6 +132,8 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   });
 
   url = `${https ? 'https' : 'http'}://${host}:${(server.address() as AddressInfo).port}`;
+
+  if (options.store) await run_share();
 
   return {
     url,

@@ -8,7 +8,7 @@ export const open: OpenWorkflows = (definition) => {
   return (call, wire) => JSON.stringify(run_call(JSON.parse(call), host_over(wire)));
 };
 
-function host_over(wire: Wire): Host {
+export function host_over(wire: Wire): Host {
   const ask =
     (name: string) =>
     (...args: unknown[]) => {

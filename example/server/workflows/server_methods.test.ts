@@ -1,15 +1,7 @@
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { open_world } from '../../../test/world.ts';
-import { accounts } from '../accounts.ts';
-import { open_database } from '../database.ts';
-import { files } from '../files.ts';
-import type { Mail } from '../mails.ts';
-import { privacy } from '../privacy.ts';
-import { sessions } from '../sessions.ts';
-import { open_store } from '../store.ts';
+import { open_server_world } from '../../../test/server_world.ts';
 import { Visit } from '../visit.ts';
-import { watched_searches } from '../watched_searches.ts';
 import { host_of } from '../workflow_host.ts';
 import { within } from './app.ts';
 import { SeenDB } from './databases.ts';
@@ -18,38 +10,17 @@ import { call_method } from './server_methods.ts';
 const user_types = {
   user: { fields: { name_text: { display: 'name', value: 'text' } }, privacy_role: {} },
 };
-const store = open_store();
-const world = {
-  store,
-  privacy: privacy({ definition: { _id: 'shop', app_version: 'live', user_types } }),
-  sessions: sessions(store),
-  accounts: accounts(store),
-};
-const mails: Mail[] = [];
-const hosts = {
-  ...world,
-  ask: open_database({ ...world, searches: watched_searches(world) }),
-  files: files(world),
-  devices: new Map<string, string>(),
-  send: (mail: Mail) => void mails.push(mail),
-  url: () => 'https://shop.example',
-};
-
-beforeAll(() => {
-  open_world({
-    app: { user_types },
-    lib: { appname: () => 'shop', app_version: () => 'live', ignore_privacy_rules: () => false },
-  });
-});
+const { hosts, mails, store } = open_server_world({ user_types });
+const { sessions } = hosts;
 
 /** A phone, known by its cookie. */
 function phone() {
   let cookie = '';
   return {
-    user: () => world.sessions.user(new Request('http://shop', { headers: { cookie } })),
+    user: () => sessions.user(new Request('http://shop', { headers: { cookie } })),
     /** What the server does for an action whose properties have these values. */
     run(name: string, properties: Record<string, AuthorValue> = {}, token?: string): AuthorValue {
-      const visit = new Visit(new Request('http://shop', { headers: { cookie } }), world.sessions);
+      const visit = new Visit(new Request('http://shop', { headers: { cookie } }), sessions);
       const call = {
         server_call_id: String(Math.random()),
         visit,

@@ -1,0 +1,232 @@
+import { expect, test } from 'vitest';
+import { HYDRATE_STRING } from '@/constants/hydration';
+import { Message } from '@/lang/evaluation/state_keys';
+import { call, open_server_world } from '../../../test/server_world.ts';
+import { actions, workflow } from '../../../test/workflows.ts';
+import { type Stored, value } from '../../app/stored_forms.ts';
+
+const leave = {
+  field_names: {},
+  server_method: 'request_location_permissions',
+  server_method_resume: 'request_location_permissions_resume',
+  return_ktype: () => 'boolean',
+};
+const user_types = {
+  note: {
+    fields: {
+      text_text: { display: 'text', value: 'text' },
+      yes_boolean: { display: 'yes', value: 'boolean' },
+    },
+  },
+};
+const note = (field: string, content: unknown, id: string): [string, Stored, string] => [
+  'NewThing',
+  { thing_type: 'custom.note', initial_values: { 0: { key: field, value: content } } },
+  id,
+];
+const result = (action_id: string, ...messages: string[]) =>
+  value('PreviousStep', { action_id }, ...messages.map((name) => ({ name })));
+
+test('a run that has left the app goes on where it stopped, and behind what had triggered it', async () => {
+  const { start, store } = open_server_world({
+    user_types,
+    actions: { Leave: leave },
+    workflows: {
+      ask: {
+        id: 'ask',
+        ...workflow(
+          'ButtonClicked',
+          {},
+          actions(
+            note('text_text', 'before', 'first'),
+            ['TriggerCustomEvent', { custom_event: 'inner' }, 'trigger'],
+            note('text_text', result('trigger', 'said'), 'last'),
+          ),
+        ),
+      },
+      inner: {
+        id: 'inner',
+        ...workflow(
+          'CustomEvent',
+          { return_types: { 0: { return_id: 'said', display: 'said', ktype_id: 'text' } } },
+          actions(['Leave', {}, 'leave'], note('yes_boolean', result('leave'), 'answer'), [
+            'TerminateWorkflow',
+            { return_values: { 0: { return_id: 'said', return_value: 'thanks' } } },
+            'end',
+          ]),
+        ),
+      },
+    },
+  });
+  const texts = () =>
+    store.things('live', 'custom.note').map(({ data }) => data?.text_text ?? data?.yes_boolean);
+
+  const begun = call('ask');
+  const {
+    outcomes: [first],
+  } = await start([begun]);
+  expect(Object.keys(first.step_results)).toEqual(['first', 'trigger']);
+  expect(Object.keys(first.step_results.trigger.return_value)).toEqual(['leave']);
+  expect(texts()).toEqual(['before']);
+
+  const back = {
+    run_id: begun.run_id,
+    uid_generator: { timestamp: 1, seed: 7 },
+    additional_parameters: { granted: true },
+  };
+  const {
+    outcomes: [second],
+  } = await start([call('leave', back)]);
+  expect(Object.keys(second.step_results)).toEqual(['leave', 'answer', 'end', 'last']);
+  expect(new Set(texts())).toEqual(new Set(['before', true, 'thanks']));
+
+  const {
+    outcomes: [again],
+  } = await start([call('leave', back)]);
+  expect(again).toMatchObject({ outcome: 'error' });
+  expect(texts()).toHaveLength(3);
+});
+
+const noting = (steps: object, more: Stored = {}) => ({
+  note: { id: 'note', ...workflow('ButtonClicked', more, steps) },
+});
+const texts_of = ({ store }: ReturnType<typeof open_server_world>) =>
+  store.things('live', 'custom.note').map(({ data }) => data?.text_text);
+
+test('a call that the server did not survive goes on behind its last step', async () => {
+  const server = open_server_world({
+    user_types,
+    workflows: noting(
+      actions(
+        note('text_text', 'once', 'made'),
+        note('text_text', result('made', 'text_text'), 'copy'),
+      ),
+    ),
+  });
+  const interrupted = call('note');
+  server.die();
+  await expect(server.start([interrupted])).rejects.toThrow('died');
+  const { outcomes } = await server.start([interrupted]);
+  expect(outcomes).toMatchObject([{ outcome: 'success' }]);
+  expect(Object.keys(outcomes[0].step_results)).toEqual(['made', 'copy']);
+  expect(texts_of(server)).toEqual(['once', 'once']);
+});
+
+test('a call waits for an earlier one that is still on its way', async () => {
+  const found = value('Search', { type_to_find: 'custom.note' }, { name: 'first_element' });
+  const change = { to_change: found, changes: { 0: { key: 'text_text', value: 'changed' } } };
+  const server = open_server_world({
+    user_types,
+    workflows: {
+      ...noting(actions(note('text_text', 'new', 'made'))),
+      change: { id: 'change', ...workflow('ButtonClicked', {}, actions(['ChangeThing', change])) },
+    },
+  });
+  const earlier = call('note');
+  const wait_for = [{ server_call_id: earlier.server_call_id, action_id: 'made' }];
+  const later = server.start([call('change')], { wait_for });
+  await server.start([earlier]);
+  await later;
+  expect(texts_of(server)).toEqual(['changed']);
+});
+
+test('a secret result serves later steps and stays here; a login that is asked again signs in again', async () => {
+  const server = open_server_world({
+    user_types,
+    actions: {
+      Join: { field_names: { email: {}, password: {} }, server_method: 'sign_up' },
+      Token: {
+        field_names: { to: {}, just_make_token: {} },
+        server_method: 'send_password_reset_email',
+        do_not_send_result_to_client: true,
+        return_ktype: () => 'text',
+      },
+    },
+    workflows: noting(
+      actions(
+        ['Join', { email: 'ann@example.com', password: 'correct horse' }],
+        ['Token', { to: 'ann@example.com', just_make_token: true }, 'token'],
+        note('text_text', result('token'), 'made'),
+      ),
+    ),
+  });
+  const joining = call('note');
+  const first = await server.start([joining]);
+  const [token] = texts_of(server) as string[];
+  expect(token).toHaveLength(32);
+  expect(JSON.stringify(first.answers)).not.toContain(token);
+
+  const second = await server.start([joining]);
+  expect(second.answers).toEqual(first.answers);
+  const { sessions } = server.hosts;
+  const user_of = (cookie = '') =>
+    sessions.user(new Request('http://shop', { headers: { cookie } }));
+  expect(user_of(second.cookie)).toBe(first.answers.kestro_session_uid);
+  expect(texts_of(server)).toHaveLength(1);
+});
+
+test('what a user may not see is neither read nor lost when an action changes the thing', async () => {
+  const tags = { key: 'tags_list_text', action: 'add', value: 'new' };
+  const found = value('Search', { type_to_find: 'custom.list' }, { name: 'first_element' });
+  const server = open_server_world({
+    user_types: {
+      list: {
+        fields: {
+          name_text: { display: 'name', value: 'text' },
+          tags_list_text: { display: 'tags', value: 'list.text' },
+        },
+        privacy_role: {
+          everyone: { permissions: { search_for: true, view_fields: { 0: 'name_text' } } },
+        },
+      },
+    },
+    workflows: noting(
+      actions(
+        ['ChangeThing', { to_change: found, changes: { 0: tags } }, 'changed'],
+        [
+          'ChangeThing',
+          {
+            to_change: found,
+            changes: {
+              0: { key: 'name_text', value: result('changed', 'tags_list_text', 'count') },
+            },
+          },
+        ],
+      ),
+    ),
+  });
+  const type = 'custom.list';
+  server.store.write([{ id: 'a', type, changes: { name_text: 'a', tags_list_text: ['old'] } }]);
+  await server.start([call('note')]);
+  expect(server.store.thing('live', 'a')?.data).toMatchObject({
+    name_text: '0',
+    tags_list_text: ['old', 'new'],
+  });
+});
+
+test('of the elements with one id the run reads that in the cell where it began', async () => {
+  const draft = value('GetElement', { element_id: 'title' }, { name: 'custom.draft_' });
+  const shown = (id: string) =>
+    `${HYDRATE_STRING}<ElementInstance>list_group_item_custom.note_3:${id}`;
+  const server = open_server_world({
+    user_types,
+    elements: {
+      save: { id: 'save', type: 'Group' },
+      title: {
+        id: 'title',
+        type: 'Group',
+        custom_states: { draft_: { display: 'draft', value: 'text' } },
+      },
+    },
+    workflows: noting(actions(note('text_text', draft, 'made'))),
+  });
+  const key = Message({
+    prev: shown('title'),
+    message: 'custom.draft_',
+    prior_ktype_id: 'element.title',
+  });
+  const element_state = { [shown('title')]: {}, [shown('save')]: {} };
+  const client_state = { values: { [key]: 'typed' }, element_state, other_data: {} };
+  await server.start([call('note', { element_id: 'save', client_state })]);
+  expect(texts_of(server)).toEqual(['typed']);
+});
