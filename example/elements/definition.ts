@@ -6,13 +6,16 @@ import { Button } from './Button.ts';
 import { Checkbox } from './Checkbox.ts';
 import { DateInput } from './DateInput.ts';
 import { Group } from './Group.ts';
+import { HorizontalList } from './HorizontalList.ts';
 import { Icon } from './Icon.ts';
 import { Image } from './Image.ts';
 import { Input } from './Input.ts';
 import { MultiLineInput } from './MultiLineInput.ts';
+import { SectionList } from './SectionList.ts';
 import { Shape } from './Shape.ts';
 import { other_tab, TabBar, tab_bar } from './TabBar.ts';
 import { Text } from './Text.ts';
+import { VerticalList } from './VerticalList.ts';
 import { view } from './view.ts';
 
 /** One for each element type that is drawn: it shows what the type can do. */
@@ -22,13 +25,16 @@ const views = {
   Checkbox,
   DateInput,
   Group,
+  HorizontalList,
   Icon,
   Image,
   Input,
   MultiLineInput,
+  SectionList,
   Shape,
   TabBar,
   Text,
+  VerticalList,
 };
 
 const list = view(

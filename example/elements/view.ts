@@ -6,7 +6,12 @@ interface View extends Stored {
 }
 
 /** A view of its own for an element type; `more` may hold its workflows. */
-export const view = (type: string, elements: Elements, more: Stored = {}): View => ({
+export const view = (
+  type: string,
+  elements: Elements,
+  more: Stored = {},
+  properties: Stored = {},
+): View => ({
   id: type,
   name: type,
   type: 'Page',
@@ -21,6 +26,7 @@ export const view = (type: string, elements: Elements, more: Stored = {}): View 
     padding_top: 20,
     padding_left: 20,
     padding_right: 20,
+    ...properties,
   },
   elements: in_order(elements),
   ...more,

@@ -5,15 +5,18 @@ import { CheckboxElement } from './elements/Checkbox';
 import { DateInputElement } from './elements/DateInput';
 import { GroupElement } from './elements/Group';
 import { GroupItemElement } from './elements/GroupItem';
+import { HorizontalListElement } from './elements/HorizontalList';
 import { IconElement } from './elements/Icon';
 import { ImageElement } from './elements/Image';
 import { InputElement } from './elements/Input';
 import { MultiLineInputElement } from './elements/MultiLineInput';
 import { PageElement } from './elements/Page';
+import { SectionListElement } from './elements/SectionList';
 import { ShapeElement } from './elements/Shape';
 import { TabBarElement } from './elements/TabBar';
 import { TabItemElement } from './elements/TabItem';
 import { TextElement } from './elements/Text';
+import { VerticalListElement } from './elements/VerticalList';
 import { type NativeComponent, offerNativeComponent } from './nativeComponentRegistry';
 
 /** Functions, so that a component's module is loaded when the first element of its type is drawn. */
@@ -25,15 +28,18 @@ const components: Record<string, () => NativeComponent> = {
   DateInput: () => DateInputElement,
   Group: () => GroupElement,
   GroupItem: () => GroupItemElement,
+  HorizontalList: () => HorizontalListElement,
   Icon: () => IconElement,
   Image: () => ImageElement,
   Input: () => InputElement,
   MultiLineInput: () => MultiLineInputElement,
   Page: () => PageElement,
+  SectionList: () => SectionListElement,
   Shape: () => ShapeElement,
   TabBar: () => TabBarElement,
   TabItem: () => TabItemElement,
   Text: () => TextElement,
+  VerticalList: () => VerticalListElement,
 };
 
 export function registerElements(): void {

@@ -1,0 +1,32 @@
+import { value } from '../app/stored_forms.ts';
+import { books, line, row, title_and_author } from './list_parts.ts';
+import { view } from './view.ts';
+
+export const SectionList = view(
+  'SectionList',
+  {
+    section_list: {
+      type: 'SectionList',
+      properties: { ...books, separators: 'full' },
+      elements: {
+        section_header: {
+          type: 'SectionHeader',
+          properties: {
+            ...row,
+            message: 'genre_option_genre',
+            background_style: 'bgcolor',
+            bgcolor: '#F2D3D0',
+          },
+          elements: {
+            section_name: line(
+              value('ElementParent', {}, { name: 'grouping0' }, { name: 'display' }),
+            ),
+          },
+        },
+        section_item: { type: 'VerticalListItem', properties: row, elements: title_and_author },
+      },
+    },
+  },
+  {},
+  { view_type: 'section_list' },
+);

@@ -1,0 +1,31 @@
+import { its } from '../app/parts.ts';
+import { value } from '../app/stored_forms.ts';
+
+/** What the lists of books have in common. */
+export const books = {
+  group_type: 'custom.book',
+  data_source: value('Search', {
+    type_to_find: 'custom.book',
+    sort_field: 'title_text',
+  }),
+};
+
+export const line = (text: unknown, font_size = 16) => ({
+  type: 'Text',
+  properties: { text, font_size, fit_height: true, min_height_css: '0px' },
+});
+
+export const row = {
+  container_layout: 'column',
+  group_type: 'custom.book',
+  fit_height: true,
+  padding_top: 12,
+  padding_bottom: 12,
+  padding_left: 16,
+  padding_right: 16,
+};
+
+export const title_and_author = {
+  row_title: line(its('title_text')),
+  row_author: line(its('author_text'), 13),
+};

@@ -1,0 +1,107 @@
+import { BottomSheetScrollView } from '@gorhom/bottom-sheet';
+import { FlashList, type ListRenderItem } from '@shopify/flash-list';
+import { type ComponentType, useContext, useEffect, useMemo, useState } from 'react';
+import type { ScrollViewProps } from 'react-native';
+import { getAppBar } from '@/core/core_elements/shared/app_bar_utils';
+import type { ElementInstance } from '@/core/element_instance';
+import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { useWatcher } from '../hooks/watchers';
+import { NativeElement } from '../NativeElement';
+import type { Style } from '../styles/rules';
+import { ListSizingContext } from './ListSizingContext';
+import { arrange, give, initialize } from './list_cells';
+import { loading_of } from './list_loading';
+import { find_groupings, type Grouping, type LoadedItems, read_items } from './list_sections';
+
+export interface Neighbours {
+  leadingItem: ElementInstance;
+  trailingItem: ElementInstance;
+}
+
+interface Props {
+  instance: ElementInstance;
+  isHorizontal: boolean;
+  ItemSeparatorComponent?: ComponentType<Neighbours>;
+  contentContainerStyle?: Style;
+}
+
+const no_groupings: Grouping[] = [];
+const none_loaded: LoadedItems[] = [];
+const no_style: Style = {};
+
+/** The cells of a list, of which only those near the screen are drawn, between its other elements. */
+export function ListElement({
+  instance,
+  isHorizontal,
+  ItemSeparatorComponent,
+  contentContainerStyle = no_style,
+}: Props) {
+  initialize(instance);
+  const sizing = useContext(ListSizingContext);
+  const is_reversed =
+    useWatcher(() => evaluate_property(instance, 'reverse_scroll') === true, [instance]) ?? false;
+  const { items, load_more } = useItems(instance, is_reversed);
+  const has_app_bar = !!getAppBar(instance.root_instance().element);
+  const list = (
+    <FlashList
+      data={items}
+      renderItem={draw_item}
+      getItemType={type_of}
+      nestedScrollEnabled
+      onEndReachedThreshold={1}
+      onEndReached={load_more}
+      ItemSeparatorComponent={ItemSeparatorComponent}
+      horizontal={isHorizontal}
+      showsHorizontalScrollIndicator={false}
+      contentContainerStyle={contentContainerStyle}
+      contentInsetAdjustmentBehavior={has_app_bar && !is_reversed ? 'automatic' : 'never'}
+      renderScrollComponent={
+        instance.parent()?.element.type() === 'Sheet' ? SheetScroller : undefined
+      }
+      inverted={is_reversed}
+      {...sizing}
+    />
+  );
+  return sizing ? <ListSizingContext value={undefined}>{list}</ListSizingContext> : list;
+}
+
+/** Moves the sheet where the list can't be scrolled further. */
+const SheetScroller = BottomSheetScrollView as ComponentType<ScrollViewProps>;
+
+const type_of = (item: ElementInstance): string => item.element.ssr_key();
+
+const draw_item: ListRenderItem<ElementInstance> = ({ item }) => (
+  <NativeElement key={type_of(item)} instance={item} />
+);
+
+function useItems(instance: ElementInstance, is_reversed: boolean) {
+  const loading = loading_of(instance);
+  const { maxIndices } = loading;
+  const groupings = useWatcher(() => find_groupings(instance), [instance]);
+  const loaded = useWatcher(
+    () => (groupings ?? no_groupings).map((grouping, at) => read_items(grouping, maxIndices[at])),
+    [groupings, maxIndices],
+    { recyclingKey: instance },
+  );
+
+  const { items, changed } = useMemo(() => {
+    const around: ElementInstance[][] = [
+      instance.state('header_elements'),
+      instance.state('footer_elements'),
+    ];
+    const [before = [], after = []] = is_reversed ? around.reverse() : around;
+    const { cells, changed } = arrange(instance, groupings ?? no_groupings, loaded ?? none_loaded);
+    return { items: [...before, ...cells, ...after], changed };
+  }, [instance, groupings, loaded, is_reversed]);
+
+  const [, redraw] = useState({});
+  useEffect(() => loading.attach(() => redraw({})), [loading]);
+  useEffect(() => {
+    for (const [cell, item] of changed) give(cell, item);
+  }, [changed]);
+  useEffect(() => {
+    if (groupings && loaded) loading.follow(groupings, loaded);
+  }, [loading, groupings, loaded]);
+  useEffect(() => instance.mark_children_drawn(), [instance]);
+  return { items, load_more: () => loading.load_more() };
+}

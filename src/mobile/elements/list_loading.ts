@@ -1,0 +1,136 @@
+import { MINUTE_MS, SECOND_MS } from '@/constants/time';
+import type { ElementInstance } from '@/core/element_instance';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { or_throw } from '@/lib';
+import { log } from '@/logger';
+import { run_once } from '@/u/shared/async/run_once';
+import { ensure_kestro_error } from '@/u/shared/errors';
+import type { Grouping, LoadedItems } from './list_sections';
+
+const PAGE = 25;
+/** In seconds. */
+const TIME_LIMIT = 30;
+
+/** How many items of each section have been loaded, by its place; nothing where none was asked for. */
+export type MaxIndices = readonly (number | undefined)[];
+
+interface Load {
+  groupings: Grouping[];
+  /** The place of the section to go on with. */
+  loadingIndex: number;
+  maxIndices: MaxIndices;
+  setMaxIndices: (change: (latest: MaxIndices) => MaxIndices) => void;
+}
+
+/** Reactive: what the section has loaded, and its next page. */
+export const fetchChildren = (
+  groupings: Grouping[],
+  at: number,
+  maxIndices: MaxIndices,
+): AuthorValue[] => groupings[at]?.listWrapper?.get_children(0, (maxIndices[at] ?? 0) + PAGE) ?? [];
+
+/**
+ * Loads the next page of a section. One that has no more hands over to the next section, until one
+ * fills a whole page. Gives whether it came to an end without a failure.
+ */
+export async function updateIndexLogic(load: Load): Promise<boolean> {
+  const { groupings, loadingIndex: at, maxIndices, setMaxIndices } = load;
+  if (at < 0 || at >= groupings.length) return true;
+  try {
+    const items = await run_once(TIME_LIMIT, () => fetchChildren(groupings, at, maxIndices));
+    const { location } = or_throw();
+    if (!items.length && !location.is_online()) {
+      await new Promise<void>((resolve) => location.once_online(resolve));
+      return updateIndexLogic(load);
+    }
+    const wanted = (maxIndices[at] ?? 0) + PAGE;
+    const is_exhausted = items.length < wanted;
+    const loaded = is_exhausted ? items.length : wanted;
+    setMaxIndices((latest) => Object.assign([...latest], { [at]: loaded }));
+    return is_exhausted ? updateIndexLogic({ ...load, loadingIndex: at + 1 }) : true;
+  } catch (failure) {
+    log(ensure_kestro_error(failure));
+    return false;
+  }
+}
+
+const FIRST_PAUSE = 30 * SECOND_MS;
+const LONGEST_PAUSE = 5 * MINUTE_MS;
+
+/** How far a list has been loaded. It belongs to the list, since a component may be given another. */
+class ListLoading {
+  maxIndices: MaxIndices = [];
+  private readonly list: ElementInstance;
+  private groupings: Grouping[] = [];
+  private loadingIndex = -1;
+  private is_busy = false;
+  private has_failed = false;
+  private pause = FIRST_PAUSE;
+  private retry: ReturnType<typeof setTimeout> | undefined;
+  /** Draws the list again; there is none while nobody draws it. */
+  private redraw: (() => void) | undefined;
+
+  constructor(list: ElementInstance) {
+    this.list = list;
+  }
+
+  attach(redraw: () => void): () => void {
+    this.redraw = redraw;
+    if (this.has_failed) this.load_more();
+    return () => {
+      if (this.redraw === redraw) this.redraw = undefined;
+      clearTimeout(this.retry);
+    };
+  }
+
+  /** To be told what the list shows. The first page is loaded at once, and data that grow again. */
+  follow(groupings: Grouping[], loaded: (LoadedItems | undefined)[]): void {
+    const last = this.loadingIndex;
+    this.groupings = groupings;
+    this.loadingIndex = loaded.findIndex((section) => !section?.atEnd);
+    if (this.loadingIndex < 0) this.list.state('loading', false);
+    else if (last < 0) this.load_more();
+  }
+
+  async load_more(): Promise<void> {
+    if (this.is_busy) return;
+    this.is_busy = true;
+    clearTimeout(this.retry);
+    const { groupings, loadingIndex, maxIndices } = this;
+    const is_done = await updateIndexLogic({
+      groupings,
+      loadingIndex,
+      maxIndices,
+      setMaxIndices: (change) => {
+        this.maxIndices = change(this.maxIndices);
+        this.redraw?.();
+      },
+    });
+    this.is_busy = false;
+    this.has_failed = !is_done;
+    if (is_done) this.pause = FIRST_PAUSE;
+    else this.try_again();
+  }
+
+  /** A list too short to be scrolled would never ask again. */
+  private try_again(): void {
+    const { location } = or_throw();
+    const load = () => {
+      if (this.redraw && this.has_failed) this.load_more();
+    };
+    if (!location.is_online()) {
+      location.once_online(load);
+      return;
+    }
+    this.retry = setTimeout(load, this.pause);
+    this.pause = Math.min(2 * this.pause, LONGEST_PAUSE);
+  }
+}
+
+const loadings = new WeakMap<ElementInstance, ListLoading>();
+
+export function loading_of(list: ElementInstance): ListLoading {
+  const known = loadings.get(list) ?? new ListLoading(list);
+  loadings.set(list, known);
+  return known;
+}
