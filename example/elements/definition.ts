@@ -5,6 +5,7 @@ import { AppBar } from './AppBar.ts';
 import { Button } from './Button.ts';
 import { Checkbox } from './Checkbox.ts';
 import { DateInput } from './DateInput.ts';
+import { FloatingGroup } from './FloatingGroup.ts';
 import { Group } from './Group.ts';
 import { HorizontalList } from './HorizontalList.ts';
 import { Icon } from './Icon.ts';
@@ -13,6 +14,7 @@ import { Input } from './Input.ts';
 import { MultiLineInput } from './MultiLineInput.ts';
 import { SectionList } from './SectionList.ts';
 import { Shape } from './Shape.ts';
+import { Sheet } from './Sheet.ts';
 import { other_tab, TabBar, tab_bar } from './TabBar.ts';
 import { Text } from './Text.ts';
 import { VerticalList } from './VerticalList.ts';
@@ -24,6 +26,7 @@ const views = {
   Button,
   Checkbox,
   DateInput,
+  FloatingGroup,
   Group,
   HorizontalList,
   Icon,
@@ -32,6 +35,7 @@ const views = {
   MultiLineInput,
   SectionList,
   Shape,
+  Sheet,
   TabBar,
   Text,
   VerticalList,

@@ -1,5 +1,4 @@
 import { BottomSheetModalProvider } from '@gorhom/bottom-sheet';
-import { PortalProvider } from '@gorhom/portal';
 import { NavigationContainer } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
 import { LogBox, StyleSheet } from 'react-native';
@@ -56,14 +55,13 @@ export function RootView({ previewView }: { previewView?: string }) {
       >
         <GestureHandlerRootView style={StyleSheet.absoluteFill}>
           <KeyboardProvider>
+            {/* It brings the hosts' provider, too: with another one in it no sheet would be drawn. */}
             <BottomSheetModalProvider>
-              <PortalProvider>
-                <ResetViewProvider resetView={resetView}>
-                  <RootSizingProvider style={StyleSheet.absoluteFill}>
-                    <Entrypoint firstView={firstView} />
-                  </RootSizingProvider>
-                </ResetViewProvider>
-              </PortalProvider>
+              <ResetViewProvider resetView={resetView}>
+                <RootSizingProvider style={StyleSheet.absoluteFill}>
+                  <Entrypoint firstView={firstView} />
+                </RootSizingProvider>
+              </ResetViewProvider>
             </BottomSheetModalProvider>
           </KeyboardProvider>
         </GestureHandlerRootView>

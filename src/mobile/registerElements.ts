@@ -2,7 +2,9 @@ import { AppBarElement } from './elements/AppBar';
 import { AppBarButtonElement } from './elements/AppBarButton';
 import { ButtonElement } from './elements/Button';
 import { CheckboxElement } from './elements/Checkbox';
+import { CustomElement } from './elements/CustomElement';
 import { DateInputElement } from './elements/DateInput';
+import { FloatingGroupElement } from './elements/FloatingGroup';
 import { GroupElement } from './elements/Group';
 import { GroupItemElement } from './elements/GroupItem';
 import { HorizontalListElement } from './elements/HorizontalList';
@@ -13,6 +15,7 @@ import { MultiLineInputElement } from './elements/MultiLineInput';
 import { PageElement } from './elements/Page';
 import { SectionListElement } from './elements/SectionList';
 import { ShapeElement } from './elements/Shape';
+import { SheetElement } from './elements/Sheet';
 import { TabBarElement } from './elements/TabBar';
 import { TabItemElement } from './elements/TabItem';
 import { TextElement } from './elements/Text';
@@ -26,6 +29,8 @@ const components: Record<string, () => NativeComponent> = {
   Button: () => ButtonElement,
   Checkbox: () => CheckboxElement,
   DateInput: () => DateInputElement,
+  CustomElement: () => CustomElement,
+  FloatingGroup: () => FloatingGroupElement,
   Group: () => GroupElement,
   GroupItem: () => GroupItemElement,
   HorizontalList: () => HorizontalListElement,
@@ -36,6 +41,7 @@ const components: Record<string, () => NativeComponent> = {
   Page: () => PageElement,
   SectionList: () => SectionListElement,
   Shape: () => ShapeElement,
+  Sheet: () => SheetElement,
   TabBar: () => TabBarElement,
   TabItem: () => TabItemElement,
   Text: () => TextElement,

@@ -104,6 +104,7 @@ export const Sheet: ElementDefinition = {
   },
   do_hide(instance) {
     set_visible(instance, false);
+    instance.show_on_mount = false;
     instance.message('hide_sheet');
   },
 };

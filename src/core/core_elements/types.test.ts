@@ -98,7 +98,8 @@ test('a sheet starts hidden, and tells its component to come and go', () => {
   sheet.workflow_show();
   expect([sheet.is_visible(), sheet.show_on_mount]).toEqual([true, true]);
   sheet.workflow_hide();
-  expect([sheet.is_visible(), told.mock.calls.flat()]).toEqual([false, ['show', 'hide']]);
+  expect([sheet.is_visible(), sheet.show_on_mount]).toEqual([false, false]);
+  expect(told.mock.calls.flat()).toEqual(['show', 'hide']);
 
   sheet.state('screen_height', 800);
   const messages: Record<string, MessageSpec> = {};

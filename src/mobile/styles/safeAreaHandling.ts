@@ -31,7 +31,7 @@ export function useHeaderHeightCustom(): number {
   return height;
 }
 
-/** What the bars of the app cover of the view that the element stands in. */
+/** What the bars of the app cover of the view that the element stands in. A sheet is over them. */
 export function useOverlayInsets(instance: ElementInstance): { top?: number; bottom?: number } {
   const header_height = useHeaderHeightCustom();
   const tab_bar_height = useContext(BottomTabBarHeightContext) ?? 0;
@@ -43,12 +43,16 @@ export function useOverlayInsets(instance: ElementInstance): { top?: number; bot
   const has_tab_bar =
     !is_hidden &&
     (globalBarHasTabItem(view.id() as string) || !!view.get_static_property('show_tab_bar'));
+  const { hasSheetAncestor } = useContext(SheetContext);
   return useMemo(
-    () => ({
-      ...(has_app_bar && { top: header_height }),
-      ...(has_tab_bar && { bottom: tab_bar_height }),
-    }),
-    [header_height, has_app_bar, has_tab_bar, tab_bar_height],
+    () =>
+      hasSheetAncestor
+        ? none
+        : {
+            ...(has_app_bar && { top: header_height }),
+            ...(has_tab_bar && { bottom: tab_bar_height }),
+          },
+    [hasSheetAncestor, header_height, has_app_bar, has_tab_bar, tab_bar_height],
   );
 }
 

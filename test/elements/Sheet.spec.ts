@@ -1,0 +1,58 @@
+import type { Page } from '@playwright/test';
+import { expect, see_view, test } from '../fixtures.ts';
+
+const press_back = (page: Page) =>
+  page.evaluate('globalThis.back_listeners.toReversed().some((answer) => answer())');
+
+test('a sheet opens as high as its content, and closes by its button, beside it and with the back button', async ({
+  page,
+}) => {
+  await page.addInitScript(`
+    globalThis.back_listeners = [];
+    globalThis.device_answers = {
+      watch_back_button(answer) {
+        back_listeners.push(answer);
+        return () => back_listeners.splice(back_listeners.indexOf(answer), 1);
+      },
+    };
+  `);
+  await page.goto('/elements/Sheet');
+  const open = page.getByText('As high as its content').first();
+  const close = page.getByText('Close');
+
+  for (const leave of [
+    () => close.click(),
+    () => page.mouse.click(200, 300),
+    () => press_back(page),
+  ]) {
+    await open.click();
+    await expect(close).toBeInViewport({ ratio: 1 });
+    await leave();
+    await expect(close).toHaveCount(0);
+  }
+  expect(await press_back(page)).toBe(false);
+  await see_view(page, 'Sheet');
+});
+
+test('a sheet is dragged up and down, and what floats in it stays in sight', async ({ page }) => {
+  await page.goto('/elements/Sheet');
+  await page.getByText('With two heights').click();
+  const text = page.getByText('Drag me up');
+  const floating = page.getByText('Always in sight');
+  const top = async () => (await text.boundingBox())?.y ?? Number.NaN;
+  const drag_to = async (y: number) => {
+    await page.mouse.move(100, await top());
+    await page.mouse.down();
+    await page.mouse.move(100, 400, { steps: 5 });
+    await page.mouse.move(100, y, { steps: 10 });
+    await page.mouse.up();
+  };
+
+  await expect.poll(top).toBeLessThan(560);
+  await expect(floating).toBeInViewport({ ratio: 1 });
+  await drag_to(120);
+  await expect.poll(top).toBeLessThan(120);
+  await expect(floating).toBeInViewport({ ratio: 1 });
+  await drag_to(840);
+  await expect(text).toHaveCount(0);
+});
