@@ -206,8 +206,9 @@ test('a request that comes again gets the first answer, also after a restart, an
   await phone.run('add');
   await expect.poll(() => sent).toHaveLength(1);
   const [{ request, reply }] = sent as [(typeof sent)[number]];
+  const port = Number(new URL(server.url).port);
   await server.close();
-  server = await startServer({ store, watch });
+  server = await startServer({ port, store, watch });
   serve(served as Definition);
   expect(await post(request)).toEqual(reply);
 
@@ -242,4 +243,44 @@ test('what a phone claims to know of users and data does not count', async () =>
   };
   const reply = await post({ ...request, user_id: 'ida', calls: [claim] });
   expect(reply).toEqual({ object_updates: {}, claim: { outcome: 'event_failed' } });
+});
+
+test('who signs up on a phone is its user from then on, and signs in on another', async () => {
+  const account = { email: 'Dora@example.com', password: 'correct horse' };
+  const name = { 0: { key: 'name_text', value: 'Dora' } };
+  const who = value('CurrentUser', {}, { name: 'name_text' });
+  const phone = open(
+    {
+      join: workflow(
+        'ButtonClicked',
+        {},
+        actions(
+          ['SignUp', { ...account, changes: name }],
+          new_book({ title_text: who }),
+          set_state('name', who),
+        ),
+      ),
+      leave: workflow('ButtonClicked', {}, actions(['LogOut'], set_state('name', who))),
+      enter: workflow(
+        'ButtonClicked',
+        {},
+        actions(['LogIn', { ...account, email: 'dora@example.com' }], set_state('name', who)),
+      ),
+      guess: workflow('ButtonClicked', {}, actions(['LogIn', { ...account, password: 'guess' }])),
+    },
+    { name: 'text' },
+  );
+  await phone.run('join');
+  await expect.poll(() => phone.read('name')).toBe('Dora');
+  const [made = ''] = Object.keys(sent[0]?.reply.object_updates ?? {}).slice(-1);
+  expect(await stored(made)).toMatchObject({
+    title_text: 'Dora',
+    'Created By': HYDRATE_STRING + current_user()._id(),
+  });
+  await phone.run('leave');
+  await expect.poll(() => phone.read('name')).toBe('');
+  expect(current_user()._id()).toBe('no_user');
+  await expect(phone.run('guess')).rejects.toThrow('INVALID_LOGIN_CREDENTIALS');
+  await phone.run('enter');
+  await expect.poll(() => phone.read('name')).toBe('Dora');
 });
