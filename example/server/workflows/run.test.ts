@@ -230,3 +230,40 @@ test('of the elements with one id the run reads that in the cell where it began'
   await server.start([call('note', { element_id: 'save', client_state })]);
   expect(texts_of(server)).toEqual(['typed']);
 });
+
+test('lists are changed, copied and deleted whole, also those that the phone leaves to the server', async () => {
+  const all = value('Search', { type_to_find: 'custom.note' });
+  const first = value('Search', { type_to_find: 'custom.note' }, { name: 'first_element' });
+  const renamed = value('InjectedValue', {}, { name: 'text_text' }, { name: 'append', args: '!' });
+  const run = async (steps: Record<string, unknown>) => {
+    const server = open_server_world({ user_types, workflows: noting(steps) });
+    const things = Array.from({ length: 101 }, (_, at) => ({
+      ...{ id: `note${at}`, type: 'custom.note', changes: { text_text: `${at}` } },
+    }));
+    server.store.write(things);
+    const { outcomes } = await server.start([call('note')]);
+    expect(outcomes).toMatchObject([{ outcome: 'success' }]);
+    return server;
+  };
+  const of_notes = {
+    type_to_change: 'custom.note',
+    type_to_copy: 'custom.note',
+    type_to_delete: 'custom.note',
+  };
+
+  const change = {
+    ...of_notes,
+    to_change: all,
+    changes: { 0: { key: 'text_text', value: renamed } },
+  };
+  expect(texts_of(await run(actions(['ChangeListOfThings', change])))).toContain('100!');
+  const copied = texts_of(await run(actions(['CopyListOfThings', { ...of_notes, to_copy: all }])));
+  expect([copied.length, new Set(copied).size]).toEqual([202, 101]);
+  expect(
+    texts_of(await run(actions(['DeleteListOfThings', { ...of_notes, to_delete: all }]))),
+  ).toEqual([]);
+
+  const slug = { to_change: first, slug: 'the-first' };
+  const { store } = await run(actions(['SetSlug', slug], ['SetSlug', slug]));
+  expect(store.thing('live', 'note0')?.data?.Slug).toBe('the-first');
+});
