@@ -29,6 +29,8 @@ declare global {
   var plugins: Record<string, unknown> | undefined;
   /** With which web views answer when they are asked who is there. */
   var kestro_webview_credentials: unknown;
+  /** What an app's own code adds to the packages of its plugins. */
+  var plugin_context: Record<string, unknown> | undefined;
   /** Present where a web page shows the running app as a preview. */
   var native_web_preview: { hideSplashScreen(): void } | undefined;
   /** The temporary database that a test app runs on. */

@@ -6,6 +6,7 @@ import { Button } from './Button.ts';
 import { Checkbox } from './Checkbox.ts';
 import { DateInput } from './DateInput.ts';
 import { FloatingGroup } from './FloatingGroup.ts';
+import { GoogleMap } from './GoogleMap.ts';
 import { Group } from './Group.ts';
 import { HorizontalList } from './HorizontalList.ts';
 import { Icon } from './Icon.ts';
@@ -19,6 +20,7 @@ import { other_tab, TabBar, tab_bar } from './TabBar.ts';
 import { Text } from './Text.ts';
 import { VerticalList } from './VerticalList.ts';
 import { view } from './view.ts';
+import { WebView } from './WebView.ts';
 
 /** One for each element type that is drawn: it shows what the type can do. */
 const views = {
@@ -27,6 +29,7 @@ const views = {
   Checkbox,
   DateInput,
   FloatingGroup,
+  GoogleMap,
   Group,
   HorizontalList,
   Icon,
@@ -39,6 +42,7 @@ const views = {
   TabBar,
   Text,
   VerticalList,
+  WebView,
 };
 
 const list = view(

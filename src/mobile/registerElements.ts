@@ -5,6 +5,7 @@ import { CheckboxElement } from './elements/Checkbox';
 import { CustomElement } from './elements/CustomElement';
 import { DateInputElement } from './elements/DateInput';
 import { FloatingGroupElement } from './elements/FloatingGroup';
+import { GoogleMapElement } from './elements/GoogleMap';
 import { GroupElement } from './elements/Group';
 import { GroupItemElement } from './elements/GroupItem';
 import { HorizontalListElement } from './elements/HorizontalList';
@@ -13,6 +14,7 @@ import { ImageElement } from './elements/Image';
 import { InputElement } from './elements/Input';
 import { MultiLineInputElement } from './elements/MultiLineInput';
 import { PageElement } from './elements/Page';
+import { PluginElement } from './elements/PluginElement';
 import { SectionListElement } from './elements/SectionList';
 import { ShapeElement } from './elements/Shape';
 import { SheetElement } from './elements/Sheet';
@@ -20,6 +22,7 @@ import { TabBarElement } from './elements/TabBar';
 import { TabItemElement } from './elements/TabItem';
 import { TextElement } from './elements/Text';
 import { VerticalListElement } from './elements/VerticalList';
+import { WebViewElement } from './elements/WebView';
 import { type NativeComponent, offerNativeComponent } from './nativeComponentRegistry';
 
 /** Functions, so that a component's module is loaded when the first element of its type is drawn. */
@@ -31,6 +34,7 @@ const components: Record<string, () => NativeComponent> = {
   DateInput: () => DateInputElement,
   CustomElement: () => CustomElement,
   FloatingGroup: () => FloatingGroupElement,
+  GoogleMap: () => GoogleMapElement,
   Group: () => GroupElement,
   GroupItem: () => GroupItemElement,
   HorizontalList: () => HorizontalListElement,
@@ -40,12 +44,14 @@ const components: Record<string, () => NativeComponent> = {
   MultiLineInput: () => MultiLineInputElement,
   Page: () => PageElement,
   SectionList: () => SectionListElement,
+  PluginElement: () => PluginElement,
   Shape: () => ShapeElement,
   Sheet: () => SheetElement,
   TabBar: () => TabBarElement,
   TabItem: () => TabItemElement,
   Text: () => TextElement,
   VerticalList: () => VerticalListElement,
+  WebView: () => WebViewElement,
 };
 
 export function registerElements(): void {

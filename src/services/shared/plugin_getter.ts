@@ -20,6 +20,9 @@ export function initialize(plugin_getter: Getter, libraries: Record<string, unkn
   packages = libraries;
 }
 
+/** The packages that plugin code may use: one table for all. */
+export const get_packages = (): Record<string, unknown> => packages;
+
 /** Nothing when no plugin of the id is installed. */
 export function get_plugin(plugin_id: string | null, version?: string): PluginService | undefined {
   return getter?.(plugin_id, version, packages);

@@ -1,0 +1,15 @@
+import { view } from './view.ts';
+
+const size = { min_width_css: '100%', min_height_css: '300px', single_height: true };
+
+export const GoogleMap = view('GoogleMap', {
+  map_of_place: {
+    type: 'GoogleMap',
+    properties: {
+      ...size,
+      marker_type: 'single',
+      data_source: { lat: 52.3676, lng: 4.9041, address: 'Amsterdam' },
+      allow_zoom_drag: true,
+    },
+  },
+});
