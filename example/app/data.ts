@@ -25,7 +25,11 @@ export const user_types = {
     },
     privacy_role: {
       everyone: { permissions: { ...everyone, view_all: false, view_fields: { 0: 'name_text' } } },
-      oneself: { display: 'Oneself', condition: is_oneself, permissions: everyone },
+      oneself: {
+        display: 'Oneself',
+        condition: is_oneself,
+        permissions: { ...everyone, auto_binding: true, binding_fields: { 0: 'name_text' } },
+      },
     },
   },
   book: {

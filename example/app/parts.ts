@@ -26,6 +26,20 @@ export const button = (style: StyleOf<'Button'>, words: string, properties: Stor
   },
 });
 
+/** Something to fill in. */
+export const field = (
+  type: 'Input' | 'MultiLineInput' | 'DateInput',
+  placeholder: string,
+  properties: Stored = {},
+) => ({
+  type,
+  style: `${type}_field_`,
+  properties: { placeholder, ...height(52), ...properties },
+});
+
+/** What is filled in goes into the field of the thing around it, here and on the server. */
+export const saved_in = (bind_field: string) => ({ auto_binding: true, bind_field });
+
 export const width = (points: number) => ({
   single_width: true,
   min_width_css: `${points}px`,

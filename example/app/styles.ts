@@ -44,6 +44,27 @@ const button = (name: string, display: string, properties: Stored, pressed: Stor
   transitions: { background_style: { duration: 150, fn: 'ease' } },
 });
 
+const field = (type: string, display: string, properties: Stored = {}) => ({
+  id: `${type}_field_`,
+  type,
+  display,
+  properties: {
+    font_family: fonts.plain,
+    font_size: 17,
+    font_color: colour('text'),
+    placeholder_color: colour('soft'),
+    background_style: 'bgcolor',
+    bgcolor: colour('surface'),
+    border_style: 'solid',
+    border_width: 1,
+    border_color: colour('edge'),
+    border_roundness: 14,
+    padding_left: 16,
+    padding_right: 16,
+    ...properties,
+  },
+});
+
 export const styles = {
   Text_view_: text('view', 'Title of a view', { ...title, font_size: 32 }),
   Text_book_: text('book', 'Title of a book', { ...title, font_size: 26 }),
@@ -79,4 +100,39 @@ export const styles = {
     },
     { bgcolor: colour('chosen') },
   ),
+
+  Input_field_: field('Input', 'Field'),
+  MultiLineInput_field_: field('MultiLineInput', 'Field for more', {
+    padding_top: 12,
+    padding_bottom: 12,
+  }),
+  DateInput_field_: field('DateInput', 'Day', {
+    picker_style: 'label_and_icon',
+    icon: 'phosphor calendar-blank',
+    icon_placement: 'right',
+    icon_size: 22,
+    icon_color: colour('primary'),
+    accent_color: colour('primary'),
+  }),
+  Checkbox_box_: {
+    id: 'Checkbox_box_',
+    type: 'Checkbox',
+    display: 'Box',
+    properties: {
+      font_family: fonts.plain,
+      font_size: 17,
+      font_color: colour('text'),
+      icon: 'phosphor square',
+      icon_size: 24,
+      icon_color: colour('primary'),
+      checkbox_gap: 8,
+    },
+    states: {
+      0: {
+        name: 'checked',
+        condition: value('ThisElement', {}, { name: 'get_data' }),
+        properties: { icon: 'phosphor fill check-square' },
+      },
+    },
+  },
 };

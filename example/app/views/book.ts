@@ -1,5 +1,19 @@
 import { colour } from '../look.ts';
-import { button, column, cover, its, option, row, same_book, view, words } from '../parts.ts';
+import {
+  button,
+  column,
+  cover,
+  field,
+  height,
+  its,
+  option,
+  row,
+  same_book,
+  saved_in,
+  view,
+  width,
+  words,
+} from '../parts.ts';
 import { by_id, on_tap, text, value } from '../stored_forms.ts';
 
 /** The book that the view was opened with. */
@@ -76,14 +90,26 @@ export const book = view({
             book_progress: row(
               8,
               {
-                book_page: words(
-                  'plain',
-                  text('On page ', its('page_number'), ' of ', its('pages_number')),
-                ),
-                book_left: words('left', text(pages_left, ' left'), { font_alignment: 'right' }),
+                book_on: words('plain', 'On page', { fit_width: true, vert_alignment: 'center' }),
+                book_page: field('Input', '0', {
+                  content_format: 'int_number',
+                  have_a_numerical_range: true,
+                  min_range_value: 0,
+                  max_range_value: its('pages_number'),
+                  ...saved_in('page_number'),
+                  ...width(88),
+                }),
+                book_left: words('left', text(pages_left, ' left'), {
+                  font_alignment: 'right',
+                  vert_alignment: 'center',
+                }),
               },
               same_book,
             ),
+            book_notes: field('MultiLineInput', 'Notes', {
+              ...saved_in('notes_text'),
+              ...height(112),
+            }),
             book_finish: button('quiet', 'I’ve finished it', { icon: 'phosphor check' }),
           },
           {

@@ -1,4 +1,4 @@
-import { column, view, words } from '../parts.ts';
+import { column, field, saved_in, view, words } from '../parts.ts';
 import { text, value } from '../stored_forms.ts';
 
 const me = (...fields: string[]) => value('CurrentUser', {}, ...fields.map((name) => ({ name })));
@@ -28,5 +28,22 @@ export const you = view({
         },
       },
     }),
+    you_form: {
+      ...column(
+        4,
+        {
+          you_call: words('second', 'What shall others call you?'),
+          you_new_name: field('Input', 'Your name', saved_in('name_text')),
+        },
+        { group_type: 'user', data_source: value('CurrentUser') },
+      ),
+      states: {
+        0: {
+          name: 'nobody is signed in',
+          condition: is_visitor,
+          properties: { is_visible: false },
+        },
+      },
+    },
   },
 });

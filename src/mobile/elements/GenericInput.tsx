@@ -6,6 +6,7 @@ import { has_character_limit } from '@/core/core_elements/shared/inputs';
 import type { ElementInstance } from '@/core/element_instance';
 import { KeyboardAwareInput } from '@/native/keyboard';
 import { opacity_style, shadow_style, useFontStyle, usePaddingStyle } from '@/native/style_hooks';
+import { field_style } from '@/platform/field_style';
 import { LUID } from '@/u/shared/ids';
 import { handleColor } from '../handleColor';
 import { useLook } from '../hooks/look';
@@ -51,7 +52,9 @@ const MovingInput = Animated.createAnimatedComponent(KeyboardAwareInput);
 /** A sheet keeps clear of the keyboard for inputs of its own kind alone. */
 const MovingSheetInput = Animated.createAnimatedComponent(BottomSheetTextInput);
 
-const fill: Style = { flex: 1 };
+const one_line: Style = { ...field_style, flex: 1 };
+/** As high as the text, as long as the element has room for it. */
+const several_lines: Style = { ...field_style, flexShrink: 1 };
 
 function Field({
   instance,
@@ -76,7 +79,7 @@ function Field({
       inputMode={inputMode}
       autoComplete={autoComplete}
       secureTextEntry={contentFormat === 'password'}
-      style={[!keyboard.multiline && fill, padding, font]}
+      style={[keyboard.multiline ? several_lines : one_line, padding, font]}
       testID={instance.toUniqueString()}
     />
   );

@@ -41,6 +41,16 @@ test('it waits for what is still loading, and only for that', async () => {
   expect(no_outstanding_run_once.is_turned()).toBe(true);
 });
 
+test('all that is still loading is asked for at once', () => {
+  const asked: string[] = [];
+  const load = (name: string) => {
+    asked.push(name);
+    return ensure_ready(MakeKey(1, name));
+  };
+  run_once(1, () => [load('a'), load('b')]).callback(() => {});
+  expect(asked.slice(0, 2)).toEqual(['a', 'b']);
+});
+
 test('an untracked call holds nobody back', async () => {
   const loading = Box(0, true);
   const promise = run_once(30, loading, null, true);

@@ -10,8 +10,8 @@ import { inspect } from '@/u/shared/inspect';
 import { on_native_app } from '@/u/shared/run_environment';
 import { Autorun } from './autorun_class';
 import { describe } from './describe';
-import { MakeKey, MakeKeyList, PromiseClass } from './k_async_new';
-import { ReactiveGlobalState, run_for, run_outside } from './reactive_state_new';
+import { type KeyBase, MakeKey, MakeKeyList, PromiseClass } from './k_async_new';
+import { ReactiveGlobalState, run_for } from './reactive_state_new';
 import { TimeLimit } from './visible_time';
 
 /** Milliseconds between looks at the time limit: awaited keys may come with a limit of their own. */
@@ -92,10 +92,13 @@ export function run_once<T>(
 /** Most values are there. Nothing that could wait is made for these: workflows ask thousands of times. */
 function attempt<T>(fn: () => T): PromiseClass<T> | undefined {
   const promise = new PromiseClass<T>(undefined, 'Running once');
+  const awaited: KeyBase[] = [];
   try {
-    promise.resolve(run_outside(fn));
+    const value = run_for(null, awaited, fn);
+    if (awaited.length) return undefined;
+    promise.resolve(value);
   } catch (failure) {
-    if (failure instanceof NotReadyError) return undefined;
+    if (awaited.length || failure instanceof NotReadyError) return undefined;
     console.error('run_once failed with error', clean_stack(failure));
     promise.reject(ensure_kestro_error(failure));
   }

@@ -1,0 +1,127 @@
+// @vitest-environment happy-dom
+import '@/mobile/prelude';
+import { act } from 'react';
+import { expect, test, vi } from 'vitest';
+import '@/core/core_elements';
+import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
+import type { ElementInstance } from '@/core/element_instance';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { draw, settle } from '../../../test/draw';
+import { open_view, type StoredElements } from '../../../test/world';
+import { InputElement } from './Input';
+
+// Its module can't be loaded here, and no input of these tests stands in a sheet.
+vi.mock('@gorhom/bottom-sheet', () => ({ BottomSheetTextInput: () => null }));
+
+const names = ['Input', 'Group'];
+const definitions = Object.fromEntries(
+  names.map((name) => [`Element:${name}`, registered_elements[name]]),
+);
+
+/** What the inputs were told by their fields. */
+let told: [id: string, message: string, value: AuthorValue][];
+
+function open(...formats: string[]): ElementInstance[] {
+  told = [];
+  const inputs: StoredElements = Object.fromEntries(
+    formats.map((content_format, at) => [
+      `input_${at}`,
+      { type: 'Input', properties: { content_format, content: 'a', order: at } },
+    ]),
+  );
+  const { children } = open_view(inputs, {
+    definitions,
+    lib: {
+      current_timezone: () => 'Europe/Paris',
+      element: { emit: vi.fn() } as never,
+      kestro_version: () => 30,
+      workflow: {},
+    },
+  });
+  for (const input of children) {
+    for (const message of ['user_change', 'user_submit']) {
+      input.on_message(message, (value) => told.push([input.element_id(), message, value]));
+    }
+  }
+  return children;
+}
+
+async function show(instance: ElementInstance) {
+  const { place, redraw, remove } = await draw(<InputElement instance={instance} />);
+  const field = () => place.querySelector('input') as HTMLInputElement;
+  const dispatch = (event: Event) => act(async () => void field().dispatchEvent(event));
+  return {
+    field,
+    remove,
+    give: (next: ElementInstance) => redraw(<InputElement instance={next} />),
+    leave: () => dispatch(new FocusEvent('focusout', { bubbles: true })),
+    async type(text: string) {
+      const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value') ?? {};
+      set?.call(field(), text);
+      await dispatch(new Event('input', { bubbles: true }));
+      await settle();
+    },
+  };
+}
+
+test('whoever leaves a field without typing has told it nothing', async () => {
+  const [input] = open('text') as [ElementInstance];
+  const { field, leave, type } = await show(input);
+  expect(field().value).toBe('a');
+  await leave();
+  expect(told).toEqual([]);
+  await type('ab');
+  await leave();
+  await leave();
+  expect(told).toEqual([
+    ['input_0', 'user_change', 'ab'],
+    ['input_0', 'user_submit', 'ab'],
+  ]);
+});
+
+test('a field that goes while somebody types tells what he has typed', async () => {
+  const [input] = open('text') as [ElementInstance];
+  const { type, remove } = await show(input);
+  await type('ab');
+  await remove();
+  expect(told.at(-1)).toEqual(['input_0', 'user_submit', 'ab']);
+});
+
+test('an input that goes before its field hears it, too', async () => {
+  const [input] = open('text') as [ElementInstance];
+  const { type, remove } = await show(input);
+  await type('ab');
+  await act(async () => input.destroy());
+  await remove();
+  expect(told.slice(1)).toEqual([['input_0', 'user_submit', 'ab']]);
+});
+
+test('what is typed stays with its input when the field gets another', async () => {
+  const [first, second] = open('text', 'text') as [ElementInstance, ElementInstance];
+  const { field, type, give, leave } = await show(first);
+  await type('ab');
+  await give(second);
+  expect(field().value).toBe('a');
+  await leave();
+  expect(told.slice(1)).toEqual([['input_0', 'user_submit', 'ab']]);
+});
+
+test('a reset takes back what was typed, unless the input shows the same value', async () => {
+  const [text, number] = open('text', 'float_number') as [ElementInstance, ElementInstance];
+  const { field, type, leave, give } = await show(text);
+  await type('ab');
+  text.message('reset_input');
+  await settle();
+  expect(field().value).toBe('a');
+  await leave();
+  expect(told).toHaveLength(1);
+
+  await give(number);
+  await type('12.');
+  // As an input does whose field the server has saved.
+  number.state('value', () => 12);
+  await settle();
+  expect(field().value).toBe('12.');
+  await leave();
+  expect(field().value).toBe('12');
+});

@@ -1,0 +1,83 @@
+import type { BrowserContext, Page } from '@playwright/test';
+import type { RunningServer } from '../example/server/server.ts';
+import { expect, see_view, test } from './fixtures.ts';
+import { read } from './page_data.ts';
+
+const ida = '1700000000010x000000000000000001';
+const treasure_island = '1700000000020x000000000000000004';
+
+async function sign_in(context: BrowserContext, server: RunningServer): Promise<void> {
+  const [name = '', value = ''] = server.session(ida).split('=');
+  await context.addCookies([{ name, value, url: server.url }]);
+}
+
+const go_back = (page: Page) =>
+  page.evaluate(`Lib().native_bridge.currentView.message('go_back', { callback() {} })`);
+
+test('a reader changes her name in place, and others see it', async ({ page, context, server }) => {
+  await sign_in(context, server);
+  await page.goto('/');
+  const other = await context.newPage();
+  await other.goto('/');
+  await page.getByText('You', { exact: true }).click();
+  const name = page.getByPlaceholder('Your name');
+  await expect(name).toHaveValue('Ida');
+  await name.fill('Ida Pfeiffer');
+  await name.blur();
+  await expect(other.getByText('Welcome back, Ida Pfeiffer')).toBeVisible();
+  await expect(name).toHaveValue('Ida Pfeiffer');
+});
+
+test('what is typed when a view closes is saved', async ({ page, context, server }) => {
+  await sign_in(context, server);
+  await page.goto('/');
+  await page.getByAltText('Cover of Treasure Island').first().click();
+  await see_view(page, 'Book');
+  await page.getByPlaceholder('Notes').fill('The black spot!');
+  await go_back(page);
+  await see_view(page, 'Home');
+  const other = await context.newPage();
+  await other.goto('/');
+  await expect
+    .poll(() => read(other, `db.get('${treasure_island}').child('notes_text').get()`))
+    .toBe('The black spot!');
+});
+
+test('what is changed without a connection is saved when there is one', async ({
+  page,
+  context,
+  server,
+}) => {
+  await sign_in(context, server);
+  await page.goto('/');
+  const other = await context.newPage();
+  await other.goto('/');
+  await page.getByText('You', { exact: true }).click();
+  const name = page.getByPlaceholder('Your name');
+  await expect(name).toHaveValue('Ida');
+  await page.route('**/elasticsearch/*', (route) => route.abort());
+  await name.fill('Ida Pfeiffer');
+  await name.blur();
+  await page.waitForTimeout(1000);
+  await expect(name).toHaveValue('Ida Pfeiffer');
+  await page.unroute('**/elasticsearch/*');
+  await expect(other.getByText('Welcome back, Ida Pfeiffer')).toBeVisible();
+});
+
+test('what the server refuses is taken back, and the reader hears of it', async ({
+  page,
+  context,
+  server,
+}) => {
+  await sign_in(context, server);
+  await page.goto('/');
+  await page.getByText('You', { exact: true }).click();
+  const name = page.getByPlaceholder('Your name');
+  await expect(name).toHaveValue('Ida');
+  server.misbehave({ path: '/elasticsearch/modify', status: 401 });
+  const told = page.waitForEvent('dialog').then((dialog) => dialog.accept());
+  await name.fill('Nobody');
+  await name.blur();
+  await told;
+  await expect(name).toHaveValue('Ida');
+});
