@@ -19,7 +19,12 @@ export const SectionList = view(
           },
           elements: {
             section_name: line(
-              value('ElementParent', {}, { name: 'grouping0' }, { name: 'display' }),
+              value(
+                'ElementAncestor',
+                { ancestor_type: 'SectionHeader', fetch_data: true },
+                { name: 'grouping0' },
+                { name: 'display' },
+              ),
             ),
           },
         },

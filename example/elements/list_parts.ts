@@ -1,5 +1,5 @@
 import { its } from '../app/parts.ts';
-import { value } from '../app/stored_forms.ts';
+import { text, value } from '../app/stored_forms.ts';
 
 /** What the lists of books have in common. */
 export const books = {
@@ -27,5 +27,8 @@ export const row = {
 
 export const title_and_author = {
   row_title: line(its('title_text')),
-  row_author: line(its('author_text'), 13),
+  row_author: line(
+    text(its('author_text'), ', ', its('state_option_state', { name: 'display' })),
+    13,
+  ),
 };

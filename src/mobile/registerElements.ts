@@ -18,6 +18,7 @@ import { PluginElement } from './elements/PluginElement';
 import { SectionListElement } from './elements/SectionList';
 import { ShapeElement } from './elements/Shape';
 import { SheetElement } from './elements/Sheet';
+import { SwipeActionElement } from './elements/SwipeAction';
 import { TabBarElement } from './elements/TabBar';
 import { TabItemElement } from './elements/TabItem';
 import { TextElement } from './elements/Text';
@@ -47,6 +48,7 @@ const components: Record<string, () => NativeComponent> = {
   PluginElement: () => PluginElement,
   Shape: () => ShapeElement,
   Sheet: () => SheetElement,
+  SwipeAction: () => SwipeActionElement,
   TabBar: () => TabBarElement,
   TabItem: () => TabItemElement,
   Text: () => TextElement,

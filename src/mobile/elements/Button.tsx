@@ -1,4 +1,4 @@
-import type { ViewProps } from 'react-native';
+import type { TextProps, ViewProps } from 'react-native';
 import { parse_icon } from '@/constants/icon_sets';
 import type { ElementInstance } from '@/core/element_instance';
 import {
@@ -66,12 +66,9 @@ const look = element_look(
   shadow_style,
 );
 
-const label_look = element_look(
-  { get: () => innerText },
-  font_style,
-  font_spacing_style,
-  text_shadow_style,
-);
+export const label_base: StyleRule = { get: () => innerText };
+
+const label_look = element_look(label_base, font_style, font_spacing_style, text_shadow_style);
 
 const get_content = (instance: ElementInstance) => ({
   type: read(instance, 'button_type'),
@@ -83,19 +80,32 @@ const get_content = (instance: ElementInstance) => ({
 type Props = ViewProps & GestureProps & { instance: ElementInstance };
 
 /** Further properties are those of its view. */
-export function ButtonElement({ instance, ...view }: Props) {
+export const ButtonElement = ({ instance, ...view }: Props) => (
+  <ElementView accessible role="button" {...view} instance={instance} look={look}>
+    <ButtonContent instance={instance} look={label_look} />
+  </ElementView>
+);
+
+interface ContentProps extends TextProps {
+  instance: ElementInstance;
+  /** Of the label. */
+  look: ReturnType<typeof element_look>;
+}
+
+/** Label and icon, in their order. Further properties are those of the label. */
+export function ButtonContent({ instance, look, ...label }: ContentProps) {
   const { type, text, icon, placement } = useLook(instance, get_content) ?? {};
-  const label = useElementLook(instance, label_look);
+  const found = useElementLook(instance, look);
   const drawn_icon = type !== 'label' && icon && <SizedIcon instance={instance} icon={icon} />;
   return (
-    <ElementView accessible role="button" {...view} instance={instance} look={look}>
+    <>
       {(placement === 'top' || placement === 'left') && drawn_icon}
       {type !== 'icon' && (
-        <ElementText instance={instance} look={label}>
+        <ElementText {...label} instance={instance} look={found}>
           {text}
         </ElementText>
       )}
       {(placement === 'bottom' || placement === 'right') && drawn_icon}
-    </ElementView>
+    </>
   );
 }

@@ -9,9 +9,10 @@ import { useWatcher } from '../hooks/watchers';
 import { NativeElement } from '../NativeElement';
 import type { Style } from '../styles/rules';
 import { ListSizingContext } from './ListSizingContext';
-import { arrange, give, initialize } from './list_cells';
+import { arrange, getRepeatingType, give, initialize } from './list_cells';
 import { loading_of } from './list_loading';
 import { find_groupings, type Grouping, type LoadedItems, read_items } from './list_sections';
+import { has_swipe_actions, SwipeableElementWrapper } from './SwipeableElementWrapper';
 
 export interface Neighbours {
   leadingItem: ElementInstance;
@@ -45,7 +46,7 @@ export function ListElement({
   const list = (
     <FlashList
       data={items}
-      renderItem={draw_item}
+      renderItem={isHorizontal ? draw_item : draw_row}
       getItemType={type_of}
       nestedScrollEnabled
       onEndReachedThreshold={1}
@@ -73,6 +74,18 @@ const type_of = (item: ElementInstance): string => item.element.ssr_key();
 const draw_item: ListRenderItem<ElementInstance> = ({ item }) => (
   <NativeElement key={type_of(item)} instance={item} />
 );
+
+/** Only rows are swiped aside, and only where something lies behind them. */
+const draw_row: typeof draw_item = (info) => {
+  const { item } = info;
+  return getRepeatingType(item) === 'VerticalListItem' && has_swipe_actions(item.element) ? (
+    <SwipeableElementWrapper key={type_of(item)} instance={item}>
+      {draw_item(info)}
+    </SwipeableElementWrapper>
+  ) : (
+    draw_item(info)
+  );
+};
 
 function useItems(instance: ElementInstance, is_reversed: boolean) {
   const loading = loading_of(instance);

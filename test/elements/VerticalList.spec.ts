@@ -1,0 +1,68 @@
+import type { Page } from '@playwright/test';
+import type { RunningServer } from '../../example/server/server.ts';
+import { expect, test } from '../fixtures.ts';
+
+const number = (index: number) => String(index + 1).padStart(3, '0');
+
+/** Their titles stand before those of all other books. */
+const write_books = (server: RunningServer, count: number) =>
+  server.write(
+    Array.from({ length: count }, (_, index) => ({
+      id: `1700000000005x${number(index).padStart(18, '0')}`,
+      type: 'custom.book',
+      changes: { title_text: `${number(index)} nights`, author_text: 'Shahrazad' },
+    })),
+  );
+
+const list = `Lib().native_bridge.currentView.find_instance_by_id('vertical_list')`;
+const loaded = (page: Page) =>
+  page.evaluate(`[${list}.children.length - 3, ${list}.state('loading')]`);
+
+test('a list loads a page at a time, while somebody scrolls', async ({ page, server }) => {
+  write_books(server, 40);
+  await page.goto('/elements/VerticalList');
+  await expect(page.getByText('All books')).toBeVisible();
+  await expect(page.getByText('001 nights')).toBeVisible();
+  // One more than a page, to know that there are more.
+  expect(await loaded(page)).toEqual([26, true]);
+
+  await page.mouse.move(200, 400);
+  await expect(async () => {
+    await page.mouse.wheel(0, 2000);
+    await expect(page.getByText('Walden')).toBeVisible({ timeout: 200 });
+  }).toPass();
+  await expect(page.getByText('That is all')).toBeVisible();
+  await expect(page.getByText('001 nights')).toBeHidden();
+  expect(await loaded(page)).toEqual([60, false]);
+});
+
+test('a swiped row uncovers its actions, and a full swipe runs the outermost', async ({ page }) => {
+  await page.goto('/elements/VerticalList');
+  const row = page.getByText('A Room with a View');
+  const place = async () => Math.round((await row.boundingBox())?.x ?? Number.NaN);
+  await expect(row).toBeVisible();
+  const start = await place();
+  const swipe = async (distance: number) => {
+    const box = await row.boundingBox();
+    if (!box) throw new Error('The row is not there');
+    const [x, y] = [Math.max(30, box.x + 10), box.y + 5];
+    await page.mouse.move(x, y);
+    await page.mouse.down();
+    await page.mouse.move(x + distance, y, { steps: 12 });
+    // A finger that rests has no speed.
+    await page.waitForTimeout(200);
+    await page.mouse.up();
+  };
+  await swipe(70);
+  const action = page.getByRole('button', { name: 'Read' });
+  await expect(action).toBeVisible();
+  const width = Math.round((await action.boundingBox())?.width ?? 0);
+  await expect.poll(place).toBe(start + width);
+
+  // A tap on the row closes it and does nothing else.
+  await row.click({ force: true });
+  await expect.poll(place).toBe(start);
+
+  await swipe(320);
+  await expect(page.getByText('E. M. Forster, Finished')).toBeVisible();
+});
