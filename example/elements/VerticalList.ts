@@ -1,5 +1,4 @@
-import { option } from '../app/parts.ts';
-import { by_id, on_tap, type Stored, value } from '../app/stored_forms.ts';
+import { by_id, on_tap, type Stored } from '../app/stored_forms.ts';
 import { books, line, row, title_and_author } from './list_parts.ts';
 import { view } from './view.ts';
 
@@ -23,14 +22,14 @@ const actions = {
   action_begin: action('Begin', 'trailing', { bgcolor: '#6A2C55' }),
 };
 
-const marks = (id: string, state: string) =>
-  on_tap(id, [
-    'ChangeThing',
-    {
-      to_change: value('ElementParent'),
-      changes: { 0: { key: 'state_option_state', value: option('state', state) } },
-    },
-  ]);
+const well_read = {
+  type: 'Text',
+  properties: {
+    ...line('Well read!').properties,
+    is_visible: false,
+    collapse_when_hidden: true,
+  },
+};
 
 export const VerticalList = view(
   'VerticalList',
@@ -40,6 +39,7 @@ export const VerticalList = view(
       properties: { ...books, separators: 'inset' },
       elements: {
         above_rows: line('All books', 24),
+        well_read,
         vertical_item: {
           type: 'VerticalListItem',
           properties: row,
@@ -51,9 +51,9 @@ export const VerticalList = view(
   },
   {
     workflows: by_id(
-      marks('action_read', 'was_read'),
-      marks('action_later', 'to_read'),
-      marks('action_begin', 'reading'),
+      on_tap('action_read', ['ShowElement', { element_id: 'well_read' }]),
+      on_tap('action_later', ['HideElement', { element_id: 'well_read' }]),
+      on_tap('action_begin', ['HideElement', { element_id: 'well_read' }]),
     ),
   },
   { view_type: 'vertical_list' },

@@ -64,5 +64,5 @@ test('a swiped row uncovers its actions, and a full swipe runs the outermost', a
   await expect.poll(place).toBe(start);
 
   await swipe(320);
-  await expect(page.getByText('E. M. Forster, Finished')).toBeVisible();
+  await expect(page.getByText('Well read!')).toBeVisible();
 });
