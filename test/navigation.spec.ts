@@ -95,7 +95,7 @@ test('each tab keeps the views that are open in it, and modals make way for it',
   server,
 }) => {
   const tab = (id: string, target_view: string, order: number) =>
-    element('TabItem', id, { target_view, order });
+    element('TabItem', id, { target_view, order, text: id, label: id });
   const bar = element(
     'TabBar',
     'bar',
@@ -108,10 +108,13 @@ test('each tab keeps the views that are open in it, and modals make way for it',
   await open_app(page, server, { views, settings, global_elements: [bar] });
   // No tab leads to the view that the app opens on.
   await see_view(page, 'book');
+  const tab_bar = page.getByText('second');
+  await expect(tab_bar).not.toBeInViewport();
   await run(page, "await send(view(), 'push_page', 'about', { type: 'modal' })");
   await see_view(page, 'about');
   expect(await run(page, "return send(view(), 'navigate_to_tab', 'shelf')")).toBeUndefined();
   await see_view(page, 'shelf');
+  await expect(tab_bar).toBeInViewport();
   expect(await run(page, "return send(view(), 'navigate_to_tab', 'book')")).toBe(
     'Could not find tab item book',
   );
