@@ -46,3 +46,52 @@ test('what a press has made is stored once, though the connection breaks before 
   await other.reload();
   await expect(other.getByText('Books: 1')).toBeVisible();
 });
+
+test('a picture from the phone becomes part of a thing, whose workflow went on when it was there', async ({
+  page,
+  server,
+}) => {
+  const picture = value('PreviousStep', { action_id: 'picked' });
+  const first = value(
+    'Search',
+    { type_to_find: 'custom.shelf' },
+    { name: 'first_element' },
+    { name: 'cover_image' },
+  );
+  const album = view(
+    'album',
+    {},
+    {
+      elements: [
+        element('Text', 'cover', { text: text('Cover: ', first), order: 1 }),
+        element('Button', 'pick', { text: 'Pick', order: 2 }),
+      ],
+      workflows: [
+        {
+          ...{ id: 'pick_pressed', type: 'ButtonClicked', properties: { element_id: 'pick' } },
+          actions: {
+            0: { id: 'picked', type: 'LaunchImageLibrary', properties: {} },
+            1: {
+              id: 'made',
+              type: 'NewThing',
+              properties: {
+                thing_type: 'custom.shelf',
+                initial_values: { 0: { key: 'cover_image', value: picture } },
+              },
+            },
+          },
+        },
+      ],
+    },
+  );
+  const user_types = { shelf: { fields: { cover_image: { display: 'cover', value: 'image' } } } };
+  await open_app(page, server, { views: [album], user_types });
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByText('Pick', { exact: true }).click();
+  await (await chooser).setFiles([
+    { name: 'Emma.png', mimeType: 'image/png', buffer: Buffer.from('pixel') },
+  ]);
+  await expect(page.getByText(/Cover: .*\/storage\/.*\/Emma.png/)).toBeVisible();
+  await page.reload();
+  await expect(page.getByText(/Cover: .*\/storage\/.*\/Emma.png/)).toBeVisible();
+});
