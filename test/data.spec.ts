@@ -45,8 +45,8 @@ test('without a connection the app shows what it last knew, and then what has ch
   }))(${long})`;
   const all = ['Middlemarch', 'Moby-Dick', 'The Mysterious Island'];
   await expect.poll(() => read(page, `titles(${in_view})`)).toEqual(all);
-  // The device's store is written a moment later.
-  const stored = `Object.keys(localStorage).some((key) => /res_cache_.*"greater than"/.test(key))`;
+  // The device's store is written a moment later. The list on the view may serve for both.
+  const stored = `Object.keys(localStorage).some((key) => /res_cache_.*"CallSearch"/.test(key))`;
   await page.waitForFunction(stored);
 
   await page.route(/elasticsearch|user/, (route) => route.abort());
