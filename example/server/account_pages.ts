@@ -3,6 +3,7 @@ import { Refusal } from './refusal.ts';
 import type { Routes } from './server.ts';
 import { type Sessions, set_cookie } from './sessions.ts';
 import type { Store } from './store.ts';
+import { Visit } from './visit.ts';
 
 interface World {
   store: Store;
@@ -35,19 +36,17 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
   return {
     'GET /log_in': (request) => {
       const { user_id, stays } = granted('log in', request);
-      const cookie = set_cookie(sessions.open(user_id), stays);
+      const cookie = set_cookie(request, sessions.open(user_id), stays);
       return new Response(null, { status: 302, headers: { location: '/', 'set-cookie': cookie } });
     },
     'GET /confirm_email': (request) => {
-      const { user_id, email } = granted('confirm address', request);
-      const { authentication } = store.thing('live', user_id)?.data ?? {};
+      const { user_id, email, database = 'live' } = granted('confirm address', request);
+      const { authentication } = store.thing(database, user_id)?.data ?? {};
       const known = (authentication as { email?: { email?: string } } | undefined)?.email;
       if (known?.email === email) {
-        const confirmed = {
-          ...(authentication as object),
-          email: { email, email_confirmed: true },
-        };
-        store.write([{ id: user_id, type: 'user', changes: { authentication: confirmed } }]);
+        const confirmed = { email: { email, email_confirmed: true } };
+        const changes = { authentication: { ...(authentication as object), ...confirmed } };
+        store.write([{ id: user_id, type: 'user', changes }], database);
       }
       return new Response(null, { status: 302, headers: { location: '/' } });
     },
@@ -58,8 +57,9 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
     },
     'POST /api/1.1/mobile/browser-login': async (request) => {
       const back = way_back(request);
+      const { database } = new Visit(request, sessions);
       const form = new URLSearchParams(await request.text());
-      const user_id = accounts.find_user('live', form.get('email') ?? '');
+      const user_id = accounts.find_user(database, form.get('email') ?? '');
       if (!accounts.has_password(user_id, form.get('password') ?? '')) {
         return login_page('<p role="alert">The address or the password is wrong.</p>');
       }

@@ -12,8 +12,9 @@ interface Password {
 export interface Grant {
   kind: 'new password' | 'confirm address' | 'log in' | 'browser login' | 'upload';
   user_id?: string;
-  /** The address that is confirmed. */
+  /** The address that is confirmed, and where its user is kept. */
   email?: string;
+  database?: string;
   stays?: boolean;
 }
 

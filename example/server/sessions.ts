@@ -50,7 +50,8 @@ export function sessions(store: Store) {
 }
 
 /** The `Set-Cookie` header that gives a phone the session, or takes its session away. */
-export function set_cookie(cookie: string | undefined, stays = true): string {
+export function set_cookie(request: Request, cookie: string | undefined, stays = true): string {
   const life = cookie ? (stays ? `; Max-Age=${A_YEAR}` : '') : '; Max-Age=0';
-  return `${cookie ?? `${COOKIE}=`}; Path=/; HttpOnly; SameSite=Lax${life}`;
+  const secure = request.url.startsWith('https:') ? '; Secure' : '';
+  return `${cookie ?? `${COOKIE}=`}; Path=/; HttpOnly; SameSite=Lax${secure}${life}`;
 }

@@ -9,6 +9,8 @@ export interface Became {
 export class Visit {
   user_id: string | undefined;
   readonly database: string;
+  /** Names one run of the app. */
+  readonly name: string;
   private readonly request: Request;
   private readonly sessions: Sessions;
   /** Present when somebody has signed in or out meanwhile. */
@@ -19,6 +21,7 @@ export class Visit {
     this.request = request;
     this.sessions = sessions;
     this.user_id = sessions.user(request);
+    this.name = request.headers.get('x-kestro-pl') ?? '';
     const [, version] = /^\/version-([^/]+)/.exec(new URL(request.url).pathname) ?? [];
     this.database = database_of({ app_version: version ?? 'live' });
   }
@@ -28,7 +31,7 @@ export class Visit {
     this.sessions.close(this.request);
     this.user_id = user_id;
     this.became = { user_id, stays };
-    this.cookie = set_cookie(user_id && this.sessions.open(user_id), stays);
+    this.cookie = set_cookie(this.request, user_id && this.sessions.open(user_id), stays);
   }
   end_sessions(user_id: string, but_this_one: boolean): void {
     this.sessions.close_all(user_id, but_this_one ? this.request : undefined);

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import type { Accounts } from './accounts.ts';
+import type { Accounts, Grant } from './accounts.ts';
 import { print_log } from './bug.ts';
 import type { AskDatabase } from './database.ts';
 import type { Devices } from './devices.ts';
@@ -70,7 +70,10 @@ export function host_of(
     together,
     user_id: () => visit.user_id ?? null,
     ask_database: (command, body, sees_all) =>
-      ask(command, body, { user_id: visit.user_id, database: visit.database, sees_all }),
+      ask(command, body, {
+        ...{ user_id: visit.user_id, database: visit.database, visit: visit.name },
+        sees_all,
+      }),
     write: changing((changes: Change[]) => {
       Object.assign(updates, store.write(changes, visit.database));
     }),
@@ -103,7 +106,9 @@ export function host_of(
     find_user: (email) => accounts.find_user(visit.database, email) ?? null,
     has_password: (user_id, password) => accounts.has_password(user_id ?? undefined, password),
     set_password: changing(accounts.set_password),
-    make_token: changing(accounts.make_token),
+    make_token: changing((grant: Grant, milliseconds: number) =>
+      accounts.make_token({ ...grant, database: visit.database }, milliseconds),
+    ),
     use_token: changing((kind, token) => accounts.use_token(kind, token)?.user_id ?? null),
     use_password_token: changing(() => {
       const token = mobile_password_reset_token ?? '';
