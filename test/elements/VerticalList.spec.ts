@@ -16,7 +16,10 @@ const write_books = (server: RunningServer, count: number) =>
 
 const list = `Lib().native_bridge.currentView.find_instance_by_id('vertical_list')`;
 const loaded = (page: Page) =>
-  page.evaluate(`[${list}.children.length - 3, ${list}.state('loading')]`);
+  page.evaluate(`[
+    ${list}.children.filter(({ element }) => element.type() === 'GroupItem').length,
+    ${list}.state('loading'),
+  ]`);
 
 test('a list loads a page at a time, while somebody scrolls', async ({ page, server }) => {
   write_books(server, 40);

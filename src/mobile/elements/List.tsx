@@ -1,7 +1,15 @@
 import { BottomSheetScrollView } from '@gorhom/bottom-sheet';
-import { FlashList, type ListRenderItem } from '@shopify/flash-list';
-import { type ComponentType, useContext, useEffect, useMemo, useState } from 'react';
-import type { ScrollViewProps } from 'react-native';
+import { FlashList, type FlashListRef, type ListRenderItem } from '@shopify/flash-list';
+import {
+  type ComponentType,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import type { NativeScrollEvent, NativeSyntheticEvent, ScrollViewProps } from 'react-native';
 import { getAppBar } from '@/core/core_elements/shared/app_bar_utils';
 import type { ElementInstance } from '@/core/element_instance';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
@@ -45,6 +53,7 @@ export function ListElement({
   const has_app_bar = !!getAppBar(instance.root_instance().element);
   const list = (
     <FlashList
+      {...useOffset(instance)}
       data={items}
       renderItem={isHorizontal ? draw_item : draw_row}
       getItemType={type_of}
@@ -86,6 +95,27 @@ const draw_row: typeof draw_item = (info) => {
     draw_item(info)
   );
 };
+
+/** A list in a row of another may be given another row: each is scrolled as far as it was. */
+function useOffset(instance: ElementInstance) {
+  const ref = useRef<FlashListRef<ElementInstance>>(null);
+  const shown = useRef(instance);
+  const restore = () => {
+    const { offset } = loading_of(instance);
+    ref.current?.scrollToOffset({ offset, animated: false });
+  };
+  useLayoutEffect(() => {
+    if (shown.current !== instance) restore();
+    shown.current = instance;
+  }, [instance]);
+  return {
+    ref,
+    onLoad: () => loading_of(instance).offset && restore(),
+    onScroll({ nativeEvent: { contentOffset } }: NativeSyntheticEvent<NativeScrollEvent>) {
+      loading_of(shown.current).offset = Math.max(contentOffset.x, contentOffset.y);
+    },
+  };
+}
 
 function useItems(instance: ElementInstance, is_reversed: boolean) {
   const loading = loading_of(instance);

@@ -60,6 +60,8 @@ const LONGEST_PAUSE = 5 * MINUTE_MS;
 /** How far a list has been loaded. It belongs to the list, since a component may be given another. */
 class ListLoading {
   maxIndices: MaxIndices = [];
+  /** How far it has been scrolled, in points. */
+  offset = 0;
   private readonly list: ElementInstance;
   private groupings: Grouping[] = [];
   private loadingIndex = -1;

@@ -1,0 +1,136 @@
+/**
+ * A list of 10,000 things that the runtime draws, beside the same rows written by hand:
+ * `npm run bench:scrolling`. Script time is that of the page's main thread, so that other work on the
+ * machine hardly matters.
+ */
+import { chromium as browsers, type CDPSession, type Page } from '@playwright/test';
+import { runnerImport } from 'vite';
+import { startServer } from '../example/server/server.ts';
+import { chromium } from '../test/chromium.ts';
+import config from '../vitest.config.ts';
+
+const load = async <T>(file: string) =>
+  (await runnerImport<T>(file, { resolve: config.resolve, logLevel: 'error' })).module;
+const { ship } = await load<typeof import('../example/app/ship.ts')>('./example/app/ship.ts');
+const { definition } = await load<typeof import('../example/app/definition.ts')>(
+  './example/app/definition.ts',
+);
+const { books, line, row } = await load<typeof import('../example/elements/list_parts.ts')>(
+  './example/elements/list_parts.ts',
+);
+const { its } = await load<typeof import('../example/app/parts.ts')>('./example/app/parts.ts');
+const { view } = await load<typeof import('../example/elements/view.ts')>(
+  './example/elements/view.ts',
+);
+
+const rows = { title: line(its('title_text')), author: line(its('author_text'), 13) };
+const item = { type: 'VerticalListItem', properties: row, elements: rows };
+const list = {
+  type: 'VerticalList',
+  properties: { ...books, separators: 'inset' },
+  elements: { item },
+};
+const settings = { client_safe: { kestro_version: 30, initial_mobile_view: 'list' } };
+const app = ship({
+  ...definition,
+  settings,
+  global_elements: {},
+  mobile_views: { list: { ...view('list', { list }, {}, { view_type: 'vertical_list' }) } },
+});
+
+const COUNT = 10_000;
+const DISTANCE = 15_000;
+const server = await startServer({});
+const number = (at: number) => String(at).padStart(5, '0');
+server.write(
+  Array.from({ length: COUNT }, (_, at) => ({
+    id: `1700000000005x${number(at).padStart(18, '0')}`,
+    type: 'custom.book',
+    changes: { title_text: `Book ${number(at)}`, author_text: `Author ${at % 97}` },
+  })),
+);
+const browser = await browsers.launch({ executablePath: chromium() });
+const size = { viewport: { width: 390, height: 844 } };
+
+const subjects: Record<string, () => Promise<Page>> = {
+  async 'by hand'() {
+    const page = await browser.newPage(size);
+    await page.route('**/index-*.js', (route) => route.fulfill({ path: 'dist/list_by_hand.js' }));
+    await page.goto(server.url);
+    return page;
+  },
+  async runtime() {
+    const page = await browser.newPage(size);
+    const data = { ...app, base_url: server.url, translation_data: { en_us: {} } };
+    await page.addInitScript(
+      (given) => {
+        globalThis.example_start_properties = given as never;
+      },
+      { originallyBundledAppData: data },
+    );
+    await page.goto(server.url);
+    return page;
+  },
+};
+
+const scroller = `[...document.querySelectorAll('div')].findLast((one) => one.scrollHeight > one.clientHeight + 500 && getComputedStyle(one).overflowY !== 'visible')`;
+
+async function figures(session: CDPSession) {
+  await session.send('HeapProfiler.collectGarbage');
+  const { metrics } = await session.send('Performance.getMetrics');
+  const of = (wanted: string) => metrics.find(({ name }) => name === wanted)?.value ?? Number.NaN;
+  return {
+    script: of('ScriptDuration') * 1000,
+    heap: of('JSHeapUsedSize') / 1e6,
+    nodes: of('Nodes'),
+  };
+}
+
+async function scroll(page: Page, session: CDPSession, label: string) {
+  await page.evaluate(`(() => {
+    globalThis.frames = [];
+    let last = performance.now();
+    const look = (now) => { frames.push(now - last); last = now; frame = requestAnimationFrame(look); };
+    globalThis.frame = requestAnimationFrame(look);
+  })()`);
+  const before = await figures(session);
+  for (const yDistance of [-DISTANCE, DISTANCE, -DISTANCE]) {
+    await session.send('Input.synthesizeScrollGesture', { x: 200, y: 400, yDistance, speed: 3000 });
+  }
+  const after = await figures(session);
+  const frames = (await page.evaluate('cancelAnimationFrame(frame), frames')) as number[];
+  console.log(label, {
+    script_ms: Math.round(after.script - before.script),
+    late_of_100: ((100 * frames.filter((time) => time > 20).length) / frames.length).toFixed(1),
+    frames: frames.length,
+    heap_mb: (after.heap - before.heap).toFixed(1),
+    nodes: after.nodes - before.nodes,
+  });
+}
+
+async function measure(name: string, open: () => Promise<Page>) {
+  const page = await open();
+  await page.getByText('Book 00001').waitFor();
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  await scroll(page, session, `${name}, at the top`);
+  await scroll(page, session, `${name}, at the top again`);
+  const begin = Date.now();
+  while (Date.now() - begin < 90_000) {
+    const at = (await page.evaluate(
+      `((one) => { one.scrollTop = Math.min(5000 * 59, one.scrollHeight); return one.scrollTop })(${scroller})`,
+    )) as number;
+    if (at > 290_000) break;
+    await page.waitForTimeout(20);
+  }
+  console.log('reached after', Date.now() - begin);
+  await page.waitForTimeout(1000);
+  await scroll(page, session, `${name}, behind row 5000`);
+  await scroll(page, session, `${name}, behind row 5000 again`);
+  await page.close();
+}
+// Side by side, so that a busy machine treats them alike.
+await Promise.all(Object.entries(subjects).map(([name, open]) => measure(name, open)));
+await browser.close();
+await server.close();
+process.exit(0);

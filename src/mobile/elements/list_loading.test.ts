@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { lib_of } from '../../../test/lib';
+
+vi.hoisted(() => Object.assign(globalThis, { isNativeRuntime: true }));
+
+import type { ElementInstance } from '@/core/element_instance';
+import { set_global_lib } from '@/lib';
+import * as logger from '@/logger';
+import { loading_of } from './list_loading';
+import { type Grouping, getConstraints, read_items } from './list_sections';
+
+let is_online: boolean;
+let waiting: (() => void)[];
+let failure: Error | undefined;
+
+const section = (count: number): Grouping => {
+  const items = Array.from({ length: count }, (_, at) => at);
+  const get_children = vi.fn((from: number, n: number) => {
+    if (failure) throw failure;
+    return is_online ? items.slice(from, from + n) : [];
+  });
+  return { group: count, listWrapper: { get_children } as never, is_always_shown: false };
+};
+
+/** A list on the screen: whatever is loaded is drawn, and the loading told of it. */
+function draw(...groupings: Grouping[]) {
+  const state = vi.fn();
+  const loading = loading_of({ state } as unknown as ElementInstance);
+  const follow = () =>
+    loading.follow(
+      groupings,
+      groupings.map((grouping, at) => read_items(grouping, loading.maxIndices[at])),
+    );
+  const leave = loading.attach(follow);
+  follow();
+  return { loading, leave, has_ended: () => state.mock.calls.some(([, value]) => value === false) };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  is_online = true;
+  waiting = [];
+  failure = undefined;
+  const location = {
+    is_online: () => is_online,
+    once_online: (callback: () => void) => void waiting.push(callback),
+  };
+  set_global_lib(lib_of({ location, current_timezone: () => 'Europe/Berlin' }));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+test('a load fills one page, over as many sections as it takes', async () => {
+  const { loading, has_ended } = draw(section(3), section(40));
+  await settle();
+  expect([loading.maxIndices, has_ended()]).toEqual([[3, 25], false]);
+  await loading.load_more();
+  expect([loading.maxIndices, has_ended()]).toEqual([[3, 40], true]);
+});
+
+test.each([0, 10, 25])('a list of %i things is loaded at once', async (count) => {
+  const { has_ended } = draw(section(count));
+  await settle();
+  expect(has_ended()).toBe(true);
+});
+
+test('a load that failed is repeated, after longer and longer pauses, while the list is drawn', async () => {
+  const log = vi.spyOn(logger, 'log').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  failure = new Error('no answer');
+  const { loading, leave } = draw(section(10));
+  await vi.advanceTimersByTimeAsync(29_000);
+  expect(log).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(62_000);
+  expect(log).toHaveBeenCalledTimes(3);
+  leave();
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(log).toHaveBeenCalledTimes(3);
+  failure = undefined;
+  loading.attach(() => {});
+  await settle();
+  expect(loading.maxIndices).toEqual([10]);
+});
+
+test('without a connection a list waits for it', async () => {
+  is_online = false;
+  const { loading } = draw(section(10));
+  await settle();
+  expect(loading.maxIndices).toEqual([]);
+  is_online = true;
+  for (const go_on of waiting) go_on();
+  await settle();
+  expect(loading.maxIndices).toEqual([10]);
+});
+
+test('a section ends where the next one begins', () => {
+  const bounds = (group: number, fn: string, interval: number) =>
+    getConstraints(group, fn, 'price', interval).map(({ value }) => value);
+  // 0.2 + 0.1 lies above it.
+  expect(bounds(0.2, 'bucket', 0.1)).toEqual([0.2, 0.3]);
+  const spring_forward = Date.parse('2026-03-28T23:00Z');
+  expect(bounds(spring_forward, 'day', 1)[1]).toBe(Date.parse('2026-03-29T22:00Z'));
+});
