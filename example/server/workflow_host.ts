@@ -87,9 +87,9 @@ export function host_of(
       );
     },
     note_done: (path, done) => void unnoted.set(path, { ...done, became: visit.became }),
-    take_stop: changing((run_id: string) => {
+    take_stop: changing((run_id: string, action_id: string) => {
       const stop = stops.get(run_id);
-      if (!stop || stop.user_id !== visit.user_id) return null;
+      if (stop?.action_id !== action_id || stop.user_id !== visit.user_id) return null;
       stops.drop(run_id);
       return stop;
     }),

@@ -49,8 +49,8 @@ export interface Host {
 
   done(): Record<string, Done>;
   note_done(path: string, done: Done): void;
-  /** Gives the stop of a run once, to the user who ran it. */
-  take_stop(run_id: string): Stop | null;
+  /** Gives where a run has left the app, once, to the user who ran it. */
+  take_stop(run_id: string, action_id: string): Stop | null;
   note_stop(run_id: string, stop: Stop): void;
 
   // Accounts.

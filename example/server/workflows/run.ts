@@ -1,41 +1,31 @@
 import { child_context, nothing_returned } from '@/client/workflow/custom_workflows';
-import { create_context, read_step } from '@/client/workflow/run_context';
-import {
-  ELEMENT_INSTANCE_DEHYDRATE,
-  ESTATE_PREFIX,
-  NULL_VALUE_TO_REGISTER,
-} from '@/constants/hydration';
-import {
-  dehydrate_wf_params,
-  generate_wf_param_datasource,
-  rehydrate_wf_params,
-} from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
-import type { ElementInstance } from '@/core/element_instance';
-import { dehydrate_prefix, dehydrate_tree, rehydrate_tree } from '@/db/hydrate';
+import { read_step } from '@/client/workflow/run_context';
+import { dehydrate_wf_params } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
+import { dehydrate_tree, rehydrate_tree } from '@/db/hydrate';
 import type { AuthorValue } from '@/lang/contracts/values';
-import type { StartingContext, WorkflowRunContext } from '@/lang/contracts/workflow_run';
-import type { ClientState, StateChange, StepResult } from '@/lang/contracts/workflow_start';
-import {
-  evaluate_action_properties,
-  evaluate_event_condition,
-  replay_random_numbers,
-} from '@/lang/evaluation/node_eval';
-import { get_basic_datasources } from '@/lang/evaluation/page_state';
-import { PreviousStep } from '@/lang/evaluation/state_keys';
+import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
+import type { StepResult } from '@/lang/contracts/workflow_start';
+import { evaluate_event_condition } from '@/lang/evaluation/node_eval';
 import type { Action } from '@/lang/workflow/Action';
-import { FrozenState } from '@/lang/workflow/FrozenState';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
-import { mock_auto_run } from '@/u/shared/async/autorun';
 import { type ErrorRecord, ExpectedError, ensure_kestro_error } from '@/u/shared/errors';
 import { type Run, within } from './app.ts';
+import { context_of, RESULT, with_parameters } from './contexts.ts';
 import { SeenDB } from './databases.ts';
 import { ShownElements } from './elements.ts';
 import type { Call, Done, Host, Outcome, Stop } from './host.ts';
-import { call_method } from './server_methods.ts';
+import {
+  at_once,
+  type Changes,
+  do_action,
+  draws_of,
+  evaluate,
+  nothing_done,
+  result_changes,
+} from './steps.ts';
 
-type Changes = Record<string, StateChange>;
 type Parameters = Record<string, unknown>;
 
 /** One workflow of a run: the one that the phone has started, or a custom one that this triggers. */
@@ -48,19 +38,6 @@ interface Workflow {
   changes: Record<string, Changes>;
   returned?: unknown;
 }
-
-const ELEMENT = dehydrate_prefix(ELEMENT_INSTANCE_DEHYDRATE);
-/** Only the phone knows these. All else the server finds out for itself: a phone may claim anything. */
-const TOLD_BY_PHONE = [
-  'PageData_',
-  'CurrentPageItem',
-  'CurrentCellsIndex',
-  'ElementParent',
-  'ElementAncestor',
-  ESTATE_PREFIX,
-  `Message_"${ELEMENT}`,
-];
-const RESULT = PreviousStep('');
 
 /** Runs the server's share of one workflow. */
 export function run_call(call: Call, host: Host): Outcome {
@@ -126,9 +103,9 @@ class Share {
     const { run_id, additional_parameters = {} } = this.call;
     const { stop } = this.once('', () => ({
       ...nothing_done(),
-      stop: this.host.take_stop(run_id) ?? undefined,
+      stop: this.host.take_stop(run_id, action.id() as string) ?? undefined,
     }));
-    if (stop?.action_id !== action.id()) {
+    if (!stop) {
       throw new ExpectedError('The workflow has not stopped at this action');
     }
     Object.assign(this.results, stop.results);
@@ -148,17 +125,7 @@ class Share {
   // What workflows are evaluated with.
 
   private first_workflow(event: GenericEvent, stop?: Stop): Workflow {
-    const { client_state, element_id, run_id, uid_generator, random_seed } = this.call;
-    const context = within(this.in_step, () => {
-      const element = this.elements.find(element_id) ?? this.elements.find(this.call.page_id);
-      if (!element) throw new ExpectedError(`The app has no element ${element_id}`);
-      const starting: StartingContext = {
-        ...{ element, run_id, uid_generator, random_seed },
-        _current_date_time: new Date(this.call.current_date_time),
-      };
-      FrozenState.deserialize(starting, trusted(client_state, stop));
-      return with_parameters(create_context(starting, event), this.call.current_wf_params);
-    });
+    const context = within(this.in_step, () => context_of(this.call, event, this.elements, stop));
     return { context, path: '', results: {}, changes: {} };
   }
 
@@ -254,6 +221,11 @@ class Share {
         parameters: dehydrate_wf_params(inner, dehydrate_tree),
       };
     });
+    if (!runs) {
+      workflow.results[id] = { return_value: {}, ...draws_of(context) };
+      this.give_result(workflow, trigger, dehydrate_tree(nothing_returned(event)));
+      return undefined;
+    }
     const custom: Workflow = {
       context: within(this.in_step, () => with_parameters(child({}), parameters)),
       path: `${workflow.path}${id}.`,
@@ -261,12 +233,12 @@ class Share {
       results: {},
       changes: {},
     };
-    const ending = runs ? this.run_actions(custom, event) : undefined;
+    const ending = this.run_actions(custom, event);
     workflow.results[id] = { return_value: custom.results, ...draws_of(context) };
+    // The phone reads them as it reads the results.
     workflow.changes[id] = custom.changes as never;
     if (ending === 'left') return 'left';
-    const returned = runs ? custom.returned : dehydrate_tree(nothing_returned(event));
-    this.give_result(workflow, trigger, returned);
+    this.give_result(workflow, trigger, custom.returned);
     return undefined;
   }
 
@@ -313,123 +285,3 @@ const results_in = (changes: Changes): Record<string, unknown> =>
       key.startsWith(RESULT) && 'v' in change ? [[key, change.v]] : [],
     ),
   );
-
-function trusted({ values, ...client_state }: ClientState, stop?: Stop): ClientState {
-  const told = stop ? [...TOLD_BY_PHONE, RESULT] : TOLD_BY_PHONE;
-  const known = Object.entries(values).filter(([key]) =>
-    told.some((start) => key.startsWith(start)),
-  );
-  return { ...client_state, values: { ...Object.fromEntries(known), ...stop?.results } };
-}
-
-function with_parameters(context: WorkflowRunContext, sent: Parameters): WorkflowRunContext {
-  const db = or_throw().db_instance();
-  const parameters = rehydrate_wf_params({ current_wf_params: sent }, (one) =>
-    rehydrate_tree(db, one),
-  );
-  const datasources = {
-    ...get_basic_datasources((context.element as ElementInstance).element.root() as never),
-    get_wf_param: generate_wf_param_datasource(parameters),
-  };
-  return Object.assign(context, { datasources });
-}
-
-/** The store answers at once: what has to be waited for, the server doesn't have. */
-function at_once<T>(fn: () => T): T {
-  let value: { value: T } | undefined;
-  let failure: unknown;
-  mock_auto_run(() => {
-    try {
-      value = { value: fn() };
-    } catch (error) {
-      failure = error;
-    }
-  }).destroy();
-  if (!value) throw failure;
-  return value.value;
-}
-
-function evaluate(action: Action, context: WorkflowRunContext): AuthorValue {
-  // As on the phone, which tries once where the server can stand in.
-  if (!action.does_fall_back_to_server()) replay_random_numbers(context);
-  return at_once(() => evaluate_action_properties(action, context));
-}
-
-function do_action(
-  action: Action,
-  context: WorkflowRunContext,
-  host: Host,
-  from_outside?: Parameters,
-): Done & { is_done?: boolean } {
-  const name = from_outside ? action.server_method_resume() : action.server_method();
-  if (action.type() === 'TerminateWorkflow') return end_workflow(action, context);
-  if (!name) return follow_phone(action, context);
-  const properties = evaluate(action, context);
-  if (!properties.condition && !action.A.handle_condition_internally) return nothing_done(context);
-  const given = call_method(name, {
-    ...{ action, properties, context, host },
-    from_outside: from_outside ?? {},
-  });
-  const return_value = dehydrate_tree(given);
-  return {
-    is_done: true,
-    result: { return_value, ...draws_of(context) },
-    changes: {
-      ...result_changes(action, return_value),
-      ...refreshed(action, properties, context),
-    },
-  };
-}
-
-/** Steps that only the phone does may set states, which later steps read. */
-function follow_phone(action: Action, context: WorkflowRunContext): Done {
-  let changes: Changes = {};
-  try {
-    if (action.needs_clientside_properties()) {
-      changes = refreshed(action, evaluate(action, context), context);
-    }
-  } catch {
-    // The phone evaluates the same, and tells of the failure.
-  }
-  return { ...nothing_done(context), changes };
-}
-
-function end_workflow(action: Action, context: WorkflowRunContext): Done {
-  let ends = false;
-  const properties = evaluate(action, context);
-  action.A.run?.(action, properties, context, (error) => {
-    ends = error === 'aborted';
-  });
-  if (!ends) return nothing_done(context);
-  return {
-    ending: 'ended',
-    result: { return_value: 'aborted', ...draws_of(context) },
-    changes: {},
-    returned: dehydrate_tree(context.return_values),
-  };
-}
-
-const result_changes = (action: Action, return_value: unknown): Changes => ({
-  [PreviousStep(action.id() as string)]: { v: return_value ?? null },
-  [`${PreviousStep(action.id() as string)}_ktype`]: { v: action.return_ktype().id() },
-});
-
-function refreshed(action: Action, properties: AuthorValue, context: WorkflowRunContext): Changes {
-  const refresh = Object.entries(action.get_data_to_refresh(properties, context) ?? {});
-  return Object.fromEntries(
-    refresh.map(([key, value]) => {
-      if (value === null || value === undefined) return [key, { x: true }];
-      return [key, { v: value === NULL_VALUE_TO_REGISTER ? null : dehydrate_tree(value) }];
-    }),
-  );
-}
-
-const draws_of = ({ UUID_SEED, random_generator }: WorkflowRunContext): StepResult => ({
-  UUID_iterations: UUID_SEED.iterations,
-  random_interations: random_generator.iterations,
-});
-
-const nothing_done = (context?: WorkflowRunContext): Done => ({
-  result: context ? draws_of(context) : {},
-  changes: {},
-});

@@ -1,0 +1,116 @@
+import { NULL_VALUE_TO_REGISTER } from '@/constants/hydration';
+import { dehydrate_tree } from '@/db/hydrate';
+import type { AuthorValue } from '@/lang/contracts/values';
+import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
+import type { StateChange, StepResult } from '@/lang/contracts/workflow_start';
+import { evaluate_action_properties, replay_random_numbers } from '@/lang/evaluation/node_eval';
+import { PreviousStep } from '@/lang/evaluation/state_keys';
+import type { Action } from '@/lang/workflow/Action';
+import { mock_auto_run } from '@/u/shared/async/autorun';
+import type { Done, Host } from './host.ts';
+import { call_method } from './server_methods.ts';
+
+/** What a step changes in the run's frozen state, by state key. */
+export type Changes = Record<string, StateChange>;
+
+/** The store answers at once: what has to be waited for, the server doesn't have. */
+export function at_once<T>(fn: () => T): T {
+  let value: { value: T } | undefined;
+  let failure: unknown;
+  mock_auto_run(() => {
+    try {
+      value = { value: fn() };
+    } catch (error) {
+      failure = error;
+    }
+  }).destroy();
+  if (!value) throw failure;
+  return value.value;
+}
+
+export function evaluate(action: Action, context: WorkflowRunContext): AuthorValue {
+  // As on the phone, which tries once where the server can stand in.
+  if (!action.does_fall_back_to_server()) replay_random_numbers(context);
+  return at_once(() => evaluate_action_properties(action, context));
+}
+
+/** Runs one action, or follows what the phone does with it. */
+export function do_action(
+  action: Action,
+  context: WorkflowRunContext,
+  host: Host,
+  from_outside?: Record<string, unknown>,
+): Done & { is_done?: boolean } {
+  const name = from_outside ? action.server_method_resume() : action.server_method();
+  if (action.type() === 'TerminateWorkflow') return end_workflow(action, context);
+  if (!name) return follow_phone(action, context);
+  const properties = evaluate(action, context);
+  if (!properties.condition && !action.A.handle_condition_internally) return nothing_done(context);
+  const given = call_method(name, {
+    ...{ action, properties, context, host },
+    from_outside: from_outside ?? {},
+  });
+  const return_value = dehydrate_tree(given);
+  return {
+    is_done: true,
+    result: { return_value, ...draws_of(context) },
+    changes: {
+      ...result_changes(action, return_value),
+      ...refreshed(action, properties, context),
+    },
+  };
+}
+
+/** Steps that only the phone does may set states, which later steps read. */
+function follow_phone(action: Action, context: WorkflowRunContext): Done {
+  let changes: Changes = {};
+  try {
+    if (action.needs_clientside_properties()) {
+      changes = refreshed(action, evaluate(action, context), context);
+    }
+  } catch {
+    // The phone evaluates the same, and tells of the failure.
+  }
+  return { ...nothing_done(context), changes };
+}
+
+function end_workflow(action: Action, context: WorkflowRunContext): Done {
+  let ends = false;
+  const properties = evaluate(action, context);
+  action.A.run?.(action, properties, context, (error) => {
+    ends = error === 'aborted';
+  });
+  if (!ends) return nothing_done(context);
+  return {
+    ending: 'ended',
+    result: { return_value: 'aborted', ...draws_of(context) },
+    changes: {},
+    returned: dehydrate_tree(context.return_values),
+  };
+}
+
+export const result_changes = (action: Action, return_value: unknown): Changes => ({
+  [PreviousStep(action.id() as string)]: { v: return_value ?? null },
+  [`${PreviousStep(action.id() as string)}_ktype`]: { v: action.return_ktype().id() },
+});
+
+function refreshed(action: Action, properties: AuthorValue, context: WorkflowRunContext): Changes {
+  const refresh = Object.entries(action.get_data_to_refresh(properties, context) ?? {});
+  return Object.fromEntries(
+    refresh.map(([key, value]) => {
+      if (value === null || value === undefined) return [key, { x: true }];
+      return [key, { v: value === NULL_VALUE_TO_REGISTER ? null : dehydrate_tree(value) }];
+    }),
+  );
+}
+
+/** Of the whole run so far. */
+export const draws_of = ({ UUID_SEED, random_generator }: WorkflowRunContext): StepResult => ({
+  UUID_iterations: UUID_SEED.iterations,
+  random_interations: random_generator.iterations,
+});
+
+export const nothing_done = (context?: WorkflowRunContext): Done => ({
+  result: context ? draws_of(context) : {},
+  changes: {},
+});
