@@ -65,6 +65,7 @@ export function open_on_phone(bundle: string): Phone {
     expo: {
       ...{ EventEmitter: Emitter, NativeModule: Emitter, SharedObject: Emitter },
       SharedRef: Emitter,
+      getViewConfig: () => ({ validAttributes: {}, directEventTypes: {} }),
       modules: new Proxy({}, { get: (_, name) => expo_module(String(name)) }),
     },
   };
@@ -132,6 +133,8 @@ function native_module(name: string): AuthorValue {
 class NoFile extends Emitter {
   exists = false;
   validatePath() {}
+  /** Of a file that has come, as far as the app knows. */
+  text = async () => '';
 }
 const expo_members: Record<string, AuthorValue> = {
   ExponentConstants: { manifest: undefined },
