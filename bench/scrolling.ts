@@ -30,12 +30,12 @@ const list = {
   properties: { ...books, separators: 'inset' },
   elements: { item },
 };
-const settings = { client_safe: { kestro_version: 30, initial_mobile_view: 'list' } };
+const settings = { client_safe: { kestro_version: 30, initial_mobile_view: 'scrolled' } };
 const app = ship({
   ...definition,
   settings,
   global_elements: {},
-  mobile_views: { list: { ...view('list', { list }, {}, { view_type: 'vertical_list' }) } },
+  mobile_views: { scrolled: { ...view('scrolled', { list }, {}, { view_type: 'vertical_list' }) } },
 });
 
 const COUNT = 10_000;
