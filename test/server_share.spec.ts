@@ -95,3 +95,58 @@ test('a picture from the phone becomes part of a thing, whose workflow went on w
   await page.reload();
   await expect(page.getByText(/Cover: .*\/storage\/.*\/Emma.png/)).toBeVisible();
 });
+
+test('a mailed link opens the app on the view for a new password, which then logs in', async ({
+  page,
+  server,
+}) => {
+  const typed = value('GetElement', { element_id: 'password' }, { name: 'get_data' });
+  const who = value('CurrentUser', {}, { name: 'email' });
+  const email = 'ida@example.com';
+  const on_press = (button: string, ...steps: Array<[type: string, properties: object]>) => ({
+    ...{ id: `${button}_pressed`, type: 'ButtonClicked', properties: { element_id: button } },
+    actions: Object.fromEntries(
+      steps.map(([type, properties], at) => [at, { id: `${button}${at}`, type, properties }]),
+    ),
+  });
+  const home = view(
+    'home',
+    {},
+    {
+      elements: [
+        element('Text', 'who', { text: text('You are ', who), order: 1 }),
+        element('Button', 'forgotten', { text: 'Forgotten', order: 2 }),
+      ],
+      workflows: [on_press('forgotten', ['SendPasswordResetEmail', { to: email }])],
+    },
+  );
+  const reset = view(
+    'reset',
+    {},
+    {
+      elements: [
+        element('Input', 'password', { placeholder: 'New password', order: 1 }),
+        element('Button', 'save', { text: 'Save', order: 2 }),
+      ],
+      workflows: [
+        on_press(
+          'save',
+          ['ResetPassword', { new_password: typed, new_password_again: typed }],
+          ['LogIn', { email, password: typed }],
+          ['MobileNavigate', { element_id: 'home', navigation_type: 'stack' }],
+        ),
+      ],
+    },
+  );
+  const settings = { built_in_mobile_views: { reset_password: 'reset' } };
+  await open_app(page, server, { views: [home, reset], settings });
+  await page.getByText('Forgotten').click();
+  await expect.poll(() => server.mails).toHaveLength(1);
+  const [link = ''] = /http\S+/.exec(server.mails[0]?.body ?? '') ?? [];
+  await page.goto(link);
+  await page.getByPlaceholder('New password').fill('nine lives');
+  await page.getByText('Save').click();
+  await expect(page.getByText(`You are ${email}`)).toBeVisible();
+  await page.goto('/');
+  await expect(page.getByText(`You are ${email}`)).toBeVisible();
+});
