@@ -7,24 +7,14 @@ afterAll(() => server.close());
 const ask = (path: string, init?: RequestInit) =>
   fetch(server.url + path, { redirect: 'manual', ...init });
 
-test('a picture is stored under its own name, once its upload was granted', async () => {
-  const pixel = new File(['pixel'], '../a b?.png', { type: 'image/png' });
-  const announce = (token: string) =>
-    ask('/fileupload/getpresignedurls', {
-      method: 'POST',
-      body: JSON.stringify({
-        ...{ file_names: [pixel.name], file_sizes: [pixel.size], content_types: [pixel.type] },
-        token,
-      }),
-    });
-  expect((await announce('guessed')).status).toBe(403);
-  const [{ url, fields, file_url }] = await (await announce(server.upload_token())).json();
-  expect(file_url).toMatch(/\/a%20b%3F\.png$/);
-  const form = new FormData();
-  for (const [name, value] of Object.entries(fields)) form.append(name, String(value));
-  form.append('file', pixel);
-  expect((await fetch(url, { method: 'POST', body: form })).status).toBe(204);
-  expect(await (await fetch(file_url)).text()).toBe('pixel');
+test('a user who is deleted is signed out, and can not log in again', async () => {
+  const type = 'user';
+  server.write([{ id: 'eva', type, changes: { user_signed_up: true } }]);
+  const headers = { cookie: server.session('eva') };
+  const who = async () => (await ask('/user/hi', { method: 'POST', headers })).json();
+  expect(await who()).toEqual({ kestro_session_uid: 'eva' });
+  server.write([{ id: 'eva', type, changes: null }]);
+  expect(await who()).toEqual({});
 });
 
 test('the login page gives its code to the app alone', async () => {

@@ -46,6 +46,8 @@ export function accounts(store: Store) {
         hash: scryptSync(password, salt, HASH_BYTES).toString('hex'),
       });
     },
+    /** Nobody comes in as a user who was deleted. */
+    forget: (user_id: string): void => passwords.drop(user_id),
     make_token(grant: Grant, milliseconds: number): string {
       const token = randomBytes(24).toString('base64url');
       tokens.put(digest(token), { ...grant, expires: Date.now() + milliseconds });

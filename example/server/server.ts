@@ -77,6 +77,13 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     store.write(first_things);
     world.accounts.set_password(example_reader.id, example_reader.password);
   }
+  store.on_write((written) => {
+    for (const { after } of written) {
+      if (after.type !== 'user' || after.data) continue;
+      world.accounts.forget(after.id);
+      world.sessions.close_all(after.id);
+    }
+  });
   const searches = watched_searches(world);
   const ask = open_database({ ...world, searches });
   const storage = files(world);

@@ -1,0 +1,48 @@
+import { afterAll, expect, test } from 'vitest';
+import { is_creator } from '../app/data.ts';
+import { reference } from './references.ts';
+import { startServer } from './server.ts';
+
+const server = await startServer();
+afterAll(() => server.close());
+const ask = (path: string, body: object) =>
+  fetch(server.url + path, { method: 'POST', body: JSON.stringify(body) });
+
+/** Sends the file to where its announcement has sent it. */
+async function upload(file: File, announced: Promise<Response> | Response): Promise<string> {
+  const { url, fields, file_url } = [await (await announced).json()].flat()[0];
+  const form = new FormData();
+  for (const [name, value] of Object.entries(fields)) form.append(name, String(value));
+  form.append('file', file);
+  expect((await fetch(url, { method: 'POST', body: form })).status).toBe(204);
+  return file_url;
+}
+
+test('a picture is stored under its own name, once its upload was granted', async () => {
+  const pixel = new File(['pixel'], '../a b?.png', { type: 'image/png' });
+  const { name, size, type } = pixel;
+  const announce = (token: string) =>
+    ask('/fileupload/getpresignedurls', {
+      ...{ file_names: [name], file_sizes: [size], content_types: [type], token },
+    });
+  expect((await announce('guessed')).status).toBe(403);
+  const address = await upload(pixel, announce(server.upload_token()));
+  expect(address).toMatch(/\/a%20b%3F\.png$/);
+  expect(await (await fetch(address)).text()).toBe('pixel');
+});
+
+test('a private file is read by whoever may see the files of its thing', async () => {
+  const permissions = { view_all: true, view_attachments: true };
+  const user_types = {
+    letter: { privacy_role: { writer: { condition: is_creator, permissions } } },
+  };
+  server.serve({ _id: 'letters', app_version: 'live', user_types });
+  const changes = { 'Created By': reference('ann') };
+  server.write([{ id: 'letter', type: 'custom.letter', changes }]);
+  const letter = new File(['hi'], 'a.txt', { type: 'text/plain' });
+  const wanted = { name: 'a.txt', size: 2, content_type: 'text/plain', attach_to: 'letter' };
+  const address = await upload(letter, ask('/fileupload/geturl', wanted));
+  const read = async (user_id: string) =>
+    (await fetch(address, { headers: { cookie: server.session(user_id) } })).status;
+  expect([await read('ann'), await read('bob')]).toEqual([200, 404]);
+});
