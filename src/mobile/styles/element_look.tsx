@@ -18,7 +18,7 @@ import {
   ElementBackground,
   get_background_layer,
 } from './backgrounds';
-import { useSizingLayout } from './layoutHooks';
+import { sizing_of, useMeasuring, type ViewRef } from './layoutHooks';
 import type { Style, StyleRule } from './rules';
 import { find_transitions, is_animated, type MovingStyle, useMovingStyle } from './transitions';
 
@@ -122,7 +122,10 @@ interface Props extends ViewProps, GestureProps {
   children?: ReactNode;
 }
 
-/** The view of an element, which feels the finger and tells its size to those who ask for it. */
+/**
+ * The view of an element, which feels the finger and tells its size to those who ask for it. A view
+ * may hold a thousand of these: so it has no component around it, and no hook, that most don't need.
+ */
 export function ElementView({
   instance,
   look,
@@ -134,7 +137,6 @@ export function ElementView({
 }: Props) {
   const viewRef = useAnimatedRef<HostInstance>();
   const found = useElementLook(instance, look);
-  const sizing = useSizingLayout(instance, viewRef, props.onLayout);
   const content = found?.background ? (
     <>
       <ElementBackground data={{ ...found.background, instance }} />
@@ -143,26 +145,28 @@ export function ElementView({
   ) : (
     children
   );
-  const given = { ...props, ...sizing, ref: viewRef };
+  const given = { ...props, ...sizing_of(instance, viewRef, props.onLayout), ref: viewRef };
   const PlainView = is_animated(style) ? Animated.View : View;
-  return (
-    <ElementWrapper {...{ instance, viewRef, gestureCallback, gestureType }}>
-      {found?.moving ? (
-        <MovingView
-          {...given}
-          instance={instance}
-          moving={found.moving}
-          style={[found.style, style]}
-        >
-          {content}
-        </MovingView>
-      ) : (
-        <PlainView {...given} style={style ? [found?.style, style] : found?.style}>
-          {content}
-        </PlainView>
-      )}
-    </ElementWrapper>
+  const view = found?.moving ? (
+    <MovingView {...given} instance={instance} moving={found.moving} style={[found.style, style]}>
+      {content}
+    </MovingView>
+  ) : (
+    <PlainView {...given} style={style ? [found?.style, style] : found?.style}>
+      {content}
+    </PlainView>
   );
+  return (
+    <>
+      {ElementWrapper({ instance, viewRef, gestureCallback, gestureType, children: view })}
+      {instance.is_asked('run_on_layout') && <Measuring instance={instance} viewRef={viewRef} />}
+    </>
+  );
+}
+
+function Measuring({ instance, viewRef }: { instance: ElementInstance; viewRef: ViewRef }) {
+  useMeasuring(instance, viewRef, true);
+  return null;
 }
 
 interface MovingProps {

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect } from 'react';
+import { useEffect, useLayoutEffect } from 'react';
 import type { HostInstance, LayoutChangeEvent } from 'react-native';
 import type { ElementInstance } from '@/core/element_instance';
 import { ResponsiveElement } from '@/core/property_applications';
@@ -211,28 +211,41 @@ export function useSizingLayout(
   viewRef: ViewRef,
   callback?: LayoutCallback,
 ): Sizing {
-  const is_asked = instance.is_asked('run_on_layout');
-  const tell = useCallback(
-    (width: number, height: number) => {
-      const view = viewRef.current;
-      const is_known = instance.setup_sizing_key.is_turned();
-      if (!is_known || (view && has_size(view))) tell_size(instance, width, height);
-    },
-    [instance, viewRef],
-  );
+  useMeasuring(instance, viewRef, instance.is_asked('run_on_layout'));
+  return sizing_of(instance, viewRef, callback);
+}
+
+export function sizing_of(
+  instance: ElementInstance,
+  viewRef: ViewRef,
+  callback?: LayoutCallback,
+): Sizing {
+  if (!callback && !instance.is_asked('run_on_layout')) return unmeasured;
+  const onLayout = (event: LayoutChangeEvent) => {
+    const { width, height } = event.nativeEvent.layout;
+    tell(instance, viewRef, width, height);
+    callback?.(event);
+  };
+  return { onLayout };
+}
+
+/** After each draw, since what stands in the element may need its size in the same frame. */
+export function useMeasuring(instance: ElementInstance, viewRef: ViewRef, is_asked: boolean): void {
   useLayoutEffect(() => {
-    if (is_asked) tell(viewRef.current?.offsetWidth ?? 0, viewRef.current?.offsetHeight ?? 0);
+    if (!is_asked) return;
+    // To read it has everything laid out.
+    const { offsetWidth = 0, offsetHeight = 0 } = viewRef.current ?? {};
+    tell(instance, viewRef, offsetWidth, offsetHeight);
   });
   useEffect(() => {
-    if (is_asked && viewRef.current) return watch_size(viewRef.current, tell);
-  }, [viewRef, is_asked, tell]);
-  const onLayout = useCallback(
-    (event: LayoutChangeEvent) => {
-      const { width, height } = event.nativeEvent.layout;
-      tell(width, height);
-      callback?.(event);
-    },
-    [tell, callback],
-  );
-  return is_asked || callback ? { onLayout } : unmeasured;
+    const hear = (width: number, height: number) => tell(instance, viewRef, width, height);
+    if (is_asked && viewRef.current) return watch_size(viewRef.current, hear);
+  }, [instance, viewRef, is_asked]);
+}
+
+function tell(instance: ElementInstance, viewRef: ViewRef, width: number, height: number): void {
+  const is_known = instance.setup_sizing_key.is_turned();
+  if (!is_known || (viewRef.current && has_size(viewRef.current))) {
+    tell_size(instance, width, height);
+  }
 }
