@@ -1,15 +1,14 @@
-import { type ReactNode, useEffect, useMemo } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useMemo } from 'react';
 import type { HostInstance } from 'react-native';
 import { Gesture, GestureDetector, State } from 'react-native-gesture-handler';
-import { type AnimatedRef, measure, useSharedValue } from 'react-native-reanimated';
+import { type AnimatedRef, measure, useAnimatedRef, useSharedValue } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import type { WorkflowEngine } from '@/client/workflow/WorkflowEngine';
 import { run_element_workflow_if_debugger_allow } from '@/core/core_elements/core_elements_utilities/element_workflows';
 import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { Lib } from '@/lib';
-
-type ViewRef = AnimatedRef<HostInstance>;
+import type { ViewRef } from './styles/layoutHooks';
 
 export interface GestureProps {
   /** Told of what the user does, after the element's workflows for it. */
@@ -77,6 +76,11 @@ function Recogniser({
 }: Props & { feels_taps: boolean }) {
   /** Whether the tap has last told that the element is pressed. */
   const gestureWasInView = useSharedValue(false);
+  // For the UI thread. Most elements feel no finger, and have none.
+  const view = useAnimatedRef<HostInstance>();
+  useLayoutEffect(() => {
+    view(viewRef.current);
+  });
 
   const gesture = useMemo(() => {
     const { element } = instance;
@@ -128,12 +132,12 @@ function Recogniser({
         'worklet';
         const [touch] = event.changedTouches;
         if (event.state !== State.BEGAN || !touch) return;
-        const is_in_view = is_inside(viewRef, touch.absoluteX, touch.absoluteY);
+        const is_in_view = is_inside(view, touch.absoluteX, touch.absoluteY);
         if (is_in_view !== undefined && is_in_view !== gestureWasInView.get()) turn(is_in_view);
       })
       .onStart((event) => {
         'worklet';
-        if (is_inside(viewRef, event.absoluteX, event.absoluteY)) scheduleOnRN(answer_tap);
+        if (is_inside(view, event.absoluteX, event.absoluteY)) scheduleOnRN(answer_tap);
       })
       .onFinalize(() => {
         'worklet';
@@ -141,7 +145,7 @@ function Recogniser({
         if (!has_presses) turn(false);
       });
     return has_presses ? Gesture.Exclusive(held, tap) : tap;
-  }, [instance, viewRef, gestureCallback, feels_taps, gestureWasInView]);
+  }, [instance, view, gestureCallback, feels_taps, gestureWasInView]);
 
   return (
     // In a browser a finger scrolls what it touches only where it is told that it may.
@@ -152,9 +156,9 @@ function Recogniser({
 }
 
 /** Nothing while the view can't be measured. */
-function is_inside(viewRef: ViewRef, x: number, y: number): boolean | undefined {
+function is_inside(view: AnimatedRef<HostInstance>, x: number, y: number): boolean | undefined {
   'worklet';
-  const frame = measure(viewRef);
+  const frame = measure(view);
   if (!frame) return undefined;
   const { pageX, pageY, width, height } = frame;
   return x > pageX && x < pageX + width && y > pageY && y < pageY + height;

@@ -16,8 +16,6 @@ const look = element_look(
   shadow_style,
 );
 
-export const GroupElement: NativeComponent = ({ instance, children }) => (
-  <ElementView instance={instance} look={look}>
-    {in_container(instance, children)}
-  </ElementView>
-);
+// The view is called, not drawn: there are more groups than anything else.
+export const GroupElement: NativeComponent = ({ instance, children }) =>
+  ElementView({ instance, look, children: in_container(instance, children) });

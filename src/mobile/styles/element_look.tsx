@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import {
   type HostInstance,
   StyleSheet,
@@ -7,7 +7,7 @@ import {
   View,
   type ViewProps,
 } from 'react-native';
-import Animated, { useAnimatedRef } from 'react-native-reanimated';
+import Animated from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
 import { ElementWrapper, type GestureProps } from '../elementWrapper';
 import { useLook } from '../hooks/look';
@@ -135,7 +135,7 @@ export function ElementView({
   gestureType,
   ...props
 }: Props) {
-  const viewRef = useAnimatedRef<HostInstance>();
+  const viewRef = useRef<HostInstance>(null);
   const found = useElementLook(instance, look);
   const content = found?.background ? (
     <>
