@@ -41,6 +41,7 @@ const change = (key: string, value?: unknown, action?: string) => ({ key, value,
 test.each([
   ['a value of another type', change('title', 5), { title: '5' }],
   ['a list without an action', change('tags', ['x', 1]), { tags: ['x', '1'] }],
+  ['one text in place of a list', change('tags', 'poem'), { tags: ['poem'] }],
   ['one more item', change('tags', 'c', 'add'), { tags: ['a', 'b', 'a', 'c'] }],
   ['one item less', change('tags', 'a', 'remove'), { tags: ['b', 'a'] }],
   ['more items', change('tags', ['c'], 'add_list'), { tags: ['a', 'b', 'a', 'c'] }],

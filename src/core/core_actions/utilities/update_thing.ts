@@ -85,10 +85,11 @@ function cast_change(type: KtypeObject, value: AuthorValue, action: string | und
   return { action: action || 'set_list', value: items_of(value).map(cast_item) };
 }
 
-/** Also of a list of the database. */
+/** Also of a list of the database. A value that is no list is the only item. */
 function items_of(value: AuthorValue): AuthorValue[] {
   if (value === null || value === undefined) return [];
-  return typeof value.all === 'function' ? value.all() : [...value];
+  if (typeof value.all === 'function') return value.all();
+  return Array.isArray(value) ? [...value] : [value];
 }
 
 function apply(node: AuthorValue, { action, value }: CastChange): void {
