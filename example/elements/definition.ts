@@ -14,6 +14,7 @@ import { Image } from './Image.ts';
 import { Input } from './Input.ts';
 import { MultiLineInput } from './MultiLineInput.ts';
 import { SectionList } from './SectionList.ts';
+import { SelectableList } from './SelectableList.ts';
 import { Shape } from './Shape.ts';
 import { Sheet } from './Sheet.ts';
 import { other_tab, TabBar, tab_bar } from './TabBar.ts';
@@ -37,6 +38,7 @@ const views = {
   Input,
   MultiLineInput,
   SectionList,
+  SelectableList,
   Shape,
   Sheet,
   TabBar,

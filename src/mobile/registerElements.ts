@@ -16,8 +16,10 @@ import { MultiLineInputElement } from './elements/MultiLineInput';
 import { PageElement } from './elements/Page';
 import { PluginElement } from './elements/PluginElement';
 import { SectionListElement } from './elements/SectionList';
+import { SelectableListElement } from './elements/SelectableList';
 import { ShapeElement } from './elements/Shape';
 import { SheetElement } from './elements/Sheet';
+import { ShortListElement } from './elements/ShortList';
 import { SwipeActionElement } from './elements/SwipeAction';
 import { TabBarElement } from './elements/TabBar';
 import { TabItemElement } from './elements/TabItem';
@@ -46,9 +48,11 @@ const components: Record<string, () => NativeComponent> = {
   Page: () => PageElement,
   SectionList: () => SectionListElement,
   PluginElement: () => PluginElement,
+  SelectableList: () => SelectableListElement,
   Shape: () => ShapeElement,
   Sheet: () => SheetElement,
   SwipeAction: () => SwipeActionElement,
+  ShortList: () => ShortListElement,
   TabBar: () => TabBarElement,
   TabItem: () => TabItemElement,
   Text: () => TextElement,

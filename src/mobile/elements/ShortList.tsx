@@ -1,0 +1,168 @@
+import { useEffect, useMemo, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { GroupItem } from '@/core/core_elements/shared/group_item_node';
+import { ElementInstance } from '@/core/element_instance';
+import type { ListWrapper } from '@/db/values/ListWrapper';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { opacity_style, padding_style } from '@/native/style_hooks';
+import { handleColor } from '../handleColor';
+import { useLook } from '../hooks/look';
+import { useWatcher } from '../hooks/watchers';
+import { NativeElement } from '../NativeElement';
+import type { NativeComponent } from '../nativeComponentRegistry';
+import { background_style } from '../styles/backgrounds';
+import { border_style } from '../styles/borders';
+import { ElementView, element_look } from '../styles/element_look';
+import { convertLength, placement_style } from '../styles/layoutHooks';
+import { read, type Style } from '../styles/rules';
+import { give, initialize } from './list_cells';
+import { ShortListContext } from './ShortListContext';
+
+const MOST_COLUMNS = 100;
+
+const look = element_look(
+  background_style,
+  placement_style,
+  border_style,
+  opacity_style,
+  padding_style,
+);
+
+/** Shows all items of its list at once, in rows of equally wide cells. */
+export const ShortListElement: NativeComponent = ({ instance }) => {
+  initialize(instance);
+  const cells = useCells(instance);
+  const [width, measure] = useState(0);
+  const grid = useLook(instance, get_grid);
+  useEffect(() => instance.mark_children_drawn(), [instance]);
+
+  const columns = grid ? count_columns(grid, width) : 1;
+  const rows = Array.from({ length: Math.ceil(cells.length / columns) }, (_, row) => row);
+  const slots = Array.from({ length: columns }, (_, column) => column);
+  return (
+    <ElementView instance={instance} look={look} style={styles.listContainer}>
+      {!instance.state('repeating_instance') &&
+        instance.children.map((child) => (
+          <NativeElement key={child.element_id()} instance={child} />
+        ))}
+      <View
+        style={[styles.list, grid?.list]}
+        onLayout={(event) => measure(event.nativeEvent.layout.width)}
+      >
+        {rows.map((row) => (
+          <View key={row} style={[styles.row, grid?.row, row > 0 && grid?.row_separator]}>
+            {slots.map((column) => {
+              const cell = cells[row * columns + column];
+              return (
+                <View
+                  key={column}
+                  style={[styles.cell, grid?.cell, column > 0 && grid?.cell_separator]}
+                >
+                  {cell && (
+                    <ShortListContext value={in_short_list}>
+                      <NativeElement key={cell.toUniqueString()} instance={cell} />
+                    </ShortListContext>
+                  )}
+                </View>
+              );
+            })}
+          </View>
+        ))}
+      </View>
+    </ElementView>
+  );
+};
+
+const in_short_list = { hasShortListParent: true };
+const no_items: AuthorValue[] = [];
+
+/** New cells whenever the items change. They end once the next ones are drawn, or with the list. */
+function useCells(list: ElementInstance): ElementInstance[] {
+  const items = useWatcher(() => {
+    const data: ListWrapper | null = list.state('list_data');
+    return data ? data.get_children(0, data.length()) : no_items;
+  }, [list]);
+  const cells = useMemo(() => {
+    const template = list.state('repeating_instance');
+    return template ? (items ?? no_items).map((_, at) => addChild(list, at, template)) : [];
+  }, [list, items]);
+  useEffect(() => {
+    for (const [at, cell] of cells.entries()) give(cell, items?.[at]);
+    if (items) list.state('loading', false);
+    return () => {
+      for (const cell of cells) cell.destroy();
+    };
+  }, [cells]);
+  return cells;
+}
+
+function addChild(
+  list: ElementInstance,
+  index: number,
+  template: ElementInstance,
+): ElementInstance {
+  const node = new GroupItem(template, 0, index, list);
+  const cell = new ElementInstance(node, list.mode);
+  cell._is_visible_me = true;
+  node.instance = cell;
+  cell.state('cell_index', index + 1);
+  cell.register_self(list);
+  return cell;
+}
+
+interface Grid {
+  /** Nothing where the width of the cells decides. */
+  columns: number | undefined;
+  cell_width: string | number | undefined;
+  list?: Style;
+  row?: Style;
+  cell: Style;
+  row_separator?: Style;
+  cell_separator?: Style;
+}
+
+function get_grid(instance: ElementInstance): Grid {
+  const grid: Grid = {
+    columns: read(instance, 'fixed_columns') ? (read(instance, 'columns') ?? 1) : undefined,
+    cell_width: convertLength(read(instance, 'cell_min_width_css')),
+    cell: { minHeight: convertLength(read(instance, 'cell_min_height_css')) as Style['minHeight'] },
+  };
+  const spacing = read(instance, 'spacing_type');
+  if (spacing === 'gap') {
+    grid.list = { rowGap: read(instance, 'row_gap_shortlist') ?? 0 };
+    grid.row = { columnGap: read(instance, 'column_gap_shortlist') ?? 0 };
+  }
+  if (spacing === 'separator') {
+    const line = read(instance, 'separator_style');
+    const borderStyle = line === 'none' ? undefined : line;
+    const given = read(instance, 'separator_width');
+    const width = given === 'hairline' ? StyleSheet.hairlineWidth : Number(given ?? 0);
+    const color = handleColor(read(instance, 'separator_color'));
+    grid.row_separator = { borderStyle, borderTopWidth: width, borderTopColor: color };
+    grid.cell_separator = { borderStyle, borderLeftWidth: width, borderLeftColor: color };
+  }
+  return grid;
+}
+
+export function count_columns(
+  { columns, cell_width }: Pick<Grid, 'columns' | 'cell_width'>,
+  width: number,
+): number {
+  const least = Number.parseFloat(`${cell_width ?? 0}`);
+  const room = typeof cell_width === 'string' ? 100 : width;
+  const count = columns ?? (least > 0 ? room / least : MOST_COLUMNS);
+  return Math.max(1, Math.min(Math.floor(count) || 1, MOST_COLUMNS));
+}
+
+const styles = StyleSheet.create({
+  listContainer: { flexDirection: 'column', overflow: 'hidden' },
+  list: { flexDirection: 'column', height: 'auto' },
+  row: {
+    flexDirection: 'row',
+    flexWrap: 'nowrap',
+    height: 'auto',
+    alignItems: 'stretch',
+    alignContent: 'stretch',
+  },
+  cell: { flex: 1, flexShrink: 1, width: 0, height: 'auto' },
+});
