@@ -26,17 +26,20 @@ interface Book {
 }
 
 /** The cover of a book as SVG, bound in the cloth of its genre. */
-export function draw_cover({ title, author, genre }: Book): string {
+export const draw_cover = (book: Book): string => svg(WIDTH, HEIGHT, cover_of(book));
+
+const svg = (width: number, height: number, content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${width}" height="${height}">${content}</svg>`;
+
+function cover_of({ title, author, genre }: Book): string {
   const { values } = option_sets.genre;
   const known = Object.hasOwn(values, genre) ? (genre as keyof typeof motifs) : 'novel';
   const { cloth_text: cloth, print_text: print } = values[known];
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${WIDTH} ${HEIGHT}" width="${WIDTH}" height="${HEIGHT}">
-<rect width="${WIDTH}" height="${HEIGHT}" fill="${cloth}"/>
+  return `<rect width="${WIDTH}" height="${HEIGHT}" fill="${cloth}"/>
 <g fill="${print}" stroke="${print}" stroke-width="0">${motifs[known](shift_of(title), cloth)}</g>
 <rect width="${SPINE}" height="${HEIGHT}" fill="#000" opacity=".17"/>
 <rect x="${SPINE}" width="2" height="${HEIGHT}" fill="#fff" opacity=".16"/>
-<path fill="${print}" d="${title_lines(title)}${author_line(author)}"/>
-</svg>`;
+<path fill="${print}" d="${title_lines(title)}${author_line(author)}"/>`;
 }
 
 /** Of the title and of the author. */
@@ -147,4 +150,36 @@ const motifs = {
         return `<rect x="32" y="${y}" width="${width}" height="7" rx="3.5" opacity="${line ? 0.4 : 1}"/>`;
       })
       .join(''),
+};
+
+const standing = (x: number, book: Book) =>
+  `<g transform="translate(${x} 0)">${cover_of(book)}</g>`;
+
+const lying = (x: number, y: number, angle: number, book: Book) =>
+  `<g transform="translate(${x} ${y}) rotate(${angle} 100 150)">
+  <rect x="4" y="10" width="200" height="300" rx="6" fill="#4A1F38" opacity=".18"/>${cover_of(book)}</g>`;
+
+const walden = { title: 'Walden', author: 'Henry David Thoreau', genre: 'essay' };
+const island = { title: 'Treasure Island', author: 'Robert Louis Stevenson', genre: 'adventure' };
+const grass = { title: 'Leaves of Grass', author: 'Walt Whitman', genre: 'poetry' };
+const willows = { title: 'The Wind in the Willows', author: 'Kenneth Grahame', genre: 'tales' };
+const moonstone = { title: 'The Moonstone', author: 'Wilkie Collins', genre: 'mystery' };
+
+/** By name: a shelf with room for one more book, and books for those who have none yet. */
+export const pictures: Record<string, () => string> = {
+  shelf: () =>
+    svg(
+      728,
+      312,
+      `<g transform="translate(44 0)">${standing(0, walden)}${standing(440, island)}
+      <rect x="222" y="2" width="196" height="297" rx="6" fill="none" stroke="#8F7085" stroke-width="4" stroke-dasharray="12 9"/>
+      <path d="M298 150h44M320 128v44" stroke="#6A2C55" stroke-width="4" stroke-linecap="round"/></g>
+      <rect y="300" width="728" height="12" rx="4" fill="#6A2C55"/>`,
+    ),
+  books: () =>
+    svg(
+      560,
+      392,
+      lying(60, 60, -13, grass) + lying(300, 60, 13, moonstone) + lying(180, 20, -1, willows),
+    ),
 };

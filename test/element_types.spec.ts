@@ -7,7 +7,7 @@ test('the built app knows all element types, and builds those that it meets', as
   await page.goto('/');
   await see_view(page, 'Home');
   const button = await page.evaluate(() => {
-    const element = appquery.element('home_add');
+    const element = appquery.element('book_save');
     const known = ['bgcolor', 'icon_size', 'min_height_css'].map((name) =>
       element?.get_styleable_static_property(name),
     );

@@ -1,4 +1,5 @@
-import { test as base, expect, type Page } from '@playwright/test';
+import { type BrowserContext, test as base, expect, type Page } from '@playwright/test';
+import { example_reader } from '../example/server/first_things.ts';
 import { type RunningServer, startServer } from '../example/server/server.ts';
 
 interface World {
@@ -28,3 +29,9 @@ export const see_view = (page: Page, name: string): Promise<void> =>
   expect.poll(() => page.evaluate(focused_view)).toBe(name);
 
 const focused_view = 'globalThis.Lib?.()?.native_bridge.currentView?.element.name()';
+
+/** Ida holds all phones of the test from now on. */
+export async function sign_in(context: BrowserContext, server: RunningServer): Promise<void> {
+  const [name = '', value = ''] = server.session(example_reader.id).split('=');
+  await context.addCookies([{ name, value, url: server.url }]);
+}

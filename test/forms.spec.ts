@@ -1,15 +1,8 @@
-import type { BrowserContext, Page } from '@playwright/test';
-import type { RunningServer } from '../example/server/server.ts';
-import { expect, see_view, test } from './fixtures.ts';
+import type { Page } from '@playwright/test';
+import { expect, see_view, sign_in, test } from './fixtures.ts';
 import { read } from './page_data.ts';
 
-const ida = '1700000000010x000000000000000001';
 const treasure_island = '1700000000020x000000000000000004';
-
-async function sign_in(context: BrowserContext, server: RunningServer): Promise<void> {
-  const [name = '', value = ''] = server.session(ida).split('=');
-  await context.addCookies([{ name, value, url: server.url }]);
-}
 
 const go_back = (page: Page) =>
   page.evaluate(`Lib().native_bridge.currentView.message('go_back', { callback() {} })`);

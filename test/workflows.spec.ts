@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, see_view, test } from './fixtures.ts';
+import { expect, see_view, sign_in, test } from './fixtures.ts';
 import { read } from './page_data.ts';
 
 /** Of each book of that title the number of pages: a new one begins with a hundred. */
@@ -10,21 +10,21 @@ const copies = (page: Page, title: string) =>
       .all().map((book) => book.child('pages_number').get())`,
   );
 
+test.beforeEach(({ context, server }) => sign_in(context, server));
+
 async function open(page: Page): Promise<void> {
   await page.goto('/');
-  await see_view(page, 'Home');
+  await page.getByRole('tab', { name: 'My list' }).click();
+  await see_view(page, 'My list');
   await expect.poll(() => copies(page, 'Evelina')).toEqual([]);
 }
 
 async function add_book(page: Page, title: string): Promise<void> {
-  await page.getByText('Add a book').click();
+  await page.getByRole('button', { name: 'Add', exact: true }).click();
   await see_view(page, 'Add a book');
-  await page.evaluate(`(() => {
-    const { currentView } = Lib().native_bridge;
-    currentView.find_instance_by_id('book_title').message('user_submit', '${title}');
-  })()`);
-  await page.getByText('Save').click();
-  await see_view(page, 'Home');
+  await page.getByPlaceholder('What is it called?').fill(title);
+  await page.getByText('Add to my list').click();
+  await see_view(page, 'My list');
 }
 
 test('a book that somebody adds is there at once, and on another phone a moment later', async ({
@@ -41,9 +41,9 @@ test('a book that somebody adds is there at once, and on another phone a moment 
 
 test('without a title there is no book: the form stays open', async ({ page }) => {
   await open(page);
-  await page.getByText('Add a book').click();
+  await page.getByRole('button', { name: 'Add', exact: true }).click();
   await see_view(page, 'Add a book');
-  await page.getByText('Save').click();
+  await page.getByText('Add to my list').click();
   await page.waitForTimeout(500);
   await see_view(page, 'Add a book');
 });

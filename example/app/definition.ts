@@ -6,6 +6,8 @@ import { tab_bar } from './tab_bar.ts';
 import { add_book } from './views/add_book.ts';
 import { book } from './views/book.ts';
 import { home } from './views/home.ts';
+import { my_list } from './views/my_list.ts';
+import { sign_in } from './views/sign_in.ts';
 import { you } from './views/you.ts';
 
 /** The whole app in readable form: a reading list that its readers share. */
@@ -23,7 +25,7 @@ export const definition: Definition = {
       ...look_settings,
     },
   },
-  mobile_views: { home, you, book, add_book },
+  mobile_views: { home, my_list, you, book, add_book, sign_in },
   global_elements: { tab_bar },
   user_types,
   option_sets,

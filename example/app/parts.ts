@@ -52,6 +52,9 @@ export const height = (points: number) => ({
   max_height_css: `${points}px`,
 });
 
+/** The margins of a view, for what a list holds: it reaches from edge to edge. */
+export const sides = { padding_left: 20, padding_right: 20 };
+
 const group =
   (container_layout: 'row' | 'column') =>
   (gap: number, elements: Elements, properties: Stored = {}) => ({
@@ -74,6 +77,61 @@ const group =
 export const row = group('row');
 /** Elements one under the other. */
 export const column = group('column');
+
+/** An element that is there, and takes its place, only while the condition holds. */
+export const only_when = (
+  condition: unknown,
+  { properties, states = {}, ...element }: Elements[string],
+): Elements[string] => ({
+  ...element,
+  properties: { ...(properties as Stored), is_visible: false, collapse_when_hidden: true },
+  states: {
+    ...(states as Stored),
+    [Object.keys(states as Stored).length]: {
+      name: 'shown',
+      condition,
+      properties: { is_visible: true },
+    },
+  },
+});
+
+/** The bar of a view without a tab: it has no colour, and a button that leads back. */
+export const bar = (leave_id: string, leave: string, title = '', icon = ''): Elements[string] => ({
+  type: 'AppBar',
+  properties: {
+    title,
+    title_color: colour('text'),
+    title_style_android: 'center',
+    background_style: 'none',
+    show_bottom_border: false,
+    show_back_button: false,
+  },
+  elements: {
+    [leave_id]: {
+      type: 'AppBarButton',
+      properties: {
+        app_bar_button_type: 'leading',
+        text: leave,
+        ...(icon && {
+          button_type: 'label_icon',
+          icon,
+          icon_size: 22,
+          icon_color: colour('primary'),
+        }),
+        button_gap: 4,
+        font_size: 17,
+        font_color: colour('primary'),
+        fit_width: true,
+        fit_height: true,
+        min_height_css: '44px',
+      },
+    },
+  },
+});
+
+/** An input under its label. */
+export const labelled = (id: string, label: string, element: Elements[string]) =>
+  column(6, { [`${id}_label`]: words('label', label), [id]: element });
 
 interface View {
   id: string;
@@ -111,29 +169,43 @@ export const view = ({ id, name, elements, properties, workflows = {} }: View) =
   workflows,
 });
 
+/** Of a view whose whole content is one list, which reaches from edge to edge. */
+export const list_view = (view_type: 'vertical_list' | 'section_list') => ({
+  view_type,
+  padding_top: 0,
+  padding_right: 0,
+  padding_bottom: 0,
+  padding_left: 0,
+});
+
 /** A field of the thing that the group around the element shows. */
 export const its = (field: string, ...more: Stored[]) =>
   value('ElementParent', {}, { name: field }, ...more);
 
+/** What a cell shows, for the workflows of what stands in it. */
+export const of_cell = (cell: 'VerticalListItem' | 'HorizontalListItem') =>
+  value('ElementAncestor', { ancestor_type: cell, fetch_data: true });
+
 /** For a group inside of one that shows a book: its elements see that book, too. */
 export const same_book = { group_type: 'custom.book', data_source: value('ElementParent') };
 
-const in_address = {
+export const in_address = {
   name: 'format_text',
   properties: { formatting_type: 'url_encode', replace_space: false },
 };
 
 /** The app's server draws a cover for every book. */
-const drawn_cover = text(
-  value('PageData', { name: 'Website Home' }),
-  'covers/',
-  its('genre_option_genre', { name: 'display' }),
-  '/',
-  its('title_text', in_address),
-  '/',
-  its('author_text', in_address),
-  '.svg',
-);
+export const drawn_cover = (genre: unknown, title: unknown, author: unknown) =>
+  text(
+    value('PageData', { name: 'Website Home' }),
+    'covers/',
+    genre,
+    '/',
+    title,
+    '/',
+    author,
+    '.svg',
+  );
 
 const tail = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 14 4"><path fill="#E5432E" d="M0 0h14v4L7 0 0 4z"/></svg>',
@@ -182,13 +254,10 @@ function ribbon(id: string, cover_width: number, cover_height: number) {
       horiz_alignment: 'flex-end',
       margin_top: -cover_height,
       margin_right: Math.round(cover_width * 0.06),
-      is_visible: false,
-      collapse_when_hidden: true,
     },
   );
-  const is_read = its('state_option_state', { name: 'equals', args: option('state', 'reading') });
-  const shown = { name: 'it is being read', condition: is_read, properties: { is_visible: true } };
-  return { ...hanging, states: { 0: shown } };
+  const is_being_read = { name: 'equals', args: option('state', 'reading') };
+  return only_when(its('state_option_state', is_being_read), hanging);
 }
 
 /** Of the book that the group around it shows. */
@@ -202,7 +271,11 @@ export function cover(
   const picture = {
     type: 'Image',
     properties: {
-      src: drawn_cover,
+      src: drawn_cover(
+        its('genre_option_genre', { name: 'display' }),
+        its('title_text', in_address),
+        its('author_text', in_address),
+      ),
       alt_tag: text('Cover of ', its('title_text')),
       stretch_or_rescale: 'zoom',
       ...width(wide),

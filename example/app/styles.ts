@@ -75,6 +75,7 @@ export const styles = {
     font_color: colour('primary'),
   }),
   Text_plain_: text('plain', 'Text', { font_size: 17 }),
+  Text_label_: text('label', 'Label of a field', { ...strong, font_size: 15 }),
   Text_second_: text('second', 'Second line', second),
   Text_left_: text('left', 'Pages left', { ...second, ...strong, font_color: colour('alert') }),
 
@@ -99,6 +100,17 @@ export const styles = {
       icon_color: colour('primary'),
     },
     { bgcolor: colour('chosen') },
+  ),
+  Button_plain_: button(
+    'plain',
+    'Words alone',
+    {
+      background_style: 'none',
+      border_style: 'none',
+      font_color: colour('primary'),
+      icon_color: colour('primary'),
+    },
+    { font_color: colour('pressed') },
   ),
 
   Input_field_: field('Input', 'Field'),

@@ -50,5 +50,9 @@ export const tab_bar = {
     fit_height: true,
     min_height_css: '57px',
   },
-  elements: by_id(tab(1, 'home', 'Everybody', 'books'), tab(2, 'you', 'You', 'user')),
+  elements: by_id(
+    tab(1, 'home', 'Everybody', 'books'),
+    tab(2, 'my_list', 'My list', 'bookmark-simple'),
+    tab(3, 'you', 'You', 'user'),
+  ),
 };

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { definition as reading_list } from '../app/definition.ts';
-import { draw_cover } from '../covers.ts';
+import { draw_cover, pictures } from '../covers.ts';
 import { definition as elements } from '../elements/definition.ts';
 import type { Routes } from './server.ts';
 
@@ -23,9 +23,7 @@ export const look_routes: Routes = {
     const names = shown.get(variant);
     if (!names) return no_such(file);
     const symbols = await Promise.all([...names].map((name) => symbol(variant, name)));
-    return new Response(`<svg xmlns="http://www.w3.org/2000/svg">${symbols.join('\n')}</svg>`, {
-      headers: { 'content-type': 'image/svg+xml' },
-    });
+    return svg(`<svg xmlns="http://www.w3.org/2000/svg">${symbols.join('\n')}</svg>`);
   },
 
   /** "/covers/Mystery/The%20Moonstone/Wilkie%20Collins.svg" */
@@ -35,7 +33,12 @@ export const look_routes: Routes = {
       .split('/')
       .map(decodeURIComponent);
     const cover = draw_cover({ genre: genre.toLowerCase(), title, author });
-    return new Response(cover, { headers: { 'content-type': 'image/svg+xml' } });
+    return svg(cover);
+  },
+  'GET /pictures/*': (_request, file) => {
+    const name = file.replace(/\.svg$/, '');
+    const draw = Object.hasOwn(pictures, name) ? pictures[name] : undefined;
+    return draw ? svg(draw()) : no_such(file);
   },
 
   'GET /fonts/*': async (_request, file) => {
@@ -44,6 +47,9 @@ export const look_routes: Routes = {
     return font ? new Response(font, { headers: { 'content-type': 'font/ttf' } }) : no_such(file);
   },
 };
+
+const svg = (drawing: string) =>
+  new Response(drawing, { headers: { 'content-type': 'image/svg+xml' } });
 
 const no_such = (file: string) =>
   Response.json({ message: `There is no file ${file}` }, { status: 404 });

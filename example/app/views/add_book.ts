@@ -1,55 +1,79 @@
-import { button, column, field, option, view, words } from '../parts.ts';
-import { by_id, on_tap, text, value } from '../stored_forms.ts';
+import {
+  bar,
+  button,
+  column,
+  drawn_cover,
+  field,
+  height,
+  in_address,
+  labelled,
+  only_when,
+  option,
+  row,
+  view,
+  width,
+  words,
+} from '../parts.ts';
+import { by_id, on_tap, type Stored, value } from '../stored_forms.ts';
 
-const read = (element_id: string, ...messages: string[]) =>
-  value('GetElement', { element_id }, ...messages.map((name) => ({ name })));
+const typed = (element_id: string, ...more: Stored[]) =>
+  value('GetElement', { element_id }, { name: 'get_data' }, ...more);
+const or = (words: string) => ({ name: 'defaulting_to', args: words });
 
-const title = read('book_title', 'get_data');
-const no_title = read('book_title', 'get_data', 'is_empty');
-const was_read = read('book_was_read', 'get_data');
-const genre = read('add_book', 'param_genre');
+const was_read = typed('book_was_read');
 
-/** Takes the title of a new book of the genre that the view is opened with. */
+/** Takes what the reader knows of a new book for his list. */
 export const add_book = view({
   id: 'add_book',
   name: 'Add a book',
-  properties: {
-    parameters: {
-      0: {
-        param_id: 'genre',
-        param_name: 'Genre',
-        editor_type: 'DynamicValue',
-        ktype_id: 'option.genre',
-        optional: true,
-      },
-    },
-  },
   elements: {
-    add_bar: {
-      type: 'AppBar',
-      properties: { title: 'Add a book', background_style: 'none', show_bottom_border: false },
-    },
-    book_form: column(8, {
-      book_title: field('Input', 'Title', { mandatory: true }),
-      book_summary: {
-        ...words('second', text(title, ' (', genre, ')')),
-        states: { 0: { name: 'no title yet', condition: no_title, properties: { text: '' } } },
+    add_bar: bar('add_cancel', 'Cancel', 'Add a book'),
+    add_top: row(16, {
+      add_cover: {
+        type: 'Image',
+        properties: {
+          src: drawn_cover(
+            'Novel',
+            typed('book_title', or('Your book'), in_address),
+            typed('book_author', or(' '), in_address),
+          ),
+          alt_tag: 'Cover of the new book',
+          stretch_or_rescale: 'zoom',
+          ...width(88),
+          ...height(132),
+          border_roundness: 3,
+        },
       },
+      add_hint: words('second', 'The cover is drawn from title, author and genre.', {
+        vert_alignment: 'center',
+      }),
+    }),
+    add_title: labelled(
+      'book_title',
+      'Title',
+      field('Input', 'What is it called?', { mandatory: true }),
+    ),
+    add_author: labelled('book_author', 'Author', field('Input', 'Who wrote it?')),
+    add_pages: labelled(
+      'book_pages',
+      'Pages',
+      field('Input', '', { content_format: 'int_number', content: 100, ...width(120) }),
+    ),
+    add_reading: column(8, {
       book_was_read: {
         type: 'Checkbox',
         style: 'Checkbox_box_',
         properties: { label: 'I’ve finished it', fit_height: true, min_height_css: '44px' },
       },
-      book_finished_on: {
-        ...field('DateInput', 'On which day?', { date_format: 'us_short', is_visible: false }),
-        states: {
-          0: { name: 'it was read', condition: was_read, properties: { is_visible: true } },
-        },
-      },
+      book_finished_on: only_when(
+        was_read,
+        field('DateInput', 'On which day?', { date_format: 'us_short' }),
+      ),
     }),
-    book_save: button('main', 'Save'),
+    book_save: button('main', 'Add to my list'),
   },
   workflows: by_id(
+    on_tap('add_cancel', ['GoPrevious']),
     on_tap(
       'book_save',
       [
@@ -57,9 +81,10 @@ export const add_book = view({
         {
           thing_type: 'custom.book',
           initial_values: {
-            0: { key: 'title_text', value: title },
-            1: { key: 'genre_option_genre', value: genre },
-            2: { key: 'finished_on_date', value: read('book_finished_on', 'get_data') },
+            0: { key: 'title_text', value: typed('book_title') },
+            1: { key: 'author_text', value: typed('book_author') },
+            2: { key: 'pages_number', value: typed('book_pages') },
+            3: { key: 'finished_on_date', value: typed('book_finished_on') },
           },
         },
       ],

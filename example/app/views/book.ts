@@ -1,5 +1,6 @@
 import { colour } from '../look.ts';
 import {
+  bar,
   button,
   column,
   cover,
@@ -42,33 +43,7 @@ export const book = view({
     },
   },
   elements: {
-    book_bar: {
-      type: 'AppBar',
-      properties: {
-        title: '',
-        background_style: 'none',
-        show_bottom_border: false,
-        show_back_button: false,
-      },
-      elements: {
-        book_leave: {
-          type: 'AppBarButton',
-          properties: {
-            app_bar_button_type: 'leading',
-            button_type: 'label_icon',
-            text: 'Everybody',
-            icon: 'phosphor caret-left',
-            icon_size: 22,
-            icon_color: colour('primary'),
-            button_gap: 4,
-            fit_width: true,
-            fit_height: true,
-            font_size: 17,
-            font_color: colour('primary'),
-          },
-        },
-      },
-    },
+    book_bar: bar('book_leave', 'Back', '', 'phosphor caret-left'),
     book_shown: column(
       16,
       {

@@ -1,0 +1,269 @@
+import { colour } from '../look.ts';
+import {
+  button,
+  column,
+  cover,
+  its,
+  list_view,
+  of_cell,
+  only_when,
+  option,
+  same_book,
+  sides,
+  view,
+  width,
+  words,
+} from '../parts.ts';
+import { by_id, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
+
+const me = value('CurrentUser');
+
+const mine = (constraints: Stored[], ...messages: Stored[]) =>
+  value(
+    'Search',
+    {
+      type_to_find: 'custom.book',
+      sort_field: 'Created Date',
+      descending: true,
+      constraints: {
+        ...[{ key: 'Created By', constraint_type: 'equals', value: me }, ...constraints],
+      },
+    },
+    ...messages,
+  );
+
+const in_state = (state: unknown) => ({
+  key: 'state_option_state',
+  constraint_type: 'equals',
+  value: state,
+});
+
+const state_is = (name: string) =>
+  its('state_option_state', { name: 'equals', args: option('state', name) });
+
+const being_read = in_state(option('state', 'reading'));
+const sum_of = (field: string, ...more: Stored[]) =>
+  mine([being_read], { name: field }, { name: 'sum' }, ...more);
+const pages_left = sum_of('pages_number', { name: 'minus', args: sum_of('page_number') });
+const count = (...constraints: Stored[]) => mine(constraints, { name: 'count' });
+
+const is_visitor = value('CurrentUser', {}, { name: 'not_logged_in' });
+const is_reading = value(
+  'CurrentUser',
+  {},
+  { name: 'logged_in' },
+  { name: 'and_', args: mine([], { name: 'count' }, { name: 'greater_than', args: 0 }) },
+);
+const has_no_book = value(
+  'CurrentUser',
+  {},
+  { name: 'logged_in' },
+  { name: 'and_', args: mine([], { name: 'count' }, { name: 'equals', args: 0 }) },
+);
+
+/** How far the reader is, in the words of the book's state. */
+const progress = {
+  ...words('second', text(its('pages_number'), ' pages')),
+  states: {
+    0: {
+      name: 'it is being read',
+      condition: state_is('reading'),
+      properties: {
+        text: text(its('pages_number', { name: 'minus', args: its('page_number') }), ' pages left'),
+        font_weight: '600',
+        font_color: colour('alert'),
+      },
+    },
+    1: {
+      name: 'it was read',
+      condition: state_is('was_read'),
+      properties: {
+        text: its('finished_on_date', {
+          name: 'format_date',
+          properties: { formatting_type: 'custom', custom_format: 'd mmmm' },
+        }),
+        font_weight: '600',
+        font_color: colour('success'),
+      },
+    },
+  },
+};
+
+const book_row = {
+  type: 'VerticalListItem',
+  properties: {
+    container_layout: 'row',
+    group_type: 'custom.book',
+    fit_height: true,
+    use_gap: true,
+    column_gap: 16,
+    padding_top: 8,
+    padding_bottom: 8,
+    ...sides,
+  },
+  elements: {
+    mine_cover: cover('mine_cover', 72, true),
+    mine_words: column(
+      4,
+      {
+        mine_title: words('row', its('title_text')),
+        mine_author: words('second', its('author_text')),
+        mine_progress: progress,
+      },
+      { ...same_book, vert_alignment: 'center' },
+    ),
+  },
+};
+
+const state_of_section = (...more: Stored[]) =>
+  value(
+    'ElementAncestor',
+    { ancestor_type: 'SectionHeader', fetch_data: true },
+    { name: 'grouping0' },
+    ...more,
+  );
+
+const section = {
+  type: 'SectionHeader',
+  properties: {
+    container_layout: 'row',
+    group_type: 'custom.book',
+    message: 'state_option_state',
+    fit_height: true,
+    padding_top: 16,
+    padding_bottom: 4,
+    ...sides,
+  },
+  elements: {
+    section_name: words('heading', state_of_section({ name: 'display' })),
+    section_count: words('second', text(count(in_state(state_of_section()))), {
+      font_alignment: 'right',
+    }),
+  },
+};
+
+const centred = { font_alignment: 'center' };
+
+const picture = (name: string, aspect_ratio_height: number) => ({
+  type: 'Image',
+  properties: {
+    src: text(value('PageData', { name: 'Website Home' }), `pictures/${name}.svg`),
+    use_aspect_ratio: true,
+    aspect_ratio_width: 100,
+    aspect_ratio_height,
+  },
+});
+
+const page = { ...sides, padding_top: 40 };
+
+/** For whoever has no list yet, since nobody is signed in. */
+const welcome = column(
+  16,
+  {
+    welcome_picture: picture('books', 70),
+    welcome_words: column(4, {
+      welcome_title: words('book', 'Keep your own list', centred),
+      welcome_why: words('plain', 'What you read, and how far you are.', {
+        ...centred,
+        font_color: colour('soft'),
+      }),
+    }),
+    welcome_sign_in: button('main', 'Sign in'),
+  },
+  page,
+);
+
+const room = column(
+  16,
+  {
+    room_picture: picture('shelf', 45),
+    room_words: column(4, {
+      room_title: words('book', 'Room for a first book', centred),
+      room_question: words('plain', 'What are you reading now?', {
+        ...centred,
+        font_color: colour('soft'),
+      }),
+    }),
+    room_add: button('main', 'Add a book', { icon: 'phosphor plus' }),
+    room_others: button('plain', 'See what others read'),
+  },
+  page,
+);
+
+const add = open_view('add_book', { navigation_type: 'modal' });
+
+/** What the reader keeps for himself: what he reads, will read and has read. */
+export const my_list = view({
+  id: 'my_list',
+  name: 'My list',
+  properties: list_view('section_list'),
+  elements: {
+    mine_list: {
+      type: 'SectionList',
+      properties: {
+        group_type: 'custom.book',
+        data_source: mine([]),
+        padding_top: 16,
+        padding_bottom: 88,
+      },
+      elements: {
+        mine_top: column(
+          4,
+          {
+            mine_heading: words('view', 'My list'),
+            mine_sum: only_when(
+              is_reading,
+              words(
+                'plain',
+                text('[b]', pages_left, '[/b] pages left in ', count(being_read), ' books'),
+                { font_color: colour('soft') },
+              ),
+            ),
+          },
+          sides,
+        ),
+        mine_welcome: only_when(is_visitor, welcome),
+        mine_room: only_when(has_no_book, room),
+        mine_section: section,
+        mine_book: book_row,
+      },
+    },
+    mine_add_place: only_when(is_reading, {
+      type: 'FloatingGroup',
+      properties: {
+        container_layout: 'column',
+        background_style: 'none',
+        floating_reference: 'bottom',
+        floating_reference_horizontal_resp: 'right',
+        safe_area_behavior: 'outer',
+        fit_width: true,
+        fit_height: true,
+        min_width_css: '0px',
+        min_height_css: '0px',
+        margin_right: 20,
+        margin_bottom: 16,
+      },
+      elements: {
+        mine_add: button('main', 'Add', {
+          icon: 'phosphor plus',
+          ...width(100),
+          boxshadow_enable: true,
+          elevation_level: 'L3',
+          boxshadow_color: colour('shadow'),
+        }),
+      },
+    }),
+  },
+  workflows: by_id(
+    on_tap('mine_add', add),
+    on_tap('room_add', add),
+    on_tap('room_others', ['MobileNavigateToTab', { element_id: 'home' }]),
+    on_tap('welcome_sign_in', open_view('sign_in', { navigation_type: 'modal' })),
+    on_tap(
+      'mine_book',
+      open_view('book', {
+        param_values: { 0: { param_id: 'book', param_value: of_cell('VerticalListItem') } },
+      }),
+    ),
+  ),
+});

@@ -1,0 +1,41 @@
+import { colour } from '../look.ts';
+import { bar, button, field, labelled, row, view, words } from '../parts.ts';
+import { by_id, on_tap, value } from '../stored_forms.ts';
+
+const typed = (element_id: string) => value('GetElement', { element_id }, { name: 'get_data' });
+const account = { email: typed('sign_in_email'), password: typed('sign_in_password') };
+
+/** The way to a list of one's own. */
+export const sign_in = view({
+  id: 'sign_in',
+  name: 'Sign in',
+  elements: {
+    sign_in_bar: bar('sign_in_not_now', 'Not now'),
+    sign_in_title: words('view', 'Keep your own list', { font_alignment: 'center' }),
+    sign_in_why: words('plain', 'What you read, and how far you are.', {
+      font_alignment: 'center',
+      font_color: colour('soft'),
+    }),
+    sign_in_email_place: labelled(
+      'sign_in_email',
+      'E-mail',
+      field('Input', 'you@example.com', { content_format: 'email', mandatory: true }),
+    ),
+    sign_in_password_place: labelled(
+      'sign_in_password',
+      'Password',
+      field('Input', 'Your password', { content_format: 'password', mandatory: true }),
+    ),
+    sign_in_go: button('main', 'Sign in'),
+    sign_in_others: row(8, {
+      sign_in_new: button('plain', 'New here? Sign up'),
+      sign_in_forgot: button('plain', 'Forgot password'),
+    }),
+  },
+  workflows: by_id(
+    on_tap('sign_in_not_now', ['GoPrevious']),
+    on_tap('sign_in_go', ['LogIn', account], ['GoPrevious']),
+    on_tap('sign_in_new', ['SignUp', account], ['GoPrevious']),
+    on_tap('sign_in_forgot', ['SendPasswordResetEmail', { email: typed('sign_in_email') }]),
+  ),
+});
