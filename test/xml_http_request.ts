@@ -40,7 +40,13 @@ export class NodeXMLHttpRequest extends EventTarget {
     return headers.map(([name, value]) => `${name}: ${value}\r\n`).join('');
   }
 
-  send(body?: string | null): void {
+  send(body?: string | Buffer | FormData | null): void {
+    if (body instanceof FormData) {
+      const form = new Response(body);
+      this.setRequestHeader('Content-Type', form.headers.get('Content-Type') ?? '');
+      form.arrayBuffer().then((bytes) => this.send(Buffer.from(bytes)));
+      return;
+    }
     const known = [...(cookies.get(new URL(this.#url).host) ?? [])];
     const headers = {
       ...this.#headers,
