@@ -7,6 +7,7 @@ import type { MessageSpec } from '@/lang/contracts/message';
 import { local_storage_put } from '@/u/client_storage';
 import { open_view, type StoredElements } from '../../../test/world';
 import { registered_elements } from './core_elements_utilities/element_registry';
+import { get_datepicker_locale } from './shared/datepicker_locales';
 
 const policy = { have_pw_policy: true, pw_length: 6, pw_require_special_char: true };
 
@@ -142,4 +143,16 @@ test('what an input offers depends on how it is set up', () => {
     ["'s value", 'file', 'get_loading_status', 'get_file_size', 'get_upload_percent'],
     ["'s value", 'geographic_address', 'get_place_name'],
   ]);
+});
+
+test.each([
+  ['de_AT', 'de_DE'],
+  ['zh_TW', 'zh_TW'],
+  ['pt_AO', 'pt_PT'],
+  ['fa_IR', 'fa_ir'],
+  ['en_GB', undefined],
+  ['sw_KE', undefined],
+])('for the language %s the date picker of a web page loads %s', (iso_code, file) => {
+  globalThis.language_data = { chosen: { iso_code } } as typeof globalThis.language_data;
+  expect(get_datepicker_locale('chosen')).toBe(file);
 });

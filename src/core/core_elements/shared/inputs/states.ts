@@ -5,6 +5,7 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { owner_error } from '@/logger';
+import { Watcher } from '@/u/shared/async/autorun';
 import * as k_object from '@/u/shared/k_object';
 import { run_auto_binding } from './auto_binding';
 
@@ -67,7 +68,7 @@ export const input_answers: Answers = {
     if (!pending.delete(instance) && !is_new) return;
     instance.state('is_focused', false);
     run_auto_binding(instance, value);
-    run_element_workflow(instance, 'InputChanged');
+    run_changed_workflows(instance);
     or_throw().element.emit('user_changed_input', { instance, val: value });
   },
   display_validity: (instance) => instance.state('force_display_validity', true),
@@ -78,6 +79,29 @@ export const input_answers: Answers = {
     instance.state('value', starting_content);
   },
 };
+
+/** Inputs whose change waits for workflows that run. */
+const waiting = new WeakSet<ElementInstance>();
+
+/** The workflows of an element run one press at a time. A change meanwhile is more than another press. */
+function run_changed_workflows(instance: ElementInstance): void {
+  if (!instance.state('force_pressed')) {
+    run_element_workflow(instance, 'InputChanged');
+    return;
+  }
+  if (waiting.has(instance)) return;
+  waiting.add(instance);
+  const watcher = Watcher(() => !!instance.state('force_pressed'));
+  const end = () => {
+    waiting.delete(instance);
+    watcher.destroy();
+  };
+  instance.on_destroy(end);
+  watcher.once_condition(false, () => {
+    end();
+    run_element_workflow(instance, 'InputChanged');
+  });
+}
 
 /** Also true when the user gives what the input began with: from then on it is his own. */
 function change(instance: ElementInstance, given: AuthorValue): boolean {
