@@ -2,11 +2,9 @@
  * Views that the runtime draws, beside the same ones written by hand: `npm run bench:views`. Counts the
  * time that the page's main thread works, so that other work on the machine hardly matters.
  */
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { chromium as browsers, type CDPSession, type Page } from '@playwright/test';
 import { runnerImport } from 'vite';
-import { page as file_of_page } from '../example/server/page.ts';
+import { startServer } from '../example/server/server.ts';
 import { chromium } from '../test/chromium.ts';
 import config from '../vitest.config.ts';
 
@@ -51,12 +49,24 @@ function groups_app(count: number, changes: boolean) {
   const elements = Array.from({ length: count }, (_, at) =>
     group(at, changes && !at ? follows : undefined),
   );
+  const texts = Array.from({ length: 100 }, (_, order) => ({
+    ...{ id: `text${order}`, type: 'Text' },
+    properties: { text: `Text ${order}`, order, fit_height: true, font_size: 16 },
+  }));
+  const buttons = Array.from({ length: 20 }, (_, number) => ({
+    ...{ id: `button${number}`, type: 'Button' },
+    properties: {
+      ...{ text: `Button ${number}`, button_type: 'label_icon', icon: 'phosphor star' },
+      ...{ order: 100 + number, single_height: true, min_height_css: '48px' },
+    },
+  }));
   return ship({
     ...{ _id: 'groups', app_version: 'live', last_change: 1 },
     settings: { client_safe: { kestro_version: 30, initial_mobile_view: 'first' } },
     mobile_views: {
       first: view('first', {}),
       groups: view('groups', { ...elements }, { 0: marked }),
+      texts: view('texts', { ...[...texts, ...buttons] }),
     },
   });
 }
@@ -66,24 +76,14 @@ function steps_of_runtime(): void {
   const view = () => globalThis.Lib?.()?.native_bridge.currentView;
   globalThis.steps = {
     is_ready: () => !!view(),
-    open: () => view().message('push_page', 'groups', {}),
+    open: (name) => view().message('push_page', name, {}),
     leave: () => view().message('go_back'),
   };
   globalThis.set_colour = (colour) => view().state('param_marked', colour === '#FF0000');
 }
 
-const server = createServer(async (request, response) => {
-  const path = request.url ?? '/';
-  if (request.method === 'POST') {
-    response.end('{}');
-    return;
-  }
-  const file = await file_of_page(path);
-  response.writeHead(file?.status ?? 404, Object.fromEntries(file?.headers ?? []));
-  response.end(file && Buffer.from(await file.arrayBuffer()));
-});
-await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
-const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+const server = await startServer();
+const { url } = server;
 const browser = await browsers.launch({ executablePath: chromium() });
 
 type Open = () => Promise<Page>;
@@ -122,8 +122,8 @@ async function work_of(session: CDPSession, step: () => Promise<unknown>): Promi
   return (await total()) - before;
 }
 
-/** Makes the step, and waits until the views that come or go with it are painted. */
-const paint = (page: Page, step: 'open' | 'leave', views: number) =>
+/** Makes the step, and waits until as many views as come or go with it are painted. */
+const paint = (page: Page, step: string, views: number) =>
   page.evaluate(`new Promise((done) => {
     const count = () => document.querySelectorAll('div').length;
     const before = count();
@@ -131,7 +131,7 @@ const paint = (page: Page, step: 'open' | 'leave', views: number) =>
       if (Math.abs(count() - before) < ${views}) requestAnimationFrame(look);
       else requestAnimationFrame(() => setTimeout(done));
     };
-    steps.${step}();
+    steps.${step};
     look();
   })`);
 
@@ -147,13 +147,13 @@ async function start(open: Open) {
   return { page, session };
 }
 
-async function measure_openings(open: Open) {
+async function measure_openings(open: Open, view: string) {
   const { page, session } = await start(open);
-  const opening = () => work_of(session, () => paint(page, 'open', 200));
+  const opening = () => work_of(session, () => paint(page, `open('${view}')`, 200));
   const first = await opening();
   const later: number[] = [];
   for (let count = 0; count < OPENINGS; count++) {
-    await paint(page, 'leave', 200);
+    await paint(page, 'leave()', 200);
     await page.waitForTimeout(100);
     later.push(await opening());
   }
@@ -163,7 +163,7 @@ async function measure_openings(open: Open) {
 
 async function measure_changes(open: Open, count: number) {
   const { page, session } = await start(open);
-  await paint(page, 'open', 2 * count);
+  await paint(page, "open('groups')", 2 * count);
   await page.waitForTimeout(1500);
   const change = (times: number) =>
     page.evaluate(`(async () => {
@@ -180,8 +180,10 @@ async function measure_changes(open: Open, count: number) {
 
 type Figures = Record<string, number>;
 const subjects: Array<[name: string, measure: () => Promise<Figures>]> = [
-  ['by hand', () => measure_openings(by_hand)],
-  ['runtime', () => measure_openings(by_runtime(100))],
+  ['by hand', () => measure_openings(by_hand, 'groups')],
+  ['runtime', () => measure_openings(by_runtime(100), 'groups')],
+  ['texts and buttons by hand', () => measure_openings(by_hand, 'texts')],
+  ['texts and buttons', () => measure_openings(by_runtime(100), 'texts')],
   ['by hand', () => measure_changes(by_hand, 100)],
   ['runtime', () => measure_changes(by_runtime(100, true), 100)],
   ['runtime, 10 groups', () => measure_changes(by_runtime(10, true), 10)],
@@ -202,4 +204,4 @@ for (const [at, [name]] of subjects.entries()) {
 }
 console.table(table);
 await browser.close();
-server.close();
+await server.close();
