@@ -17,6 +17,7 @@ import { SectionList } from './SectionList.ts';
 import { SelectableList } from './SelectableList.ts';
 import { Shape } from './Shape.ts';
 import { Sheet } from './Sheet.ts';
+import { ShortList } from './ShortList.ts';
 import { other_tab, TabBar, tab_bar } from './TabBar.ts';
 import { Text } from './Text.ts';
 import { VerticalList } from './VerticalList.ts';
@@ -40,6 +41,7 @@ const views = {
   SectionList,
   SelectableList,
   Shape,
+  ShortList,
   Sheet,
   TabBar,
   Text,

@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { GroupItem } from '@/core/core_elements/shared/group_item_node';
-import { ElementInstance } from '@/core/element_instance';
+import type { ElementInstance } from '@/core/element_instance';
 import type { ListWrapper } from '@/db/values/ListWrapper';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { opacity_style, padding_style } from '@/native/style_hooks';
@@ -15,7 +14,7 @@ import { border_style } from '../styles/borders';
 import { ElementView, element_look } from '../styles/element_look';
 import { convertLength, placement_style } from '../styles/layoutHooks';
 import { read, type Style } from '../styles/rules';
-import { give, initialize } from './list_cells';
+import { give, initialize, make_cell } from './list_cells';
 import { ShortListContext } from './ShortListContext';
 
 const MOST_COLUMNS = 100;
@@ -84,30 +83,20 @@ function useCells(list: ElementInstance): ElementInstance[] {
   }, [list]);
   const cells = useMemo(() => {
     const template = list.state('repeating_instance');
-    return template ? (items ?? no_items).map((_, at) => addChild(list, at, template)) : [];
+    if (!template) return [];
+    return (items ?? no_items).map((item, at) => {
+      const cell = make_cell(list, at, template);
+      give(cell, item);
+      return cell;
+    });
   }, [list, items]);
   useEffect(() => {
-    for (const [at, cell] of cells.entries()) give(cell, items?.[at]);
     if (items) list.state('loading', false);
     return () => {
       for (const cell of cells) cell.destroy();
     };
   }, [cells]);
   return cells;
-}
-
-function addChild(
-  list: ElementInstance,
-  index: number,
-  template: ElementInstance,
-): ElementInstance {
-  const node = new GroupItem(template, 0, index, list);
-  const cell = new ElementInstance(node, list.mode);
-  cell._is_visible_me = true;
-  node.instance = cell;
-  cell.state('cell_index', index + 1);
-  cell.register_self(list);
-  return cell;
 }
 
 interface Grid {

@@ -41,7 +41,22 @@ export function initialize(list: ElementInstance): void {
 export const getRepeatingType = ({ element }: ElementInstance): string | undefined =>
   element instanceof GroupItem ? element.repeating_instance.element.type() : undefined;
 
-/** Makes the cell at the place `index` of a section. */
+/** Makes the cell at the place `index`. Whoever asks for it keeps it. */
+export function make_cell(
+  list: ElementInstance,
+  index: number,
+  template: ElementInstance,
+): ElementInstance {
+  const node = new GroupItem(template, 0, index, list);
+  const cell = new ElementInstance(node, list.mode);
+  cell._is_visible_me = true;
+  node.instance = cell;
+  cell.state('cell_index', index + 1);
+  cell.register_self(list);
+  return cell;
+}
+
+/** Adds the cell at the place `index` of a section to the list. */
 export function addChild(
   list: ElementInstance,
   index: number,
@@ -49,14 +64,9 @@ export function addChild(
   template: ElementInstance | null | undefined,
 ): ElementInstance | undefined {
   if (!template) return undefined;
-  const node = new GroupItem(template, 0, index, list);
-  const cell = new ElementInstance(node, list.mode);
-  cell._is_visible_me = true;
-  node.instance = cell;
-  list.children.push(cell);
-  cell.state('cell_index', index + 1);
+  const cell = make_cell(list, index, template);
   cell.state('grouping_index', section);
-  cell.register_self(list);
+  list.children.push(cell);
   return cell;
 }
 
