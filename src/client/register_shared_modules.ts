@@ -1,6 +1,7 @@
 import * as assert from '@/assert';
 import * as box from '@/box';
 import * as analytics from '@/client/analytics';
+import * as property_utils from '@/client/debugger/property_utils';
 import client_config from '@/client_config';
 import * as app_json from '@/constants/app_json';
 import * as auth from '@/constants/auth';
@@ -91,6 +92,7 @@ safe_register_on_demand({
   './util': () => util,
   './webfonts': () => webfonts,
   './client/analytics': () => analytics,
+  './client/debugger/property_utils': () => property_utils,
   './constants/app_json': () => app_json,
   './constants/auth': () => auth,
   './constants/composer': () => composer,
