@@ -14,7 +14,7 @@ const { ship } = await load<typeof import('../example/app/ship.ts')>('./example/
 
 const RUNS = 3;
 /** The first of them warm up the code. */
-const OPENINGS = 20;
+const OPENINGS = 16;
 const CHANGES = 40;
 
 /** As many groups with one group in each. The colour of one can follow a parameter of the view. */
@@ -154,7 +154,8 @@ async function measure_openings(open: Open, view: string) {
   const later: number[] = [];
   for (let count = 0; count < OPENINGS; count++) {
     await paint(page, 'leave()', 200);
-    await page.waitForTimeout(100);
+    // The events of the last opening come after half a second.
+    await page.waitForTimeout(700);
     later.push(await opening());
   }
   await page.close();
