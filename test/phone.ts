@@ -12,6 +12,9 @@ export interface Phone {
   switch_off(): void;
 }
 
+/** Milliseconds. */
+const FRAME = 16;
+
 /**
  * Opens the app of a native bundle as a phone does: the platform's own JavaScript runs in it, on
  * native modules that know just enough for the app to open. Nothing reaches a network.
@@ -29,6 +32,12 @@ export function open_on_phone(bundle: string): Phone {
       timers.add(timer);
       return timer;
     },
+    requestAnimationFrame: (draw: (time: number) => void) => {
+      const timer = setTimeout(() => draw(performance.now()), FRAME);
+      timers.add(timer);
+      return timer;
+    },
+    cancelAnimationFrame: clearTimeout,
     setInterval: (...call: Parameters<typeof setInterval>) => {
       const timer = setInterval(...call);
       timers.add(timer);
