@@ -137,23 +137,20 @@ export function ElementView({
 }: Props) {
   const viewRef = useRef<HostInstance>(null);
   const found = useElementLook(instance, look);
-  const content = found?.background ? (
-    <>
-      <ElementBackground data={{ ...found.background, instance }} />
-      {children}
-    </>
-  ) : (
-    children
+  const background = found?.background && (
+    <ElementBackground data={{ ...found.background, instance }} />
   );
   const given = { ...props, ...sizing_of(instance, viewRef, props.onLayout), ref: viewRef };
   const PlainView = is_animated(style) ? Animated.View : View;
   const view = found?.moving ? (
     <MovingView {...given} instance={instance} moving={found.moving} style={[found.style, style]}>
-      {content}
+      {background}
+      {children}
     </MovingView>
   ) : (
     <PlainView {...given} style={style ? [found?.style, style] : found?.style}>
-      {content}
+      {background}
+      {children}
     </PlainView>
   );
   return (
