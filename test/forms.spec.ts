@@ -1,6 +1,9 @@
 import type { Page } from '@playwright/test';
+import { height } from '../example/app/parts.ts';
+import { in_order, value } from '../example/app/stored_forms.ts';
 import { expect, see_view, sign_in, test } from './fixtures.ts';
 import { read } from './page_data.ts';
+import { open_app, view } from './views.ts';
 
 const treasure_island = '1700000000020x000000000000000004';
 
@@ -73,4 +76,57 @@ test('what the server refuses is taken back, and the reader hears of it', async 
   await name.blur();
   await told;
   await expect(name).toHaveValue('Ida');
+});
+
+test('what is typed in a row stays with it, wherever the list is scrolled', async ({
+  page,
+  server,
+}) => {
+  const title = {
+    type: 'Input',
+    properties: { auto_binding: true, bind_field: 'title_text', ...height(120) },
+  };
+  const list = {
+    type: 'VerticalList',
+    properties: {
+      group_type: 'custom.book',
+      data_source: value('Search', { type_to_find: 'custom.book', sort_field: 'title_text' }),
+    },
+    elements: {
+      row: {
+        type: 'VerticalListItem',
+        properties: { container_layout: 'column', group_type: 'custom.book', fit_height: true },
+        elements: { title },
+      },
+    },
+  };
+  const books = view(
+    'books',
+    { view_type: 'vertical_list' },
+    { elements: Object.values(in_order({ list })) },
+  );
+  const fields = { title_text: { display: 'title', value: 'text' } };
+  await open_app(page, server, {
+    views: [books],
+    user_types: { book: { display: 'Book', fields } },
+  });
+  const titles = () =>
+    page
+      .locator('input')
+      .evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value));
+  await expect.poll(titles).toContain('Around the World in Eighty Days');
+  const first = page.locator('input').first();
+  await first.focus();
+  await page.keyboard.type('!');
+  for (let turn = 0; turn < 6; turn++) {
+    await page.mouse.move(200, 400);
+    await page.mouse.wheel(0, 500);
+    await page.waitForTimeout(150);
+  }
+  await expect.poll(titles).toContain('Walden');
+  await expect
+    .poll(() =>
+      read(page, `titles(db.find('custom.book', [])).filter((title) => title.includes('!'))`),
+    )
+    .toEqual(['A Room with a View!']);
 });
