@@ -101,7 +101,7 @@ const read_text = (text: string, format: Format, { instance, timezone }: Place):
 };
 
 /** The value as its user would type it. */
-export function show_value(value: AuthorValue, format: Format, timezone?: string | null): string {
+function show_value(value: AuthorValue, format: Format, timezone?: string | null): string {
   if (value == null) return '';
   if (typeof value === 'string') return value;
   if (typeof value === 'number') {
