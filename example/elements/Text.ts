@@ -6,7 +6,7 @@ const fits = { fit_height: true };
 export const Text = view('Text', {
   text_plain: {
     type: 'Text',
-    style: 'Text_title_',
+    style: 'Text_view_',
     properties: { ...fits, text: 'A title in the app’s own style' },
   },
   text_dynamic: {

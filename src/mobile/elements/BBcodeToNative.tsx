@@ -1,6 +1,7 @@
 import { Image } from 'expo-image';
 import { Fragment, type ReactNode, useMemo, useState } from 'react';
 import {
+  Platform,
   type StyleProp,
   StyleSheet,
   Text,
@@ -154,10 +155,10 @@ function draw_raised({ tag, content }: BBTag, scope: Scope): ReactNode {
   const fontSize = Math.floor(around * 0.7);
   const box: Style = {
     height: line_height(around),
-    // Else a browser puts the letters on the line again.
+    // Else a browser puts the letters on the line again. There the box is low enough by itself.
     verticalAlign: 'bottom',
     justifyContent: raised[tag as keyof typeof raised],
-    marginBottom: tag === 'sub' ? -4 : 0,
+    marginBottom: tag === 'sub' && Platform.OS !== 'web' ? -4 : 0,
   };
   const letters = { fontSize, lineHeight: line_height(fontSize) };
   return <View style={box}>{draw(content, styled(scope, letters))}</View>;

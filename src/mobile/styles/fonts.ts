@@ -1,4 +1,9 @@
-import { ALL_WEIGHTS, FONT_VARIANT_TO_NAME, NAMED_WEIGHTS } from '@/constants/fonts';
+import {
+  ALL_WEIGHTS,
+  DEFAULT_FAMILY,
+  FONT_VARIANT_TO_NAME,
+  NAMED_WEIGHTS,
+} from '@/constants/fonts';
 import { font_token_to_font } from '@/lang/font_tokens';
 import { own } from '@/u/shared/k_object';
 import { convert_if_legacy } from '@/webfonts';
@@ -35,7 +40,11 @@ export const fontWeights = (_font: string): string[] => ALL_WEIGHTS;
  * to the system's.
  */
 export function get_font(family: string, weight: string, options: FontOptions = {}): Style {
-  const name = getMobileFontFamilyName(font_token_to_font(family) ?? '', weight, options);
+  const name = getMobileFontFamilyName(
+    font_token_to_font(family) ?? DEFAULT_FAMILY,
+    weight,
+    options,
+  );
   if (own(globalThis.app_fonts, name)) return { fontFamily: name };
   const plain_weight = own(NAMED_WEIGHTS, weight) ?? (weight || '400');
   return {
