@@ -108,4 +108,17 @@ export const option_sets = {
       lent: { display: 'Lent', deleted: true },
     }),
   },
+  order: {
+    display: 'Order',
+    attributes: {
+      field_text: { display: 'field', value: 'text' },
+      descending_boolean: { display: 'descending', value: 'boolean' },
+    },
+    values: options({
+      newest: { display: 'Newest first', field_text: 'Created Date', descending_boolean: true },
+      title: { display: 'Title, A to Z', field_text: 'title', descending_boolean: false },
+      author: { display: 'Author, A to Z', field_text: 'author', descending_boolean: false },
+      shortest: { display: 'Shortest first', field_text: 'pages', descending_boolean: false },
+    }),
+  },
 };

@@ -1,4 +1,5 @@
 /** What the views are made of, in the look of the app. */
+import type { option_sets } from './data.ts';
 import { colour } from './look.ts';
 import { type Elements, in_order, type Stored, text, value } from './stored_forms.ts';
 import type { styles } from './styles.ts';
@@ -15,7 +16,7 @@ export const words = (style: StyleOf<'Text'>, words: unknown, properties: Stored
   properties: { text: words, fit_height: true, ...properties },
 });
 
-export const button = (style: StyleOf<'Button'>, words: string, properties: Stored = {}) => ({
+export const button = (style: StyleOf<'Button'>, words: unknown, properties: Stored = {}) => ({
   type: 'Button',
   style: `Button_${style}_`,
   properties: {
@@ -77,6 +78,15 @@ const group =
 export const row = group('row');
 /** Elements one under the other. */
 export const column = group('column');
+
+/** After a number: the one text for 1, the other for all else. */
+export const one_or_more = (one: string, more: string): Stored[] => [
+  { name: 'equals', args: 1 },
+  {
+    name: 'format_boolean',
+    properties: { formatting_for_true: one, formatting_for_false: more },
+  },
+];
 
 /** An element that is there, and takes its place, only while the condition holds. */
 export const only_when = (
@@ -183,8 +193,8 @@ export const its = (field: string, ...more: Stored[]) =>
   value('ElementParent', {}, { name: field }, ...more);
 
 /** What a cell shows, for the workflows of what stands in it. */
-export const of_cell = (cell: 'VerticalListItem' | 'HorizontalListItem') =>
-  value('ElementAncestor', { ancestor_type: cell, fetch_data: true });
+export const of_cell = (cell: 'VerticalListItem' | 'HorizontalListItem', ...more: Stored[]) =>
+  value('ElementAncestor', { ancestor_type: cell, fetch_data: true }, ...more);
 
 /** For a group inside of one that shows a book: its elements see that book, too. */
 export const same_book = { group_type: 'custom.book', data_source: value('ElementParent') };
@@ -211,7 +221,9 @@ const tail = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 14 4"><path fill="#E5432E" d="M0 0h14v4L7 0 0 4z"/></svg>',
 )}`;
 
-export const option = (set: 'genre' | 'state', name: string) =>
+type OptionSet = keyof typeof option_sets;
+
+export const option = (set: OptionSet, name: string) =>
   value('OneOptionValue', { option_set: `option.${set}`, option_value: name });
 
 /** It hangs in books that are being read, and as far as they have been. */
@@ -295,3 +307,192 @@ export function cover(
     { ...same_book, ...width(wide), ...height(high), ...properties },
   );
 }
+
+const is_chosen = value('ThisElement', {}, { name: 'selected' });
+const cell_is_chosen = value(
+  'ElementAncestor',
+  { ancestor_type: 'SelectableListItem' },
+  { name: 'selected' },
+);
+
+/** The options of a set, of which one is chosen by a tap. `element` shows an option. */
+const choices = (
+  set: OptionSet,
+  list: Stored,
+  cell: Stored,
+  chosen_cell: Stored,
+  elements: Elements,
+): Elements[string] => ({
+  type: 'SelectableList',
+  properties: {
+    container_layout: 'column',
+    choices_style: 'dynamic',
+    group_type: `option.${set}`,
+    dynamic_type: `option.${set}`,
+    data_source: value('AllOptionValue', { option_set: `option.${set}` }),
+    select_type: 'single',
+    fit_height: true,
+    min_width_css: '0px',
+    padding_top: 0,
+    padding_right: 0,
+    padding_bottom: 0,
+    padding_left: 0,
+    ...list,
+  },
+  elements: {
+    [`${set}_choice`]: {
+      type: 'SelectableListItem',
+      properties: {
+        container_layout: 'row',
+        container_vert_alignment: 'center',
+        group_type: `option.${set}`,
+        fit_height: true,
+        ...cell,
+      },
+      states: { 0: { name: 'chosen', condition: is_chosen, properties: chosen_cell } },
+      elements,
+    },
+  },
+});
+
+const in_bold = (properties: Stored) => ({
+  states: {
+    0: {
+      name: 'chosen',
+      condition: cell_is_chosen,
+      properties: { font_weight: '600', ...properties },
+    },
+  },
+});
+
+const TITLE_IN_ROW = 60;
+
+/** The title of the book that the group around it shows. The view of the book has all of a long one. */
+export const title_in_row = {
+  ...words('row', its('title_text')),
+  states: {
+    0: {
+      name: 'it is long',
+      condition: its(
+        'title_text',
+        { name: 'length' },
+        { name: 'greater_than', args: TITLE_IN_ROW },
+      ),
+      properties: { text: text(its('title_text', { name: 'truncated', args: TITLE_IN_ROW }), '…') },
+    },
+  },
+};
+
+export const dot = (bgcolor: unknown) => ({
+  type: 'Group',
+  properties: {
+    container_layout: 'column',
+    background_style: 'bgcolor',
+    bgcolor,
+    border_roundness: 6,
+    ...width(12),
+    ...height(12),
+    vert_alignment: 'center',
+  },
+});
+
+/** Genres in a grid, two or three in a row. `id` begins the ids of all elements in it. */
+export const genre_choices = (id: string) =>
+  choices(
+    'genre',
+    { fixed_columns: false, cell_min_width_css: '108px' },
+    {
+      use_gap: true,
+      column_gap: 6,
+      min_height_css: '44px',
+      padding_top: 12,
+      padding_right: 4,
+      padding_bottom: 12,
+      padding_left: 8,
+      background_style: 'bgcolor',
+      bgcolor: colour('surface'),
+      border_style: 'solid',
+      border_width: 1,
+      border_color: colour('line'),
+      border_roundness: 14,
+    },
+    { bgcolor: colour('chosen'), border_color: colour('primary') },
+    {
+      [`${id}_dot`]: dot(its('cloth_text')),
+      [`${id}_name`]: {
+        ...words('second', its('display'), { font_color: colour('text') }),
+        ...in_bold({ font_color: colour('primary') }),
+      },
+    },
+  );
+
+export const order_choices = (id: string) =>
+  choices(
+    'order',
+    { fixed_columns: true, columns: 1, row_gap_shortlist: 0, default: option('order', 'newest') },
+    {
+      min_height_css: '44px',
+      border_style: 'none',
+      padding_top: 10,
+      padding_right: 0,
+      padding_bottom: 10,
+      padding_left: 0,
+    },
+    {},
+    {
+      [`${id}_name`]: { ...words('plain', its('display')), ...in_bold({}) },
+      [`${id}_check`]: only_when(cell_is_chosen, {
+        type: 'Icon',
+        properties: {
+          icon: 'phosphor check',
+          icon_color: colour('primary'),
+          ...width(24),
+          ...height(24),
+        },
+      }),
+    },
+  );
+
+/** For a workflow: the book has been read today. */
+export const finish = (book: unknown, pages: unknown): [string, Stored] => [
+  'ChangeThing',
+  {
+    to_change: book,
+    changes: {
+      0: { key: 'state_option_state', value: option('state', 'was_read') },
+      1: { key: 'page_number', value: pages },
+      2: { key: 'finished_on_date', value: value('PageData', { name: 'Current Date/Time' }) },
+    },
+  },
+];
+
+/** Over the content of a view, above its tabs. */
+export const floating = (
+  side: 'right' | 'center',
+  elements: Elements,
+  properties: Stored = {},
+): Elements[string] => ({
+  type: 'FloatingGroup',
+  properties: {
+    container_layout: 'row',
+    background_style: 'none',
+    floating_reference: 'bottom',
+    floating_reference_horizontal_resp: side,
+    safe_area_behavior: 'outer',
+    fit_width: true,
+    fit_height: true,
+    min_width_css: '0px',
+    min_height_css: '0px',
+    margin_left: 20,
+    margin_right: 20,
+    margin_bottom: 16,
+    ...properties,
+  },
+  elements,
+});
+
+export const floats = {
+  boxshadow_enable: true,
+  elevation_level: 'L3',
+  boxshadow_color: colour('shadow'),
+};

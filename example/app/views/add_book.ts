@@ -4,6 +4,7 @@ import {
   column,
   drawn_cover,
   field,
+  genre_choices,
   height,
   in_address,
   labelled,
@@ -18,6 +19,12 @@ import { by_id, on_tap, type Stored, value } from '../stored_forms.ts';
 
 const typed = (element_id: string, ...more: Stored[]) =>
   value('GetElement', { element_id }, { name: 'get_data' }, ...more);
+const genre = (...more: string[]) =>
+  value(
+    'GetElement',
+    { element_id: 'book_genre' },
+    ...['selected_choices', ...more].map((name) => ({ name })),
+  );
 const or = (words: string) => ({ name: 'defaulting_to', args: words });
 
 const was_read = typed('book_was_read');
@@ -33,7 +40,7 @@ export const add_book = view({
         type: 'Image',
         properties: {
           src: drawn_cover(
-            'Novel',
+            genre('display'),
             typed('book_title', or('Your book'), in_address),
             typed('book_author', or(' '), in_address),
           ),
@@ -59,6 +66,9 @@ export const add_book = view({
       'Pages',
       field('Input', '', { content_format: 'int_number', content: 100, ...width(120) }),
     ),
+    add_genre: labelled('book_genre', 'Genre', {
+      ...genre_choices('book_genre'),
+    }),
     add_reading: column(8, {
       book_was_read: {
         type: 'Checkbox',
@@ -84,7 +94,8 @@ export const add_book = view({
             0: { key: 'title_text', value: typed('book_title') },
             1: { key: 'author_text', value: typed('book_author') },
             2: { key: 'pages_number', value: typed('book_pages') },
-            3: { key: 'finished_on_date', value: typed('book_finished_on') },
+            3: { key: 'genre_option_genre', value: genre() },
+            4: { key: 'finished_on_date', value: typed('book_finished_on') },
           },
         },
       ],

@@ -1,16 +1,23 @@
 import { colour } from '../look.ts';
 import {
+  button,
   column,
   cover,
+  dot,
   field,
+  genre_choices,
   height,
   its,
   list_view,
   of_cell,
+  one_or_more,
+  only_when,
   option,
+  order_choices,
   row,
   same_book,
   sides,
+  title_in_row,
   view,
   width,
   words,
@@ -22,14 +29,29 @@ const books = (properties: Stored, ...messages: Stored[]) =>
 
 const wanted_title = value('GetElement', { element_id: 'home_find' }, { name: 'get_data' });
 
-const newest = {
-  sort_field: 'Created Date',
-  descending: true,
+const chosen = (list_id: string, ...more: string[]) =>
+  value(
+    'GetElement',
+    { element_id: list_id },
+    ...['selected_choices', ...more].map((name) => ({ name })),
+  );
+
+/** In the order, of the genre and with the words of the title that were asked for. */
+const found = {
+  sort_field: '_dynamic_sort_field',
+  dynamic_sort_field: chosen('home_order', 'field_text'),
+  descending: chosen('home_order', 'descending_boolean'),
   ignore_empty_constraints: true,
   constraints: {
     0: { key: 'title_text', constraint_type: 'text contains', value: wanted_title },
+    1: { key: 'genre_option_genre', constraint_type: 'equals', value: chosen('home_genre') },
   },
 };
+
+const counted = text(
+  books(found, { name: 'count' }),
+  books(found, { name: 'count' }, ...one_or_more(' book', ' books')),
+);
 
 const being_read = {
   sort_field: 'Created Date',
@@ -57,7 +79,14 @@ const top = column(
         },
       },
     }),
-    home_find: field('Input', 'Find a title'),
+    home_search: row(8, {
+      home_find: field('Input', 'Find a title'),
+      home_choose: button('quiet', 'Order', {
+        icon: 'phosphor sliders-horizontal',
+        border_roundness: 14,
+        ...width(112),
+      }),
+    }),
     home_reading: words('heading', 'Being read'),
   },
   { ...sides, padding_bottom: 12 },
@@ -80,19 +109,6 @@ const covers = {
       properties: { container_layout: 'column', group_type: 'custom.book', ...width(100) },
       elements: { reading_cover: cover('reading_cover', 100, true) },
     },
-  },
-};
-
-const genre_dot = {
-  type: 'Group',
-  properties: {
-    container_layout: 'column',
-    background_style: 'bgcolor',
-    bgcolor: its('genre_option_genre', { name: 'cloth_text' }),
-    border_roundness: 6,
-    ...width(12),
-    ...height(12),
-    vert_alignment: 'center',
   },
 };
 
@@ -119,9 +135,16 @@ const book_row = {
     row_words: column(
       4,
       {
-        row_title: words('row', its('title_text')),
+        row_title: title_in_row,
         row_author: words('second', its('author_text')),
-        row_about: row(8, { row_dot: genre_dot, row_genre: words('second', from_whom) }, same_book),
+        row_about: row(
+          8,
+          {
+            row_dot: dot(its('genre_option_genre', { name: 'cloth_text' })),
+            row_genre: words('second', from_whom),
+          },
+          same_book,
+        ),
       },
       { ...same_book, vert_alignment: 'center' },
     ),
@@ -134,6 +157,32 @@ const opens = (id: string, cell: Parameters<typeof of_cell>[0]) =>
     open_view('book', { param_values: { 0: { param_id: 'book', param_value: of_cell(cell) } } }),
   );
 
+const sheet = {
+  type: 'Sheet',
+  properties: {
+    container_layout: 'column',
+    default_snap_layout: 'fit_content',
+    backdrop_color: 'rgba(51,25,43,0.4)',
+    background_style: 'bgcolor',
+    bgcolor: colour('surface'),
+    four_border_style: true,
+    border_roundness_top: 28,
+    border_roundness_right: 28,
+    use_gap: true,
+    row_gap: 12,
+    padding_top: 8,
+    padding_bottom: 20,
+    ...sides,
+  },
+  elements: {
+    sheet_order: words('heading', 'Order'),
+    home_order: order_choices('order'),
+    sheet_genre: words('heading', 'Genre'),
+    home_genre: genre_choices('genre'),
+    sheet_show: button('main', text('Show ', counted)),
+  },
+};
+
 /** What everybody reads, for whoever comes by. */
 export const home = view({
   id: 'home',
@@ -144,7 +193,7 @@ export const home = view({
       type: 'VerticalList',
       properties: {
         group_type: 'custom.book',
-        data_source: books(newest),
+        data_source: books(found),
         padding_top: 16,
         padding_bottom: 20,
       },
@@ -154,18 +203,31 @@ export const home = view({
         home_newest: row(
           0,
           {
-            home_newest_heading: words('heading', 'Newest'),
-            home_count: words('second', text(books(newest, { name: 'count' }), ' books'), {
+            home_newest_heading: words('heading', chosen('home_order', 'display')),
+            home_count: words('second', counted, {
               font_alignment: 'right',
             }),
           },
           sides,
         ),
         home_book: book_row,
+        home_nothing: only_when(
+          books(found, { name: 'count' }, { name: 'equals', args: 0 }),
+          words('plain', 'No book is like that. Try a whole word of its title.', {
+            font_alignment: 'center',
+            font_color: colour('soft'),
+            margin_top: 40,
+            margin_left: 40,
+            margin_right: 40,
+          }),
+        ),
       },
     },
+    home_sheet: sheet,
   },
   workflows: by_id(
+    on_tap('home_choose', ['ShowElement', { element_id: 'home_sheet' }]),
+    on_tap('sheet_show', ['HideElement', { element_id: 'home_sheet' }]),
     opens('home_book', 'VerticalListItem'),
     opens('cover_item', 'HorizontalListItem'),
   ),

@@ -3,13 +3,19 @@ import {
   button,
   column,
   cover,
+  finish,
+  floating,
+  floats,
+  height,
   its,
   list_view,
   of_cell,
+  one_or_more,
   only_when,
   option,
   same_book,
   sides,
+  title_in_row,
   view,
   width,
   words,
@@ -54,6 +60,13 @@ const is_reading = value(
   { name: 'logged_in' },
   { name: 'and_', args: mine([], { name: 'count' }, { name: 'greater_than', args: 0 }) },
 );
+const can_add = value(
+  'CurrentUser',
+  {},
+  { name: 'logged_in' },
+  { name: 'and_', args: mine([], { name: 'count' }, { name: 'greater_than', args: 0 }) },
+  { name: 'and_', args: value('PageData', { name: 'IsOffline' }, { name: 'is_false' }) },
+);
 const has_no_book = value(
   'CurrentUser',
   {},
@@ -89,6 +102,27 @@ const progress = {
   },
 };
 
+const swiped_book = (...more: Stored[]) => of_cell('VerticalListItem', ...more);
+
+const swiped = (text: string, side: 'leading' | 'trailing', bgcolor: string) => ({
+  type: 'SwipeAction',
+  properties: {
+    button_type: 'label',
+    text,
+    swipe_action_side: side,
+    background_style: 'bgcolor',
+    bgcolor,
+    font_color: colour('primary_contrast'),
+    font_family: 'var(--font_default)',
+    font_weight: '600',
+    font_size: 13,
+    fit_width: true,
+    min_width_css: '0px',
+    padding_left: 20,
+    padding_right: 20,
+  },
+});
+
 const book_row = {
   type: 'VerticalListItem',
   properties: {
@@ -106,12 +140,14 @@ const book_row = {
     mine_words: column(
       4,
       {
-        mine_title: words('row', its('title_text')),
+        mine_title: title_in_row,
         mine_author: words('second', its('author_text')),
         mine_progress: progress,
       },
       { ...same_book, vert_alignment: 'center' },
     ),
+    mine_finish: swiped('Finished', 'leading', colour('success')),
+    mine_remove: swiped('Remove', 'trailing', colour('destructive')),
   },
 };
 
@@ -190,6 +226,37 @@ const room = column(
   page,
 );
 
+const offline = floating(
+  'center',
+  {
+    offline_icon: {
+      type: 'Icon',
+      properties: {
+        icon: 'phosphor cloud-slash',
+        icon_color: colour('primary_contrast'),
+        ...width(24),
+        ...height(24),
+      },
+    },
+    offline_words: words('second', 'No connection. Your list as last seen.', {
+      font_color: colour('primary_contrast'),
+      fit_width: true,
+    }),
+  },
+  {
+    background_style: 'bgcolor',
+    bgcolor: colour('text'),
+    border_roundness: 26,
+    use_gap: true,
+    column_gap: 12,
+    padding_top: 14,
+    padding_right: 20,
+    padding_bottom: 14,
+    padding_left: 20,
+    ...floats,
+  },
+);
+
 const add = open_view('add_book', { navigation_type: 'modal' });
 
 /** What the reader keeps for himself: what he reads, will read and has read. */
@@ -215,7 +282,13 @@ export const my_list = view({
               is_reading,
               words(
                 'plain',
-                text('[b]', pages_left, '[/b] pages left in ', count(being_read), ' books'),
+                text(
+                  '[b]',
+                  pages_left,
+                  '[/b] pages left in ',
+                  count(being_read),
+                  mine([being_read], { name: 'count' }, ...one_or_more(' book', ' books')),
+                ),
                 { font_color: colour('soft') },
               ),
             ),
@@ -228,34 +301,18 @@ export const my_list = view({
         mine_book: book_row,
       },
     },
-    mine_add_place: only_when(is_reading, {
-      type: 'FloatingGroup',
-      properties: {
-        container_layout: 'column',
-        background_style: 'none',
-        floating_reference: 'bottom',
-        floating_reference_horizontal_resp: 'right',
-        safe_area_behavior: 'outer',
-        fit_width: true,
-        fit_height: true,
-        min_width_css: '0px',
-        min_height_css: '0px',
-        margin_right: 20,
-        margin_bottom: 16,
-      },
-      elements: {
-        mine_add: button('main', 'Add', {
-          icon: 'phosphor plus',
-          ...width(100),
-          boxshadow_enable: true,
-          elevation_level: 'L3',
-          boxshadow_color: colour('shadow'),
-        }),
-      },
-    }),
+    mine_add_place: only_when(
+      can_add,
+      floating('right', {
+        mine_add: button('main', 'Add', { icon: 'phosphor plus', ...width(100), ...floats }),
+      }),
+    ),
+    mine_offline: only_when(value('PageData', { name: 'IsOffline' }), offline),
   },
   workflows: by_id(
     on_tap('mine_add', add),
+    on_tap('mine_finish', finish(swiped_book(), swiped_book({ name: 'pages_number' }))),
+    on_tap('mine_remove', ['DeleteThing', { to_delete: swiped_book() }]),
     on_tap('room_add', add),
     on_tap('room_others', ['MobileNavigateToTab', { element_id: 'home' }]),
     on_tap('welcome_sign_in', open_view('sign_in', { navigation_type: 'modal' })),

@@ -1,5 +1,5 @@
-import { column, field, saved_in, view, words } from '../parts.ts';
-import { text, value } from '../stored_forms.ts';
+import { button, column, field, only_when, saved_in, view, words } from '../parts.ts';
+import { by_id, on_tap, open_view, text, value } from '../stored_forms.ts';
 
 const me = (...fields: string[]) => value('CurrentUser', {}, ...fields.map((name) => ({ name })));
 
@@ -28,8 +28,9 @@ export const you = view({
         },
       },
     }),
-    you_form: {
-      ...column(
+    you_form: only_when(
+      me('logged_in'),
+      column(
         4,
         {
           you_call: words('second', 'What shall others call you?'),
@@ -37,13 +38,12 @@ export const you = view({
         },
         { group_type: 'user', data_source: value('CurrentUser') },
       ),
-      states: {
-        0: {
-          name: 'nobody is signed in',
-          condition: is_visitor,
-          properties: { is_visible: false },
-        },
-      },
-    },
+    ),
+    you_sign_in: only_when(is_visitor, button('main', 'Sign in')),
+    you_sign_out: only_when(me('logged_in'), button('quiet', 'Sign out')),
   },
+  workflows: by_id(
+    on_tap('you_sign_in', open_view('sign_in', { navigation_type: 'modal' })),
+    on_tap('you_sign_out', ['LogOut']),
+  ),
 });
