@@ -37,3 +37,6 @@ export function read_part<T>(fn: () => T, otherwise: T | undefined): T | undefin
   }
   return otherwise;
 }
+
+/** Whether the computation that runs has read anything that can change. */
+export const has_read = (): boolean => !!ReactiveGlobalState.CurrentAutoRun?.depsTail;

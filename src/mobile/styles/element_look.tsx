@@ -11,7 +11,7 @@ import Animated from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
 import { ElementWrapper, type GestureProps } from '../elementWrapper';
 import { useLook } from '../hooks/look';
-import { read_part } from '../hooks/parts';
+import { has_read, read_part } from '../hooks/parts';
 import {
   type BackgroundLayer,
   background_style,
@@ -41,21 +41,18 @@ type ComputeLook = (instance: ElementInstance, last?: ElementLook) => ElementLoo
 export function element_look(...rules: StyleRule[]): ComputeLook {
   const has_background = rules.includes(background_style);
   return (instance, last) => {
-    const look: ElementLook = {
-      style: {},
-      moving: undefined,
-      background: has_background
-        ? read_part(() => get_background_layer(instance), last?.background)
-        : undefined,
-      parts: [],
-    };
-    rules.forEach((rule, at) => {
-      const style = read_part(() => rule.get(instance), last?.parts[at]);
-      look.parts.push(style);
-      const transitions = rule.moves && find_transitions(instance, rule.moves);
-      if (rule.moves && transitions) {
+    const background = has_background
+      ? read_part(() => get_background_layer(instance), last?.background)
+      : undefined;
+    const parts = rules.map((rule, at) => read_part(() => rule.get(instance), last?.parts[at]));
+    const look: ElementLook = { style: {}, moving: undefined, background, parts };
+    const may_change = has_read();
+    rules.forEach(({ moves }, at) => {
+      const style = parts[at];
+      const transitions = may_change && moves && find_transitions(instance, moves);
+      if (transitions) {
         look.moving ??= [];
-        look.moving.push({ style, transitions, apply: rule.moves.apply });
+        look.moving.push({ style, transitions, apply: moves.apply });
       } else Object.assign(look.style, style);
     });
     return look;
