@@ -29,6 +29,11 @@ test.each([
   expect((await show(source)).text()).toBe(expected);
 });
 
+test('tags in thousands of tags stay as they are written', async () => {
+  const nested = (tags: number) => `${'[b]'.repeat(tags)}x${'[/b]'.repeat(tags)}`;
+  expect((await show(nested(5000))).text()).toBe(nested(4950));
+});
+
 /** The innermost element that holds the text. */
 const styles_of = (place: HTMLElement, text: string) => {
   const holders = [...place.querySelectorAll<HTMLElement>('*')].filter(

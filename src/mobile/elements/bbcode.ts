@@ -19,33 +19,35 @@ interface Parsed {
   content: (string | Parsed)[] | null;
   start: { from: number; to: number };
   /** Absent where nothing closes the tag. */
-  end?: object;
+  end?: { to: number };
 }
 
 const known = new Set(BBCODE_TAGS);
 
+/** What stands deeper is shown as it was written: texts come from users, too. */
+const DEEPEST = 50;
+
 /** Brackets that are no markup are text: "[1]". An unknown tag that is closed draws nothing. */
 export function read_bbcode(source: string): BBNode[] {
-  const read = (nodes: readonly (string | Parsed)[]): BBNode[] => {
+  const read = (nodes: readonly (string | Parsed)[], depth: number): BBNode[] => {
     const found: BBNode[] = [];
     for (const node of nodes) {
-      const one = typeof node === 'string' ? node : read_tag(node);
+      const one = typeof node === 'string' ? node : read_tag(node, depth);
       const last = found.at(-1);
       if (typeof one === 'string' && typeof last === 'string') found[found.length - 1] = last + one;
       else found.push(one);
     }
     return found;
   };
-  function read_tag({ tag, attrs, content, start, end }: Parsed): BBNode {
+  function read_tag({ tag, attrs, content, start, end }: Parsed, depth: number): BBNode {
     const name = tag.toLowerCase();
-    if (!known.has(name) && !end) return source.slice(start.from, start.to);
-    return {
-      tag: name,
-      value: attrs.href ?? Object.values(attrs)[0],
-      content: read(content ?? []),
-    };
+    if ((!known.has(name) && !end) || depth > DEEPEST) {
+      return source.slice(start.from, end?.to ?? start.to);
+    }
+    const value = attrs.href ?? Object.values(attrs)[0];
+    return { tag: name, value, content: read(content ?? [], depth + 1) };
   }
-  return read(parse(source, { caseFreeTags: true }) as unknown as Parsed[]);
+  return read(parse(source, { caseFreeTags: true }) as unknown as Parsed[], 1);
 }
 
 export const text_of = (nodes: readonly BBNode[]): string =>
