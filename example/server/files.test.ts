@@ -31,6 +31,13 @@ test('a picture is stored under its own name, once its upload was granted', asyn
   expect(await (await fetch(address)).text()).toBe('pixel');
 });
 
+test.each(['..', '.'])('a file that is called "%s" is found where it was stored', async (name) => {
+  const file = new File(['hi'], name, { type: 'text/plain' });
+  const wanted = { name, size: 2, content_type: 'text/plain', public: true };
+  const address = await upload(file, ask('/fileupload/geturl', wanted));
+  expect(await (await fetch(address)).text()).toBe('hi');
+});
+
 test('a private file is read by whoever may see the files of its thing', async () => {
   const permissions = { view_all: true, view_attachments: true };
   const user_types = {

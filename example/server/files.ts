@@ -41,8 +41,7 @@ export function files({ store, privacy, sessions, accounts }: World) {
   function announce(request: Request, { name, ...more }: Omit<Announced, 'database'>) {
     const storage = `${new URL(request.url).origin}/storage`;
     const { database } = new Visit(request, sessions);
-    // "../x" names a place elsewhere.
-    const last = name.split(/[\\/]/).at(-1) || 'file';
+    const last = last_of(name);
     const key = randomUUID();
     announced.put(key, { name: last, ...more, database });
     return {
@@ -143,4 +142,8 @@ export function files({ store, privacy, sessions, accounts }: World) {
   };
 }
 
-const last_of = (name: string) => name.split(/[\\/]/).at(-1);
+/** "../x" names a place elsewhere, and so do "." and ".." themselves. */
+function last_of(name: string): string {
+  const last = name.split(/[\\/]/).at(-1) ?? '';
+  return ['', '.', '..'].includes(last) ? 'file' : last;
+}
