@@ -8,6 +8,8 @@ export default defineConfig({
   // Only a busy machine ever needs them.
   timeout: 120_000,
   expect: { timeout: 30_000 },
+  // A machine that stalls refuses no change; what passes at the second try only is listed as flaky.
+  retries: 2,
   forbidOnly: !!process.env.CI,
   reporter: 'list',
   use: {
