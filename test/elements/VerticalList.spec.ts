@@ -26,8 +26,9 @@ test('a list loads a page at a time, while somebody scrolls', async ({ page, ser
   await page.goto('/elements/VerticalList');
   await expect(page.getByText('All books')).toBeVisible();
   await expect(page.getByText('001 nights')).toBeVisible();
-  // One more than a page, to know that there are more.
-  expect(await loaded(page)).toEqual([26, true]);
+  // The second page comes at once, since the first one ends within a screen of what is seen. One more
+  // item tells that there are more.
+  await expect.poll(() => loaded(page)).toEqual([51, true]);
 
   await page.mouse.move(200, 400);
   await expect(async () => {
