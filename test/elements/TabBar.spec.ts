@@ -1,4 +1,5 @@
 import { expect, see_view, test } from '../fixtures.ts';
+import { element, open_app, view } from '../views.ts';
 
 test('tabs open their views, show which is open, and make way for views without them', async ({
   page,
@@ -21,4 +22,34 @@ test('tabs open their views, show which is open, and make way for views without 
   await page.evaluate("Lib().native_bridge.currentView.message('go_back')");
   await see_view(page, 'TabBar');
   await expect(bar).toBeInViewport({ ratio: 1 });
+});
+
+test('what floats at the bottom stays above the tabs when the phone is turned', async ({
+  page,
+  server,
+}) => {
+  const tabs = [element('TabItem', 'tab', { target_view: 'shelf' })];
+  const at_the_bottom = { floating_reference: 'bottom', fit_height: true, min_height_css: '0px' };
+  const floating = element(
+    'FloatingGroup',
+    'floating',
+    { container_layout: 'column', ...at_the_bottom },
+    { elements: [element('Text', 'text', { text: 'Floats' })] },
+  );
+  await open_app(page, server, {
+    views: [view('shelf', {}, { elements: [floating] })],
+    settings: { global_tab_bar: 'bar' },
+    global_elements: [element('TabBar', 'bar', {}, { elements: tabs })],
+  });
+  const room_between = async () => {
+    const above = await page.getByText('Floats').boundingBox();
+    const below = await page.getByRole('tablist').boundingBox();
+    return above && below && below.y - above.y - above.height;
+  };
+  await expect.poll(room_between).toBe(0);
+  const top = async () => (await page.getByRole('tablist').boundingBox())?.y;
+  const upright = await top();
+  await page.setViewportSize({ width: 844, height: 390 });
+  await expect.poll(top).not.toBe(upright);
+  await expect.poll(room_between).toBe(0);
 });

@@ -1,5 +1,5 @@
 import { BottomTabBarHeightCallbackContext } from '@react-navigation/bottom-tabs';
-import { useCallback, useContext } from 'react';
+import { useCallback, useContext, useLayoutEffect, useState } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
 import {
   useAnimatedReaction,
@@ -73,13 +73,18 @@ export const TabBarElement: NativeComponent = ({ instance, children }) => {
   const root = useRootSizing();
   const tell_navigator = useContext(BottomTabBarHeightCallbackContext);
   const height = useSharedValue(0);
+  const [top, set_top] = useState<number>();
   const measure = useCallback(
     ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
-      tell_navigator?.(root.height - layout.y);
+      set_top(layout.y);
       height.set(layout.height);
     },
-    [tell_navigator, root.height, height],
+    [height],
   );
+  // When the device is turned, the root and the bar tell their new places one after the other.
+  useLayoutEffect(() => {
+    if (top !== undefined) tell_navigator?.(root.height - top);
+  }, [tell_navigator, root.height, top]);
   const safe_area = useSafeAreaStyle(instance, useScreenSafeAreaInsets());
   const slide = useSlide(instance, () => {
     'worklet';
