@@ -1,4 +1,3 @@
-import { Image } from 'expo-image';
 import { Fragment, type ReactNode, useMemo, useState } from 'react';
 import {
   Platform,
@@ -15,6 +14,7 @@ import { canOpenURL, openURL } from '@/platform/links';
 import { ensure_kestro_error } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
 import { handleColor } from '../handleColor';
+import { Picture } from '../Picture';
 import { get_font } from '../styles/fonts';
 import type { Style } from '../styles/rules';
 import { address_of, type BBNode, type BBTag, read_bbcode, text_of } from './bbcode';
@@ -203,7 +203,7 @@ const blocks: Record<string, DrawBlock> = {
   hr: () => <View style={styles.rule} />,
   img: ({ value, content }) => {
     const address = optimize_image(text_of(content).trim());
-    return address && <Picture address={address} size={value} />;
+    return address && <SizedPicture address={address} size={value} />;
   },
 };
 
@@ -214,7 +214,7 @@ function without_end(nodes: readonly BBNode[]): BBNode[] {
 }
 
 /** In the size that its tag gives, as in "100x50", else in its own, as far as there is room. */
-function Picture({ address, size = '' }: { address: string; size?: string }) {
+function SizedPicture({ address, size = '' }: { address: string; size?: string }) {
   const [loaded, set] = useState<{ width: number; height: number }>();
   const [width, height] = size.split('x').map(Number);
   const given = width && height ? { width, height } : undefined;
@@ -223,7 +223,9 @@ function Picture({ address, size = '' }: { address: string; size?: string }) {
     maxWidth: '100%' as const,
     aspectRatio: loaded.width / loaded.height,
   };
-  return <Image source={address} style={given ?? own_size} onLoad={({ source }) => set(source)} />;
+  return (
+    <Picture source={address} style={given ?? own_size} onLoad={({ source }) => set(source)} />
+  );
 }
 
 const styles = StyleSheet.create({

@@ -15,6 +15,8 @@ vi.mock('expo-image', () => ({
 }));
 const report_crash = vi.hoisted(() => vi.fn());
 vi.mock('../crash_reports', () => ({ report_crash }));
+const load_in_session = vi.hoisted(() => vi.fn());
+vi.mock('@/platform/session_pictures', () => ({ load_in_session }));
 
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
@@ -33,7 +35,10 @@ async function show(type: string, properties: AuthorValue) {
       definitions: { [`Element:${type}`]: { field_names: {}, can_fix_aspect_ratio: true } },
       lib: {
         appname: () => 'shelf',
-        location: { protocol: () => 'https:' },
+        location: {
+          protocol: () => 'https:',
+          get_server_base: () => 'https://shelf.example/test/',
+        },
         workflow: {},
       },
     },
@@ -84,6 +89,16 @@ test('a drawing that can not be decoded is tried once more, without its escapes'
   expect([picture().source, picture().contentFit]).toEqual([src, 'contain']);
   await act(async () => picture().onError?.({ error: 'Downloaded image decode failed' }));
   expect(picture().source).toBe('data:image/svg+xml;utf8,<svg width="50%"/>');
+});
+
+test.each([
+  ['https://shelf.example/files/mine.png', 'data:image/png;base64,AA==', 0],
+  ['https://shelf.example.org/mine.png', 'https://shelf.example.org/mine.png', 1],
+])('of a picture at %s that is refused, %s is shown', async (src, shown, reports) => {
+  load_in_session.mockResolvedValue('data:image/png;base64,AA==');
+  const { picture } = await show('Image', { src });
+  await act(async () => picture().onError?.({ error: 'Forbidden' }));
+  expect([picture().source, report_crash.mock.calls.length]).toEqual([shown, reports]);
 });
 
 test.each([

@@ -1,4 +1,3 @@
-import { Image } from 'expo-image';
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { optimize_image } from '@/core/core_elements/shared/image_utils';
@@ -7,6 +6,7 @@ import { opacity_style, rotation_style, shadow_style } from '@/native/style_hook
 import { report_crash } from '../crash_reports';
 import { useLook } from '../hooks/look';
 import type { NativeComponent } from '../nativeComponentRegistry';
+import { Picture } from '../Picture';
 import { border_style } from '../styles/borders';
 import { ElementView, element_look } from '../styles/element_look';
 import { placement_style } from '../styles/layoutHooks';
@@ -53,7 +53,7 @@ export const ImageElement: NativeComponent = ({ instance }) => {
   }
   return (
     <ElementView instance={instance} look={look}>
-      <Image
+      <Picture
         style={styles.picture}
         source={src && src === undecodable ? decode_escapes(src) : optimize_image(src)}
         // In a browser the label alone is read out.

@@ -1,4 +1,3 @@
-import { Image } from 'expo-image';
 import { StyleSheet, View } from 'react-native';
 import { optimize_image } from '@/core/core_elements/shared/image_utils';
 import type { ElementInstance } from '@/core/element_instance';
@@ -12,6 +11,7 @@ import {
 } from '@/platform/gradients';
 import { handleColor } from '../handleColor';
 import { useLook } from '../hooks/look';
+import { Picture } from '../Picture';
 import { getBorderRadiusAdjustments } from './borders';
 import { read, type Style, type StyleRule } from './rules';
 import { mapTransition, type TransitionData, useRule } from './transitions';
@@ -149,7 +149,7 @@ function draw_filling(data: BackgroundData) {
   switch (data.type) {
     case 'image':
       return (
-        <Image
+        <Picture
           style={styles.filling}
           source={data.source}
           contentFit={data.contentFit}

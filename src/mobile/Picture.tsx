@@ -1,0 +1,35 @@
+import { Image, type ImageProps } from 'expo-image';
+import { useState } from 'react';
+import { or_throw } from '@/lib';
+import { log } from '@/logger';
+import { load_in_session } from '@/platform/session_pictures';
+
+interface Props extends ImageProps {
+  source: string | undefined;
+}
+
+/**
+ * A private file opens in its readers' sessions alone. So what the app's own server refuses to a
+ * phone's picture view is asked for once more, as the user.
+ */
+export function Picture({ source, onError, ...props }: Props) {
+  const [own, set_own] = useState<{ address: string; content: string }>();
+  const content = own && own.address === source ? own.content : undefined;
+
+  const answer_error: typeof onError = async (event) => {
+    const found = !content && source ? await load_as_user(source) : undefined;
+    if (source && found) set_own({ address: source, content: found });
+    else onError?.(event);
+  };
+  return <Image {...props} source={content ?? source} onError={answer_error} />;
+}
+
+async function load_as_user(address: string): Promise<string | undefined> {
+  try {
+    const { origin } = new URL(or_throw().location.get_server_base());
+    return address.startsWith(`${origin}/`) ? await load_in_session(address) : undefined;
+  } catch (failure) {
+    log(failure);
+    return undefined;
+  }
+}
