@@ -101,7 +101,9 @@ export function files({ store, privacy, sessions, accounts }: World) {
         throw new Refusal(403, 'ClientError', 'No such upload was granted');
       }
       const { size, name, type } = known;
-      if (file.size !== size || last_of(file.name) !== name || file.type !== type) {
+      // Browsers name a type also where they know none.
+      const is_of_type = file.type === type || (!type && file.type === 'application/octet-stream');
+      if (file.size !== size || last_of(file.name) !== name || !is_of_type) {
         throw new Refusal(400, 'ClientError', `${file.name} is not the file that was announced`);
       }
       store.put_file(key, Buffer.from(await file.arrayBuffer()));

@@ -22,21 +22,29 @@ import * as time from '@/constants/time';
 import * as workflow from '@/constants/workflow';
 import core_actions from '@/core/core_actions';
 import core_actions_consts from '@/core/core_actions/utilities/core_actions_consts';
+import * as generic_actions_utilities from '@/core/core_actions/utilities/generic_actions_utilities';
 import core_datasources from '@/core/core_datasources';
 import * as core_ds_db_ops_utilities from '@/core/core_datasources/utilities/core_ds_db_ops_utilities';
 import * as core_ds_field_names from '@/core/core_datasources/utilities/core_ds_field_names';
+import * as core_ds_workflow_utilities from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
 import * as element_registry from '@/core/core_elements/core_elements_utilities/element_registry';
 import * as element_transformer from '@/core/core_elements/core_elements_utilities/element_transformer';
 import * as element_utils from '@/core/core_elements/core_elements_utilities/element_utils';
 import * as element_workflows from '@/core/core_elements/core_elements_utilities/element_workflows';
 import * as element_modifications from '@/core/core_elements/legacy/responsive_v0/element_modifications';
+import * as dropdowns from '@/core/core_elements/shared/dropdowns';
 import * as groups from '@/core/core_elements/shared/groups';
 import * as icons from '@/core/core_elements/shared/icons';
 import * as image_utils from '@/core/core_elements/shared/image_utils';
+import * as inputs from '@/core/core_elements/shared/inputs';
+import * as pictureinputs from '@/core/core_elements/shared/pictureinputs';
+import * as sliderinputs from '@/core/core_elements/shared/sliderinputs';
 import * as core_events from '@/core/core_events';
 import * as event_element_mapping from '@/core/core_events/event_element_mapping';
 import * as numeric_format_utilities from '@/core/core_ktypes/utilities/numeric_format_utilities';
 import * as property_applications from '@/core/property_applications';
+import * as status_bar from '@/core/status_bar';
+import * as widgets from '@/core/widgets';
 import * as client_db from '@/db/client_db';
 import db_db from '@/db/db';
 import * as hydrate from '@/db/hydrate';
@@ -109,23 +117,31 @@ safe_register_on_demand({
   './constants/test_apps': () => test_apps,
   './constants/time': () => time,
   './constants/workflow': () => workflow,
+  './core/status_bar': () => status_bar,
   './core/core_actions': () => core_actions,
   './core/core_actions/utilities/core_actions_consts': () => core_actions_consts,
+  './core/core_actions/utilities/generic_actions_utilities': () => generic_actions_utilities,
   './core/core_ktypes/utilities/numeric_format_utilities': () => numeric_format_utilities,
   './core/core_datasources': () => core_datasources,
   './core/core_datasources/utilities/core_ds_db_ops_utilities': () => core_ds_db_ops_utilities,
   './core/core_datasources/utilities/core_ds_field_names': () => core_ds_field_names,
+  './core/core_datasources/utilities/core_ds_workflow_utilities': () => core_ds_workflow_utilities,
   './core/core_elements/core_elements_utilities/element_registry': () => element_registry,
   './core/core_elements/core_elements_utilities/element_transformer': () => element_transformer,
   './core/core_elements/core_elements_utilities/element_utils': () => element_utils,
   './core/core_elements/core_elements_utilities/element_workflows': () => element_workflows,
   './core/core_elements/legacy/responsive_v0/element_modifications': () => element_modifications,
+  './core/core_elements/shared/dropdowns': () => dropdowns,
   './core/core_elements/shared/groups': () => groups,
   './core/core_elements/shared/icons': () => icons,
   './core/core_elements/shared/image_utils': () => image_utils,
+  './core/core_elements/shared/inputs': () => inputs,
+  './core/core_elements/shared/pictureinputs': () => pictureinputs,
+  './core/core_elements/shared/sliderinputs': () => sliderinputs,
   './core/core_events/event_element_mapping': () => event_element_mapping,
   './core/core_events': () => core_events,
   './core/property_applications': () => property_applications,
+  './core/widgets': () => widgets,
   './db/db': () => db_db,
   './db/hydrate': () => hydrate,
   './db/values/db_values': () => db_values,

@@ -48,7 +48,8 @@ export default function downscale_image(options: Downscale): void {
 
 export function size_within_limits({ width, height }: { width: number; height: number }) {
   const scale = Math.min(1, width > height ? WIDTH / width : HEIGHT / height);
-  return { width: width * scale, height: height * scale };
+  // A long thin line stays one.
+  return { width: Math.max(1, width * scale), height: Math.max(1, height * scale) };
 }
 
 /** How the camera was held: an EXIF code from 1 to 8, or less than 0 when the file doesn't tell. */

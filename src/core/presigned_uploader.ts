@@ -14,10 +14,14 @@ import {
   error_of_upload,
   exceeds,
   type GetAdditionalData,
+  of_edited_app,
   type SecurityData,
   type SizeLimit,
 } from './uploads';
 import { NO_DATA } from './widgets';
+
+/** From this runtime version on, an upload starts once the storage was asked for. */
+const VERSION_LATE_START = 29;
 
 /** Where the file goes: a form with these fields, then the file. */
 interface UploadForm {
@@ -41,11 +45,17 @@ export function upload_file(
   cb_progress?: OnProgress | null,
 ): () => void {
   const lib = or_throw();
-  const starts_late = lib.kestro_version() >= 29;
   let aborted = false;
+  let started = false;
   let sending: XMLHttpRequest | undefined;
+  const start = () => {
+    if (!started) cb_start?.();
+    started = true;
+  };
   const fail = (error: unknown) => {
-    if (!aborted) cb_fail?.(error);
+    if (aborted) return;
+    start();
+    cb_fail?.(error);
   };
 
   function ask_for_address(security: SecurityData | undefined): void {
@@ -58,7 +68,7 @@ export function upload_file(
       if (aborted) return;
       if (failure) return fail(failure);
       const wanted = {
-        ...security,
+        ...of_edited_app(security),
         timezone_string: serialized_context?.timezone_string,
         serialized_context,
         name: file.name,
@@ -71,7 +81,7 @@ export function upload_file(
         else if (form) send(form);
         else cb_success?.(null);
       });
-      if (starts_late) cb_start?.();
+      start();
     });
   }
 
@@ -81,6 +91,9 @@ export function upload_file(
     // The storage ignores whatever follows the file.
     data.append('file', file, file.name);
     const silence = limit_silence();
+    const report = ({ lengthComputable, loaded }: ProgressEvent) => {
+      if (lengthComputable && !aborted) cb_progress?.(Math.min(1, loaded / (file.size || 1)));
+    };
     const request = globalThis.$.ajax(url, {
       type: 'POST',
       data,
@@ -89,12 +102,15 @@ export function upload_file(
       contentType: false,
       dataType: 'text',
       xhrFields: { onprogress: silence.renew },
+      xhr() {
+        const request = new XMLHttpRequest();
+        // Of what goes to another server, a browser tells only who listens from the start.
+        request.upload?.addEventListener('progress', report);
+        return request;
+      },
     });
     sending = request;
     silence.follow(request);
-    request.upload?.addEventListener('progress', ({ lengthComputable, loaded }) => {
-      if (lengthComputable && !aborted) cb_progress?.(Math.min(1, loaded / (file.size || 1)));
-    });
     const end = (status: number) => {
       if (aborted) return;
       if (status === 204) cb_success?.(file_url);
@@ -103,7 +119,7 @@ export function upload_file(
     request.done((_, status) => end(status)).fail((_, status) => end(status));
   }
 
-  if (!starts_late) cb_start?.();
+  if (lib.kestro_version() < VERSION_LATE_START) start();
   (get_additional_data ?? NO_DATA)((error, security) => {
     if (aborted) return;
     if (!error) {
@@ -114,7 +130,7 @@ export function upload_file(
       }
       return;
     }
-    if (starts_late) cb_start?.();
+    start();
     alert(human_friendly(error));
     if (!aborted) cb_success?.(null);
   });

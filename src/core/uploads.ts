@@ -3,12 +3,21 @@ import { or_throw } from '@/lib';
 import { run_once } from '@/u/shared/async/run_once';
 import { type KestroError, UserError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
+import { is_edit_mode } from '@/u/shared/run_environment';
 
 /** Who may see the file and which storage takes it, as the server is told. */
 export type SecurityData = Record<string, AuthorValue>;
 export type GetAdditionalData = (
   callback: (error?: unknown, upload_security_data?: SecurityData) => void,
 ) => void;
+
+/** The editor is an app itself, so it names the one for which it uploads. */
+export function of_edited_app(security?: SecurityData): SecurityData | undefined {
+  const { appname, app_version } = or_throw();
+  return is_edit_mode()
+    ? { ...security, appname: appname(), app_version: app_version() }
+    : security;
+}
 
 /** In bytes; it may read values that are still loading. */
 export type SizeLimit = () => number | null | undefined;

@@ -15,6 +15,7 @@ import {
   error_of_upload,
   exceeds,
   type GetAdditionalData,
+  of_edited_app,
   type SecurityData,
   type SizeLimit,
 } from './uploads';
@@ -77,7 +78,7 @@ export async function upload_file(
       cb_success?.(null);
       return;
     }
-    const body: SecurityData = { ...security, ...fields_of(file), contents };
+    const body: SecurityData = { ...of_edited_app(security), ...fields_of(file), contents };
     post({ ...body, name: body.name || name }, (failure, address) => {
       if (failure) return fail(failure);
       end_progress();

@@ -13,6 +13,8 @@ export interface AjaxOptions {
   /** "text" gives the reply as it stands; it is read as JSON otherwise. */
   dataType?: string;
   data?: XMLHttpRequestBodyInit | null;
+  /** Makes the platform's request, for whoever listens before it is sent. */
+  xhr?: () => XMLHttpRequest;
   [ignored: string]: unknown;
 }
 
@@ -33,7 +35,7 @@ export function ajax(first: string | AjaxOptions, second: AjaxOptions = {}): Aja
   const options = typeof first === 'string' ? second : first;
   const url = typeof first === 'string' ? first : (first.url ?? '');
 
-  const request = new XMLHttpRequest() as AjaxRequest;
+  const request = (options.xhr?.() ?? new XMLHttpRequest()) as AjaxRequest;
   const outcome = new Promise<Outcome>((resolve) => {
     request.addEventListener('load', () => resolve(read(request, options.dataType)));
     // Without a load, it was a network failure or an abort. The request can't tell: on a phone it
@@ -62,6 +64,8 @@ export function ajax(first: string | AjaxOptions, second: AjaxOptions = {}): Aja
   headers.forEach((value, name) => {
     request.setRequestHeader(name, value);
   });
+  // A browser tells of what it sends only where this was asked for before.
+  request.upload;
   request.send(options.data || null);
   return request;
 }
