@@ -28,6 +28,7 @@ const sheets: Elements = {
     type: 'Sheet',
     properties: {
       ...inside,
+      margin_top: 40,
       backdrop_color: 'rgba(106,44,85,0.4)',
       snap_points: { 0: { snap_id: 'large', snap_layout: 'large' } },
     },

@@ -50,8 +50,8 @@ test('a sheet is dragged up and down, and what floats in it stays in sight', asy
 
   await expect.poll(top).toBeLessThan(560);
   await expect(floating).toBeInViewport({ ratio: 1 });
-  await drag_to(120);
-  await expect.poll(top).toBeLessThan(120);
+  await drag_to(150);
+  await expect.poll(top).toBeLessThan(150);
   await expect(floating).toBeInViewport({ ratio: 1 });
   await drag_to(840);
   await expect(text).toHaveCount(0);

@@ -216,7 +216,8 @@ function usePosition(instance: ElementInstance, height: number) {
   return position;
 }
 
-const sides = ['margin_left', 'margin_right', 'margin_top', 'margin_bottom'] as const;
+/** The others are the sheet's insets: a margin above would push its end below the screen. */
+const sides = ['margin_left', 'margin_right'] as const;
 
 export function getElementMarginStyle(instance: ElementInstance): Style {
   const style: Style = {};
