@@ -1,10 +1,10 @@
-import { forwardRef, type ReactNode, useImperativeHandle, useRef } from 'react';
+import { forwardRef, type ReactNode, useEffect, useImperativeHandle, useRef } from 'react';
 import { Pressable, Text, View, type ViewProps } from 'react-native';
 import type { Camera, MapMarkerProps, MapViewProps } from 'react-native-maps';
 
 /** A browser has no map of the phones' kind: a plain box that remembers where it was told to look. */
 export const GoogleMapView = forwardRef<unknown, MapViewProps & { children?: ReactNode }>(
-  ({ initialCamera, style, children }, ref) => {
+  ({ initialCamera, style, children, onMapReady }, ref) => {
     const camera = useRef<Partial<Camera> | undefined>(initialCamera);
     useImperativeHandle(ref, () => ({
       animateCamera: (next: Partial<Camera>) => {
@@ -13,6 +13,7 @@ export const GoogleMapView = forwardRef<unknown, MapViewProps & { children?: Rea
       fitToCoordinates() {},
       getCamera: async () => camera.current,
     }));
+    useEffect(() => onMapReady?.(), []);
     return <View style={style as ViewProps['style']}>{children}</View>;
   },
 );

@@ -59,9 +59,8 @@ export const GoogleMapElement: NativeComponent = ({ instance }: { instance: MapI
     'show_user_location',
   ]);
 
-  const has_markers = !!markers;
-  const drawn_markers = useRef(markers);
-  drawn_markers.current = markers;
+  // Until then a phone's map takes no orders.
+  const [is_ready, set_ready] = useState(false);
   useEffect(() => {
     if (!has_key) return undefined;
     const following = autorun(() => {
@@ -73,24 +72,18 @@ export const GoogleMapElement: NativeComponent = ({ instance }: { instance: MapI
         altitude: 0,
       };
       set_first_camera((first) => first ?? { ...camera, heading: 0, pitch: 0 });
-      if (recenter_ui) setTimeout(() => map.current?.animateCamera(camera), 0);
-      else if (
-        has_markers &&
-        !instance.draw_the_list_once &&
-        !evaluate_property(instance, 'manual_setting')
-      ) {
+      if (!is_ready) return;
+      if (recenter_ui) map.current?.animateCamera(camera);
+      else if (!instance.draw_the_list_once && !evaluate_property(instance, 'manual_setting')) {
+        const places = find_markers(instance).map((marker) => mapMarkerProps(marker).coordinate);
+        // An Android phone closes the app when it is to show no place at all.
+        if (!places.length) return;
         instance.draw_the_list_once = true;
-        const places = drawn_markers.current?.map((marker) => mapMarkerProps(marker).coordinate);
-        // The map is drawn once it has its first camera.
-        setTimeout(
-          () =>
-            map.current?.fitToCoordinates(places, { edgePadding: FIT_PADDING, animated: false }),
-          0,
-        );
+        map.current?.fitToCoordinates(places, { edgePadding: FIT_PADDING, animated: false });
       }
     });
     return () => following.destroy();
-  }, [has_key, has_markers, instance]);
+  }, [has_key, is_ready, instance]);
 
   function tell_place({ latitude: lat, longitude: lng }: Region): void {
     instance.state('map_center_address', from_address({ lat, lng }));
@@ -112,6 +105,7 @@ export const GoogleMapElement: NativeComponent = ({ instance }: { instance: MapI
           rotateEnabled={!!can_move}
           scrollEnabled={!!can_move}
           showsUserLocation={!!shows_user}
+          onMapReady={() => set_ready(true)}
           onRegionChangeComplete={tell_place}
         >
           {markers?.map((marker) =>
@@ -184,7 +178,8 @@ function useMapKey(): boolean {
     }
     warnMissingKey();
     if (getEnvironment().executionEnvironment === 'ostrel') set_ready(true);
-  }, [ios_key, is_ready]);
+    // With each draw: a key that couldn't be handed over is given again.
+  });
   return is_ready;
 }
 

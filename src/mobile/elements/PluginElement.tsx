@@ -9,7 +9,7 @@ import { ensure_kestro_error } from '@/u/shared/errors';
 import { ErrorBoundary } from '../ErrorBoundary';
 import { useWatcher } from '../hooks/watchers';
 import type { NativeComponent } from '../nativeComponentRegistry';
-import { background_style } from '../styles/backgrounds';
+import { background_style, ElementBackground, useBackgroundData } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
 import { ElementView, element_look } from '../styles/element_look';
 import { placement_style } from '../styles/layoutHooks';
@@ -55,6 +55,7 @@ export const PluginElement: NativeComponent = ({ instance }: { instance: PluginI
     }),
     [instance, E],
   );
+  const background = useBackgroundData(instance);
   const is_whole = E.get_context_object && E.get_properties_object && E.get_instance_object;
   if (!PluginComponent || !is_whole) {
     return (
@@ -65,6 +66,7 @@ export const PluginElement: NativeComponent = ({ instance }: { instance: PluginI
   }
   return (
     <ElementView instance={instance} look={framed_look}>
+      {background && <ElementBackground data={background} />}
       <ErrorBoundary tries={[instance, properties]} on_error={(error) => tell(instance, error)}>
         <PluginComponent
           {...(properties ?? nothing_yet)}

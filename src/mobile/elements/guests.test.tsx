@@ -6,11 +6,21 @@ import { draw, settle } from '../../../test/draw';
 import { open_view } from '../../../test/world';
 
 vi.mock('@/platform/web_page', () => ({ WebPage: vi.fn(() => null) }));
+const map = vi.hoisted(() => ({ fitToCoordinates: vi.fn(), animateCamera: vi.fn() }));
+vi.mock('@/platform/maps', () => ({
+  GoogleMapView: vi.fn(({ ref }) => {
+    ref.current = map;
+    return null;
+  }),
+  Marker: () => null,
+}));
 
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { register_logger } from '@/logger';
+import { GoogleMapView } from '@/platform/maps';
 import { WebPage } from '@/platform/web_page';
+import { GoogleMapElement } from './GoogleMap';
 import { PluginElement } from './PluginElement';
 import { WebViewImpl } from './WebViewImpl';
 
@@ -24,8 +34,9 @@ const BASE = 'https://books.example/';
 const lib = { location: { get_server_base: () => BASE } } as AuthorValue;
 
 test('an element of a plugin whose code fails stays empty alone, until its properties change', async () => {
+  const sunset = { background_style: 'gradient', background_gradient_from: '#ff0000' };
   const view = open_view(
-    { chart: { type: 'charts-Pie' } },
+    { chart: { type: 'charts-Pie', properties: sunset } },
     {
       lib,
       definitions: {
@@ -54,6 +65,7 @@ test('an element of a plugin whose code fails stays empty alone, until its prope
   chart.state('data', ['1', '2']);
   await settle();
   expect(drawn.text()).toBe('before1+2');
+  expect(drawn.html()).toContain('linear-gradient');
   console_error.mockRestore();
 });
 
@@ -72,4 +84,31 @@ test("only the app's own pages are shown with its credentials", async () => {
   await go(`${BASE}cart`);
   expect(shown()).toMatchObject({ address: `${BASE}cart`, credential });
   globalThis.kestro_webview_credentials = undefined;
+});
+
+test('a map shows all its markers once it is ready and has some, and then stays', async () => {
+  const view = open_view(
+    { trips: { type: 'GoogleMap', properties: { marker_type: 'list' } } },
+    { lib, definitions: { 'Element:GoogleMap': { field_names: {} } } },
+  );
+  const [trips] = view.children as [ElementInstance];
+  const mark = async (...places: number[]) => {
+    const marker = (lat: number) => ({
+      position: { lat, lng: 5 },
+      kestro_marker_equals: () => false,
+    });
+    trips.state('processed_markers', Object.fromEntries(places.map((at) => [at, marker(at)])));
+    await settle();
+  };
+  await draw(<GoogleMapElement instance={trips} />);
+  await mark(1, 2);
+  expect(map.fitToCoordinates).not.toHaveBeenCalled();
+  await act(async () => vi.mocked(GoogleMapView).mock.lastCall?.[0].onMapReady?.());
+  await mark(1, 2, 3);
+  expect(map.fitToCoordinates.mock.calls.map(([places]) => places)).toEqual([
+    [
+      { latitude: 1, longitude: 5 },
+      { latitude: 2, longitude: 5 },
+    ],
+  ]);
 });
