@@ -1,12 +1,17 @@
 import '@/mobile/prelude';
 import { expect, test } from 'vitest';
+import '@/core/core_elements';
+import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
+import type { EvalContext } from '@/lang/contracts/context';
+import { make_partial_expression_evaluator } from '@/lang/expressions';
 import { text, value } from '../../../example/app/stored_forms';
 import { open_view } from '../../../test/world';
 import { evaluate_condition } from './evaluate_condition';
-import { evaluateProperty, getExpression } from './property_utils';
+import { type EditedField, evaluateProperty, getExpression } from './property_utils';
 
 const open = (properties: object) => {
-  const [shown] = open_view({ it: { type: 'Text', properties } }).children;
+  const definitions = { 'Element:Input': registered_elements.Input };
+  const [shown] = open_view({ it: { type: 'Input', properties } }, { definitions }).children;
   if (!shown) throw new Error('no element');
   return shown;
 };
@@ -22,22 +27,39 @@ test.each<[string | string[], object, boolean]>([
   expect(evaluate_condition(condition, open(properties).element)).toBe(holds);
 });
 
-test('an expression is told part by part, and a property with its value', async () => {
-  const instance = open({ text: text('a\nb', value('ArbitraryText', { text: 'c' })) });
-  const node = instance.element.property('text');
-  expect(getExpression({ node })[0]?.display).toBe('a  b');
-  const evaluated = await evaluateProperty({
-    prop_node: node,
-    prop_obj: { name: 'text', condition: 'text' },
-    owner: instance,
-    partial: () => ['a b c', 'text'],
+const hovers = value('ThisElement', {}, { name: 'is_hovered' });
+const formats = [{ value: 'email', display: 'E-mail' }];
+
+test.each<[EditedField, object, object]>([
+  [
+    { name: 'content' },
+    { content: text('a', value('ArbitraryText', { arbitrary_text: 'b' })) },
+    { val: 'ab' },
+  ],
+  [{ name: 'placeholder' }, {}, { val: 'Type here...', is_static: true }],
+  [{ name: 'disabled', editor: 'Checkbox' }, {}, { val: 'no' }],
+  [
+    { name: 'disabled', editor: 'Checkbox' },
+    { disabled: hovers },
+    { val: 'yes', is_static: false },
+  ],
+  [{ name: 'content_format', set: formats }, { content_format: 'email' }, { val: 'E-mail' }],
+  [{ name: 'content_format', set: formats }, { content_format: 'date' }, { val: 'date' }],
+  [{ name: 'content', condition: 'mandatory' }, { content: 'a' }, { condition_eval: false }],
+  // Nobody hovers while he looks at the debugger.
+  [{ name: 'condition' }, { condition: hovers }, { prop_val: false }],
+])('a debugger shows %j of %j as %j', async (prop_obj, properties, shown) => {
+  const owner = open(properties);
+  owner.state('is_hovered', true);
+  const partial = make_partial_expression_evaluator({ element: owner } as EvalContext);
+  const prop_node = owner.element.property(prop_obj.name);
+  expect(await evaluateProperty({ prop_node, prop_obj, owner, partial })).toMatchObject(shown);
+});
+
+test('an expression is told part by part', () => {
+  const { element } = open({
+    content: text('a\nb', value('ArbitraryText', { arbitrary_text: 'c' })),
   });
-  expect(evaluated).toMatchObject({ val: 'a b c', condition_eval: true, is_static: false });
-  const checkbox = { name: 'text', editor: 'Checkbox', default: true };
-  const empty = await evaluateProperty({
-    prop_node: node,
-    prop_obj: checkbox,
-    partial: () => [null, 'text'],
-  });
-  expect(empty?.condition_eval).toBeUndefined();
+  const [first] = getExpression({ node: element.property('content') });
+  expect(first?.display).toBe('a  b');
 });

@@ -111,8 +111,8 @@ function evaluate(asked: Asked): EvaluatedProperty | undefined {
   }
 
   let value = found ?? null;
-  if (owner && value === null && last.is_empty() && !node.is_empty()) {
-    value = owner.get_static_property(prop_obj.name, true);
+  if (value === null && last.is_empty()) {
+    value = owner?.get_static_property(prop_obj.name, true) ?? null;
   }
   if (value !== null && prop_obj.name !== 'element_id') value = display_in(prop_obj.set, value);
   const is_checkbox = prop_obj.editor === 'Checkbox';
