@@ -1,10 +1,13 @@
 import { createContext, runInContext } from 'node:vm';
 import nitro from 'react-native-nitro-modules/package.json' with { type: 'json' };
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
+import type { StartProperties } from '../src/mobile/App.tsx';
 
 export interface Phone {
   /** The name of the view that has the focus. */
   view(): string | undefined;
+  /** As a workflow of the focused view does. */
+  open_view(name: string): void;
   /** Every text that was drawn. */
   texts: string[];
   /** The warnings and errors in the platform's log. */
@@ -17,9 +20,10 @@ const FRAME = 16;
 
 /**
  * Opens the app of a native bundle as a phone does: the platform's own JavaScript runs in it, on
- * native modules that know just enough for the app to open. Nothing reaches a network.
+ * native modules that know just enough for the app to open. Nothing reaches a network. Without
+ * properties of its own it is the example's app.
  */
-export function open_on_phone(bundle: string): Phone {
+export function open_on_phone(bundle: string, properties?: StartProperties): Phone {
   const texts: string[] = [];
   const reports: string[] = [];
   const timers = new Set<ReturnType<typeof setTimeout>>();
@@ -45,6 +49,8 @@ export function open_on_phone(bundle: string): Phone {
     },
     ...{ clearTimeout, clearInterval },
     RN$Bridgeless: true,
+    __nativeComponentRegistry__hasComponent: () => true,
+    example_start_properties: properties,
     RN$registerCallableModule(name: string, get: () => AuthorValue) {
       if (name === 'AppRegistry') app_registry = get;
     },
@@ -84,9 +90,10 @@ export function open_on_phone(bundle: string): Phone {
   if (reports.length > 0) throw new Error(`The app does not start: ${reports.join('\n')}`);
   app_registry().runApplication('main', { rootTag: 1, initialProps: {}, fabric: true });
 
+  const focused = () => runInContext('globalThis.Lib?.()?.native_bridge.currentView', scope);
   return {
-    view: () =>
-      runInContext('globalThis.Lib?.()?.native_bridge.currentView?.element.name()', scope),
+    view: () => focused()?.element.name(),
+    open_view: (name) => focused().message('push_page', name),
     texts,
     reports,
     switch_off: () => timers.forEach(clearTimeout),
