@@ -107,14 +107,13 @@ export const TabBarElement: NativeComponent = ({ instance, children }) => {
 function useSlide(instance: ElementInstance, distance: () => number): Style {
   const read_hidden = () => instance.state('tab_bar_hidden') as boolean | undefined;
   const hidden = useWatcherSV(read_hidden, [instance], undefined);
-  /** From 0, in its place, to 1. */
-  const way = useSharedValue(0);
+  /** From 0, in its place, to 1. An app that opens without its bar shows none on its way out. */
+  const way = useSharedValue(instance.state('tab_bar_hidden') ? 1 : 0);
   useAnimatedReaction(
     () => hidden.get(),
     (is_hidden, was_hidden) => {
       if (is_hidden === undefined || is_hidden === was_hidden) return;
       const target = is_hidden ? 1 : 0;
-      // An app that opens without its bar shows none on its way out.
       way.set(typeof was_hidden === 'boolean' ? withTiming(target) : target);
     },
   );
