@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, see_view, test } from './fixtures.ts';
-import { group, open_app, view } from './views.ts';
+import { element, group, open_app, view } from './views.ts';
 
 const colours = ['#FF0000', '#00FF00', '#0000FF'];
 const tall = colours.map((bgcolor, at) => group(`group${at}`, 600, { bgcolor, order: at }));
@@ -57,4 +57,20 @@ test('a view that stands still has the room that the keyboard leaves', async ({ 
   await expect.poll(height).toBe(844);
   await move_keyboard(page, 300);
   await expect.poll(height).toBe(544);
+});
+
+test('the field that somebody types into stays above the keyboard', async ({ page, server }) => {
+  const size = { single_height: true, min_height_css: '50px' };
+  const field = element('Input', 'field', { ...size, placeholder: 'Your name', order: 2 });
+  const elements = [group('above', 700, { order: 1 }), field, group('below', 700, { order: 3 })];
+  await open_app(page, server, { views: [view('form', {}, { elements })] });
+  await see_view(page, 'form');
+  const bottom = async () => {
+    const box = await page.getByPlaceholder('Your name').boundingBox();
+    return box && box.y + box.height;
+  };
+  await page.getByPlaceholder('Your name').click();
+  expect(await bottom()).toBeGreaterThan(844 - 300);
+  await move_keyboard(page, 300);
+  await expect.poll(bottom).toBeLessThanOrEqual(844 - 300);
 });

@@ -1,3 +1,4 @@
+import { type HostInstance, TextInput } from 'react-native';
 import { KeyboardProvider, useGenericKeyboardHandler } from 'react-native-keyboard-controller';
 
 /** Goes around everything that follows the keyboard. */
@@ -26,3 +27,7 @@ export function useKeyboardMoves(hear: (move: KeyboardMove) => void): void {
     [hear],
   );
 }
+
+/** The field that somebody types into. */
+export const focused_field = (): HostInstance | undefined =>
+  TextInput.State.currentlyFocusedInput() ?? undefined;

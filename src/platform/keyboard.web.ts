@@ -1,4 +1,5 @@
 import { Fragment, useEffect } from 'react';
+import { type HostInstance, TextInput } from 'react-native';
 import type { KeyboardMove } from './keyboard';
 import { stand_ins } from './stand_ins';
 
@@ -23,3 +24,8 @@ const device = stand_ins({ watch_keyboard });
 export function useKeyboardMoves(hear: (move: KeyboardMove) => void): void {
   useEffect(() => device.watch_keyboard(hear), [hear]);
 }
+
+export const focused_field = (): HostInstance | undefined =>
+  (
+    TextInput.State as unknown as { currentlyFocusedField(): HostInstance | null }
+  ).currentlyFocusedField() ?? undefined;

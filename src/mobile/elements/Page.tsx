@@ -19,6 +19,7 @@ import { ScrollPositionProvider, type ScrollViewRef } from '../scrollPosition';
 import { ElementBackground, useBackgroundData, useBackgroundStyle } from '../styles/backgrounds';
 import { useContainerStyle, useSizingLayout } from '../styles/layoutHooks';
 import { useHeaderHeightCustom, usePageSafeArea } from '../styles/safeAreaHandling';
+import { useFieldInSight } from './field_in_sight';
 import { usePageKeyboard } from './page_keyboard';
 
 interface BodyProps {
@@ -85,6 +86,7 @@ function ScrollingBody({
   return (
     <Animated.ScrollView
       ref={scrollView}
+      onLayout={useFieldInSight(scrollView)}
       contentInsetAdjustmentBehavior={adjustmentBehavior}
       maximumZoomScale={instance.get_static_property('zoom_disabled') ? 1 : 5}
       style={[overflow, useBackgroundStyle(instance), useOpacityStyle(instance), above_keyboard]}
