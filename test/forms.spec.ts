@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { height } from '../example/app/parts.ts';
 import { in_order, value } from '../example/app/stored_forms.ts';
+import type { RunningServer } from '../example/server/server.ts';
 import { expect, see_view, sign_in, test } from './fixtures.ts';
 import { read } from './page_data.ts';
 import { open_app, view } from './views.ts';
@@ -78,10 +79,8 @@ test('what the server refuses is taken back, and the reader hears of it', async 
   await expect(name).toHaveValue('Ida');
 });
 
-test('what is typed in a row stays with it, wherever the list is scrolled', async ({
-  page,
-  server,
-}) => {
+/** All books, each row with a field for its title; gives the titles as the fields show them. */
+async function open_titles(page: Page, server: RunningServer): Promise<() => Promise<string[]>> {
   const title = {
     type: 'Input',
     properties: { auto_binding: true, bind_field: 'title_text', ...height(120) },
@@ -106,15 +105,25 @@ test('what is typed in a row stays with it, wherever the list is scrolled', asyn
     { elements: Object.values(in_order({ list })) },
   );
   const fields = { title_text: { display: 'title', value: 'text' } };
+  const binding = { auto_binding: true, binding_fields: { 0: 'title_text' } };
+  const everyone = { permissions: { view_all: true, search_for: true, ...binding } };
   await open_app(page, server, {
     views: [books],
-    user_types: { book: { display: 'Book', fields } },
+    user_types: { book: { display: 'Book', fields, privacy_role: { everyone } } },
   });
   const titles = () =>
     page
       .locator('input')
       .evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value));
   await expect.poll(titles).toContain('Around the World in Eighty Days');
+  return titles;
+}
+
+test('what is typed in a row stays with it, wherever the list is scrolled', async ({
+  page,
+  server,
+}) => {
+  const titles = await open_titles(page, server);
   const first = page.locator('input').first();
   await first.focus();
   await page.keyboard.type('!');
@@ -129,4 +138,20 @@ test('what is typed in a row stays with it, wherever the list is scrolled', asyn
       read(page, `titles(db.find('custom.book', [])).filter((title) => title.includes('!'))`),
     )
     .toEqual(['A Room with a View!']);
+});
+
+test('what is typed in a row goes to its thing, also when the row moves meanwhile', async ({
+  page,
+  server,
+}) => {
+  const titles = await open_titles(page, server);
+  await page.locator('input').nth(1).focus();
+  await page.keyboard.type('!');
+  const changes = { title_text: 'A Book of Somebody Else' };
+  server.write([{ id: '1700000000020x000000000000000099', type: 'custom.book', changes }]);
+  await expect
+    .poll(async () => (await titles()).slice(0, 3))
+    .toEqual([changes.title_text, 'A Room with a View', 'Around the World in Eighty Days!']);
+  // Nothing that is typed now reaches the book that has come in its place.
+  await expect(page.locator('input:focus')).toHaveCount(0);
 });

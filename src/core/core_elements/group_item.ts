@@ -27,8 +27,9 @@ function set_group_data(instance: ElementInstance, value: AuthorValue = null): v
   node.update_id(value !== STATE_NOT_READY);
   instance.parent()?.add_to_namespace(instance);
   if (value === STATE_NOT_READY || k_object.compare(value, node.shown)) return;
+  const is_for_another = node.shown !== null;
   node.shown = value;
-  reset_inputs_and_groups(instance);
+  reset_inputs_and_groups(instance, is_for_another);
 }
 
 /** One cell of a list. Lists show thousands, so the type answers for them where it can. */

@@ -115,7 +115,14 @@ function Picker({ instance, close }: { instance: ElementInstance; close(): void 
   const date = useWatcher(() => get_date(instance), [instance]);
   useLayoutEffect(() => {
     instance.state('is_focused', true);
-    return () => instance.state('is_focused', false);
+    // The date would go to a thing that its user didn't choose.
+    const let_go = instance.on_message('reset_input', (is_for_another) => {
+      if (is_for_another) close();
+    });
+    return () => {
+      instance.off_message('reset_input', let_go);
+      instance.state('is_focused', false);
+    };
   }, [instance]);
   if (!settings) return null;
   const { minimum, maximum } = settings;

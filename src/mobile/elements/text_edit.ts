@@ -55,10 +55,15 @@ export function useTextEdit(instance: ElementInstance, format: Format) {
   };
   useLayoutEffect(() => {
     const focus = instance.on_message('set_focus', () => ref.current?.focus());
+    // Whoever types on would write into a thing that he didn't choose.
+    const let_go = instance.on_message('reset_input', (is_for_another) => {
+      if (is_for_another) ref.current?.blur();
+    });
     // The field may go while somebody types, and the instance may go before it.
     instance.on_destroy(leave);
     return () => {
       instance.off_message('set_focus', focus);
+      instance.off_message('reset_input', let_go);
       leave();
     };
   }, []);

@@ -12,11 +12,14 @@ const VERSION_OVERRIDES = 29;
 
 const RESETS = ['reset_input', 'reset_group', 'clear_list'];
 
-/** Only the direct children: a group among them passes it on. */
-export function reset_inputs_and_groups(instance: ElementInstance): void {
+/**
+ * Only the direct children: a group among them passes it on. They are told whether the container
+ * now shows another thing: what somebody types in it at this moment was meant for the last one.
+ */
+export function reset_inputs_and_groups(instance: ElementInstance, is_for_another = false): void {
   for (const message of RESETS) {
     for (const child of instance.current_children) {
-      if (child.get_messages().includes(message)) child.message(message);
+      if (child.get_messages().includes(message)) child.message(message, is_for_another);
     }
   }
 }
@@ -56,9 +59,9 @@ const override_data: Begin = (instance, own_data, reset_on_change) => {
     is_followed = true;
   };
   if (!is_never_given(instance)) follow();
-  instance.on_message('reset_group', () => {
+  instance.on_message('reset_group', (is_for_another) => {
     instance.state(OVERRIDDEN, false);
-    reset_inputs_and_groups(instance);
+    reset_inputs_and_groups(instance, is_for_another);
   });
   instance.on_message('set_group_data', (value) => {
     follow();
@@ -77,10 +80,10 @@ const replace_data: Begin = (instance, own_data, reset_on_change) => {
   };
   instance.autorun(refresh);
   instance.autorun(reset_on_change);
-  instance.on_message('reset_group', () => {
+  instance.on_message('reset_group', (is_for_another) => {
     instance.state(OVERRIDDEN, false);
     refresh();
-    reset_inputs_and_groups(instance);
+    reset_inputs_and_groups(instance, is_for_another);
   });
   instance.on_message('set_group_data', (value) => {
     instance.state(OVERRIDDEN, true);
@@ -100,7 +103,8 @@ function reset_when_another(instance: ElementInstance): () => void {
   return () => {
     const value = instance.state('group_data');
     if (k_object.compare(value, last)) return;
+    const is_for_another = last !== null;
     last = value;
-    reset_inputs_and_groups(instance);
+    reset_inputs_and_groups(instance, is_for_another);
   };
 }

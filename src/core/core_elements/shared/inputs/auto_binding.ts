@@ -12,6 +12,7 @@ import { human_friendly, log } from '@/logger';
 import { alert } from '@/platform/alert';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
+import { NotReadyError } from '@/u/shared/errors';
 import * as k_object from '@/u/shared/k_object';
 
 /** Seconds that values may take to load. */
@@ -21,7 +22,7 @@ const TIMEOUT = 30;
 const VERSION_TIMEZONE = 27;
 
 /** Where an input writes to: a field of the thing that its group, cell or page shows. */
-interface Target {
+export interface Target {
   type?: string | null;
   thing?: AuthorValue;
 }
@@ -69,6 +70,17 @@ const may_write = (instance: ElementInstance, field_type: string): boolean => {
   return !!k_object.own(type_content_format_mapping, field_type)?.includes(format);
 };
 
+/** Where the input writes to at this moment: nothing unless it is bound, and its thing is there. */
+export function present_target(instance: ElementInstance): Target | undefined {
+  if (!instance.get_static_property('auto_binding')) return undefined;
+  try {
+    return get_input_autobind_thing(instance);
+  } catch (error) {
+    if (error instanceof NotReadyError) return undefined;
+    throw error;
+  }
+}
+
 /**
  * Writes a value that the user has given into the field to which the input is bound, if it is. Who
  * vouches for the value skips the test whether it is valid, and whether the field takes it.
@@ -77,18 +89,16 @@ export function run_auto_binding(
   instance: ElementInstance,
   value: AuthorValue,
   skip_validity = false,
+  given_target?: Target,
 ): void {
   if (!instance.get_static_property('auto_binding')) return;
   const field: string | null = instance.get_static_property('bind_field');
   const held = instance.state('value', undefined, true);
   const read = () => {
-    const target = get_input_autobind_thing(instance);
-    return {
-      ...target,
-      old: read_field(target, field),
-      is_invalid: !skip_validity && !!instance.state('is_invalid'),
-      given: typeof value === 'function' ? value() : value,
-    };
+    const target = given_target ?? get_input_autobind_thing(instance);
+    const given = typeof value === 'function' ? value() : value;
+    const is_valid = skip_validity || instance.element.E.content_validated?.(given, instance);
+    return { ...target, old: read_field(target, field), is_invalid: is_valid === false, given };
   };
   const write = ({ type, thing, old, is_invalid, given }: ReturnType<typeof read>) => {
     if (is_invalid || !type || !thing || !field) return;

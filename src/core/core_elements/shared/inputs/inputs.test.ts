@@ -169,6 +169,24 @@ test('a bound input writes into its thing, here at once and then on the server',
   expect(read(input, 'value', 'has_been_changed')).toEqual(['Persuasions', false]);
 });
 
+test('what is typed goes to the thing for which it was meant, though another has come', async () => {
+  const { input, group, db } = open('Input', bound('title_text'));
+  db.add('custom.book', { walden: { title_text: 'Walden' } });
+  await settle();
+  input.message('user_change', 'Emma Woodhouse');
+  group.message('set_group_data', db.get('walden'));
+  await settle();
+  expect(input.state('value')).toBe('Walden');
+  const titles = [emma, 'walden'].map((id) => db.get(id).child('title_text').get());
+  expect(titles).toEqual(['Emma Woodhouse', 'Walden']);
+
+  // Whoever starts again gets what he typed last undone.
+  input.message('user_change', 'Thoreau');
+  input.message('reset_input');
+  await settle();
+  expect(db.get('walden').child('title_text').get()).toBe('Walden');
+});
+
 test('what the server refuses is taken back, and its user hears of it', async () => {
   const { input } = open('Input', bound('title_text'), {}, (_path, _body, reply) =>
     reply(new Error('no')),

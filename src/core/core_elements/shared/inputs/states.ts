@@ -7,7 +7,7 @@ import { or_throw } from '@/lib';
 import { owner_error } from '@/logger';
 import { Watcher } from '@/u/shared/async/autorun';
 import * as k_object from '@/u/shared/k_object';
-import { run_auto_binding } from './auto_binding';
+import { present_target, run_auto_binding, type Target } from './auto_binding';
 
 type Answers = NonNullable<ElementDefinition['answers']>;
 
@@ -53,26 +53,37 @@ export function register_input_states(
   if (states.includes('display_invalid')) instance.state('display_invalid', display_invalid);
 }
 
-/** Inputs with changes that nobody has submitted. */
-const pending = new WeakSet<ElementInstance>();
+/**
+ * Inputs with changes that nobody has submitted, each with the place for which they are meant: a
+ * list that changes may show another thing there before the user is done.
+ */
+const pending = new WeakMap<ElementInstance, Target | undefined>();
 
 /** How inputs answer the component that draws them, and workflows. */
 export const input_answers: Answers = {
   /** While the user types. */
   user_change(instance, value) {
-    if (change(instance, value)) pending.add(instance);
+    if (change(instance, value) && !pending.has(instance)) {
+      pending.set(instance, present_target(instance));
+    }
   },
   /** The user is done. */
   user_submit(instance, value) {
     const is_new = change(instance, value);
+    const target = pending.get(instance);
     if (!pending.delete(instance) && !is_new) return;
     instance.state('is_focused', false);
-    run_auto_binding(instance, value);
+    run_auto_binding(instance, value, false, target);
     run_changed_workflows(instance);
     or_throw().element.emit('user_changed_input', { instance, val: value });
   },
   display_validity: (instance) => instance.state('force_display_validity', true),
-  reset_input(instance) {
+  reset_input(instance, is_for_another) {
+    const target = pending.get(instance);
+    pending.delete(instance);
+    if (is_for_another && target) {
+      run_auto_binding(instance, instance.state('value', undefined, true), false, target);
+    }
     instance.state('force_display_validity', false);
     if (!instance.state('has_been_changed')) return;
     instance.state('has_been_changed', false);
