@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, see_view, test } from '../fixtures.ts';
+import { element, open_app, view } from '../views.ts';
 
 const press_back = (page: Page) =>
   page.evaluate('globalThis.back_listeners.toReversed().some((answer) => answer())');
@@ -55,4 +56,23 @@ test('a sheet is dragged up and down, and what floats in it stays in sight', asy
   await expect(floating).toBeInViewport({ ratio: 1 });
   await drag_to(840);
   await expect(text).toHaveCount(0);
+});
+
+test('a sheet that is opened from another one gives way to it again', async ({ page, server }) => {
+  const sheet = (name: string) =>
+    element('Sheet', name, { container_layout: 'column' }, { elements: [text(name)] });
+  const text = (name: string) => element('Text', `${name}_text`, { text: `The ${name} one` });
+  const views = [view('sheets', {}, { elements: [sheet('lower'), sheet('upper')] })];
+  await open_app(page, server, { views });
+  await see_view(page, 'sheets');
+  const tell = (name: string, step: string) =>
+    page.evaluate(`Lib().native_bridge.currentView.find_instance_by_id('${name}').${step}()`);
+
+  await tell('lower', 'do_show');
+  await expect(page.getByText('The lower one')).toBeInViewport();
+  await tell('upper', 'do_show');
+  await expect(page.getByText('The upper one')).toBeInViewport();
+  await tell('upper', 'do_hide');
+  await expect(page.getByText('The upper one')).toHaveCount(0);
+  await expect(page.getByText('The lower one')).toBeInViewport();
 });

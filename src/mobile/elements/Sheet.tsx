@@ -119,6 +119,8 @@ export const SheetElement: NativeComponent = ({ instance, children }) => {
       enableContentPanningGesture={swipe_to_close ?? true}
       enablePanDownToClose={swipe_to_close ?? true}
       enableDynamicSizing={false}
+      // A sheet that is opened from another one leaves that open.
+      stackBehavior="push"
       accessible={false}
       accessibilityRole={null}
       accessibilityLabel={null}
