@@ -141,7 +141,7 @@ export const bar = (leave_id: string, leave: string, title = '', icon = ''): Ele
 
 /** An input under its label. */
 export const labelled = (id: string, label: string, element: Elements[string]) =>
-  column(6, { [`${id}_label`]: words('label', label), [id]: element });
+  column(6, { [`${id}_label`]: words('label', label), [id]: { name: label, ...element } });
 
 interface View {
   id: string;

@@ -13,7 +13,7 @@ test('a date is picked in a dialog, within its limits', async ({ page }) => {
   await page.getByText('Select date').click();
   await picker.fill('2024-02-29');
   await confirm.click();
-  await expect(page.getByText('2/29/2024')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Select date, 2/29/2024' })).toBeVisible();
 
   await page.getByText('Friday, January 16, 2026').click();
   await expect(picker).toHaveValue('2026-01-16');

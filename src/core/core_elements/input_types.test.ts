@@ -81,6 +81,7 @@ test.each<[string, object, unknown]>([
     { content: 'Middlemarch', limit_number_of_characters: true, character_limit: 6 },
     'Middle',
   ],
+  ['Input', { content: 'Tea 🍵', limit_number_of_characters: true, character_limit: 5 }, 'Tea '],
   ['MultiLineInput', { content: 'Emma' }, 'Emma'],
   ['Checkbox', { contents: 'checked' }, true],
   ['Checkbox', {}, false],

@@ -15,6 +15,7 @@ import { ElementText, ElementView, element_look, useElementLook } from '../style
 import { SizedIcon } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type StyleRule } from '../styles/rules';
+import { input_label } from './input_label';
 
 const content_place: StyleRule = {
   get: (instance) => ({
@@ -45,6 +46,7 @@ export const CheckboxElement: NativeComponent = ({ instance }) => {
     'icon_placement',
     'disabled',
   ]);
+  const name = useWatcher(() => input_label(instance, 'label'), [instance]);
   const is_checked = !!useWatcher(() => !!instance.state('value'), [instance]);
   const look = useElementLook(instance, label_look);
   const parsed = parse_icon(icon_text);
@@ -63,7 +65,7 @@ export const CheckboxElement: NativeComponent = ({ instance }) => {
       role="checkbox"
       aria-checked={is_checked}
       aria-disabled={!!disabled}
-      aria-label={label || undefined}
+      aria-label={name}
       testID={instance.toUniqueString()}
     >
       {placement === 'left' && icon}

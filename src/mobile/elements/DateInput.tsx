@@ -24,6 +24,7 @@ import { ElementView, element_look } from '../styles/element_look';
 import { SizedIcon } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import type { Style } from '../styles/rules';
+import { input_label } from './input_label';
 
 const row: Style = { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' };
 const one_line: Style = { lineHeight: undefined, flex: 1 };
@@ -68,6 +69,7 @@ export const DateInputElement: NativeComponent = ({ instance }) => {
     'placeholder',
   ]);
   const text = useWatcher(() => show_date(instance), [instance]);
+  const label = useWatcher(() => input_label(instance), [instance]);
   const shows_placeholder = useCallback(() => !text, [!text]);
   const font = useFontWithPlaceholderStyle(instance, shows_placeholder);
   const spacing = useFontSpacingStyle(instance);
@@ -86,6 +88,7 @@ export const DateInputElement: NativeComponent = ({ instance }) => {
       gestureType="tap"
       accessible
       role="button"
+      aria-label={[label, text].filter(Boolean).join(', ') || undefined}
       aria-disabled={!!disabled}
     >
       {placement === 'left' && icon}

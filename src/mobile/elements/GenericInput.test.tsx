@@ -9,6 +9,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { draw, settle } from '../../../test/draw';
 import { open_view, type StoredElements } from '../../../test/world';
 import { InputElement } from './Input';
+import { input_label } from './input_label';
 
 // Its module can't be loaded here, and no input of these tests stands in a sheet.
 vi.mock('@gorhom/bottom-sheet', () => ({ BottomSheetTextInput: () => null }));
@@ -124,4 +125,14 @@ test('a reset takes back what was typed, unless the input shows the same value',
   expect(field().value).toBe('12.');
   await leave();
   expect(field().value).toBe('12');
+});
+
+test.each([
+  [{ placeholder: 'Your name' }, 'Your name'],
+  [{ placeholder: '' }, 'Pages'],
+  [{}, 'Pages'],
+])('a screen reader calls a field with %j %s', (properties, label) => {
+  const elements = { input: { type: 'Input', name: 'Pages', properties } };
+  const [input] = open_view(elements, { definitions }).children;
+  expect(input_label(input as ElementInstance)).toBe(label);
 });

@@ -17,6 +17,7 @@ import { ElementView, element_look } from '../styles/element_look';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type Style } from '../styles/rules';
 import { is_animated } from '../styles/transitions';
+import { input_label } from './input_label';
 import { useTextEdit } from './text_edit';
 
 type Keyboard = Pick<
@@ -90,6 +91,7 @@ const get_settings = (instance: ElementInstance) => {
     read(instance, 'limit_number_of_characters') &&
     has_character_limit(instance.get_static_property('content_format'));
   return {
+    'aria-label': input_label(instance),
     placeholder: read(instance, 'placeholder'),
     placeholderTextColor: handleColor(read(instance, 'placeholder_color')),
     editable: !read(instance, 'disabled'),

@@ -1,20 +1,18 @@
 import { STATIC_NODE } from '@/db/values/class_names';
 import * as value_registry from '@/db/values/value_registry';
 import type { AuthorValue } from '@/lang/contracts/values';
+import { start_of } from '@/u/shared/start_of';
 
 const removed = /[!-*,./:-@\\^-`{}~\u2018\u2019]/g;
 
 /** Whole words up to the limit in lower case, joined by hyphens. May come out one character longer. */
 export function make_URL_friendly_string(text: string, limit = 75): string {
   const [first = '', ...words] = text.split(' ');
-  return (first.length > limit ? cut(first, limit + 1) : join_words(first, words, limit))
+  return (first.length > limit ? start_of(first, limit + 1) : join_words(first, words, limit))
     .toLowerCase()
     .replace(removed, '')
     .replace(/[ \n]/g, '-');
 }
-
-/** Leaves no half of a character. */
-const cut = (word: string, length: number) => word.slice(0, length).replace(/[\ud800-\udbff]$/, '');
 
 function join_words(first: string, words: string[], limit: number): string {
   let joined = first;

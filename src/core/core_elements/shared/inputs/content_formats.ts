@@ -7,6 +7,7 @@ import { has_input_timezone_controls_on } from '@/lang/timezone_features';
 import { or_throw } from '@/lib';
 import { mk_date } from '@/u/shared/dates';
 import { own } from '@/u/shared/k_object';
+import { start_of } from '@/u/shared/start_of';
 import { masks } from '../input_masks';
 
 /** The content formats that authors choose from, with their captions. */
@@ -52,7 +53,7 @@ function within_limit(value: AuthorValue, instance: ElementInstance): AuthorValu
   const limit =
     instance.get_static_property('limit_number_of_characters') &&
     instance.get_static_property('character_limit');
-  return limit && value?.length > limit ? value.slice(0, limit) : value;
+  return limit && value?.length > limit ? start_of(value, limit) : value;
 }
 
 /** The time zone in which the input reads and shows dates. */
