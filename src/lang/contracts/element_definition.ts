@@ -1,10 +1,14 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { PropertyApplication } from '@/core/property_applications/PropertyApplication';
+import type { CustomState } from '@/lang/elements/CustomState';
 import type { ElementProperties } from '@/lang/elements/ElementProperties';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
+import type { State } from '@/lang/elements/State';
 import type { Transition } from '@/lang/elements/Transition';
 import type { Expression } from '@/lang/expressions/Expression';
+import type { EnhancedArray } from '@/lang/nodes';
+import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import type { FieldRecord } from './fields';
 import type { KtypeObject } from './ktype';
 import type { MessageSpec } from './message';
@@ -222,6 +226,13 @@ export interface ChoiceMembers {
 
 /** The definition of a reusable element answers for the element that shows it. */
 interface ReusableElementMembers {
+  /** The name of the built-in type that it is made of: "Element:Group". */
+  base_name?: string;
+  is_popup?: boolean;
+  custom_states?: State[];
+  element_custom_states?(): EnhancedArray<CustomState>;
+  element_custom_state?(name: string): CustomState | null;
+  get_definition_workflows?(): EnhancedArray<GenericEvent>;
   custom_definition?(): GenericElement | null | undefined;
   property_transformer?: Transformer<(name: string) => Expression>;
   get_static_property_transformer?: Transformer<(name: string, flag?: boolean) => AuthorValue>;
