@@ -43,7 +43,7 @@ export function ImageMarker({
   );
   const [height, set_height] = useState(1);
   const marker = useRef<MapMarker>(null);
-  const was_redrawn = useRef(false);
+  const [loaded, set_loaded] = useState<string>();
   useEffect(() => {
     let is_shown = true;
     const use = (next: number) => is_shown && set_height(next);
@@ -60,16 +60,19 @@ export function ImageMarker({
     };
   }, [address]);
 
-  function draw_picture(): void {
-    setTimeout(() => {
-      if (!useGoogleMaps || was_redrawn.current) return;
-      marker.current?.redraw();
-      was_redrawn.current = true;
-    }, DRAW_TIME);
-  }
+  // The map keeps a marker as it was when it last drew it.
+  useEffect(() => {
+    if (!useGoogleMaps || loaded !== address) return undefined;
+    const drawing = setTimeout(() => marker.current?.redraw(), DRAW_TIME);
+    return () => clearTimeout(drawing);
+  }, [useGoogleMaps, loaded, address, height]);
   return (
     <Marker key={address} ref={marker} tracksViewChanges={!useGoogleMaps} {...mapMarkerProps(data)}>
-      <Image source={{ uri: address }} style={{ width: WIDTH, height }} onLoad={draw_picture} />
+      <Image
+        source={{ uri: address }}
+        style={{ width: WIDTH, height }}
+        onLoad={() => set_loaded(address)}
+      />
     </Marker>
   );
 }

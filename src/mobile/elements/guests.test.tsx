@@ -7,20 +7,25 @@ import { open_view } from '../../../test/world';
 
 vi.mock('@/platform/web_page', () => ({ WebPage: vi.fn(() => null) }));
 const map = vi.hoisted(() => ({ fitToCoordinates: vi.fn(), animateCamera: vi.fn() }));
+const marker = vi.hoisted(() => ({ redraw: vi.fn() }));
 vi.mock('@/platform/maps', () => ({
   GoogleMapView: vi.fn(({ ref }) => {
     ref.current = map;
     return null;
   }),
-  Marker: () => null,
+  Marker: vi.fn(({ ref }) => {
+    ref.current = marker;
+    return null;
+  }),
 }));
 
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { register_logger } from '@/logger';
-import { GoogleMapView } from '@/platform/maps';
+import { GoogleMapView, Marker } from '@/platform/maps';
 import { WebPage } from '@/platform/web_page';
 import { GoogleMapElement } from './GoogleMap';
+import { ImageMarker } from './ImageMarker';
 import { PluginElement } from './PluginElement';
 import { WebViewImpl } from './WebViewImpl';
 
@@ -111,4 +116,21 @@ test('a map shows all its markers once it is ready and has some, and then stays'
       { latitude: 2, longitude: 5 },
     ],
   ]);
+});
+
+test('a marker that gets another picture is drawn again', async () => {
+  const data = { key: 'home', position: { lat: 1, lng: 5 }, onPress() {} };
+  const marker_of = (name: string) => (
+    <ImageMarker uri={`https://books.example/${name}.png`} data={data} useGoogleMaps />
+  );
+  const load = () => {
+    const drawn: AuthorValue = vi.mocked(Marker).mock.lastCall?.[0];
+    return act(async () => drawn.children.props.onLoad());
+  };
+  const { redraw } = await draw(marker_of('plain'));
+  await load();
+  await vi.waitFor(() => expect(marker.redraw).toHaveBeenCalledTimes(1));
+  await redraw(marker_of('selected'));
+  await load();
+  await vi.waitFor(() => expect(marker.redraw).toHaveBeenCalledTimes(2));
 });
