@@ -4,6 +4,7 @@ import { by_id, on_tap, open_view } from '../app/stored_forms.ts';
 import { AppBar } from './AppBar.ts';
 import { Button } from './Button.ts';
 import { Checkbox } from './Checkbox.ts';
+import { CustomElement, element_definitions } from './CustomElement.ts';
 import { DateInput } from './DateInput.ts';
 import { FloatingGroup } from './FloatingGroup.ts';
 import { GoogleMap } from './GoogleMap.ts';
@@ -29,6 +30,7 @@ const views = {
   AppBar,
   Button,
   Checkbox,
+  CustomElement,
   DateInput,
   FloatingGroup,
   GoogleMap,
@@ -70,6 +72,7 @@ export const definition: Definition = {
   ...reading_list,
   _id: 'elements',
   mobile_views: { Elements: list, ...views, [other_tab.id]: other_tab },
+  element_definitions,
   global_elements: { [tab_bar.id]: tab_bar },
 };
 

@@ -1,8 +1,11 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
+import { networkInterfaces } from 'node:os';
+import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import { definition as example } from '../app/definition.ts';
 import type { Definition } from '../app/ship.ts';
+import { definition as element_types } from '../elements/definition.ts';
 import { account_pages } from './account_pages.ts';
 import { accounts } from './accounts.ts';
 import { app_data_routes } from './app_data.ts';
@@ -90,9 +93,14 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const devices: Devices = new Map();
   const mails: Mail[] = [];
   let url = '';
-  /** Opened when a workflow first needs it: most tests have none. */
-  let runtime: ReturnType<typeof open_runtime> | undefined;
-  const run_share = () => (runtime ??= open_runtime(served.definition));
+  /** Each is opened when a workflow first needs it: most tests have none. */
+  const runtimes = new Map<Definition, ReturnType<typeof open_runtime>>();
+  const runtime = (view_id?: string) => {
+    const has_view = ({ mobile_views = {} }: Definition) =>
+      Object.values(mobile_views).some(({ id }) => id === view_id);
+    const app = [served.definition, element_types].find(has_view) ?? served.definition;
+    return get_or_make(runtimes, app, () => open_runtime(app));
+  };
   const news = app_news(store, searches);
   const routes: Routes = {
     ...ordered.routes,
@@ -111,7 +119,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
         mails.push(mail);
         on_mail?.(mail);
       },
-      runtime: run_share,
+      runtime,
     }),
   };
 
@@ -138,9 +146,10 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     server.listen(port, host, resolve);
   });
 
-  url = `${https ? 'https' : 'http'}://${host}:${(server.address() as AddressInfo).port}`;
+  const { port: own_port } = server.address() as AddressInfo;
+  url = `${https ? 'https' : 'http'}://${host === '0.0.0.0' ? own_address() : host}:${own_port}`;
 
-  if (options.store) await run_share();
+  if (options.store) await runtime();
 
   return {
     url,
@@ -152,7 +161,6 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     upload_token: () => world.accounts.make_token({ kind: 'upload' }, 60 * 60_000),
     serve(definition) {
       served.definition = definition;
-      runtime = undefined;
     },
     async close() {
       news.close();
@@ -161,6 +169,14 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
       store.close();
     },
   };
+}
+
+/** By which phones in the same network find this machine. */
+function own_address(): string {
+  const known = Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? []);
+  return (
+    known.find(({ family, internal }) => family === 'IPv4' && !internal)?.address ?? 'localhost'
+  );
 }
 
 /** How links begin that open the app: its own, and those of the preview app. */

@@ -26,12 +26,25 @@ export class ShownElements {
   find(id: string | null | undefined, place = ''): ShownElement | null {
     const element = id ? or_throw().app().element(id) : null;
     if (!id || !element?.exists()) return null;
+    const placement = element.type() === 'CustomDefinition' && this.placement_of(id, place);
+    if (placement) return placement;
     const owners = place.split(':').slice(0, -1);
     const candidates = owners
       .map((_, at) => `${owners.slice(0, at + 1).join(':')}:${id}`)
       .reverse();
     const known = candidates.find((path) => Object.hasOwn(this.shown, PREFIX + path));
     return this.at(known ?? this.first_named(id, place) ?? id, element);
+  }
+  /** The definition of a reusable element stands for the element that shows it around the place. */
+  private placement_of(definition_id: string, place: string): ShownElement | null {
+    for (let path = place; path; path = path.slice(0, Math.max(0, path.lastIndexOf(':')))) {
+      const element = or_throw()
+        .app()
+        .element(path.slice(path.lastIndexOf(':') + 1));
+      if (element?.get_static_property('custom_id') === definition_id)
+        return this.at(path, element);
+    }
+    return null;
   }
   /** For whoever has no place yet: the element on which the event happened. */
   private first_named(id: string, place: string): string | undefined {
