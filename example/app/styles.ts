@@ -44,6 +44,9 @@ const button = (name: string, display: string, properties: Stored, pressed: Stor
   transitions: { background_style: { duration: 150, fn: 'ease' } },
 });
 
+const isnt_valid = value('ThisElement', {}, { name: 'isnt_valid' });
+const marked = { border_color: colour('destructive'), border_width: 2 };
+
 const field = (type: string, display: string, properties: Stored = {}) => ({
   id: `${type}_field_`,
   type,
@@ -63,6 +66,7 @@ const field = (type: string, display: string, properties: Stored = {}) => ({
     padding_right: 16,
     ...properties,
   },
+  states: { 0: { name: 'invalid', condition: isnt_valid, properties: marked } },
 });
 
 export const styles = {

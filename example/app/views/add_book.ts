@@ -64,7 +64,11 @@ export const add_book = view({
     add_pages: labelled(
       'book_pages',
       'Pages',
-      field('Input', '', { content_format: 'int_number', content: 100, ...width(120) }),
+      field('Input', '', {
+        ...{ content_format: 'int_number', content: 100 },
+        ...{ have_a_numerical_range: true, min_range_value: 1 },
+        ...width(120),
+      }),
     ),
     add_genre: labelled('book_genre', 'Genre', {
       ...genre_choices('book_genre'),
