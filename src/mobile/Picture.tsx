@@ -1,7 +1,6 @@
 import { Image, type ImageProps } from 'expo-image';
 import { useState } from 'react';
 import { or_throw } from '@/lib';
-import { log } from '@/logger';
 import { load_in_session } from '@/platform/session_pictures';
 
 interface Props extends ImageProps {
@@ -24,12 +23,9 @@ export function Picture({ source, onError, ...props }: Props) {
   return <Image {...props} source={content ?? source} onError={answer_error} />;
 }
 
+/** What fails here has failed before, and is told as that. */
 async function load_as_user(address: string): Promise<string | undefined> {
-  try {
-    const { origin } = new URL(or_throw().location.get_server_base());
-    return address.startsWith(`${origin}/`) ? await load_in_session(address) : undefined;
-  } catch (failure) {
-    log(failure);
-    return undefined;
-  }
+  const { origin } = new URL(or_throw().location.get_server_base());
+  if (!address.startsWith(`${origin}/`)) return undefined;
+  return load_in_session(address).catch(() => undefined);
 }
