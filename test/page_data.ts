@@ -1,8 +1,10 @@
 import type { Page } from '@playwright/test';
 
 /** What an expression over the app's data gives in the page, once all that it reads has loaded. */
-export const read = (page: Page, expression: string) =>
-  page.evaluate(`(() => {
+export async function read(page: Page, expression: string): Promise<unknown> {
+  // A page that has just been opened may have no app yet.
+  await page.waitForFunction('globalThis.Lib?.()');
+  return page.evaluate(`(() => {
     const db = client_db.instance();
     const titles = (list) => list.all().map((book) => book.child('title_text').get());
     try {
@@ -12,3 +14,4 @@ export const read = (page: Page, expression: string) =>
       throw error;
     }
   })()`);
+}

@@ -74,6 +74,7 @@ test('a large photo is stored smaller, and upright however the camera was held',
 
 test('a browser tells how much of a request it has sent', async ({ page }) => {
   await page.goto('/');
+  await see_view(page, 'Home');
   const sent = page.evaluate(
     () =>
       new Promise<number>((resolve) => {
