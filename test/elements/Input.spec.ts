@@ -47,3 +47,10 @@ test('a mistake shows once it is made, and goes when it is corrected', async ({ 
   await email.fill('ann@shop.example');
   await expect.poll(() => is_red(page, 'E-mail')).toBe('1px');
 });
+
+test('a tap anywhere on a field for more begins to write', async ({ page }) => {
+  await page.goto('/elements/MultiLineInput');
+  const notes = field(page, 'Notes');
+  await notes.locator('xpath=..').click({ position: { x: 200, y: 110 } });
+  await expect(notes).toBeFocused();
+});

@@ -54,8 +54,13 @@ const MovingInput = Animated.createAnimatedComponent(KeyboardAwareInput);
 const MovingSheetInput = Animated.createAnimatedComponent(BottomSheetTextInput);
 
 const one_line: Style = { ...field_style, flex: 1 };
-/** As high as the text, as long as the element has room for it. */
-const several_lines: Style = { ...field_style, flexShrink: 1 };
+/** As high as the text where the element follows it, else as high as the element: all of it is tapped. */
+const several_lines: Style = {
+  ...field_style,
+  flexGrow: 1,
+  flexShrink: 1,
+  textAlignVertical: 'top',
+};
 
 function Field({
   instance,

@@ -82,8 +82,9 @@ export function present_target(instance: ElementInstance): Target | undefined {
 }
 
 /**
- * Writes a value that the user has given into the field to which the input is bound, if it is. Who
- * vouches for the value skips the test whether it is valid, and whether the field takes it.
+ * Writes a value that the user has given into the field to which the input is bound, if it is: of
+ * the thing that is shown, unless another is given. Who vouches for the value skips the test whether
+ * it is valid, and whether the field takes it.
  */
 export function run_auto_binding(
   instance: ElementInstance,
