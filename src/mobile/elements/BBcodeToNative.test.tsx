@@ -11,7 +11,8 @@ vi.mock('@/platform/links', () => ({ canOpenURL, openURL }));
 import { open_world } from '../../../test/world';
 import { BBcodeToNative } from './BBcodeToNative';
 
-open_world({ lib: { appname: () => 'shelf', location: { protocol: () => 'https:' } } });
+const location = { protocol: () => 'https:', get_server_base: () => 'https://shelf.example/' };
+open_world({ lib: { appname: () => 'shelf', location } });
 const font = { fontFamily: 'Lato', fontWeight: '400', fontSize: 20 };
 const show = (source: string) =>
   draw(<BBcodeToNative source={source} font={font} style={{ color: '#111111' }} />);
