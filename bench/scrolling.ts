@@ -18,7 +18,9 @@ const { definition } = await load<typeof import('../example/app/definition.ts')>
 const { books, line, row } = await load<typeof import('../example/elements/list_parts.ts')>(
   './example/elements/list_parts.ts',
 );
-const { its } = await load<typeof import('../example/app/parts.ts')>('./example/app/parts.ts');
+const { its } = await load<typeof import('../example/app/parts/basics.ts')>(
+  './example/app/parts/basics.ts',
+);
 const { view } = await load<typeof import('../example/elements/view.ts')>(
   './example/elements/view.ts',
 );

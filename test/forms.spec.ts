@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { height } from '../example/app/parts.ts';
+import { height } from '../example/app/parts/basics.ts';
 import { in_order, value } from '../example/app/stored_forms.ts';
 import type { RunningServer } from '../example/server/server.ts';
 import { expect, see_view, sign_in, test } from './fixtures.ts';

@@ -1,5 +1,7 @@
 import { option_sets, user_types } from './data.ts';
 import { look_settings } from './look.ts';
+import { book_card } from './reusable/book_card.ts';
+import { order_sheet } from './reusable/order_sheet.ts';
 import type { Definition } from './ship.ts';
 import { styles } from './styles.ts';
 import { tab_bar } from './tab_bar.ts';
@@ -26,6 +28,7 @@ export const definition: Definition = {
     },
   },
   mobile_views: { home, my_list, you, book, add_book, sign_in },
+  element_definitions: { book_card, order_sheet },
   global_elements: { tab_bar },
   user_types,
   option_sets,

@@ -32,19 +32,25 @@ const chain = ([first, ...rest]: Stored[]): Stored => ({
 
 type Action = [type: string, properties?: Stored];
 
+const workflow =
+  (type: string, ending: string) =>
+  (element_id: string, ...actions: Action[]): Identified => ({
+    id: `${element_id}_${ending}`,
+    type,
+    properties: { element_id },
+    actions: {
+      ...actions.map(([type, properties = {}], index) => ({
+        id: `${element_id}_action_${index + 1}`,
+        type,
+        properties,
+      })),
+    },
+  });
+
 /** What happens when somebody taps the element: actions, one after the other. */
-export const on_tap = (element_id: string, ...actions: Action[]): Identified => ({
-  id: `${element_id}_tapped`,
-  type: 'ButtonClicked',
-  properties: { element_id },
-  actions: {
-    ...actions.map(([type, properties = {}], index) => ({
-      id: `${element_id}_action_${index + 1}`,
-      type,
-      properties,
-    })),
-  },
-});
+export const on_tap = workflow('ButtonClicked', 'tapped');
+/** What happens when an input, or the choice in a list, has another value. */
+export const on_change = workflow('InputChanged', 'changed');
 
 /** Opens another view over this one. */
 export const open_view = (element_id: string, more: Stored = {}): Action => [

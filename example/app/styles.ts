@@ -21,6 +21,7 @@ const second = { font_size: 15, font_color: colour('soft') };
 const strong = { font_weight: '600' };
 
 const is_pressed = value('ThisElement', {}, { name: 'is_pressed' });
+const is_refused = value('ThisElement', {}, { name: 'isnt_valid' });
 
 const button = (name: string, display: string, properties: Stored, pressed: Stored) => ({
   id: `Button_${name}_`,
@@ -44,9 +45,6 @@ const button = (name: string, display: string, properties: Stored, pressed: Stor
   transitions: { background_style: { duration: 150, fn: 'ease' } },
 });
 
-const isnt_valid = value('ThisElement', {}, { name: 'isnt_valid' });
-const marked = { border_color: colour('destructive'), border_width: 2 };
-
 const field = (type: string, display: string, properties: Stored = {}) => ({
   id: `${type}_field_`,
   type,
@@ -66,7 +64,13 @@ const field = (type: string, display: string, properties: Stored = {}) => ({
     padding_right: 16,
     ...properties,
   },
-  states: { 0: { name: 'invalid', condition: isnt_valid, properties: marked } },
+  states: {
+    0: {
+      name: 'refused',
+      condition: is_refused,
+      properties: { border_width: 2, border_color: colour('destructive') },
+    },
+  },
 });
 
 export const styles = {

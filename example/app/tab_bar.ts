@@ -1,5 +1,5 @@
 import { colour } from './look.ts';
-import { height } from './parts.ts';
+import { height } from './parts/basics.ts';
 import { by_id, value } from './stored_forms.ts';
 
 const tab = (order: number, target_view: string, text: string, icon: string) => ({

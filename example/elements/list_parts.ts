@@ -1,4 +1,4 @@
-import { its } from '../app/parts.ts';
+import { its } from '../app/parts/basics.ts';
 import { text, value } from '../app/stored_forms.ts';
 
 /** What the lists of books have in common. */

@@ -54,8 +54,11 @@ const shelf: Array<
 const first_day = Date.UTC(2026, 3, 2, 18);
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-function progress(pages: number, page: number | 'all' = 0) {
-  if (page === 'all') return { state_option_state: 'was_read', page_number: pages };
+function progress(pages: number, page: number | 'all' = 0, began: number) {
+  if (page === 'all') {
+    const finished_on_date = began + Math.ceil(pages / 40) * DAY_MS;
+    return { state_option_state: 'was_read', page_number: pages, finished_on_date };
+  }
   return { state_option_state: page ? 'reading' : 'to_read', page_number: page };
 }
 
@@ -82,6 +85,7 @@ export const first_things: Change[] = [
   })),
   ...shelf.map(([title, author, pages, genre, tags, reader, page], index) => {
     const sequel = sequels.get(title);
+    const added = first_day + (shelf.length - index) * DAY_MS;
     return {
       id: book_id(title),
       type: 'custom.book',
@@ -91,10 +95,10 @@ export const first_things: Change[] = [
         pages_number: pages,
         genre_option_genre: genre,
         tags_list_text: tags,
-        ...progress(pages, page),
+        ...progress(pages, page, added),
         sequel_custom_book: sequel ? reference(book_id(sequel)) : null,
         'Created By': reference(id(1, reader)),
-        'Created Date': first_day + (shelf.length - index) * DAY_MS,
+        'Created Date': added,
       },
     };
   }),

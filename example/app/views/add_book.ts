@@ -1,20 +1,19 @@
+import { colour } from '../look.ts';
 import {
-  bar,
   button,
   column,
-  drawn_cover,
   field,
-  genre_choices,
   height,
-  in_address,
   labelled,
   only_when,
-  option,
   row,
-  view,
   width,
   words,
-} from '../parts.ts';
+  yes_or_no,
+} from '../parts/basics.ts';
+import { drawn_cover, in_address } from '../parts/books.ts';
+import { genre_choices, option } from '../parts/choices.ts';
+import { bar, parameter, view } from '../parts/frames.ts';
 import { by_id, on_tap, type Stored, value } from '../stored_forms.ts';
 
 const typed = (element_id: string, ...more: Stored[]) =>
@@ -25,16 +24,43 @@ const genre = (...more: string[]) =>
     { element_id: 'book_genre' },
     ...['selected_choices', ...more].map((name) => ({ name })),
   );
-const or = (words: string) => ({ name: 'defaulting_to', args: words });
+const or = (words: unknown) => ({ name: 'defaulting_to', args: words });
+
+/** The book that is to be changed; a new one is made when there is none. */
+const known = (...more: Stored[]) =>
+  value('GetElement', { element_id: 'add_book' }, { name: 'param_book' }, ...more);
+const is_new = known({ name: 'is_empty' });
+const when_new = (words: string, else_words: string) =>
+  known({ name: 'is_empty' }, yes_or_no(words, else_words));
+
+const pages = known(
+  { name: 'is_empty' },
+  {
+    name: 'format_boolean_number',
+    properties: { formatting_for_true: 100, formatting_for_false: known({ name: 'pages_number' }) },
+  },
+);
 
 const was_read = typed('book_was_read');
+/** The reader's own picture of the book. */
+const picture = (...more: Stored[]) =>
+  value('GetElement', { element_id: 'add_book' }, { name: 'custom.picture_' }, ...more);
 
-/** Takes what the reader knows of a new book for his list. */
+const typed_values = {
+  0: { key: 'title_text', value: typed('book_title') },
+  1: { key: 'author_text', value: typed('book_author') },
+  2: { key: 'pages_number', value: typed('book_pages') },
+  3: { key: 'genre_option_genre', value: genre() },
+};
+
+/** Takes what the reader knows of a book on his list. */
 export const add_book = view({
   id: 'add_book',
   name: 'Add a book',
+  properties: { parameters: { 0: parameter('book', 'custom.book') } },
+  custom_states: { picture_: { display: 'picture', value: 'image' } },
   elements: {
-    add_bar: bar('add_cancel', 'Cancel', 'Add a book'),
+    add_bar: bar('add_cancel', 'Cancel', when_new('Add a book', 'Edit')),
     add_top: row(16, {
       add_cover: {
         type: 'Image',
@@ -49,57 +75,106 @@ export const add_book = view({
           ...width(88),
           ...height(132),
           border_roundness: 3,
+          boxshadow_enable: true,
+          elevation_level: 'L2',
+          boxshadow_color: colour('shadow'),
+        },
+        states: {
+          0: {
+            name: 'it had a picture',
+            condition: known({ name: 'cover_image' }, { name: 'is_not_empty' }),
+            properties: { src: known({ name: 'cover_image' }) },
+          },
+          1: {
+            name: 'it has a picture',
+            condition: picture({ name: 'is_not_empty' }),
+            properties: { src: picture() },
+          },
         },
       },
-      add_hint: words('second', 'The cover is drawn from title, author and genre.', {
-        vert_alignment: 'center',
-      }),
+      add_cover_from: column(
+        12,
+        {
+          add_hint: words('second', 'The cover is drawn from title, author and genre.'),
+          add_picture: button('quiet', 'Use a picture', { icon: 'phosphor camera', ...height(44) }),
+        },
+        { vert_alignment: 'center' },
+      ),
     }),
     add_title: labelled(
       'book_title',
       'Title',
-      field('Input', 'What is it called?', { mandatory: true }),
+      field('Input', 'What is it called?', {
+        mandatory: true,
+        content: known({ name: 'title_text' }),
+      }),
+      'A book needs a title.',
     ),
-    add_author: labelled('book_author', 'Author', field('Input', 'Who wrote it?')),
+    add_author: labelled(
+      'book_author',
+      'Author',
+      field('Input', 'Who wrote it?', { content: known({ name: 'author_text' }) }),
+    ),
     add_pages: labelled(
       'book_pages',
       'Pages',
       field('Input', '', {
-        ...{ content_format: 'int_number', content: 100 },
-        ...{ have_a_numerical_range: true, min_range_value: 1 },
+        content_format: 'int_number',
+        content: pages,
+        mandatory: true,
+        have_a_numerical_range: true,
+        min_range_value: 1,
         ...width(120),
       }),
+      'A book has at least one page.',
     ),
-    add_genre: labelled('book_genre', 'Genre', {
-      ...genre_choices('book_genre'),
-    }),
-    add_reading: column(8, {
-      book_was_read: {
-        type: 'Checkbox',
-        style: 'Checkbox_box_',
-        properties: { label: 'I’ve finished it', fit_height: true, min_height_css: '44px' },
-      },
-      book_finished_on: only_when(
-        was_read,
-        field('DateInput', 'On which day?', { date_format: 'us_short' }),
-      ),
-    }),
-    book_save: button('main', 'Add to my list'),
+    add_genre: labelled(
+      'book_genre',
+      'Genre',
+      genre_choices('book_genre', {
+        default: known({ name: 'genre_option_genre' }, or(option('genre', 'novel'))),
+      }),
+    ),
+    add_reading: only_when(
+      is_new,
+      column(8, {
+        book_was_read: {
+          type: 'Checkbox',
+          style: 'Checkbox_box_',
+          properties: { label: 'I’ve finished it', fit_height: true, min_height_css: '44px' },
+        },
+        book_finished_on: only_when(
+          was_read,
+          field('DateInput', 'On which day?', { date_format: 'us_short' }),
+        ),
+      }),
+    ),
+    book_save: button('main', when_new('Add to my list', 'Save')),
   },
   workflows: by_id(
     on_tap('add_cancel', ['GoPrevious']),
+    on_tap(
+      'add_picture',
+      ['LaunchImageLibrary'],
+      [
+        'SetCustomState',
+        {
+          ...{ element_id: 'add_book', custom_state: 'custom.picture_' },
+          value: value('PreviousStep', { action_id: 'add_picture_action_1' }),
+        },
+      ],
+    ),
     on_tap(
       'book_save',
       [
         'NewThing',
         {
+          condition: is_new,
           thing_type: 'custom.book',
           initial_values: {
-            0: { key: 'title_text', value: typed('book_title') },
-            1: { key: 'author_text', value: typed('book_author') },
-            2: { key: 'pages_number', value: typed('book_pages') },
-            3: { key: 'genre_option_genre', value: genre() },
+            ...typed_values,
             4: { key: 'finished_on_date', value: typed('book_finished_on') },
+            5: { key: 'cover_image', value: picture() },
           },
         },
       ],
@@ -109,6 +184,25 @@ export const add_book = view({
           condition: was_read,
           to_change: value('PreviousStep', { action_id: 'book_save_action_1' }),
           changes: { 0: { key: 'state_option_state', value: option('state', 'was_read') } },
+        },
+      ],
+      [
+        'ChangeThing',
+        {
+          condition: known({ name: 'is_not_empty' }),
+          to_change: known(),
+          changes: typed_values,
+        },
+      ],
+      [
+        'ChangeThing',
+        {
+          condition: known(
+            { name: 'is_not_empty' },
+            { name: 'and_', args: picture({ name: 'is_not_empty' }) },
+          ),
+          to_change: known(),
+          changes: { 0: { key: 'cover_image', value: picture() } },
         },
       ],
       ['GoPrevious'],

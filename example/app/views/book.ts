@@ -1,29 +1,29 @@
 import { colour } from '../look.ts';
 import {
-  bar,
   button,
   column,
-  cover,
   field,
-  finish,
   height,
   its,
   only_when,
   row,
-  same_book,
   saved_in,
-  view,
   width,
   words,
-} from '../parts.ts';
-import { by_id, on_tap, text, value } from '../stored_forms.ts';
+} from '../parts/basics.ts';
+import { cover, finish, same_book } from '../parts/books.ts';
+import { option } from '../parts/choices.ts';
+import { bar, offered_in_bar, view } from '../parts/frames.ts';
+import { by_id, on_change, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
 
 /** The book that the view was opened with. */
-const shown = (...fields: string[]) =>
+const shown = (...fields: (string | Stored)[]) =>
   value(
     'GetElement',
     { element_id: 'book' },
-    ...['param_book', ...fields].map((name) => ({ name })),
+    ...['param_book', ...fields].map((field) =>
+      typeof field === 'string' ? { name: field } : field,
+    ),
   );
 
 const pages_left = its('pages_number', { name: 'minus', args: its('page_number') });
@@ -31,6 +31,14 @@ const pages_left = its('pages_number', { name: 'minus', args: its('page_number')
 const me = value('CurrentUser');
 const is_mine = its('Created By', { name: 'equals', args: me });
 const is_others = its('Created By', { name: 'not_equals', args: me });
+
+/** Whoever is on some page of a book reads it. */
+const on_page = (...more: Stored[]) =>
+  value('GetElement', { element_id: 'book_page' }, { name: 'get_data' }, ...more);
+const is_in_the_middle = on_page(
+  { name: 'greater_than', args: 0 },
+  { name: 'and_', args: on_page({ name: 'less_than', args: shown('pages_number') }) },
+);
 
 const card = {
   ...same_book,
@@ -59,6 +67,9 @@ const my_card = column(
           ...saved_in('page_number'),
           ...width(88),
         }),
+        book_of: words('plain', text('of ', its('pages_number')), {
+          ...{ fit_width: true, vert_alignment: 'center' },
+        }),
         book_left: words('left', text(pages_left, ' left'), {
           font_alignment: 'right',
           vert_alignment: 'center',
@@ -66,10 +77,21 @@ const my_card = column(
       },
       same_book,
     ),
-    book_notes: field('MultiLineInput', 'Notes', { ...saved_in('notes_text'), ...height(112) }),
     book_finish: button('quiet', 'I’ve finished it', { icon: 'phosphor check' }),
   },
   card,
+);
+
+const my_notes = column(
+  8,
+  {
+    book_notes_heading: words('heading', 'Notes'),
+    book_notes: field('MultiLineInput', 'What stays with you?', {
+      ...saved_in('notes_text'),
+      ...height(112),
+    }),
+  },
+  same_book,
 );
 
 /** Others are told whose book it is. */
@@ -104,7 +126,12 @@ export const book = view({
     },
   },
   elements: {
-    book_bar: bar('book_leave', 'Back', '', 'phosphor caret-left'),
+    book_bar: bar('book_leave', 'Back', '', 'phosphor caret-left', {
+      book_edit: only_when(
+        shown('Created By', { name: 'equals', args: me }),
+        offered_in_bar('Edit'),
+      ),
+    }),
     book_shown: column(
       16,
       {
@@ -120,7 +147,8 @@ export const book = view({
           },
           same_book,
         ),
-        book_card: only_when(is_mine, my_card),
+        book_card_of_mine: only_when(is_mine, my_card),
+        book_my_notes: only_when(is_mine, my_notes),
         book_notice: only_when(is_others, notice),
       },
       { group_type: 'custom.book', data_source: shown() },
@@ -128,6 +156,21 @@ export const book = view({
   },
   workflows: by_id(
     on_tap('book_leave', ['GoPrevious']),
+    on_tap(
+      'book_edit',
+      open_view('add_book', {
+        navigation_type: 'modal',
+        param_values: { 0: { param_id: 'book', param_value: shown() } },
+      }),
+    ),
+    on_change('book_page', [
+      'ChangeThing',
+      {
+        condition: is_in_the_middle,
+        to_change: shown(),
+        changes: { 0: { key: 'state_option_state', value: option('state', 'reading') } },
+      },
+    ]),
     on_tap('book_finish', finish(shown(), shown('pages_number'))),
   ),
 });

@@ -2,49 +2,45 @@ import { colour } from '../look.ts';
 import {
   button,
   column,
-  cover,
-  dot,
   field,
-  genre_choices,
   height,
+  icon,
   its,
-  list_view,
-  of_cell,
   one_or_more,
   only_when,
-  option,
-  order_choices,
   row,
-  same_book,
   sides,
-  title_in_row,
-  view,
   width,
   words,
-} from '../parts.ts';
-import { by_id, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
+  yes_or_no,
+} from '../parts/basics.ts';
+import { book_row, cover, opens_book } from '../parts/books.ts';
+import { option } from '../parts/choices.ts';
+import { list_view, placed, view } from '../parts/frames.ts';
+import { by_id, on_tap, type Stored, text, value } from '../stored_forms.ts';
 
 const books = (properties: Stored, ...messages: Stored[]) =>
   value('Search', { type_to_find: 'custom.book', ...properties }, ...messages);
 
 const wanted_title = value('GetElement', { element_id: 'home_find' }, { name: 'get_data' });
 
-const chosen = (list_id: string, ...more: string[]) =>
+/** In the sheet. */
+const chosen = (state: 'order_' | 'genre_', ...fields: string[]) =>
   value(
     'GetElement',
-    { element_id: list_id },
-    ...['selected_choices', ...more].map((name) => ({ name })),
+    { element_id: 'home_sheet' },
+    ...[`custom.${state}`, ...fields].map((name) => ({ name })),
   );
 
 /** In the order, of the genre and with the words of the title that were asked for. */
 const found = {
   sort_field: '_dynamic_sort_field',
-  dynamic_sort_field: chosen('home_order', 'field_text'),
-  descending: chosen('home_order', 'descending_boolean'),
+  dynamic_sort_field: chosen('order_', 'field_text'),
+  descending: chosen('order_', 'descending_boolean'),
   ignore_empty_constraints: true,
   constraints: {
     0: { key: 'title_text', constraint_type: 'text contains', value: wanted_title },
-    1: { key: 'genre_option_genre', constraint_type: 'equals', value: chosen('home_genre') },
+    1: { key: 'genre_option_genre', constraint_type: 'equals', value: chosen('genre_') },
   },
 };
 
@@ -61,15 +57,30 @@ const being_read = {
   },
 };
 
+/** Around a field without an edge of its own, so that an icon stands in it, too. */
+const like_a_field = {
+  background_style: 'bgcolor',
+  bgcolor: colour('surface'),
+  border_style: 'solid',
+  border_width: 1,
+  border_color: colour('edge'),
+  border_roundness: 14,
+  padding_left: 12,
+};
+
+const name = (...more: Stored[]) => value('CurrentUser', {}, { name: 'name_text' }, ...more);
+const greeting = text(
+  'Welcome back',
+  name({ name: 'is_not_empty' }, yes_or_no(text(', ', name()), '')),
+);
+
 const top = column(
   16,
   {
     home_names: column(4, {
       home_title: words('view', 'Everybody’s books'),
       home_greeting: {
-        ...words('plain', text('Welcome back, ', value('CurrentUser', {}, { name: 'name_text' })), {
-          font_color: colour('soft'),
-        }),
+        ...words('plain', greeting, { font_color: colour('soft') }),
         states: {
           0: {
             name: 'nobody is signed in',
@@ -80,7 +91,16 @@ const top = column(
       },
     }),
     home_search: row(8, {
-      home_find: field('Input', 'Find a title'),
+      home_find_place: row(
+        0,
+        {
+          home_glass: icon('phosphor magnifying-glass', colour('soft')),
+          home_find: field('Input', 'Find a title', {
+            ...{ border_style: 'none', background_style: 'none', padding_left: 8 },
+          }),
+        },
+        like_a_field,
+      ),
       home_choose: button('quiet', 'Order', {
         icon: 'phosphor sliders-horizontal',
         border_roundness: 14,
@@ -112,76 +132,16 @@ const covers = {
   },
 };
 
+/** A reader may not have said yet how others shall call him. */
 const from_whom = text(
   its('genre_option_genre', { name: 'display' }),
-  ', from ',
-  its('Created By', { name: 'name_text' }),
+  its(
+    'Created By',
+    { name: 'name_text' },
+    { name: 'is_not_empty' },
+    yes_or_no(text(', from ', its('Created By', { name: 'name_text' })), ''),
+  ),
 );
-
-const book_row = {
-  type: 'VerticalListItem',
-  properties: {
-    container_layout: 'row',
-    group_type: 'custom.book',
-    fit_height: true,
-    use_gap: true,
-    column_gap: 16,
-    padding_top: 8,
-    padding_bottom: 8,
-    ...sides,
-  },
-  elements: {
-    row_cover: cover('row_cover', 56),
-    row_words: column(
-      4,
-      {
-        row_title: title_in_row,
-        row_author: words('second', its('author_text')),
-        row_about: row(
-          8,
-          {
-            row_dot: dot(its('genre_option_genre', { name: 'cloth_text' })),
-            row_genre: words('second', from_whom),
-          },
-          same_book,
-        ),
-      },
-      { ...same_book, vert_alignment: 'center' },
-    ),
-  },
-};
-
-const opens = (id: string, cell: Parameters<typeof of_cell>[0]) =>
-  on_tap(
-    id,
-    open_view('book', { param_values: { 0: { param_id: 'book', param_value: of_cell(cell) } } }),
-  );
-
-const sheet = {
-  type: 'Sheet',
-  properties: {
-    container_layout: 'column',
-    default_snap_layout: 'fit_content',
-    backdrop_color: 'rgba(51,25,43,0.4)',
-    background_style: 'bgcolor',
-    bgcolor: colour('surface'),
-    four_border_style: true,
-    border_roundness_top: 28,
-    border_roundness_right: 28,
-    use_gap: true,
-    row_gap: 12,
-    padding_top: 8,
-    padding_bottom: 20,
-    ...sides,
-  },
-  elements: {
-    sheet_order: words('heading', 'Order'),
-    home_order: order_choices('order'),
-    sheet_genre: words('heading', 'Genre'),
-    home_genre: genre_choices('genre'),
-    sheet_show: button('main', text('Show ', counted)),
-  },
-};
 
 /** What everybody reads, for whoever comes by. */
 export const home = view({
@@ -203,14 +163,18 @@ export const home = view({
         home_newest: row(
           0,
           {
-            home_newest_heading: words('heading', chosen('home_order', 'display')),
+            home_newest_heading: words('heading', chosen('order_', 'display')),
             home_count: words('second', counted, {
               font_alignment: 'right',
             }),
           },
           sides,
         ),
-        home_book: book_row,
+        home_book: book_row('home_card', {
+          note: from_whom,
+          icon: 'phosphor fill circle',
+          icon_colour: its('genre_option_genre', { name: 'cloth_text' }),
+        }),
         home_nothing: only_when(
           books(found, { name: 'count' }, { name: 'equals', args: 0 }),
           words('plain', 'No book is like that. Try a whole word of its title.', {
@@ -223,12 +187,11 @@ export const home = view({
         ),
       },
     },
-    home_sheet: sheet,
+    home_sheet: placed('order_sheet', { found: counted }),
   },
   workflows: by_id(
     on_tap('home_choose', ['ShowElement', { element_id: 'home_sheet' }]),
-    on_tap('sheet_show', ['HideElement', { element_id: 'home_sheet' }]),
-    opens('home_book', 'VerticalListItem'),
-    opens('cover_item', 'HorizontalListItem'),
+    opens_book('home_book', 'VerticalListItem'),
+    opens_book('cover_item', 'HorizontalListItem'),
   ),
 });

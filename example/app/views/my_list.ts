@@ -2,24 +2,20 @@ import { colour } from '../look.ts';
 import {
   button,
   column,
-  cover,
-  finish,
-  floating,
-  floats,
-  height,
+  icon,
   its,
-  list_view,
   of_cell,
   one_or_more,
   only_when,
-  option,
-  same_book,
+  picture,
   sides,
-  title_in_row,
-  view,
   width,
   words,
-} from '../parts.ts';
+  yes_or_no,
+} from '../parts/basics.ts';
+import { book_row, finish, opens_book } from '../parts/books.ts';
+import { option } from '../parts/choices.ts';
+import { floating, floats, list_view, view } from '../parts/frames.ts';
 import { by_id, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
 
 const me = value('CurrentUser');
@@ -44,8 +40,12 @@ const in_state = (state: unknown) => ({
   value: state,
 });
 
-const state_is = (name: string) =>
-  its('state_option_state', { name: 'equals', args: option('state', name) });
+const state_is = (name: string, ...more: Stored[]) =>
+  its('state_option_state', { name: 'equals', args: option('state', name) }, ...more);
+const finished_on = its('finished_on_date', {
+  name: 'format_date',
+  properties: { formatting_type: 'custom', custom_format: 'd mmmm' },
+});
 
 const being_read = in_state(option('state', 'reading'));
 const sum_of = (field: string, ...more: Stored[]) =>
@@ -54,52 +54,38 @@ const pages_left = sum_of('pages_number', { name: 'minus', args: sum_of('page_nu
 const count = (...constraints: Stored[]) => mine(constraints, { name: 'count' });
 
 const is_visitor = value('CurrentUser', {}, { name: 'not_logged_in' });
-const is_reading = value(
-  'CurrentUser',
-  {},
-  { name: 'logged_in' },
-  { name: 'and_', args: mine([], { name: 'count' }, { name: 'greater_than', args: 0 }) },
+const is_reader_and = (condition: Stored) =>
+  value('CurrentUser', {}, { name: 'logged_in' }, { name: 'and_', args: condition });
+
+const is_reading = is_reader_and(
+  mine([being_read], { name: 'count' }, { name: 'greater_than', args: 0 }),
 );
-const can_add = value(
-  'CurrentUser',
-  {},
-  { name: 'logged_in' },
-  { name: 'and_', args: mine([], { name: 'count' }, { name: 'greater_than', args: 0 }) },
-  { name: 'and_', args: value('PageData', { name: 'IsOffline' }, { name: 'is_false' }) },
-);
-const has_no_book = value(
-  'CurrentUser',
-  {},
-  { name: 'logged_in' },
-  { name: 'and_', args: mine([], { name: 'count' }, { name: 'equals', args: 0 }) },
+const has_no_book = is_reader_and(mine([], { name: 'count' }, { name: 'equals', args: 0 }));
+const can_add = is_reader_and(
+  mine(
+    [],
+    { name: 'count' },
+    { name: 'greater_than', args: 0 },
+    { name: 'and_', args: value('PageData', { name: 'IsOffline' }, { name: 'is_false' }) },
+  ),
 );
 
-/** How far the reader is, in the words of the book's state. */
+/** How far the reader is. */
 const progress = {
-  ...words('second', text(its('pages_number'), ' pages')),
-  states: {
-    0: {
-      name: 'it is being read',
-      condition: state_is('reading'),
-      properties: {
-        text: text(its('pages_number', { name: 'minus', args: its('page_number') }), ' pages left'),
-        font_weight: '600',
-        font_color: colour('alert'),
-      },
-    },
-    1: {
-      name: 'it was read',
-      condition: state_is('was_read'),
-      properties: {
-        text: its('finished_on_date', {
-          name: 'format_date',
-          properties: { formatting_type: 'custom', custom_format: 'd mmmm' },
-        }),
-        font_weight: '600',
-        font_color: colour('success'),
-      },
-    },
-  },
+  is_large: state_is('reading'),
+  note: state_is(
+    'reading',
+    yes_or_no(
+      text(its('pages_number', { name: 'minus', args: its('page_number') }), ' pages left'),
+      state_is('was_read', yes_or_no(finished_on, text(its('pages_number'), ' pages'))),
+    ),
+  ),
+  colour: state_is(
+    'reading',
+    yes_or_no(colour('alert'), state_is('was_read', yes_or_no(colour('success'), ''))),
+  ),
+  icon: state_is('was_read', yes_or_no('phosphor fill check-circle', '')),
+  icon_colour: colour('success'),
 };
 
 const swiped_book = (...more: Stored[]) => of_cell('VerticalListItem', ...more);
@@ -122,34 +108,6 @@ const swiped = (text: string, side: 'leading' | 'trailing', bgcolor: string) => 
     padding_right: 20,
   },
 });
-
-const book_row = {
-  type: 'VerticalListItem',
-  properties: {
-    container_layout: 'row',
-    group_type: 'custom.book',
-    fit_height: true,
-    use_gap: true,
-    column_gap: 16,
-    padding_top: 8,
-    padding_bottom: 8,
-    ...sides,
-  },
-  elements: {
-    mine_cover: cover('mine_cover', 72, true),
-    mine_words: column(
-      4,
-      {
-        mine_title: title_in_row,
-        mine_author: words('second', its('author_text')),
-        mine_progress: progress,
-      },
-      { ...same_book, vert_alignment: 'center' },
-    ),
-    mine_finish: swiped('Finished', 'leading', colour('success')),
-    mine_remove: swiped('Remove', 'trailing', colour('destructive')),
-  },
-};
 
 const state_of_section = (...more: Stored[]) =>
   value(
@@ -179,16 +137,6 @@ const section = {
 };
 
 const centred = { font_alignment: 'center' };
-
-const picture = (name: string, aspect_ratio_height: number) => ({
-  type: 'Image',
-  properties: {
-    src: text(value('PageData', { name: 'Website Home' }), `pictures/${name}.svg`),
-    use_aspect_ratio: true,
-    aspect_ratio_width: 100,
-    aspect_ratio_height,
-  },
-});
 
 const page = { ...sides, padding_top: 40 };
 
@@ -229,15 +177,7 @@ const room = column(
 const offline = floating(
   'center',
   {
-    offline_icon: {
-      type: 'Icon',
-      properties: {
-        icon: 'phosphor cloud-slash',
-        icon_color: colour('primary_contrast'),
-        ...width(24),
-        ...height(24),
-      },
-    },
+    offline_icon: icon('phosphor cloud-slash', colour('primary_contrast')),
     offline_words: words('second', 'No connection. Your list as last seen.', {
       font_color: colour('primary_contrast'),
       fit_width: true,
@@ -298,7 +238,10 @@ export const my_list = view({
         mine_welcome: only_when(is_visitor, welcome),
         mine_room: only_when(has_no_book, room),
         mine_section: section,
-        mine_book: book_row,
+        mine_book: book_row('mine_card', progress, {
+          mine_finish: swiped('Finished', 'leading', colour('success')),
+          mine_remove: swiped('Remove', 'trailing', colour('destructive')),
+        }),
       },
     },
     mine_add_place: only_when(
@@ -316,11 +259,6 @@ export const my_list = view({
     on_tap('room_add', add),
     on_tap('room_others', ['MobileNavigateToTab', { element_id: 'home' }]),
     on_tap('welcome_sign_in', open_view('sign_in', { navigation_type: 'modal' })),
-    on_tap(
-      'mine_book',
-      open_view('book', {
-        param_values: { 0: { param_id: 'book', param_value: of_cell('VerticalListItem') } },
-      }),
-    ),
+    opens_book('mine_book', 'VerticalListItem'),
   ),
 });

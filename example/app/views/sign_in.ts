@@ -1,9 +1,15 @@
 import { colour } from '../look.ts';
-import { bar, button, field, labelled, row, view, words } from '../parts.ts';
+import { button, column, field, labelled, picture, row, words } from '../parts/basics.ts';
+import { bar, view } from '../parts/frames.ts';
 import { by_id, on_tap, value } from '../stored_forms.ts';
 
 const typed = (element_id: string) => value('GetElement', { element_id }, { name: 'get_data' });
 const account = { email: typed('sign_in_email'), password: typed('sign_in_password') };
+
+const centred = { font_alignment: 'center' };
+const as_wide_as_its_words = {
+  ...{ fit_width: true, min_width_css: '0px', padding_left: 4, padding_right: 4 },
+};
 
 /** The way to a list of one's own. */
 export const sign_in = view({
@@ -11,26 +17,35 @@ export const sign_in = view({
   name: 'Sign in',
   elements: {
     sign_in_bar: bar('sign_in_not_now', 'Not now'),
-    sign_in_title: words('view', 'Keep your own list', { font_alignment: 'center' }),
-    sign_in_why: words('plain', 'What you read, and how far you are.', {
-      font_alignment: 'center',
-      font_color: colour('soft'),
+    sign_in_picture: picture('books', 70),
+    sign_in_words: column(4, {
+      sign_in_title: words('view', 'Keep your own list', centred),
+      sign_in_why: words('plain', 'What you read, and how far you are.', {
+        ...centred,
+        font_color: colour('soft'),
+      }),
     }),
     sign_in_email_place: labelled(
       'sign_in_email',
       'E-mail',
       field('Input', 'you@example.com', { content_format: 'email', mandatory: true }),
+      'This is no e-mail address.',
     ),
     sign_in_password_place: labelled(
       'sign_in_password',
       'Password',
       field('Input', 'Your password', { content_format: 'password', mandatory: true }),
+      'A password is missing.',
     ),
     sign_in_go: button('main', 'Sign in'),
-    sign_in_others: row(8, {
-      sign_in_new: button('plain', 'New here? Sign up'),
-      sign_in_forgot: button('plain', 'Forgot password'),
-    }),
+    sign_in_others: row(
+      8,
+      {
+        sign_in_new: button('plain', 'New here? Sign up', as_wide_as_its_words),
+        sign_in_forgot: button('plain', 'Forgot password', as_wide_as_its_words),
+      },
+      { container_horiz_alignment: 'space-between' },
+    ),
   },
   workflows: by_id(
     on_tap('sign_in_not_now', ['GoPrevious']),

@@ -1,9 +1,21 @@
-import { button, column, field, only_when, saved_in, view, words } from '../parts.ts';
-import { by_id, on_tap, open_view, text, value } from '../stored_forms.ts';
+import { button, column, field, one_or_more, only_when, saved_in, words } from '../parts/basics.ts';
+import { view } from '../parts/frames.ts';
+import { by_id, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
 
 const me = (...fields: string[]) => value('CurrentUser', {}, ...fields.map((name) => ({ name })));
 
 const is_visitor = me('not_logged_in');
+
+const my_books = (...more: Stored[]) =>
+  value(
+    'Search',
+    {
+      type_to_find: 'custom.book',
+      constraints: { 0: { key: 'Created By', constraint_type: 'equals', value: me() } },
+    },
+    { name: 'count' },
+    ...more,
+  );
 
 /** About the reader who holds the phone. */
 export const you = view({
@@ -14,13 +26,29 @@ export const you = view({
       you_name: {
         ...words('view', me('name_text')),
         states: {
-          0: { name: 'nobody is signed in', condition: is_visitor, properties: { text: 'You' } },
+          0: {
+            name: 'nobody knows the name',
+            condition: me('name_text', 'is_empty'),
+            properties: { text: 'You' },
+          },
         },
       },
       you_about: {
         ...words('plain', text('You like ', me('favourite_option_genre', 'display'), ' best.')),
         states: {
           0: {
+            name: 'without a favourite',
+            condition: me('favourite_option_genre', 'is_empty'),
+            properties: {
+              text: text(
+                'You keep ',
+                my_books(),
+                my_books(...one_or_more(' book', ' books')),
+                ' on your list.',
+              ),
+            },
+          },
+          1: {
             name: 'nobody is signed in',
             condition: is_visitor,
             properties: { text: 'You are here as a visitor.' },

@@ -12,7 +12,6 @@ import { human_friendly, log } from '@/logger';
 import { alert } from '@/platform/alert';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
-import { NotReadyError } from '@/u/shared/errors';
 import * as k_object from '@/u/shared/k_object';
 
 /** Seconds that values may take to load. */
@@ -73,12 +72,8 @@ const may_write = (instance: ElementInstance, field_type: string): boolean => {
 /** Where the input writes to at this moment: nothing unless it is bound, and its thing is there. */
 export function present_target(instance: ElementInstance): Target | undefined {
   if (!instance.get_static_property('auto_binding')) return undefined;
-  try {
-    return get_input_autobind_thing(instance);
-  } catch (error) {
-    if (error instanceof NotReadyError) return undefined;
-    throw error;
-  }
+  const found = run_once(TIMEOUT, () => get_input_autobind_thing(instance)).inspect();
+  return found.state === 'fulfilled' ? found.value : undefined;
 }
 
 /**
