@@ -30,7 +30,7 @@ test('what is typed when a view closes is saved', async ({ page, context, server
   await page.goto('/');
   await page.getByAltText('Cover of Treasure Island').first().click();
   await see_view(page, 'Book');
-  await page.getByPlaceholder('Notes').fill('The black spot!');
+  await page.getByPlaceholder('What stays with you?').fill('The black spot!');
   await go_back(page);
   await see_view(page, 'Home');
   const other = await context.newPage();
