@@ -23,6 +23,9 @@ const button: Style = { alignItems: 'center', alignContent: 'center' };
 const labelButton: Style = { alignItems: 'stretch', alignContent: 'stretch' };
 const innerText: Style = { minWidth: 0 };
 
+/** A long label takes several lines there, which on phones it doesn't by itself. */
+export const beside_icon: Style = { flexShrink: 1 };
+
 /** Shared with whatever else shows a label, an icon or both. */
 export const styles = { button, labelButton, innerText };
 
@@ -66,7 +69,12 @@ const look = element_look(
   shadow_style,
 );
 
-export const label_base: StyleRule = { get: () => innerText };
+export const label_base: StyleRule = {
+  get(instance) {
+    const { flexDirection } = get_button_layout(instance);
+    return flexDirection === 'row' ? { ...innerText, ...beside_icon } : innerText;
+  },
+};
 
 const label_look = element_look(label_base, font_style, font_spacing_style, text_shadow_style);
 

@@ -15,6 +15,7 @@ import { ElementText, ElementView, element_look, useElementLook } from '../style
 import { SizedIcon } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type StyleRule } from '../styles/rules';
+import { beside_icon } from './Button';
 import { input_label } from './input_label';
 
 const content_place: StyleRule = {
@@ -35,7 +36,12 @@ const box_look = element_look(
   shadow_style,
   content_place,
 );
-const label_look = element_look(font_style, font_spacing_style, text_shadow_style);
+const label_look = element_look(
+  { get: () => beside_icon },
+  font_style,
+  font_spacing_style,
+  text_shadow_style,
+);
 
 /** Which icon stands for a checked box is decided by a state of the element. */
 export const CheckboxElement: NativeComponent = ({ instance }) => {
