@@ -26,6 +26,7 @@ test('every kind of element is drawn on phones, and nothing is reported', async 
       phone.open_view(name);
       await expect.poll(() => phone.view()).toBe(name);
     }
+    expect(phone.what_sticks_out()).toEqual([]);
     // The example has no key for maps.
     expect(phone.reports).toEqual([expect.stringContaining('Missing Google Maps key')]);
   } finally {

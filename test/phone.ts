@@ -2,6 +2,7 @@ import { createContext, runInContext } from 'node:vm';
 import nitro from 'react-native-nitro-modules/package.json' with { type: 'json' };
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type { StartProperties } from '../src/mobile/App.tsx';
+import { type Drawn, what_sticks_out } from './phone_layout.ts';
 
 export interface Phone {
   /** The name of the view that has the focus. */
@@ -10,6 +11,8 @@ export interface Phone {
   open_view(name: string): void;
   /** Every text that was drawn. */
   texts: string[];
+  /** Of what is on the screen, and under it: all that reaches sideways out of the view around it. */
+  what_sticks_out(): string[];
   /** The warnings and errors in the platform's log. */
   reports: string[];
   switch_off(): void;
@@ -26,6 +29,7 @@ const FRAME = 16;
 export function open_on_phone(bundle: string, properties?: StartProperties): Phone {
   const texts: string[] = [];
   const reports: string[] = [];
+  let screen: Drawn[] = [];
   const timers = new Set<ReturnType<typeof setTimeout>>();
   let app_registry: () => AuthorValue = () => undefined;
 
@@ -67,9 +71,26 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
     },
     nativeFabricUIManager: completed(
       {
-        createNode(_tag: number, _view: string, _root: number, changes: { text?: string } | null) {
-          if (changes?.text) texts.push(changes.text);
-          return {};
+        createNode(_tag: number, view: string, _root: number, props: Drawn['props']): Drawn {
+          if (props?.text) texts.push(props.text);
+          return { view, props: { ...props }, children: [] };
+        },
+        cloneNodeWithNewProps: (node: Drawn, props: Drawn['props']) => ({
+          ...node,
+          props: { ...node.props, ...props },
+        }),
+        // The new children are appended.
+        cloneNodeWithNewChildren: (node: Drawn) => ({ ...node, children: [] }),
+        cloneNodeWithNewChildrenAndProps: ({ view, props }: Drawn, more: Drawn['props']) => ({
+          view,
+          props: { ...props, ...more },
+          children: [],
+        }),
+        appendChild: (node: Drawn, child: Drawn) => node.children.push(child),
+        createChildSet: () => [],
+        appendChildToSet: (set: Drawn[], child: Drawn) => set.push(child),
+        completeRoot(_root: number, drawn: Drawn[]) {
+          screen = drawn;
         },
       },
       () => () => ({}),
@@ -95,6 +116,7 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
     view: () => focused()?.element.name(),
     open_view: (name) => focused().message('push_page', name),
     texts,
+    what_sticks_out: () => what_sticks_out(screen, size.width, size.height),
     reports,
     switch_off: () => timers.forEach(clearTimeout),
   };

@@ -24,6 +24,15 @@ export const Button = view('Button', {
       ...size,
     },
   },
+  button_long: {
+    type: 'Button',
+    properties: {
+      button_type: 'label_icon',
+      text: 'An icon beside words that are too many for a single line',
+      icon,
+      ...size,
+    },
+  },
   button_top: {
     type: 'Button',
     properties: {

@@ -26,7 +26,7 @@ const checkbox = (label: string, more = {}) => ({
 export const Checkbox = view('Checkbox', {
   checkbox_plain: checkbox('Send me the news'),
   checkbox_checked: checkbox('Checked from the start', { contents: 'checked' }),
-  checkbox_right: checkbox('With the box at the end', {
+  checkbox_right: checkbox('With the box at the end, and with a text that takes two lines', {
     icon_placement: 'right',
     checkbox_horiz_alignment: 'space-between',
   }),

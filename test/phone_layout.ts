@@ -1,0 +1,115 @@
+import Yoga, {
+  Align,
+  Display,
+  Edge,
+  FlexDirection,
+  Gutter,
+  Justify,
+  MeasureMode,
+  type Node,
+  PositionType,
+  Wrap,
+} from 'yoga-layout';
+import type { AuthorValue } from '../src/lang/contracts/values.ts';
+
+/** What a phone draws. */
+export interface Drawn {
+  view: string;
+  props: Record<string, AuthorValue>;
+  children: Drawn[];
+}
+
+const text_of = ({ props, children }: Drawn): string =>
+  props.text ?? children.map(text_of).join('');
+
+/**
+ * What reaches sideways out of the view that holds it, when the layout engine of phones places all
+ * that is drawn. Letters count as half as wide as high.
+ */
+export function what_sticks_out(screen: Drawn[], width: number, height: number): string[] {
+  const places: { drawn: Drawn; node: Node; around: Node }[] = [];
+  function build(drawn: Drawn): Node {
+    const { view, props, children } = drawn;
+    const node = Yoga.Node.create();
+    for (const [name, value] of Object.entries(props)) apply(node, name, value);
+    if (/^RNSScreen$|HeaderConfig/.test(view)) fill(node);
+    if (view === 'RCTText') measure_text(node, text_of(drawn), props);
+    else if (!view.startsWith('RNSVG')) {
+      for (const child of children) {
+        const inner = build(child);
+        node.insertChild(inner, node.getChildCount());
+        if (child.props.position === 'absolute') continue;
+        places.push({ drawn: child, node: inner, around: node });
+      }
+    }
+    return node;
+  }
+
+  const root = build({ view: 'RCTView', props: { width, height }, children: screen });
+  root.calculateLayout(width, height);
+  const found = places.filter(({ node, around }) => {
+    const { left, width } = node.getComputedLayout();
+    return left < 0 || left + width > around.getComputedWidth();
+  });
+  root.freeRecursive();
+  return found.map(({ drawn }) => text_of(drawn) || drawn.view);
+}
+
+/** Navigation places its own views. */
+function fill(node: Node): void {
+  node.setPositionType(PositionType.Absolute);
+  node.setWidth('100%');
+  node.setHeight('100%');
+}
+
+const LETTER = 14;
+
+function measure_text(node: Node, text: string, props: Drawn['props']): void {
+  const { fontSize = LETTER, lineHeight = fontSize } = props;
+  const full = (text.length * fontSize) / 2;
+  node.setMeasureFunc((room, mode) => {
+    const width = mode === MeasureMode.Undefined ? full : Math.min(full, room);
+    const lines = Math.ceil(full / Math.max(width, 1));
+    return { width: mode === MeasureMode.Exactly ? room : width, height: lines * lineHeight };
+  });
+}
+
+const kinds: Record<string, [setter: string, values: object]> = {
+  alignContent: ['setAlignContent', Align],
+  alignItems: ['setAlignItems', Align],
+  alignSelf: ['setAlignSelf', Align],
+  display: ['setDisplay', Display],
+  flexDirection: ['setFlexDirection', FlexDirection],
+  flexWrap: ['setFlexWrap', Wrap],
+  justifyContent: ['setJustifyContent', Justify],
+  position: ['setPositionType', PositionType],
+};
+const gaps: Record<string, Gutter> = {
+  gap: Gutter.All,
+  rowGap: Gutter.Row,
+  columnGap: Gutter.Column,
+};
+const in_capitals = (name: string) =>
+  name.replace(/(^|-)\w/g, (start) => start.slice(-1).toUpperCase());
+
+/** One key of a style; the engine knows nothing of colours and the like. */
+function apply(node: AuthorValue, name: string, value: AuthorValue): void {
+  if (name in kinds) {
+    const [setter, values] = kinds[name] as (typeof kinds)[string];
+    const known = (values as AuthorValue)[in_capitals(String(value))];
+    if (known !== undefined) node[setter](known);
+    return;
+  }
+  if (!Number.isFinite(value) && !/^(-?[\d.]+%|auto)$/.test(value)) return;
+  if (name in gaps) {
+    node.setGap(gaps[name], value);
+    return;
+  }
+  const [, kind = '', side = ''] =
+    /^(margin|padding|border|)(Top|Right|Bottom|Left|Vertical|Horizontal|)(?:Width)?$/i.exec(
+      name,
+    ) ?? [];
+  const edge = (Edge as AuthorValue)[in_capitals(side) || 'All'];
+  if (kind || side) node[`set${in_capitals(kind || 'position')}`](edge, value);
+  else node[`set${in_capitals(name)}`]?.(value);
+}
