@@ -233,6 +233,10 @@ test('an outside address opens in a page of its own, over HTTPS unless it says o
     await call(page, 'openUrl', address);
     await expect(await other).toHaveURL(opened ?? '');
   }
+  // Somebody has left a field empty, or has typed what is no address.
+  for (const address of ['', '//unknown:thing']) {
+    expect(await call(page, 'openUrl', address)).toBeUndefined();
+  }
   await tell(page, { canOpenURL: false });
   await call(page, 'openUrl', 'unknown:thing');
   expect(context.pages()).toHaveLength(3);

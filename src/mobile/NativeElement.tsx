@@ -15,10 +15,10 @@ interface Props {
  * first asks for the element's size or its presses, that component is drawn again, but nothing in it.
  */
 export function NativeElement({ instance }: Props) {
-  useInstance(instance);
   const { element } = instance;
   const { E } = element;
   const is_drawn = instance._is_visible_me || !!E.render_when_invisible;
+  useInstance(instance, is_drawn);
   const children = useMemo(() => is_drawn && draw_children(instance), [instance, is_drawn]);
   if (!is_drawn) return null;
   const type = E.is_mobile_plugin ? 'PluginElement' : element.type();
@@ -36,7 +36,7 @@ const conditions = (instance: ElementInstance): number =>
   2 * Number(instance.is_asked('run_on_layout')) +
   4 * Number(instance.is_asked('run_on_is_pressed'));
 
-function useInstance(instance: ElementInstance): void {
+function useInstance(instance: ElementInstance, is_drawn: boolean): void {
   const [, redraw] = useState({});
   const drawn = conditions(instance);
   useLayoutEffect(() => {
@@ -47,10 +47,12 @@ function useInstance(instance: ElementInstance): void {
 
     if (!instance.element.draws_own_children()) instance.mark_children_drawn();
     instance.mark_skeleton_ready();
+    instance.mark_component(is_drawn);
     return () => {
       if (instance.listener === hear) instance.listener = undefined;
+      instance.mark_component(false);
     };
-  }, [instance]);
+  }, [instance, is_drawn]);
 }
 
 /** A container whose children can't be put in order stays empty, and the others are drawn. */

@@ -25,7 +25,13 @@ export function useKeyboardMoves(hear: (move: KeyboardMove) => void): void {
   useEffect(() => device.watch_keyboard(hear), [hear]);
 }
 
+type FocusedField = () => HostInstance | null;
+const fields = TextInput.State as unknown as Record<
+  'currentlyFocusedField' | 'currentlyFocusedInput',
+  FocusedField
+>;
+// The name on phones, by which the fields in sheets ask.
+fields.currentlyFocusedInput = fields.currentlyFocusedField;
+
 export const focused_field = (): HostInstance | undefined =>
-  (
-    TextInput.State as unknown as { currentlyFocusedField(): HostInstance | null }
-  ).currentlyFocusedField() ?? undefined;
+  fields.currentlyFocusedInput() ?? undefined;

@@ -1,3 +1,4 @@
+import { or_throw } from '@/lib';
 import type { ServerMethods } from './methods.ts';
 
 const HOUR = 60 * 60_000;
@@ -11,7 +12,11 @@ export const device_methods: ServerMethods = {
     host.make_token({ kind: 'upload', user_id: host.user_id() ?? undefined }, HOUR),
   camera_base_resume({ action, from_outside: { file_urls } }) {
     const is_single = action.return_ktype().id() === 'image';
-    return is_single ? (file_urls?.[0] ?? null) : (file_urls ?? null);
+    return is_single
+      ? (file_urls?.[0] ?? null)
+      : or_throw()
+          .db_instance()
+          .static_list('image', file_urls ?? []);
   },
 
   request_push_notification_permissions: ask_phone,

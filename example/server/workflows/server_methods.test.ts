@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AuthorValue } from '@/lang/contracts/values';
+import * as ktypes from '@/lang/ktypes';
 import { open_server_world } from '../../../test/server_world.ts';
 import { Visit } from '../visit.ts';
 import { host_of } from '../workflow_host.ts';
@@ -19,7 +20,12 @@ function phone() {
   return {
     user: () => sessions.user(new Request('http://shop', { headers: { cookie } })),
     /** What the server does for an action whose properties have these values. */
-    run(name: string, properties: Record<string, AuthorValue> = {}, token?: string): AuthorValue {
+    run(
+      name: string,
+      properties: Record<string, AuthorValue> = {},
+      token?: string,
+      more = {},
+    ): AuthorValue {
       const visit = new Visit(new Request('http://shop', { headers: { cookie } }), sessions);
       const call = {
         server_call_id: String(Math.random()),
@@ -30,7 +36,7 @@ function phone() {
       const db = new SeenDB(host);
       const result = within({ host, db, time_zone: 'UTC' }, () =>
         host.together(() => {
-          const made = call_method(name, { properties, host, from_outside: {} } as never);
+          const made = call_method(name, { properties, host, from_outside: {}, ...more } as never);
           db.whole.write();
           return made;
         }),
@@ -104,6 +110,17 @@ test('a link that was mailed gives a new password once, and ends the sessions of
   cara.run('update_credentials', { old_password: 'battery staple', ...changes });
   thief.run('log_in', { email: 'C@example.com', password: 'battery staple' });
   expect(thief.user()).toBe(visitor);
+});
+
+test('several pictures from the phone are a list for the next actions', () => {
+  const file_urls = ['//files.example/Emma.png', '//files.example/Walden.png'];
+  const given = (ktype: string) =>
+    phone().run('camera_base_resume', {}, undefined, {
+      action: { return_ktype: () => ktypes.get(ktype) },
+      from_outside: { file_urls },
+    });
+  expect(given('image')).toBe(file_urls[0]);
+  expect(given('list.image').all()).toEqual(file_urls);
 });
 
 test('an action that the server does not know fails with its name', () => {

@@ -35,6 +35,7 @@ function open(
   const heard: AuthorValue[] = [];
   const it = opened.find('it');
   for (const name of told) it?.on_message(name, (...args) => heard.push([name, ...args]));
+  it?.mark_component(true);
   return { ...opened, it, heard };
 }
 
@@ -61,7 +62,7 @@ test.each<[string, object, AuthorValue[]]>([
 ])('%s of %j tells its element', async (type, properties, message) => {
   const { run, heard } = open([[type, { element_id: 'it', ...properties }]]);
   await run('go');
-  expect(heard).toEqual([message]);
+  await expect.poll(() => heard).toEqual([message]);
 });
 
 test('what happens to an element that is not there changes nothing', async () => {

@@ -111,6 +111,8 @@ export class ElementInstance implements Instance {
    * states "run_on_layout" and "run_on_is_pressed".
    */
   listener: Callback | undefined = undefined;
+  /** Whether its component is on the screen, where that of a hidden element isn't. */
+  has_component = false;
   /** A sheet was shown before it had a component. */
   show_on_mount = false;
   reactAnimatedRef: AuthorValue = undefined;
@@ -203,6 +205,13 @@ export class ElementInstance implements Instance {
   mark_skeleton_ready(): void {
     this.status |= statuses.HAS_SKELETON;
     reach(this, 'skeleton_ready');
+  }
+  mark_component(is_there: boolean): void {
+    this.has_component = is_there;
+    if (!is_there) return;
+    reach(this, 'component');
+    // It may go again, and others wait for its return.
+    if (this._keys) this._keys.component = undefined;
   }
   mark_children_drawn(): void {
     this.status |= statuses.CHILDREN_DRAWN;
@@ -384,7 +393,10 @@ export class ElementInstance implements Instance {
   }
   /** Also waits for the element's component. */
   wait_for_visible(callback: Callback): void {
-    this.wait_for_visible_lite(() => WaitFor(this.get_skeleton_ready_key(), callback));
+    this.wait_for_visible_lite(() => {
+      if (this.has_component) callback();
+      else WaitFor(key_of(this, 'component'), callback);
+    });
   }
   /** Only once its own animation is over does a hidden element give up its place. */
   should_collapse(): boolean {

@@ -20,6 +20,7 @@ const key_names = {
   become_visible: () => 'Become Visible Key',
   setup_sizing: () => 'setup sizing key',
   skeleton_ready: (instance: ElementInstance) => `_our_skeleton_ready_${instance.toUniqueString()}`,
+  component: () => 'component on the screen',
   children_drawn: (instance: ElementInstance) => `_our_children_drawn_${instance.toUniqueString()}`,
   children_registered: () => '_our_children_registered',
   is_ready: () => '_self_ready',

@@ -72,6 +72,6 @@ export class KestroNativeBridge {
   /** Opens an outside address; one that the phone can't open is left alone. */
   async openUrl(address: string): Promise<void> {
     const url = address.startsWith('//') ? `https:${address}` : address;
-    if (await canOpenURL(url)) await openURL(url);
+    if (url && (await canOpenURL(url))) await openURL(url);
   }
 }
