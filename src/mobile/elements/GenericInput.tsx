@@ -70,7 +70,9 @@ function Field({
   ...keyboard
 }: Props) {
   const edit = useTextEdit(instance, contentFormat);
-  const settings = useLook(instance, get_settings);
+  const { label, ...settings } = useLook(instance, get_settings) ?? no_settings;
+  // An empty field is read out with its placeholder as it is.
+  const is_told = !edit.value && label === settings.placeholder;
   const padding = usePaddingStyle(instance);
   const font = useFontStyle(instance);
   const { hasSheetAncestor } = useContext(SheetContext);
@@ -82,6 +84,7 @@ function Field({
       {...keyboard}
       {...settings}
       {...edit}
+      aria-label={is_told ? undefined : label}
       inputMode={inputMode}
       autoComplete={autoComplete}
       secureTextEntry={contentFormat === 'password'}
@@ -91,12 +94,15 @@ function Field({
   );
 }
 
-const get_settings = (instance: ElementInstance) => {
+type Settings = TextInputProps & { label?: string };
+const no_settings: Settings = {};
+
+const get_settings = (instance: ElementInstance): Settings => {
   const is_limited =
     read(instance, 'limit_number_of_characters') &&
     has_character_limit(instance.get_static_property('content_format'));
   return {
-    'aria-label': input_label(instance),
+    label: input_label(instance),
     placeholder: read(instance, 'placeholder'),
     placeholderTextColor: handleColor(read(instance, 'placeholder_color')),
     editable: !read(instance, 'disabled'),
