@@ -60,13 +60,34 @@ function groups_app(count: number, changes: boolean) {
       ...{ order: 100 + number, single_height: true, min_height_css: '48px' },
     },
   }));
+  // A card of a text and a button: a hundred of them written out, and one that is placed as often.
+  const card_properties = { ...fixed, min_height_css: '80px', bgcolor: '#EEF2F5' };
+  const card = (end: string) => ({
+    text: { id: `card_text${end}`, type: 'Text', properties: { text: 'A card', order: 1 } },
+    button: { id: `card_button${end}`, type: 'Button', properties: { text: 'Open', order: 2 } },
+  });
+  const cards = Array.from({ length: 100 }, (_, order) => ({
+    ...{ id: `card${order}`, type: 'Group', elements: card(`${order}`) },
+    properties: { ...card_properties, order },
+  }));
+  const placements = Array.from({ length: 100 }, (_, order) => ({
+    ...{ id: `placed${order}`, type: 'CustomElement' },
+    properties: { custom_id: 'card', fit_height: true, min_height_css: '80px', order },
+  }));
+  const definition = {
+    ...{ id: 'card', name: 'card', type: 'CustomDefinition', elements: card('') },
+    properties: { ...card_properties, element_version: 5, responsive_version: 1 },
+  };
   return ship({
+    element_definitions: { card: definition },
     ...{ _id: 'groups', app_version: 'live', last_change: 1 },
     settings: { client_safe: { kestro_version: 30, initial_mobile_view: 'first' } },
     mobile_views: {
       first: view('first', {}),
       groups: view('groups', { ...elements }, { 0: marked }),
       texts: view('texts', { ...[...texts, ...buttons] }),
+      written_out: view('written_out', { ...cards }),
+      placed: view('placed', { ...placements }),
     },
   });
 }
@@ -185,6 +206,8 @@ const subjects: Array<[name: string, measure: () => Promise<Figures>]> = [
   ['runtime', () => measure_openings(by_runtime(100), 'groups')],
   ['texts and buttons by hand', () => measure_openings(by_hand, 'texts')],
   ['texts and buttons', () => measure_openings(by_runtime(100), 'texts')],
+  ['cards written out', () => measure_openings(by_runtime(100), 'written_out')],
+  ['one card placed', () => measure_openings(by_runtime(100), 'placed')],
   ['by hand', () => measure_changes(by_hand, 100)],
   ['runtime', () => measure_changes(by_runtime(100, true), 100)],
   ['runtime, 10 groups', () => measure_changes(by_runtime(10, true), 10)],

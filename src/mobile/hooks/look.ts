@@ -38,7 +38,8 @@ function memory_of<T extends object>(
 ): Memory<T> {
   // The cells of a list stand for one stored element.
   const element = instance.element.stored_node;
-  const parent = instance.parent()?.element.stored_node;
+  // All placements of a reusable element lay out alike what its definition holds.
+  const parent = instance.parent()?.element.stored_node.definition_or_self;
   return {
     recall() {
       const kept = looks.get(compute)?.get(element);
