@@ -86,22 +86,32 @@ test('elements are shown and hidden, but not within a group that nobody has seen
     [
       step('ToggleElement', 'it'),
       step('HideElement', 'inner'),
+      step('HideElement', 'seen'),
+      step('HideElement', 'once'),
+      step('HideElement', 'seen_once'),
+      step('ShowElement', 'once'),
       step('AnimateElement', 'other', { animation: 'transition.fadeOut' }),
     ],
     {
       other: { type: 'Text' },
+      open: { type: 'Group', elements: { seen: { type: 'Text' } } },
+      once: { type: 'Group', elements: { seen_once: { type: 'Text' } } },
       closed: { type: 'Group', elements: { inner: { type: 'Text' } } },
     },
   );
   const closed = find('closed');
   closed.do_hide();
   closed.has_been_visible = false;
+  find('once').mark_component(true);
   const inner = closed.children[0];
   const before = inner?.is_visible_me();
   await run('go');
   expect(it.is_visible()).toBe(false);
   expect(find('other').is_visible()).toBe(false);
   expect(inner?.is_visible_me()).toBe(before);
+  for (const group of [find('open'), find('once')]) {
+    expect([group.is_visible(), group.children[0]?.is_visible()]).toEqual([true, false]);
+  }
 });
 
 test('entries of a list are selected by their positions', async () => {

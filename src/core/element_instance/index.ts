@@ -184,6 +184,7 @@ export class ElementInstance implements Instance {
     return this.is_registered;
   }
   get _has_become_visible(): Key {
+    if (!this.has_been_visible) this._update_visible();
     return this.has_been_visible ? FakeKey() : key_of(this, 'become_visible');
   }
   /** Turned once the element has been measured. */
@@ -373,6 +374,8 @@ export class ElementInstance implements Instance {
   }
   set _is_visible_me(value: boolean) {
     const turns = value !== this.__is_visible_me;
+    // Its visibility is worked out when somebody asks: later it can't be known that it was seen.
+    if (turns && !value && this.has_component && !this.has_been_visible) this._update_visible();
     this.__is_visible_me = value;
     this._is_visible_me_dependency?.invalidate();
     if (turns) this.listener?.();

@@ -19,5 +19,5 @@ export const change_visibility =
 /** What lies in a group that nobody has seen yet keeps the visibility with which the view began. */
 function may_change(target: ElementInstance): boolean {
   const parent = target.parent();
-  return !target.element.added_to_container() || !parent || parent.has_been_visible;
+  return !target.element.added_to_container() || !parent || parent._has_become_visible.is_turned();
 }
