@@ -3,8 +3,8 @@ import { expect, see_view, test } from './fixtures.ts';
 interface Photo {
   width: number;
   height: number;
-  /** How the camera was held: an EXIF code. */
-  held: number;
+  /** How the camera was held: an EXIF code. What no camera took has a transparent quarter. */
+  held?: number;
 }
 
 /** Runs in the page: how a photo looks there, and what the app's storage gets of it. */
@@ -29,17 +29,22 @@ async function upload({ width, height, held }: Photo) {
   };
 
   const { canvas, context } = draw(null, { width, height });
-  for (const [at, grey] of ['#000', '#555', '#aaa', '#fff'].entries()) {
+  for (const [at, grey] of ['#000', '#555', '#aaa', held ? '#fff' : 'transparent'].entries()) {
+    const place = [at % 2 ? width / 2 : 0, at < 2 ? 0 : height / 2, width, height] as const;
+    context.clearRect(...place);
     context.fillStyle = grey;
-    context.fillRect(at % 2 ? width / 2 : 0, at < 2 ? 0 : height / 2, width, height);
+    context.fillRect(...place);
   }
-  const taken = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg'));
+  const type = held ? 'image/jpeg' : 'image/webp';
+  const taken = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type));
   if (!taken) throw new Error('no picture');
   const mark = Uint8Array.of(
     ...[0xff, 0xe1, 0, 34, 69, 120, 105, 102, 0, 0, 77, 77, 0, 42, 0, 0, 0, 8],
-    ...[0, 1, 1, 18, 0, 3, 0, 0, 0, 1, 0, held, 0, 0, 0, 0, 0, 0],
+    ...[0, 1, 1, 18, 0, 3, 0, 0, 0, 1, 0, held ?? 0, 0, 0, 0, 0, 0, 0],
   );
-  const photo = new File([taken.slice(0, 2), mark, taken.slice(2)], 'photo.jpg');
+  const photo = held
+    ? new File([taken.slice(0, 2), mark, taken.slice(2)], 'photo.jpg')
+    : new File([taken], 'drawing.webp');
 
   const input = Object.assign(document.createElement('input'), { type: 'file' });
   const { MakeImageUploader } = safe_require.safe_require('./core/widgets');
@@ -70,6 +75,8 @@ test('a large photo is stored smaller, and upright however the camera was held',
   }
   const [, line] = await page.evaluate(upload, { width: 4000, height: 2, held: 1 });
   expect(line.size).toBe('800 x 1');
+  const [, drawing] = await page.evaluate(upload, { width: 100, height: 100 });
+  expect(drawing.corners).toEqual([0, 1, 2, 3]);
 });
 
 test('a browser tells how much of a request it has sent', async ({ page }) => {

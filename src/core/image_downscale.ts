@@ -37,8 +37,13 @@ export default function downscale_image(options: Downscale): void {
       const context = canvas.getContext('2d');
       if (!context) return fail();
       reorient_image(orientation, canvas, context);
-      context.drawImage(image, 0, 0, width, height);
       const type = extension === 'png' ? 'image/png' : 'image/jpeg';
+      if (type === 'image/jpeg') {
+        // It would show black what is transparent.
+        context.fillStyle = '#FFFFFF';
+        context.fillRect(0, 0, width, height);
+      }
+      context.drawImage(image, 0, 0, width, height);
       file.contents = canvas.toDataURL(type, QUALITY).split(',')[1] ?? '';
       success_callback();
     });
