@@ -27,15 +27,17 @@ export const TriggerCustomOnChange: ActionDefinition = {
       return;
     }
     run_once(TIMEOUT, () => read(workflow_thing, field)).callback((error, before) => {
+      if (!error) {
+        const watching = element.root_instance().autorun(() => {
+          if (k_object.compare(read(workflow_thing, field), before)) return;
+          watching.destroy();
+          const [parameter] = event.get_custom_parameters();
+          const id = parameter?.param_id ?? LEGACY_PARAM_ID;
+          run_later(element, event, { [id]: workflow_thing });
+        });
+      }
+      // The very next action may change the field.
       callback(error);
-      if (error) return;
-      const watching = element.root_instance().autorun(() => {
-        if (k_object.compare(read(workflow_thing, field), before)) return;
-        watching.destroy();
-        const [parameter] = event.get_custom_parameters();
-        const id = parameter?.param_id ?? LEGACY_PARAM_ID;
-        run_later(element, event, { [id]: workflow_thing });
-      });
     });
   },
 };

@@ -153,13 +153,20 @@ test('a workflow waits for the next change of a field, and runs once', async () 
           field: 'pages',
         },
       ],
+      // At once, in the same run.
+      [
+        'ChangeThing',
+        {
+          to_change: state('books', { name: 'first_element' }),
+          changes: { 0: { key: 'pages', value: 474 } },
+        },
+      ],
     ],
     [count_up],
   );
   show('emma');
   await run('go');
   const emma = db.get('emma');
-  emma.child('pages').set(474);
   emma.child('pages').set(475);
   await expect.poll(() => read('count')).toBe(1);
   emma.child('pages').set(476);
