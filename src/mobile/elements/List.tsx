@@ -37,6 +37,7 @@ interface Props {
 const no_groupings: Grouping[] = [];
 const none_loaded: LoadedItems[] = [];
 const no_style: Style = {};
+const fills_row: Style = { flexGrow: 1, flexShrink: 1 };
 
 /** The cells of a list, of which only those near the screen are drawn, between its other elements. */
 export function ListElement({
@@ -62,6 +63,8 @@ export function ListElement({
       onEndReached={load_more}
       ItemSeparatorComponent={ItemSeparatorComponent}
       horizontal={isHorizontal}
+      // Else a phone makes the strip as long as its items, with nothing left to scroll.
+      style={isHorizontal ? fills_row : undefined}
       showsHorizontalScrollIndicator={false}
       contentContainerStyle={contentContainerStyle}
       contentInsetAdjustmentBehavior={has_app_bar && !is_reversed ? 'automatic' : 'never'}
