@@ -1,11 +1,15 @@
 import { readFile } from 'node:fs/promises';
-import { expect, test } from '@playwright/test';
-import { definition } from '../example/elements/definition.ts';
-import { appData } from '../example/elements/index.ts';
+import { definition as reading_list } from '../example/app/definition.ts';
+import * as app from '../example/app/index.ts';
+import { definition as element_types } from '../example/elements/definition.ts';
+import * as elements from '../example/elements/index.ts';
+import { expect, test } from './fixtures.ts';
 import { open_on_phone } from './phone.ts';
 
+const read_bundle = () => readFile('dist/android.js', 'utf8');
+
 test('the bundle for phones opens on the first view, and nothing is reported', async () => {
-  const phone = open_on_phone(await readFile('dist/android.js', 'utf8'));
+  const phone = open_on_phone(await read_bundle());
   try {
     await expect.poll(() => phone.view()).toBe('Home');
     expect(phone.reports).toEqual([]);
@@ -14,22 +18,31 @@ test('the bundle for phones opens on the first view, and nothing is reported', a
   }
 });
 
-test('every kind of element is drawn on phones, and nothing is reported', async () => {
-  const phone = open_on_phone(await readFile('dist/android.js', 'utf8'), {
-    originallyBundledAppData: appData('http://localhost:8400'),
-    originallyBundledMetadata: { timestamp: 1 },
-    runtimeVersion: '1',
-  });
-  try {
-    await expect.poll(() => phone.view()).toBe('Elements');
-    for (const name of Object.keys(definition.mobile_views ?? {})) {
-      phone.open_view(name);
-      await expect.poll(() => phone.view()).toBe(name);
-    }
-    expect(phone.what_sticks_out()).toEqual([]);
-    // The example has no key for maps.
-    expect(phone.reports).toEqual([expect.stringContaining('Missing Google Maps key')]);
-  } finally {
-    phone.switch_off();
+test.describe('on a phone, with the data of its server, all has its place in', () => {
+  // The example has no key for maps.
+  const maps = [expect.stringContaining('Missing Google Maps key')];
+  for (const [name, { appData }, { mobile_views = {} }, reports] of [
+    ['the reading list', app, reading_list, []],
+    ['the views of the element types', elements, element_types, maps],
+  ] as const) {
+    test(name, async ({ server }) => {
+      const phone = open_on_phone(await read_bundle(), {
+        originallyBundledAppData: appData(server.url),
+        originallyBundledMetadata: { timestamp: 1 },
+        runtimeVersion: '1',
+      });
+      try {
+        await expect.poll(() => phone.view()).toBeTruthy();
+        for (const [id, view] of Object.entries(mobile_views)) {
+          phone.open_view(id);
+          await expect.poll(() => phone.view()).toBe(view.name);
+        }
+        await expect.poll(() => phone.texts).toContain('Around the World in Eighty Days');
+        expect(phone.what_sticks_out()).toEqual([]);
+        expect(phone.reports).toEqual(reports);
+      } finally {
+        phone.switch_off();
+      }
+    });
   }
 });

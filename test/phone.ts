@@ -2,7 +2,8 @@ import { createContext, runInContext } from 'node:vm';
 import nitro from 'react-native-nitro-modules/package.json' with { type: 'json' };
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type { StartProperties } from '../src/mobile/App.tsx';
-import { type Drawn, what_sticks_out } from './phone_layout.ts';
+import { type Drawn, type Frame, lay_out, what_sticks_out } from './phone_layout.ts';
+import { networking } from './phone_network.ts';
 
 export interface Phone {
   /** The name of the view that has the focus. */
@@ -23,15 +24,42 @@ const FRAME = 16;
 
 /**
  * Opens the app of a native bundle as a phone does: the platform's own JavaScript runs in it, on
- * native modules that know just enough for the app to open. Nothing reaches a network. Without
- * properties of its own it is the example's app.
+ * native modules that know just enough for that. Without properties it is the example's app, as it
+ * was built, on a phone without a network.
  */
 export function open_on_phone(bundle: string, properties?: StartProperties): Phone {
   const texts: string[] = [];
   const reports: string[] = [];
   let screen: Drawn[] = [];
+  let frames: Map<Drawn, Frame> | undefined;
+  const laid_out = () => {
+    frames ??= lay_out(screen, size.width, size.height);
+    return frames;
+  };
   const timers = new Set<ReturnType<typeof setTimeout>>();
   let app_registry: () => AuthorValue = () => undefined;
+
+  const members: Record<string, AuthorValue> = {
+    NativeDOMCxx: {
+      measureLayout(
+        node: Drawn,
+        from: Drawn,
+        _fail: unknown,
+        succeed: (...frame: number[]) => void,
+      ) {
+        const [frame, start] = [node, from].map((one) => laid_out().get(one));
+        if (!frame || !start) return;
+        succeed(frame.left - start.left, frame.top - start.top, frame.width, frame.height);
+      },
+    },
+    RNCNetInfo: {
+      getCurrentState: async () => ({ type: 'wifi', isConnected: !!properties, details: {} }),
+    },
+    Networking: networking((event, args) =>
+      (scope.__rctDeviceEventEmitter as AuthorValue).emit(event, args),
+    ),
+  };
+  const modules = (name: string) => native_module(name, members[name]);
 
   const scope: Record<string, unknown> = {
     ...{ performance, console, queueMicrotask, TextEncoder, TextDecoder, atob, btoa },
@@ -58,8 +86,8 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
     RN$registerCallableModule(name: string, get: () => AuthorValue) {
       if (name === 'AppRegistry') app_registry = get;
     },
-    __turboModuleProxy: native_module,
-    nativeModuleProxy: new Proxy({}, { get: (_, name) => native_module(String(name)) }),
+    __turboModuleProxy: modules,
+    nativeModuleProxy: new Proxy({}, { get: (_, name) => modules(String(name)) }),
     nativeLoggingHook(message: string, level: number) {
       if (level > 1) reports.push(message);
     },
@@ -91,6 +119,7 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
         appendChildToSet: (set: Drawn[], child: Drawn) => set.push(child),
         completeRoot(_root: number, drawn: Drawn[]) {
           screen = drawn;
+          frames = undefined;
         },
       },
       () => () => ({}),
@@ -116,7 +145,7 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
     view: () => focused()?.element.name(),
     open_view: (name) => focused().message('push_page', name),
     texts,
-    what_sticks_out: () => what_sticks_out(screen, size.width, size.height),
+    what_sticks_out: () => what_sticks_out(laid_out()),
     reports,
     switch_off: () => timers.forEach(clearTimeout),
   };
@@ -145,7 +174,7 @@ class Emitter {
 /** What the example's host has no module for. */
 const missing = /Updates|DevLauncher|ExpoGo|KestroModule|AppHandler/;
 
-const size = { width: 390, height: 844 };
+const size = { width: 390, height: 844, scale: 2, fontScale: 1 };
 const constants: Record<string, unknown> = {
   PlatformConstants: { reactNativeVersion: { major: 0, minor: 0, patch: 0 } },
   DeviceInfo: { Dimensions: { window: size, screen: size } },
@@ -156,16 +185,12 @@ const constants: Record<string, unknown> = {
     },
   },
 };
-const native_members: Record<string, AuthorValue> = {
-  NativeMicrotasksCxx: { queueMicrotask },
-  RNCNetInfo: { getCurrentState: async () => ({ type: 'none', isConnected: false }) },
-};
 
-function native_module(name: string): AuthorValue {
+function native_module(name: string, members?: AuthorValue): AuthorValue {
   if (missing.test(name)) return null;
+  if (name === 'NativeMicrotasksCxx') return { queueMicrotask };
   if (name === 'NativeReactNativeFeatureFlagsCxx') return completed({}, () => () => false);
-  const getConstants = () => constants[name] ?? {};
-  return completed({ getConstants, ...native_members[name] }, nothing_found);
+  return completed({ getConstants: () => constants[name] ?? {}, ...members }, nothing_found);
 }
 
 class NoFile extends Emitter {

@@ -7,6 +7,7 @@ import Yoga, {
   Justify,
   MeasureMode,
   type Node,
+  Overflow,
   PositionType,
   Wrap,
 } from 'yoga-layout';
@@ -22,37 +23,58 @@ export interface Drawn {
 const text_of = ({ props, children }: Drawn): string =>
   props.text ?? children.map(text_of).join('');
 
+/** In points, from the corner of the screen. */
+export interface Frame {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
 /**
- * What reaches sideways out of the view that holds it, when the layout engine of phones places all
- * that is drawn. Letters count as half as wide as high.
+ * Places all that is drawn with the layout engine of phones. Letters count as half as wide as high.
  */
-export function what_sticks_out(screen: Drawn[], width: number, height: number): string[] {
-  const places: { drawn: Drawn; node: Node; around: Node }[] = [];
+export function lay_out(screen: Drawn[], width: number, height: number): Map<Drawn, Frame> {
+  const nodes = new Map<Drawn, Node>();
   function build(drawn: Drawn): Node {
     const { view, props, children } = drawn;
     const node = Yoga.Node.create();
+    nodes.set(drawn, node);
     for (const [name, value] of Object.entries(props)) apply(node, name, value);
     if (/^RNSScreen$|HeaderConfig/.test(view)) fill(node);
     if (view === 'RCTText') measure_text(node, text_of(drawn), props);
     else if (!view.startsWith('RNSVG')) {
-      for (const child of children) {
-        const inner = build(child);
-        node.insertChild(inner, node.getChildCount());
-        if (child.props.position === 'absolute') continue;
-        places.push({ drawn: child, node: inner, around: node });
-      }
+      for (const child of children) node.insertChild(build(child), node.getChildCount());
     }
     return node;
   }
+  const root: Drawn = { view: 'RCTView', props: { width, height }, children: screen };
+  const node = build(root);
+  node.calculateLayout(width, height);
 
-  const root = build({ view: 'RCTView', props: { width, height }, children: screen });
-  root.calculateLayout(width, height);
-  const found = places.filter(({ node, around }) => {
-    const { left, width } = node.getComputedLayout();
-    return left < 0 || left + width > around.getComputedWidth();
-  });
-  root.freeRecursive();
-  return found.map(({ drawn }) => text_of(drawn) || drawn.view);
+  const frames = new Map<Drawn, Frame>();
+  function place(drawn: Drawn, x: number, y: number): void {
+    const found = nodes.get(drawn)?.getComputedLayout();
+    if (!found) return;
+    const frame = { ...found, left: x + found.left, top: y + found.top };
+    frames.set(drawn, frame);
+    for (const child of drawn.children) place(child, frame.left, frame.top);
+  }
+  place(root, 0, 0);
+  node.freeRecursive();
+  return frames;
+}
+
+/** What reaches sideways out of the view around it, and can't be scrolled to. */
+export function what_sticks_out(frames: Map<Drawn, Frame>): string[] {
+  const found = [...frames].flatMap(([{ view, children }, around]) =>
+    children.filter((child) => {
+      const frame = frames.get(child);
+      if (!frame || child.props.position === 'absolute' || view.includes('Scroll')) return false;
+      return frame.left < around.left || frame.left + frame.width > around.left + around.width;
+    }),
+  );
+  return found.map((drawn) => text_of(drawn) || drawn.view);
 }
 
 /** Navigation places its own views. */
@@ -82,6 +104,7 @@ const kinds: Record<string, [setter: string, values: object]> = {
   flexDirection: ['setFlexDirection', FlexDirection],
   flexWrap: ['setFlexWrap', Wrap],
   justifyContent: ['setJustifyContent', Justify],
+  overflow: ['setOverflow', Overflow],
   position: ['setPositionType', PositionType],
 };
 const gaps: Record<string, Gutter> = {
