@@ -38,7 +38,7 @@ test.describe('on a phone, with the data of its server, all has its place in', (
           await expect.poll(() => phone.view()).toBe(view.name);
         }
         await expect.poll(() => phone.texts).toContain('Around the World in Eighty Days');
-        expect(phone.what_sticks_out()).toEqual([]);
+        await expect.poll(() => phone.what_sticks_out()).toEqual([]);
         expect(phone.reports).toEqual(reports);
       } finally {
         phone.switch_off();
