@@ -124,4 +124,14 @@ test('each tab keeps the views that are open in it, and modals make way for it',
   await see_view(page, 'about');
   await run(page, "await send(view(), 'navigate_to_tab', 'shelf')");
   await see_view(page, 'book');
+  // A workflow that goes to another tab opens its next view there.
+  await run(
+    page,
+    `const began = view();
+    await send(began, 'navigate_to_tab', 'about');
+    await send(began, 'push_page', 'shelf')`,
+  );
+  await see_view(page, 'shelf');
+  await run(page, "view().message('go_back')");
+  await see_view(page, 'about');
 });

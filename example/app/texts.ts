@@ -25,6 +25,7 @@ export const translation_data = {
     CORE: {
       BAD_CONNECTION: 'The connection is unstable. Please try again.',
       LOADING: 'Loading…',
+      TEMPORARY_BUG: 'Sorry, something went wrong. Please try again.',
       UPDATE_CREDENTIAL_SUCCESS: 'Your details have been changed.',
     },
     MOBILE: {

@@ -2,6 +2,7 @@ import { refresh_current_user } from '@/client/login_utilities';
 import { forbidden_url_keys } from '@/core/core_elements/shared/links';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import type { AuthorValue } from '@/lang/contracts/values';
+import { S } from '@/lang/json/shrinks';
 import type { Action } from '@/lang/workflow/Action';
 import { leaving_app } from './utilities/leaving_app';
 import { phone } from './utilities/phone';
@@ -27,7 +28,7 @@ function parameters_of(action: Action): Record<string, string> {
   const stored: AuthorValue[] = Object.values(action.get_static_property('url_parameters') ?? {});
   return Object.fromEntries(
     stored
-      .filter((parameter) => parameter?.key && !forbidden_url_keys.includes(parameter.key))
-      .map(({ key, value }) => [key, value]),
+      .map((parameter) => [parameter?.[S.key], parameter?.[S.value]])
+      .filter(([key]) => key && !forbidden_url_keys.includes(key)),
   );
 }

@@ -89,3 +89,19 @@ test('a refused position is told to the server, and the workflow goes on', async
   await expect.poll(() => read('count')).toBe(1);
   expect(requests[1]?.calls[0]).toMatchObject({ additional_parameters: { aborted: true } });
 });
+
+test('the login page of the app is given what the author has stored, but nothing of the runtime', async () => {
+  const browserLogin = vi.fn(async () => 'C');
+  const url_parameters = {
+    0: { key: 'plan', value: 'yearly' },
+    1: { key: 'resume', value: 'elsewhere' },
+  };
+  const { run, answer, requests } = open(
+    ['WebBrowserLogin', { add_parameters: true, url_parameters }],
+    { browserLogin },
+  );
+  answer(() => done);
+  await run('go');
+  await expect.poll(() => requests[1]?.calls[0]?.additional_parameters).toEqual({ code: 'C' });
+  expect(browserLogin).toHaveBeenCalledExactlyOnceWith('from the server', { plan: 'yearly' });
+});

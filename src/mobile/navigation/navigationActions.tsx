@@ -62,6 +62,13 @@ const TIME_TO_CLOSE = 400;
 
 const holds_tabs = (navigation: Navigation) => navigation.getState().type === 'tab';
 
+/** Whether its user sees the tab in which a screen lies. Without tabs nothing else is there to see. */
+export function is_in_open_tab(navigation: Navigation): boolean {
+  const around: Navigation | undefined = navigation.getParent();
+  if (!around) return true;
+  return holds_tabs(around) ? around.isFocused() : is_in_open_tab(around);
+}
+
 /** Closes the modals around a screen, the inner one first, and gives the tabs that lie under them. */
 export async function popModals(navigation?: Navigation): Promise<Navigation | undefined> {
   let screen = navigation;

@@ -3,7 +3,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { owner_error, warn } from '@/logger';
-import type { NavigationActions } from './navigationActions';
+import { is_in_open_tab, type NavigationActions } from './navigationActions';
 import { is_open, with_focused_view } from './open_views';
 import { parameters_in, type StackScreens, updateCustomProps } from './route_params';
 
@@ -47,7 +47,7 @@ export function answer_page_messages(page: ElementInstance, place: Place): void 
   };
   for (const [name, step] of Object.entries(steps)) {
     page.on_message(name, (...args) => {
-      if (is_open(page)) step(...args);
+      if (is_open(page) && is_in_open_tab(place.navigation)) step(...args);
       else with_focused_view((view) => view.message(name, ...args));
     });
   }
