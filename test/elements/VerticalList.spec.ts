@@ -16,19 +16,29 @@ const write_books = (server: RunningServer, count: number) =>
 
 const list = `Lib().native_bridge.currentView.find_instance_by_id('vertical_list')`;
 const loaded = (page: Page) =>
-  page.evaluate(`[
+  page.evaluate<[number, boolean]>(`[
     ${list}.children.filter(({ element }) => element.type() === 'GroupItem').length,
     ${list}.state('loading'),
   ]`);
 
-test('a list loads a page at a time, while somebody scrolls', async ({ page, server }) => {
-  write_books(server, 40);
+test('a list loads as far as one screen below what is seen', async ({ page, server }) => {
+  write_books(server, 80);
   await page.goto('/elements/VerticalList');
   await expect(page.getByText('All books')).toBeVisible();
   await expect(page.getByText('001 nights')).toBeVisible();
-  // The second page comes at once, since the first one ends within a screen of what is seen. One more
-  // item tells that there are more.
-  await expect.poll(() => loaded(page)).toEqual([51, true]);
+  const screens = () =>
+    page.getByText('001 nights').evaluate((row) => {
+      let scroller = row.parentElement;
+      while (scroller && getComputedStyle(scroller).overflowY !== 'auto') {
+        scroller = scroller.parentElement;
+      }
+      return scroller ? scroller.scrollHeight / scroller.clientHeight : 0;
+    });
+  await expect.poll(screens).toBeGreaterThan(2);
+  // One or two pages, as high as the fonts make them, and the item that tells that there are more.
+  const [rows, is_loading] = await loaded(page);
+  expect([26, 51]).toContain(rows);
+  expect(is_loading).toBe(true);
 
   await page.mouse.move(200, 400);
   await expect(async () => {
@@ -37,7 +47,7 @@ test('a list loads a page at a time, while somebody scrolls', async ({ page, ser
   }).toPass();
   await expect(page.getByText('That is all')).toBeVisible();
   await expect(page.getByText('001 nights')).toBeHidden();
-  expect(await loaded(page)).toEqual([60, false]);
+  await expect.poll(() => loaded(page)).toEqual([100, false]);
 });
 
 test('a swiped row uncovers its actions, and a full swipe runs the outermost', async ({ page }) => {

@@ -50,7 +50,7 @@ export function ListElement({
   const sizing = useContext(ListSizingContext);
   const is_reversed =
     useWatcher(() => evaluate_property(instance, 'reverse_scroll') === true, [instance]) ?? false;
-  const { items, load_more } = useItems(instance, is_reversed);
+  const { items, reach_end } = useItems(instance, is_reversed);
   const has_app_bar = !!getAppBar(instance.root_instance().element);
   const list = (
     <FlashList
@@ -60,7 +60,7 @@ export function ListElement({
       getItemType={type_of}
       nestedScrollEnabled
       onEndReachedThreshold={1}
-      onEndReached={load_more}
+      onEndReached={reach_end}
       ItemSeparatorComponent={ItemSeparatorComponent}
       horizontal={isHorizontal}
       // Else a phone makes the strip as long as its items, with nothing left to scroll.
@@ -149,5 +149,6 @@ function useItems(instance: ElementInstance, is_reversed: boolean) {
     if (groupings && loaded) loading.follow(groupings, loaded);
   }, [loading, groupings, loaded]);
   useEffect(() => instance.mark_children_drawn(), [instance]);
-  return { items, load_more: () => loading.load_more() };
+  const reach_end = () => groupings && loaded && loading.reach_end(groupings, loaded);
+  return { items, reach_end };
 }

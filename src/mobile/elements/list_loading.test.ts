@@ -26,14 +26,22 @@ const section = (count: number): Grouping => {
 function draw(...groupings: Grouping[]) {
   const state = vi.fn();
   const loading = loading_of({ state } as unknown as ElementInstance);
-  const follow = () =>
-    loading.follow(
-      groupings,
-      groupings.map((grouping, at) => read_items(grouping, loading.maxIndices[at])),
-    );
+  const read = () => groupings.map((grouping, at) => read_items(grouping, loading.maxIndices[at]));
+  let loaded = read();
+  const follow = () => {
+    loaded = read();
+    loading.follow(groupings, loaded);
+  };
   const leave = loading.attach(follow);
   follow();
-  return { loading, leave, has_ended: () => state.mock.calls.some(([, value]) => value === false) };
+  const reach_end = (shown = loaded) => loading.reach_end(groupings, shown);
+  return {
+    loading,
+    leave,
+    read,
+    reach_end,
+    has_ended: () => state.mock.calls.some(([, value]) => value === false),
+  };
 }
 
 beforeEach(() => {
@@ -55,11 +63,27 @@ afterEach(() => {
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
 test('a load fills one page, over as many sections as it takes', async () => {
-  const { loading, has_ended } = draw(section(3), section(40));
+  const { loading, reach_end, has_ended } = draw(section(3), section(40));
   await settle();
   expect([loading.maxIndices, has_ended()]).toEqual([[3, 25], false]);
-  await loading.load_more();
+  reach_end();
+  await settle();
   expect([loading.maxIndices, has_ended()]).toEqual([[3, 40], true]);
+});
+
+test('the end of what was shown before the newest page loads nothing', async () => {
+  const { loading, read, reach_end } = draw(section(100));
+  const empty = read();
+  await settle();
+  const first_page = read();
+  reach_end(empty);
+  await settle();
+  expect(loading.maxIndices).toEqual([25]);
+  reach_end();
+  await settle();
+  reach_end(first_page);
+  await settle();
+  expect(loading.maxIndices).toEqual([50]);
 });
 
 test.each([0, 10, 25])('a list of %i things is loaded at once', async (count) => {

@@ -94,7 +94,17 @@ class ListLoading {
     else if (last < 0) this.load_more();
   }
 
-  async load_more(): Promise<void> {
+  /**
+   * To be told that the end of what is shown is near. A page that is loaded but not yet drawn may
+   * reach far enough.
+   */
+  reach_end(groupings: Grouping[], loaded: (LoadedItems | undefined)[]): void {
+    this.follow(groupings, loaded);
+    const shown = loaded[this.loadingIndex]?.children.length ?? 0;
+    if (shown > (this.maxIndices[this.loadingIndex] ?? -1)) this.load_more();
+  }
+
+  private async load_more(): Promise<void> {
     if (this.is_busy) return;
     this.is_busy = true;
     clearTimeout(this.retry);
