@@ -24,8 +24,9 @@ function set_group_data(instance: ElementInstance, value: AuthorValue = null): v
   const node = instance.element as GroupItemNode;
   node.instance ??= instance;
   instance.state('group_data', value);
+  const known_id = node.id();
   node.update_id(value !== STATE_NOT_READY);
-  instance.parent()?.add_to_namespace(instance);
+  if (node.id() !== known_id) instance.parent()?.add_to_namespace(instance);
   if (value === STATE_NOT_READY || k_object.compare(value, node.shown)) return;
   const is_for_another = node.shown !== null;
   node.shown = value;

@@ -1,6 +1,7 @@
 import { LIST_ITEMS } from '@/constants/mobile';
 import { GroupItem } from '@/core/core_elements/shared/group_item_node';
 import { ElementInstance } from '@/core/element_instance';
+import { ClientDBObject } from '@/db/values/ClientDBObject';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { owner_error } from '@/logger';
 import { page_loaded_key } from '@/u/client/page_loaded';
@@ -100,7 +101,7 @@ export function arrange(
 
   const show = (cell: ElementInstance, item: AuthorValue, is_new: boolean) => {
     if (is_new) give(cell, item);
-    else if (items.get(cell) !== item) changed.push([cell, item]);
+    else if (!is_same(items.get(cell), item)) changed.push([cell, item]);
     cells.push(cell);
   };
 
@@ -123,6 +124,10 @@ export function arrange(
   });
   return { cells, changed };
 }
+
+/** Each page reads all things of the list again, as other objects. */
+const is_same = (item: AuthorValue, other: AuthorValue): boolean =>
+  item === other || (item instanceof ClientDBObject && item.is_equal_to(other));
 
 /** What each cell was given last. */
 const items = new WeakMap<ElementInstance, AuthorValue>();
