@@ -10,4 +10,10 @@ config.transformer.getTransformOptions = async (...request) => {
   return { ...options, transform: { ...options.transform, inlineRequires: true } };
 };
 
+const list_measures = `${__dirname}/src/platform/list_measures.web.ts`;
+config.resolver.resolveRequest = (context, name, platform) =>
+  platform === 'web' && name === './utils/measureLayout'
+    ? { type: 'sourceFile', filePath: list_measures }
+    : context.resolveRequest(context, name, platform);
+
 module.exports = config;

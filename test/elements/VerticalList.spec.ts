@@ -1,6 +1,10 @@
 import type { Page } from '@playwright/test';
+import { definition } from '../../example/app/definition.ts';
+import { its } from '../../example/app/parts/basics.ts';
+import { books, line, row } from '../../example/elements/list_parts.ts';
 import type { RunningServer } from '../../example/server/server.ts';
 import { expect, test } from '../fixtures.ts';
+import { element, open_app, view } from '../views.ts';
 
 const number = (index: number) => String(index + 1).padStart(3, '0');
 
@@ -48,6 +52,36 @@ test('a list loads as far as one screen below what is seen', async ({ page, serv
   await expect(page.getByText('That is all')).toBeVisible();
   await expect(page.getByText('001 nights')).toBeHidden();
   await expect.poll(() => loaded(page)).toEqual([100, false]);
+});
+
+test('a reversed list begins at the bottom, and is scrolled upwards', async ({ page, server }) => {
+  write_books(server, 80);
+  const at = (order: number, id: string, { type, properties }: ReturnType<typeof line>) =>
+    element(type, id, { ...properties, order });
+  const title = at(0, 'title', line(its('title_text')));
+  const elements = [
+    at(0, 'above', line('The top')),
+    element('VerticalListItem', 'item', { ...row, order: 1 }, { elements: [title] }),
+    at(2, 'below', line('The bottom')),
+  ];
+  const list = element('VerticalList', 'list', { ...books, reverse_scroll: true }, { elements });
+  const views = [view('reversed', { view_type: 'vertical_list' }, { elements: [list] })];
+  await open_app(page, server, { views, user_types: definition.user_types });
+  const y = async (text: string) => (await page.getByText(text).boundingBox())?.y ?? Number.NaN;
+  const are_in_order = async (...texts: string[]) => {
+    const places = await Promise.all(texts.map(y));
+    return places.every((place, at) => at === 0 || place > (places[at - 1] as number));
+  };
+  await expect.poll(() => are_in_order('002 nights', '001 nights', 'The bottom')).toBe(true);
+  await expect(page.getByText('The bottom')).toBeInViewport();
+
+  await page.mouse.move(200, 400);
+  await expect(async () => {
+    // A browser turns its wheel the other way in what lies upside down.
+    await page.mouse.wheel(0, 1500);
+    await expect(page.getByText('Walden')).toBeInViewport({ timeout: 200 });
+  }).toPass();
+  await expect.poll(() => are_in_order('The top', 'Walden')).toBe(true);
 });
 
 test('a swiped row uncovers its actions, and a full swipe runs the outermost', async ({ page }) => {
