@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useMemo } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import type { HostInstance } from 'react-native';
 import { Gesture, GestureDetector, State } from 'react-native-gesture-handler';
 import { type AnimatedRef, measure, useAnimatedRef, useSharedValue } from 'react-native-reanimated';
@@ -78,13 +78,21 @@ function Recogniser({
   const gestureWasInView = useSharedValue(false);
   // For the UI thread. Most elements feel no finger, and have none.
   const view = useAnimatedRef<HostInstance>();
+  const shown = useRef({ instance, gestureCallback });
   useLayoutEffect(() => {
     view(viewRef.current);
+    shown.current = { instance, gestureCallback };
   });
 
+  // A row of a list that is given another cell keeps its recognisers: they cost more than the row.
+  const element = instance.element.stored_node;
   const gesture = useMemo(() => {
-    const { element } = instance;
-    const set_pressed = (is_pressed: boolean) => instance.state('is_pressed', is_pressed);
+    /** What the finger went down on. */
+    let touched = shown.current;
+    const set_pressed = (is_pressed: boolean) => {
+      if (is_pressed) touched = shown.current;
+      touched.instance.state('is_pressed', is_pressed);
+    };
 
     const hold_times: number[] = [];
     const presses = workflows_of(element, 'ElementPressed').map((workflow) => {
@@ -95,6 +103,7 @@ function Recogniser({
         .minDuration(hold_time)
         .onBegin(() => set_pressed(true))
         .onStart(() => {
+          const { instance, gestureCallback } = touched;
           run_element_workflow_if_debugger_allow(instance, 'ElementPressed', undefined, [
             workflow,
           ])?.then(
@@ -110,6 +119,7 @@ function Recogniser({
 
     const workflows = workflows_of(element, 'ButtonClicked');
     const answer_tap = () => {
+      const { instance, gestureCallback } = touched;
       if (workflows.length) {
         run_element_workflow_if_debugger_allow(instance, 'ButtonClicked', undefined, workflows);
       }
@@ -145,7 +155,7 @@ function Recogniser({
         if (!has_presses) turn(false);
       });
     return has_presses ? Gesture.Exclusive(held, tap) : tap;
-  }, [instance, view, gestureCallback, feels_taps, gestureWasInView]);
+  }, [element, view, feels_taps, gestureWasInView]);
 
   return (
     // In a browser a finger scrolls what it touches only where it is told that it may.

@@ -54,8 +54,12 @@ test('a list loads as far as one screen below what is seen', async ({ page, serv
   await expect.poll(() => loaded(page)).toEqual([100, false]);
 });
 
-test('a reversed list begins at the bottom, and is scrolled upwards', async ({ page, server }) => {
-  write_books(server, 80);
+async function open_books(
+  page: Page,
+  server: RunningServer,
+  properties = {},
+  workflows: object[] = [],
+) {
   const at = (order: number, id: string, { type, properties }: ReturnType<typeof line>) =>
     element(type, id, { ...properties, order });
   const title = at(0, 'title', line(its('title_text')));
@@ -64,9 +68,40 @@ test('a reversed list begins at the bottom, and is scrolled upwards', async ({ p
     element('VerticalListItem', 'item', { ...row, order: 1 }, { elements: [title] }),
     at(2, 'below', line('The bottom')),
   ];
-  const list = element('VerticalList', 'list', { ...books, reverse_scroll: true }, { elements });
-  const views = [view('reversed', { view_type: 'vertical_list' }, { elements: [list] })];
+  const list = element('VerticalList', 'list', { ...books, ...properties }, { elements });
+  const parts = { elements: [list], workflows: workflows as never };
+  const views = [view('books', { view_type: 'vertical_list' }, parts)];
   await open_app(page, server, { views, user_types: definition.user_types });
+}
+
+test('a tap on a row is for what the row shows, also after it showed something else', async ({
+  page,
+  server,
+}) => {
+  write_books(server, 80);
+  const tap = { type: 'ButtonClicked', properties: { element_id: 'item' }, actions: {} };
+  await open_books(page, server, {}, [{ id: 'tap', ...tap }]);
+  await expect(page.getByText('001 nights')).toBeVisible();
+  await page.evaluate(`(() => {
+    globalThis.tapped = [];
+    Lib().workflow.run_workflows = async ({ element }) => {
+      tapped.push(element.state('group_data')._id().slice(-3));
+    };
+  })()`);
+  await page.getByText('002 nights').click();
+  await page.mouse.move(200, 400);
+  const later = page.getByText('045 nights');
+  await expect(async () => {
+    await page.mouse.wheel(0, 400);
+    await expect(later).toBeInViewport({ timeout: 200 });
+  }).toPass();
+  await later.click();
+  await expect.poll(() => page.evaluate('tapped')).toEqual(['002', '045']);
+});
+
+test('a reversed list begins at the bottom, and is scrolled upwards', async ({ page, server }) => {
+  write_books(server, 80);
+  await open_books(page, server, { reverse_scroll: true });
   const y = async (text: string) => (await page.getByText(text).boundingBox())?.y ?? Number.NaN;
   const are_in_order = async (...texts: string[]) => {
     const places = await Promise.all(texts.map(y));
