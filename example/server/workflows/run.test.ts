@@ -87,6 +87,49 @@ test('a run that has left the app goes on where it stopped, and behind what had 
   expect(texts()).toHaveLength(3);
 });
 
+test('a custom workflow that returns nothing this time does not return what it gave before', async () => {
+  const said = value('CurrentWorkflowItem', { param_id: 'said' });
+  const taking = { parameters: { 0: { param_id: 'said', ktype_id: 'text' } } };
+  const tell = (custom_event: string, arg_value: unknown, id: string): [string, Stored, string] => [
+    'TriggerCustomEvent',
+    { custom_event, arguments: { 0: { param_id: 'said', arg_value } } },
+    id,
+  ];
+  const return_types = { 0: { return_id: 'said', display: 'said', ktype_id: 'text' } };
+  const echo: Stored = {
+    condition: value('CurrentWorkflowItem', { param_id: 'said' }, { name: 'is_not_empty' }),
+    return_values: { 0: { return_id: 'said', return_value: said } },
+  };
+  const { start, store } = open_server_world({
+    user_types,
+    workflows: {
+      both: {
+        id: 'both',
+        ...workflow('ButtonClicked', {}, actions(tell('ask', 'yes', 'a'), tell('ask', null, 'b'))),
+      },
+      ask: {
+        id: 'ask',
+        ...workflow(
+          'CustomEvent',
+          taking,
+          actions(tell('echo', said, 'given'), note('text_text', result('given', 'said'), 'noted')),
+        ),
+      },
+      echo: {
+        id: 'echo',
+        ...workflow(
+          'CustomEvent',
+          { ...taking, return_types },
+          actions(['TerminateWorkflow', echo, 'end']),
+        ),
+      },
+    },
+  });
+  await start([call('both')]);
+  const texts = store.things('live', 'custom.note').map(({ data }) => data?.text_text);
+  expect(new Set(texts)).toEqual(new Set(['yes', '']));
+});
+
 const noting = (steps: object, more: Stored = {}) => ({
   note: { id: 'note', ...workflow('ButtonClicked', more, steps) },
 });

@@ -223,7 +223,7 @@ class Share {
     });
     if (!runs) {
       workflow.results[id] = { return_value: {}, ...draws_of(context) };
-      this.give_result(workflow, trigger, dehydrate_tree(nothing_returned(event)));
+      this.give_result(workflow, trigger);
       return undefined;
     }
     const custom: Workflow = {
@@ -255,12 +255,13 @@ class Share {
       ? Object.fromEntries(Object.entries(changes).filter(([key]) => !key.startsWith(RESULT)))
       : changes;
   }
-  private give_result({ context }: Workflow, trigger: Action, returned: unknown): void {
-    if (returned === undefined) return;
-    this.remember(
-      context,
-      within(this.in_step, () => result_changes(trigger, returned)),
-    );
+  private give_result({ context }: Workflow, trigger: Action, returned?: unknown): void {
+    const changes = within(this.in_step, () => {
+      const event = trigger.get_custom_event();
+      const result = returned ?? (event && dehydrate_tree(nothing_returned(event)));
+      return result ? result_changes(trigger, result) : {};
+    });
+    this.remember(context, changes);
   }
   private remember({ frozen_state }: WorkflowRunContext, changes: Changes): void {
     Object.assign(this.results, results_in(changes));

@@ -291,6 +291,37 @@ test('a custom workflow that does not run returns nothing in each of its fields'
   expect(read('count')).toBe(null);
 });
 
+test('a custom workflow that returns nothing this time does not return what it gave before', async () => {
+  const is_first = state('count', { name: 'equals', args: 0 });
+  const return_values = { 0: { return_id: 'sum', return_value: 5 } };
+  const keep_sum = (name: string) => [
+    ['TriggerCustomEvent', { custom_event: 'ask' }, name] as Parameters<typeof actions>[number],
+    set_state(name, state('asked')),
+  ];
+  const { run, read } = open_workflows(
+    {
+      give: workflow(
+        'CustomEvent',
+        returns,
+        actions(['TerminateWorkflow', { condition: is_first, return_values }]),
+      ),
+      ask: custom(
+        ['TriggerCustomEvent', { custom_event: 'give' }, 'given'],
+        set_state('asked', value('PreviousStep', { action_id: 'given' }, { name: 'sum' })),
+      ),
+      twice: custom(
+        set_state('count', 0),
+        ...keep_sum('first'),
+        set_state('count', 1),
+        ...keep_sum('second'),
+      ),
+    },
+    { states: { count: 'number', asked: 'number', first: 'number', second: 'number' } },
+  );
+  await run('twice');
+  expect([read('first'), read('second')]).toEqual([5, null]);
+});
+
 test('custom workflows that trigger each other are refused', async () => {
   const trigger = (custom_event: string): [string, Record<string, unknown>, string] => [
     'TriggerCustomEvent',

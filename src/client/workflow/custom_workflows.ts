@@ -31,11 +31,11 @@ export function run_custom_workflow(
   const event = trigger.get_custom_event();
   return evaluate_wf_properties(trigger, caller).then<Ending>((properties) => {
     if (!event?.exists()) return undefined;
-    if (!properties.condition) return skip(caller, trigger, event);
+    if (!properties.condition) return return_nothing(caller, trigger, event);
     const context = child_context(caller, trigger, event, properties);
     const has_to_run = run_once(TIMEOUT, () => engine.should_workflow_run(context, event));
     return has_to_run.then<Ending>((runs) => {
-      if (!runs) return skip(caller, trigger, event);
+      if (!runs) return return_nothing(caller, trigger, event);
       return engine._run_workflow(context, event).then<Ending>((ending) => {
         if (!ending) hand_back(context);
         return ending;
@@ -45,18 +45,24 @@ export function run_custom_workflow(
 }
 
 /** What the custom workflow returns is the result of its trigger. */
-function hand_back({ triggered_by, return_values }: WorkflowRunContext): void {
-  if (triggered_by && return_values) {
-    give_result(triggered_by.caller, triggered_by.trigger, return_values);
-  }
+function hand_back({ triggered_by, return_values, event }: WorkflowRunContext): void {
+  if (!triggered_by) return;
+  const { caller, trigger } = triggered_by;
+  if (return_values) give_result(caller, trigger, return_values);
+  else return_nothing(caller, trigger, event);
 }
 
-function skip(caller: WorkflowRunContext, trigger: Action, event: GenericEvent): undefined {
+/** The trigger may have run before, in the same run: what it gave then is no longer true. */
+function return_nothing(
+  caller: WorkflowRunContext,
+  trigger: Action,
+  event: GenericEvent,
+): undefined {
   const nothing = nothing_returned(event);
   if (nothing) give_result(caller, trigger, nothing);
 }
 
-/** The result of a trigger whose workflow didn't run, where that declares one. */
+/** The result of a trigger whose workflow has returned nothing, where that declares a result. */
 export function nothing_returned(event: GenericEvent): StaticObject | undefined {
   const fields = event.returnFields();
   if (!fields.length) return undefined;
