@@ -1,10 +1,9 @@
-import { ERROR_SOURCES } from '@/constants/workflow';
 import { wf_params_from_properties } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
-import { handle_uncaught_error } from '@/core/core_events';
+import { run_page_workflow } from '@/core/core_events/page_workflows';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import { owner_warn } from '@/logger';
 import { LONGEST_TIMER } from '@/u/shared/async/keys';
-import { find_custom_event, run_later } from './utilities/later_run';
+import { find_custom_event, later_context } from './utilities/later_run';
 
 /** Runs a custom workflow after a while, unless its view has closed by then. */
 export const ScheduleCustom: ActionDefinition = {
@@ -28,18 +27,12 @@ export const ScheduleCustom: ActionDefinition = {
         });
       }
       const parameters = wf_params_from_properties(properties);
-      element.root_instance().setTimeout(
-        () => {
-          run_later(element, event, parameters).callback((original_error: unknown) =>
-            handle_uncaught_error({
-              original_error,
-              caught_from: ERROR_SOURCES.GENERAL_WORKFLOW,
-              cb() {},
-            }),
-          );
-        },
-        Math.min(wait, LONGEST_TIMER),
-      );
+      element
+        .root_instance()
+        .setTimeout(
+          () => run_page_workflow(event, later_context(element, parameters), () => {}, true),
+          Math.min(wait, LONGEST_TIMER),
+        );
     }
     callback();
   },

@@ -2,9 +2,10 @@ import { LEGACY_PARAM_ID } from '@/constants/core';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';
+import { or_throw } from '@/lib';
 import { run_once } from '@/u/shared/async/autorun';
 import * as k_object from '@/u/shared/k_object';
-import { find_custom_event, run_later } from './utilities/later_run';
+import { find_custom_event, later_context } from './utilities/later_run';
 
 /** Seconds that the field may take to load. */
 const TIMEOUT = 30;
@@ -33,7 +34,8 @@ export const TriggerCustomOnChange: ActionDefinition = {
           watching.destroy();
           const [parameter] = event.get_custom_parameters();
           const id = parameter?.param_id ?? LEGACY_PARAM_ID;
-          run_later(element, event, { [id]: workflow_thing });
+          const context = later_context(element, { [id]: workflow_thing });
+          or_throw().workflow.run_workflows(context, [event], true);
         });
       }
       // The very next action may change the field.

@@ -6,6 +6,7 @@ import { actions, open_workflows, set_state, state, workflow } from '../../../te
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 
 import '@/core/core_elements';
+import { register_catcher } from '@/core/core_events/uncaught_errors';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { csv_of } from './utilities/csv_export';
@@ -18,11 +19,12 @@ const user_types = {
   shop: { display: 'Shop', fields: { title: field('text') } },
 };
 
-function open(steps: Step[], more: Step[] = []) {
+function open(steps: Step[], more: Step[] = [], caught?: AuthorValue) {
   const opened = open_workflows(
     {
       go: workflow('CustomEvent', {}, actions(...steps)),
       later: workflow('CustomEvent', {}, actions(...more)),
+      ...(caught && { caught }),
     },
     { app: { user_types }, states: { count: 'number', books: 'list.custom.book' } },
   );
@@ -140,6 +142,20 @@ test('a scheduled workflow runs later, unless its view has closed', async () => 
   page.destroy();
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(read('count')).toBe(1);
+});
+
+test('what the server fails to do of a scheduled workflow is told to the error workflows', async () => {
+  const { run, read, answer, page, event } = open(
+    [['ScheduleCustom', { custom_event: 'later', delay: 0 }]],
+    [['NewThing', { thing_type: 'custom.book', initial_values: {} }]],
+    workflow('OnPageError', { caught_error_origins: 'all_wf_errors' }, actions(count_up)),
+  );
+  const stop_catching = register_catcher(event('caught'), page);
+  const error = { error_class: 'UserError', message: 'BAD_LUCK' };
+  answer(() => ({ outcome: 'error', error }));
+  await run('go');
+  await expect.poll(() => read('count')).toBe(1);
+  stop_catching();
 });
 
 test('a workflow waits for the next change of a field, and runs once', async () => {

@@ -13,6 +13,7 @@ export function run_page_workflow(
   event: GenericEvent,
   context: StartingContext,
   tell_unhandled: (error: unknown) => void,
+  warns_on_leave = false,
 ): PromiseClass<GenericEvent[]> {
   const tell_failure = (original_error: unknown) => {
     handle_uncaught_error({
@@ -24,7 +25,7 @@ export function run_page_workflow(
     });
   };
   const run = new PromiseClass(() =>
-    or_throw().workflow.run_workflows({ ...context, tell_failure }, [event]),
+    or_throw().workflow.run_workflows({ ...context, tell_failure }, [event], warns_on_leave),
   );
   run.then(null, tell_failure);
   return run;

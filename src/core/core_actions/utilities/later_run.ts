@@ -3,11 +3,11 @@ import {
   type WorkflowParameters,
 } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
 import type { ElementInstance } from '@/core/element_instance';
+import type { StartingContext } from '@/lang/contracts/workflow_run';
 import type { Root } from '@/lang/elements/Root';
 import { get_basic_datasources } from '@/lang/evaluation/page_state';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
-import type { PromiseClass } from '@/u/shared/async/k_async';
 
 /** The custom workflow of that id, where the app still has it. */
 export function find_custom_event(id: string | null | undefined): GenericEvent | null {
@@ -15,14 +15,12 @@ export function find_custom_event(id: string | null | undefined): GenericEvent |
   return event?.exists() ? (event as GenericEvent) : null;
 }
 
-/** Runs a custom workflow by itself, after the one that asked for it. */
-export function run_later(
+/** For a custom workflow that runs by itself, after the one that asked for it. */
+export function later_context(
   element: ElementInstance,
-  event: GenericEvent,
   parameters: WorkflowParameters,
-): PromiseClass<GenericEvent[]> {
+): StartingContext {
   const context = build_duplicate_per_item_context({ element }, parameters);
   const root = element.element.root() as Root;
-  context.datasources = get_basic_datasources(root, context.datasources);
-  return or_throw().workflow.run_workflows(context, [event], true);
+  return { ...context, datasources: get_basic_datasources(root, context.datasources) };
 }
