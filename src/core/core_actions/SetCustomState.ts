@@ -31,23 +31,25 @@ export const SetCustomState: ActionDefinition = {
     const target: ElementInstance | null = element?.find_instance_by_id(properties.element_id);
     if (!target) return {};
     const prior_ktype_id = target.element.get_ktype_id();
-    return Object.fromEntries(
-      values_of(properties, target).map(({ custom_state, value }) => [
-        Message({ prev: target, message: custom_state, prior_ktype_id }),
-        value ?? NULL_VALUE_TO_REGISTER,
-      ]),
-    );
+    const refreshed: Record<string, AuthorValue> = {};
+    for (const { custom_state, value } of values_of(properties, target)) {
+      const key = Message({ prev: target, message: custom_state, prior_ktype_id });
+      refreshed[key] = value ?? NULL_VALUE_TO_REGISTER;
+    }
+    return refreshed;
   },
 };
 
 /** Of two values for one state the later counts. */
 function values_of(properties: AuthorValue, { element }: ElementInstance): StateValue[] {
-  const more: StateValue[] = Object.values(properties.custom_states_values ?? {});
-  return [properties as StateValue, ...more]
-    .filter(({ custom_state }) => custom_state)
-    .map(({ custom_state, value }) => {
-      const is_list = typeof value?.make_static === 'function';
-      const is_copied = is_list && element.element_custom_state(custom_state).make_static();
-      return { custom_state, value: is_copied ? value.make_static() : value };
-    });
+  const values: StateValue[] = [];
+  const add = ({ custom_state, value }: StateValue) => {
+    if (!custom_state) return;
+    const is_list = typeof value?.make_static === 'function';
+    const is_copied = is_list && element.element_custom_state(custom_state).make_static();
+    values.push({ custom_state, value: is_copied ? value.make_static() : value });
+  };
+  add(properties);
+  for (const one of Object.values<StateValue>(properties.custom_states_values ?? {})) add(one);
+  return values;
 }

@@ -234,9 +234,9 @@ export class FrozenState implements Frozen {
     this.know(key, result);
     this.know(`${key}_ktype`, action.return_ktype().id());
     return properties.then((given) => {
-      for (const [name, value] of Object.entries(
-        action.get_data_to_refresh(given, context) ?? {},
-      )) {
+      const refreshed = action.get_data_to_refresh(given, context);
+      for (const name in refreshed) {
+        const value = refreshed[name];
         if (value === null || value === undefined) this.clear(name);
         else this.know(name, value === NULL_VALUE_TO_REGISTER ? null : value);
       }
