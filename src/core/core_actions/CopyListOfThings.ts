@@ -37,10 +37,13 @@ export const CopyListOfThings: ActionDefinition = {
         return;
       }
       const db = or_throw().db_instance();
-      const copies = records.map((record) => {
+      const copies = records.flatMap((record) => {
+        const fields = prepare_raw_thing_to_copy(record);
+        // Of a deleted thing the server makes no copy either, and draws no id.
+        if (!fields) return [];
         const id = UUID_SEED.UUID();
         changed_things.add(id);
-        return db.create(type_to_copy, prepare_raw_thing_to_copy(record), id);
+        return db.create(type_to_copy, fields, id);
       });
       callback(null, db.static_list(type_to_copy, copies));
     });

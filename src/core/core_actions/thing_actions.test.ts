@@ -9,6 +9,7 @@ import '@/core/core_elements';
 import { register_catcher } from '@/core/core_events/uncaught_errors';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
+import { get_uuid_seed } from '@/u/shared/ids';
 import { csv_of } from './utilities/csv_export';
 
 type Step = Parameters<typeof actions>[number];
@@ -74,6 +75,20 @@ test('copies are new things, with the next ids of the run', async () => {
   const [copy] = create.mock.results.map((made) => made.value);
   expect([copy._id() === 'emma', copy.child('_id').get()]).toEqual([false, copy._id()]);
   expect(copy.child('Slug').get()).toBeFalsy();
+});
+
+test('a thing that was deleted is not copied, and the ids stay those of the server', async () => {
+  const { run, show, db, requests } = open([
+    ['DeleteThing', { to_delete: state('books', { name: 'first_element' }) }],
+    ['CopyListOfThings', { type_to_copy: 'custom.book', to_copy: state('books') }],
+  ]);
+  show('emma', 'walden');
+  const create = vi.spyOn(db, 'create');
+  await run('go');
+  const first_id = get_uuid_seed(requests[0]?.calls[0]?.uid_generator as never).UUID();
+  expect(create.mock.calls.map(([, fields, id]) => [fields?.title, id])).toEqual([
+    ['Wal"den', first_id],
+  ]);
 });
 
 test('a list of things is deleted', async () => {
