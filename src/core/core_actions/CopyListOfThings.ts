@@ -21,14 +21,20 @@ export const CopyListOfThings: ActionDefinition = {
   },
   preprocess_properties(properties) {
     const { to_copy } = properties;
-    const is_short = to_copy?.length?.() <= client_config.max_new_list_length;
-    return { ...properties, to_copy: is_short ? to_copy.all() : [] };
+    const length = to_copy?.length?.() ?? 0;
+    if (length > client_config.max_new_list_length) {
+      return { ...properties, to_copy: [], left_to_server: length };
+    }
+    return { ...properties, to_copy: to_copy?.all?.() ?? [], left_to_server: 0 };
   },
-  run(_action, { type_to_copy, to_copy }, { UUID_SEED, changed_things }, callback) {
+  run(_action, { type_to_copy, to_copy, left_to_server }, context, callback) {
     if (!is_custom_type(type_to_copy)) {
       callback();
       return;
     }
+    const { UUID_SEED, changed_things } = context;
+    // The server gives these ids to its copies: later steps must not take them.
+    for (let copies = 0; copies < left_to_server; copies++) UUID_SEED.UUID();
     const read = () => to_copy.filter(is_thing).map((thing: AuthorThing) => thing.raw());
     run_once<unknown[]>(TIMEOUT, read).callback((error, records = []) => {
       if (error) {

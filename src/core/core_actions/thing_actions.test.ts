@@ -91,6 +91,21 @@ test('a thing that was deleted is not copied, and the ids stay those of the serv
   ]);
 });
 
+test('a new thing gets the id of the server also behind a list that only the server copies', async () => {
+  const { run, show, db, requests } = open([
+    ['CopyListOfThings', { type_to_copy: 'custom.book', to_copy: state('books') }],
+    ['NewThing', { thing_type: 'custom.book', initial_values: {} }],
+  ]);
+  const many = Array.from({ length: 101 }, (_, at) => `book${at}`);
+  db.add('custom.book', Object.fromEntries(many.map((title) => [title, { title }])));
+  show(...many);
+  const create = vi.spyOn(db, 'create');
+  await run('go');
+  const server = get_uuid_seed(requests[0]?.calls[0]?.uid_generator as never);
+  for (const _copy of many) server.UUID();
+  expect(create.mock.calls.map(([, , id]) => id)).toEqual([server.UUID()]);
+});
+
 test('a list of things is deleted', async () => {
   const { run, show, db } = open([
     ['DeleteListOfThings', { type_to_delete: 'custom.book', to_delete: state('books') }],
