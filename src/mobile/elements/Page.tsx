@@ -86,7 +86,7 @@ function ScrollingBody({
   return (
     <Animated.ScrollView
       ref={scrollView}
-      onLayout={useFieldInSight(scrollView)}
+      onLayout={useFieldInSight(scrollView, content)}
       contentInsetAdjustmentBehavior={adjustmentBehavior}
       maximumZoomScale={instance.get_static_property('zoom_disabled') ? 1 : 5}
       style={[overflow, useBackgroundStyle(instance), useOpacityStyle(instance), above_keyboard]}

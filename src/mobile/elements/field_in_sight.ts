@@ -1,4 +1,5 @@
 import { useCallback } from 'react';
+import type { HostInstance } from 'react-native';
 import { focused_field } from '@/platform/keyboard';
 import { type ScrollViewRef, useScrollPosition } from '../scrollPosition';
 
@@ -6,14 +7,17 @@ import { type ScrollViewRef, useScrollPosition } from '../scrollPosition';
 const ROOM = 16;
 
 /**
- * To be called when a scroll view has another height. The field that somebody types into stays in
- * sight when the keyboard takes its place.
+ * To be called when a scroll view has another height. If somebody types into a field of its content,
+ * that stays in sight when the keyboard takes its place.
  */
-export function useFieldInSight(scrollView: ScrollViewRef): () => void {
+export function useFieldInSight(
+  scrollView: ScrollViewRef,
+  content: { current: HostInstance | null },
+): () => void {
   const scrolled = useScrollPosition();
   return useCallback(() => {
     const [field, view] = [focused_field(), scrollView.current];
-    if (!field || !view) return;
+    if (!field || !view || !content.current?.contains(field)) return;
     view.measure((_x, _y, _width, height, _left, top) => {
       field.measure((_x, _y, _width, field_height, _left, field_top) => {
         const below = field_top + field_height + ROOM - (top + height);
@@ -22,5 +26,5 @@ export function useFieldInSight(scrollView: ScrollViewRef): () => void {
         if (way > 0) view.scrollTo({ y: scrolled.get() + way, animated: false });
       });
     });
-  }, [scrollView, scrolled]);
+  }, [scrollView, content, scrolled]);
 }
