@@ -20,6 +20,8 @@ export const SetViewProperty: ActionDefinition = {
         .filter((entry) => entry?.property)
         .map(({ property, value }) => [CUSTOM_PROP_IDENTIFIER + property, value ?? null]),
     );
-    live_element(element).root_instance().message('set_view_props', { data, cb });
+    const view = live_element(element).root_instance();
+    if (view.destroy_started()) cb();
+    else view.message('set_view_props', { data, cb });
   },
 };

@@ -185,3 +185,20 @@ test('views are opened, and given values, through the view on which the workflow
   ]);
   expect(read('count')).toBe(1);
 });
+
+test('a workflow whose view is gone opens the next one from the view that is seen', async () => {
+  const message = vi.fn((_name, _view, { cb }) => cb());
+  const { run, page } = open(
+    [
+      ['PauseWFClient', { length: 20 }],
+      ['SetViewProperty', { property: 'book', value: 'Emma' }],
+      ['MobileNavigate', { element_id: 'view' }],
+    ],
+    {},
+    { native_bridge: { currentView: { message } } },
+  );
+  const ended = run('go');
+  page.destroy();
+  await ended;
+  expect(message).toHaveBeenCalledWith('push_page', 'view', expect.anything());
+});
