@@ -119,12 +119,11 @@ test('a reversed list begins at the bottom, and is scrolled upwards', async ({ p
   await expect.poll(() => are_in_order('The top', 'Walden')).toBe(true);
 });
 
-test('a swiped row uncovers its actions, and a full swipe runs the outermost', async ({ page }) => {
+async function open_row(page: Page) {
   await page.goto('/elements/VerticalList');
   const row = page.getByText('A Room with a View');
   const place = async () => Math.round((await row.boundingBox())?.x ?? Number.NaN);
   await expect(row).toBeVisible();
-  const start = await place();
   const swipe = async (distance: number) => {
     const box = await row.boundingBox();
     if (!box) throw new Error('The row is not there');
@@ -136,6 +135,11 @@ test('a swiped row uncovers its actions, and a full swipe runs the outermost', a
     await page.waitForTimeout(200);
     await page.mouse.up();
   };
+  return { row, place, swipe, start: await place() };
+}
+
+test('a swiped row uncovers its actions, and a full swipe runs the outermost', async ({ page }) => {
+  const { row, place, swipe, start } = await open_row(page);
   await swipe(70);
   const action = page.getByRole('button', { name: 'Read' });
   await expect(action).toBeVisible();
@@ -148,4 +152,30 @@ test('a swiped row uncovers its actions, and a full swipe runs the outermost', a
 
   await swipe(320);
   await expect(page.getByText('Well read!')).toBeVisible();
+});
+
+test('an action that is hidden leaves its row, and comes back when it is shown', async ({
+  page,
+}) => {
+  const { row, place, swipe, start } = await open_row(page);
+  const turn = (message: 'do_hide' | 'do_show') =>
+    page.evaluate(`${list}.children
+      .filter(({ element }) => element.type() === 'GroupItem')
+      .flatMap((cell) => cell.children)
+      .filter((child) => child.element_id() === 'action_read')
+      .forEach((action) => action.${message}())`);
+  const action = page.getByRole('button', { name: 'Read' });
+  await swipe(70);
+  await expect(action).toBeVisible();
+  await turn('do_hide');
+  await expect(action).toHaveCount(0);
+  await row.click({ force: true });
+  await expect.poll(place).toBe(start);
+
+  // Neither a short swipe nor a full one finds anything there.
+  await swipe(320);
+  await expect.poll(place).toBe(start);
+  await expect(page.getByText('Well read!')).toBeHidden();
+  await turn('do_show');
+  await expect(action).toHaveCount(1);
 });

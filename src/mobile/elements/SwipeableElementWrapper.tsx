@@ -69,11 +69,13 @@ interface Actions {
   trailing: ElementInstance[];
 }
 
-/** From left to right. */
+const no_actions: Actions = { leading: [], trailing: [] };
+
+/** Those that no workflow has hidden, from left to right. Reactive. */
 function find_actions(cell: ElementInstance): Actions {
   const order = (action: ElementInstance): number => action.get_static_property('order') ?? 0;
   const actions = cell.children
-    .filter(({ element }) => element.type() === 'SwipeAction')
+    .filter((child) => child.element.type() === 'SwipeAction' && child.is_visible_me())
     .sort((a, b) => order(a) - order(b));
   const on = (side: Side) =>
     actions.filter((action) => action.get_static_property('swipe_action_side') === side);
@@ -111,7 +113,7 @@ interface Props {
 export function SwipeableElementWrapper({ instance, children }: Props) {
   const [, redraw] = useState({});
   const { state } = swiped.get(instance) ?? closed;
-  const actions = useMemo(() => find_actions(instance), [instance]);
+  const actions = useWatcher(() => find_actions(instance), [instance]) ?? no_actions;
   const allowed = useWatcher(() => full_swipes(instance), [instance]) ?? none_allowed;
   /** Most rows are never swiped: the first touch draws what lies behind. */
   const [is_touched, set_touched] = useState(false);
