@@ -129,6 +129,28 @@ test('the server learns what the workflow reads of elements, also in what it tri
   expect(other_data?.secure_list).toEqual(['1234']);
 });
 
+test('what a hidden password input holds is kept out of logs, too', async () => {
+  const { find, run, requests } = open_workflows(
+    {
+      save: workflow(
+        'CustomEvent',
+        {},
+        actions(set_state('copy', typed('pin', 'get_data')), [
+          'NewThing',
+          { thing_type: 'custom.book' },
+        ]),
+      ),
+    },
+    {
+      states,
+      elements: { pin: { type: 'Field', properties: { secret: true, is_visible: false } } },
+    },
+  );
+  find('pin').state('value', '1234');
+  await run('save');
+  expect(requests[0]?.calls[0]?.client_state.other_data.secure_list).toEqual(['1234']);
+});
+
 test.each([
   ['reads an invalid input', typed('title', 'get_data'), true, []],
   ['asks whether it is valid', typed('title', 'isnt_valid'), true, ['check']],

@@ -125,6 +125,7 @@ export class FrozenState implements Frozen {
         }
       });
       for (const instance of met) {
+        if (instance.is_secure()) this.keep_secret(instance.state('value'));
         if (asks_validity || !is_shown_input(instance)) continue;
         relied_on.add(this.freeze_validity(instance));
       }
@@ -159,10 +160,12 @@ export class FrozenState implements Frozen {
   private freeze_validity(input: ElementInstance): string {
     const is_valid = !input.state('value_that_is_valid')?.[NV_MARKER];
     this.states_of(input).value_that_is_valid = is_valid ? {} : { not_valid: true };
-    if (input.is_secure()) {
-      this.other_data.secure_list = [...(this.other_data.secure_list ?? []), input.state('value')];
-    }
     return input.dehydrate();
+  }
+  /** Logs mask it, wherever it stands in them. */
+  private keep_secret(value: AuthorValue): void {
+    const known = this.other_data.secure_list ?? [];
+    if (!known.includes(value)) this.other_data.secure_list = [...known, value];
   }
 
   /** Whether the workflows read ahead last rely on an input whose value is not valid. */
