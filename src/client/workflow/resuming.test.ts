@@ -82,6 +82,26 @@ test('a run goes on once, where its page was left, with what it had read', async
   );
 });
 
+test('a run goes on also when the list that held its element is gone', async () => {
+  const { left, definition } = leaving();
+  const opened = open_workflows(
+    { go: workflow('CustomEvent', {}, steps) },
+    {
+      definitions: { 'Action:Leave': definition },
+      lib: { app_language: () => 'en_us', element: { get_page: () => undefined } },
+    },
+  );
+  await opened.run('go');
+  const { context, action } = left as Required<typeof left>;
+  const cell = `${context.element.dehydrate()}:list_group_item_list_4:button`;
+  context.element.dehydrate = () => cell;
+  const key = opened.engine.make_resume_key(context, action) as string;
+  opened.engine.run_subsequent_actions = vi.fn(opened.engine.run_subsequent_actions);
+  await opened.engine.resume(key);
+  const [resumed] = vi.mocked(opened.engine.run_subsequent_actions).mock.calls[0] ?? [];
+  expect(resumed?.element.dehydrate()).toBe(cell);
+});
+
 test('the server goes on by the token that it gave', async () => {
   const { left, definition } = leaving({ server_method: 'go', server_method_resume: 'go_resume' });
   const opened = open_workflows(

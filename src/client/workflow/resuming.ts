@@ -190,7 +190,10 @@ export function resume(
 
 const CELL = /(.*?:[a-zA-Z]+)_group_item_.*?_(\d+):/;
 
-/** A list draws its cells as they are scrolled to: it is told to draw as far as the element. */
+/**
+ * Nothing when the page no longer has the element. A list draws its cells as they are scrolled to: it
+ * is told to draw as far as the element.
+ */
 function find_instance(dehydrated: string): AuthorValue {
   const { app_language, db_instance } = or_throw();
   app_language();
@@ -200,6 +203,7 @@ function find_instance(dehydrated: string): AuthorValue {
   for (let match = CELL.exec(rest); match; match = CELL.exec(rest)) {
     const [whole, list_path = '', index] = match;
     const list = rehydrate_tree(db, walked + list_path);
+    if (!list) return null;
     list.message('draw_till', Number(index));
     const { repeating_layout_type, repeating_group_layout } = list;
     const layout =
