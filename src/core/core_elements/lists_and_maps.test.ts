@@ -134,6 +134,17 @@ const choices = (properties: object) => ({
   elements: { cell: { type: 'SelectableListItem' } },
 });
 
+test.each(['ShortList', 'SelectableList'])('%s: typed choices are called choices', (type) => {
+  const captions = ['static', 'dynamic'].map((choices_style) => {
+    const properties = { choices_style, group_type: BIKE, dynamic_type: BIKE };
+    const [list] = open({ list: { type, properties } }) as [ElementInstance];
+    const messages: Record<string, AuthorValue> = {};
+    list.element.E.add_specific_messages?.(messages, list.element);
+    return messages.get_list_data.description;
+  });
+  expect(captions).toEqual(["'s list of choices", "'s List of Bikes"]);
+});
+
 test('a selectable list tells what is chosen', () => {
   const [list] = open({ colours: choices({ select_type: 'multi' }) }) as [ElementInstance];
   const chosen = (name: string, ...more: AuthorValue[]) => asked(list, 'colours', name, ...more);

@@ -9,6 +9,8 @@ import {
   ResponsiveElement,
 } from '@/core/property_applications';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { MessageSpec } from '@/lang/contracts/message';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { owned_watcher } from '@/lang/evaluation/instance_watchers';
 import { by_id, type ElementRecord, element_record } from '@/lang/mobile_views/element_records';
@@ -49,6 +51,11 @@ function typed_choices(instance: ElementInstance) {
   const lines = String(evaluate_property(instance, 'choices') ?? '').split(/[\r\n]+/);
   const texts = lines.map((line) => line.trim()).filter(Boolean);
   return or_throw().db_instance().static_list('text', texts);
+}
+
+function add_choices_message(messages: Record<string, MessageSpec>, element: GenericElement): void {
+  const is_dynamic = element.get_static_property('choices_style') === 'dynamic';
+  add_list_data_message(messages, element, is_dynamic ? undefined : "'s list of choices");
 }
 
 /** Shows all entries of a list at once, in a grid. */
@@ -106,7 +113,7 @@ export const ShortList: ElementDefinition = {
   get_messages: () => ['set_list_data', 'clear_list'],
   get_state_value: (element, state) =>
     state === 'list_data' ? list_of(element.get_static_property('group_type')) : undefined,
-  add_specific_messages: (messages, element) => add_list_data_message(messages, element),
+  add_specific_messages: add_choices_message,
   register,
 };
 
@@ -149,8 +156,7 @@ export const SelectableList: ElementDefinition = {
     return list_of(is_typed ? 'text' : element.get_static_property('dynamic_type'));
   },
   add_specific_messages(messages, element) {
-    const is_dynamic = element.get_static_property('choices_style') === 'dynamic';
-    add_list_data_message(messages, element, is_dynamic ? undefined : "'s list of choices");
+    add_choices_message(messages, element);
     add_selection_messages(messages, element);
   },
   get_starting_content: starting_selection,
