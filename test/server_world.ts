@@ -22,14 +22,22 @@ interface Served {
   /** Those of the one view. */
   workflows?: StoredElements;
   elements?: StoredElements;
+  /** Reusable elements. */
+  element_definitions?: StoredElements;
   actions?: Record<string, AuthorValue>;
 }
 
 /** An app with one view. Only one can be open at a time. */
-export function open_server_world({ user_types = {}, actions = {}, ...shown }: Served) {
+export function open_server_world({
+  user_types = {},
+  actions = {},
+  element_definitions = {},
+  ...shown
+}: Served) {
   const view = { id: 'view', name: 'view', type: 'Page', is_mobile_view: true, ...shown };
   const definition = {
     ...{ _id: 'test-app', app_version: 'live', user_types, mobile_views: { view } },
+    element_definitions,
     settings: { client_safe: { kestro_version: 30 } },
   };
   Object.assign(core_actions, actions);

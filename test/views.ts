@@ -30,6 +30,17 @@ export const group = (id: string, height: number, properties: Stored = {}, parts
   return element('Group', id, { container_layout: 'column', ...size, ...properties }, parts);
 };
 
+export const reusable = (id: string, properties: Stored = {}, parts: Parts = {}) =>
+  element(
+    'CustomDefinition',
+    id,
+    {
+      ...{ custom_element_platform: 'mobile', element_version: 5, responsive_version: 1 },
+      ...{ container_layout: 'column', ...properties },
+    },
+    parts,
+  );
+
 export const view = (id: string, properties: Stored = {}, parts: Parts = {}) =>
   element(
     'Page',
@@ -43,6 +54,8 @@ interface App {
   settings?: Stored;
   /** Such as the tab bar. */
   global_elements?: Identified[];
+  /** Reusable elements. */
+  element_definitions?: Identified[];
   user_types?: Definition['user_types'];
 }
 
@@ -50,7 +63,7 @@ interface App {
 export async function open_app(
   page: Page,
   server: RunningServer,
-  { views, settings, global_elements = [], user_types }: App,
+  { views, settings, global_elements = [], element_definitions = [], user_types }: App,
 ): Promise<void> {
   const client_safe = {
     kestro_version: 30,
@@ -64,6 +77,7 @@ export async function open_app(
     settings: { client_safe },
     mobile_views: by_id(...views) as never,
     global_elements: by_id(...global_elements),
+    element_definitions: by_id(...element_definitions) as never,
     user_types,
   };
   server.serve(definition);

@@ -28,7 +28,8 @@ export class ShownElements {
     if (!id || !element?.exists()) return null;
     const placement = element.type() === 'CustomDefinition' && this.placement_of(id, place);
     if (placement) return placement;
-    const owners = place.split(':').slice(0, -1);
+    // The place itself comes first: a reusable element and a cell hold elements of their own.
+    const owners = place ? place.split(':') : [];
     const candidates = owners
       .map((_, at) => `${owners.slice(0, at + 1).join(':')}:${id}`)
       .reverse();

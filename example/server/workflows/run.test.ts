@@ -274,6 +274,53 @@ test('of the elements with one id the run reads that in the cell where it began'
   expect(texts_of(server)).toEqual(['typed']);
 });
 
+test('a workflow that the view starts for one placement reads what lies in that placement', async () => {
+  const draft = value('GetElement', { element_id: 'title' }, { name: 'custom.draft_' });
+  const shown = (path: string) => `${HYDRATE_STRING}<ElementInstance>${path}`;
+  const server = open_server_world({
+    user_types,
+    elements: Object.fromEntries(
+      ['first', 'second'].map((id) => [
+        id,
+        { id, type: 'CustomElement', properties: { custom_id: 'card' } },
+      ]),
+    ),
+    element_definitions: {
+      card: {
+        ...{ id: 'card', name: 'card', type: 'CustomDefinition' },
+        elements: {
+          title: {
+            ...{ id: 'title', type: 'Group' },
+            custom_states: { draft_: { display: 'draft', value: 'text' } },
+          },
+        },
+        workflows: {
+          keep: {
+            id: 'keep',
+            ...workflow('CustomEvent', {}, actions(note('text_text', draft, 'made'))),
+          },
+        },
+      },
+    },
+    workflows: noting(
+      actions([
+        'TriggerCustomEventFromReusable',
+        { element_id: 'second', custom_event: 'keep' },
+        'trigger',
+      ]),
+    ),
+  });
+  const typed = (path: string) =>
+    Message({ prev: shown(path), message: 'custom.draft_', prior_ktype_id: 'element.title' });
+  const client_state = {
+    values: { [typed('first:title')]: 'not this', [typed('second:title')]: 'typed' },
+    element_state: { [shown('first:title')]: {}, [shown('second:title')]: {} },
+    other_data: {},
+  };
+  await server.start([call('note', { client_state })]);
+  expect(texts_of(server)).toEqual(['typed']);
+});
+
 test('lists are changed, copied and deleted whole, also those that the phone leaves to the server', async () => {
   const all = value('Search', { type_to_find: 'custom.note' });
   const first = value('Search', { type_to_find: 'custom.note' }, { name: 'first_element' });

@@ -186,3 +186,21 @@ test('a placement has the workflows that the view and the definition have for it
   expect(ids(card.element.get_visible_workflows())).toHaveLength(3);
   expect(ids(text.element.get_visible_workflows())).toHaveLength(2);
 });
+
+test('a floating group is hidden with the group that holds it, be it reusable or not', () => {
+  const [hidden, ...others] = open(
+    {
+      hidden: {
+        properties: { is_visible: false },
+        elements: { plain: { type: 'FloatingGroup' }, reusable: placed('floating') },
+      },
+      on_view: placed('floating'),
+    },
+    { floating: { properties: { element_type: 'FloatingGroup' } } },
+    { app: { settings: { client_safe: { base_responsive_version: 1 } } } },
+  ).children;
+  const are_visible = (instances: ElementInstance[] = []) =>
+    instances.map((instance) => instance.is_visible(true));
+  expect(are_visible(hidden?.children)).toEqual([false, false]);
+  expect(are_visible(others)).toEqual([true]);
+});

@@ -106,6 +106,7 @@ const behaviour_of = (base: ElementDefinition): ElementDefinition => ({
   do_hide: base.do_hide,
   modal: base.modal,
   attach_to_body: base.attach_to_body,
+  added_to_container: base.added_to_container,
   goes_on_document: base.goes_on_document ?? false,
   goes_on_document_for_drawing: base.goes_on_document_for_drawing ?? base.goes_on_document ?? false,
   not_draggable: base.not_draggable ?? false,

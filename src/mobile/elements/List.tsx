@@ -11,6 +11,7 @@ import {
 } from 'react';
 import type { NativeScrollEvent, NativeSyntheticEvent, ScrollViewProps } from 'react-native';
 import { getAppBar } from '@/core/core_elements/shared/app_bar_utils';
+import { is_sheet } from '@/core/core_elements/shared/sheets';
 import type { ElementInstance } from '@/core/element_instance';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { useWatcher } from '../hooks/watchers';
@@ -52,6 +53,7 @@ export function ListElement({
     useWatcher(() => evaluate_property(instance, 'reverse_scroll') === true, [instance]) ?? false;
   const { items, reach_end } = useItems(instance, is_reversed);
   const has_app_bar = !!getAppBar(instance.root_instance().element);
+  const parent = instance.parent();
   const list = (
     <FlashList
       {...useOffset(instance)}
@@ -68,9 +70,7 @@ export function ListElement({
       showsHorizontalScrollIndicator={false}
       contentContainerStyle={contentContainerStyle}
       contentInsetAdjustmentBehavior={has_app_bar && !is_reversed ? 'automatic' : 'never'}
-      renderScrollComponent={
-        instance.parent()?.element.type() === 'Sheet' ? SheetScroller : undefined
-      }
+      renderScrollComponent={parent && is_sheet(parent.element) ? SheetScroller : undefined}
       inverted={is_reversed}
       {...sizing}
     />

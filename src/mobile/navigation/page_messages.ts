@@ -1,4 +1,5 @@
 import type { NativeStackNavigationProp } from '@react-navigation/native-stack';
+import { is_sheet } from '@/core/core_elements/shared/sheets';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
@@ -81,7 +82,7 @@ function show_update_app_view(page: ElementInstance, { navigation }: Place, valu
   }
   if (page.element_id() === update_app) return;
   for (const child of page.children) {
-    if (child.element.type() !== 'Sheet') continue;
+    if (!is_sheet(child.element)) continue;
     child._is_visible_me = false;
     child._update_visible();
     child.message('hide_sheet');

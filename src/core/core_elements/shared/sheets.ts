@@ -2,6 +2,7 @@ import { DEFAULT_SNAP_POINT, SNAP_PRESETS_TO_VALUE } from '@/constants/mobile';
 import type { ElementInstance } from '@/core/element_instance';
 import { get_margin_properties } from '@/core/property_applications/margins';
 import type { FieldRecord } from '@/lang/contracts/fields';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { own } from '@/u/shared/k_object';
 import { toTitleCase } from '@/u/shared/k_string';
 
@@ -19,6 +20,14 @@ export const sheet_field_names: Record<string, FieldRecord> = {
   snap_points: { no_states: true },
   view_type: { default: 'scrollable', no_states: true },
 };
+
+/** Also of a reusable element that is one. */
+export function is_sheet(element: GenericElement): boolean {
+  const type = element.type();
+  return (
+    (type === 'CustomElement' ? element.get_static_property('element_type') : type) === 'Sheet'
+  );
+}
 
 /** A height at which a sheet can stop. */
 export interface SnapPoint {
