@@ -9,6 +9,7 @@ import { add_book } from './views/add_book.ts';
 import { book } from './views/book.ts';
 import { home } from './views/home.ts';
 import { my_list } from './views/my_list.ts';
+import { new_password } from './views/new_password.ts';
 import { sign_in } from './views/sign_in.ts';
 import { you } from './views/you.ts';
 
@@ -23,11 +24,12 @@ export const definition: Definition = {
       app_language: 'en_us',
       initial_mobile_view: home.id,
       global_tab_bar: tab_bar.id,
+      built_in_mobile_views: { reset_password: new_password.id },
       project: { mobile_app_editor: true, web_app_editor: false },
       ...look_settings,
     },
   },
-  mobile_views: { home, my_list, you, book, add_book, sign_in },
+  mobile_views: { home, my_list, you, book, add_book, sign_in, new_password },
   element_definitions: { book_card, order_sheet },
   global_elements: { tab_bar },
   user_types,

@@ -120,6 +120,12 @@ export function cover(
   );
 }
 
+/** A day and its month, or nothing when the reader didn't name the day. */
+export const finished_on = its('finished_on_date', {
+  name: 'format_date',
+  properties: { formatting_type: 'custom', custom_format: 'd mmmm' },
+});
+
 /** For a workflow: the book has been read today. */
 export const finish = (book: unknown, pages: unknown): [string, Stored] => [
   'ChangeThing',

@@ -42,6 +42,15 @@ const pages = known(
 );
 
 const was_read = typed('book_was_read');
+/** Its reader has finished it, or is further than the last page that it now has. */
+const is_at_its_end = known(
+  { name: 'state_option_state' },
+  { name: 'equals', args: option('state', 'was_read') },
+  {
+    name: 'or_',
+    args: known({ name: 'page_number' }, { name: 'greater_than', args: typed('book_pages') }),
+  },
+);
 /** The reader's own picture of the book. */
 const picture = (...more: Stored[]) =>
   value('GetElement', { element_id: 'add_book' }, { name: 'custom.picture_' }, ...more);
@@ -173,8 +182,7 @@ export const add_book = view({
           thing_type: 'custom.book',
           initial_values: {
             ...typed_values,
-            4: { key: 'finished_on_date', value: typed('book_finished_on') },
-            5: { key: 'cover_image', value: picture() },
+            4: { key: 'cover_image', value: picture() },
           },
         },
       ],
@@ -183,7 +191,11 @@ export const add_book = view({
         {
           condition: was_read,
           to_change: value('PreviousStep', { action_id: 'book_save_action_1' }),
-          changes: { 0: { key: 'state_option_state', value: option('state', 'was_read') } },
+          changes: {
+            0: { key: 'state_option_state', value: option('state', 'was_read') },
+            1: { key: 'page_number', value: typed('book_pages') },
+            2: { key: 'finished_on_date', value: typed('book_finished_on') },
+          },
         },
       ],
       [
@@ -192,6 +204,14 @@ export const add_book = view({
           condition: known({ name: 'is_not_empty' }),
           to_change: known(),
           changes: typed_values,
+        },
+      ],
+      [
+        'ChangeThing',
+        {
+          condition: is_at_its_end,
+          to_change: known(),
+          changes: { 0: { key: 'page_number', value: typed('book_pages') } },
         },
       ],
       [

@@ -4,6 +4,7 @@ import {
   column,
   field,
   height,
+  icon,
   its,
   only_when,
   row,
@@ -11,7 +12,7 @@ import {
   width,
   words,
 } from '../parts/basics.ts';
-import { cover, finish, same_book } from '../parts/books.ts';
+import { cover, finish, finished_on, same_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { bar, offered_in_bar, view } from '../parts/frames.ts';
 import { by_id, on_change, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
@@ -39,6 +40,10 @@ const is_in_the_middle = on_page(
   { name: 'greater_than', args: 0 },
   { name: 'and_', args: on_page({ name: 'less_than', args: shown('pages_number') }) },
 );
+
+const was_read = option('state', 'was_read');
+const is_finished = its('state_option_state', { name: 'equals', args: was_read });
+const is_unfinished = its('state_option_state', { name: 'not_equals', args: was_read });
 
 const card = {
   ...same_book,
@@ -70,14 +75,34 @@ const my_card = column(
         book_of: words('plain', text('of ', its('pages_number')), {
           ...{ fit_width: true, vert_alignment: 'center' },
         }),
-        book_left: words('left', text(pages_left, ' left'), {
-          font_alignment: 'right',
-          vert_alignment: 'center',
-        }),
+        book_left: only_when(
+          is_unfinished,
+          words('left', text(pages_left, ' left'), {
+            font_alignment: 'right',
+            vert_alignment: 'center',
+          }),
+        ),
       },
       same_book,
     ),
-    book_finish: button('quiet', 'I’ve finished it', { icon: 'phosphor check' }),
+    book_finish: only_when(
+      is_unfinished,
+      button('quiet', 'I’ve finished it', { icon: 'phosphor check' }),
+    ),
+    book_finished: only_when(
+      is_finished,
+      row(
+        8,
+        {
+          book_finished_icon: icon('phosphor fill check-circle', colour('success')),
+          book_finished_on: words('label', text('Finished ', finished_on), {
+            font_color: colour('success'),
+            vert_alignment: 'center',
+          }),
+        },
+        same_book,
+      ),
+    ),
   },
   card,
 );

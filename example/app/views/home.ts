@@ -24,6 +24,14 @@ const books = (properties: Stored, ...messages: Stored[]) =>
 
 const wanted_title = value('GetElement', { element_id: 'home_find' }, { name: 'get_data' });
 
+const why_nothing = value(
+  'GetElement',
+  { element_id: 'home_find' },
+  { name: 'get_data' },
+  { name: 'is_empty' },
+  yes_or_no('Nobody has such a book yet.', 'No book is like that. Try a whole word of its title.'),
+);
+
 /** In the sheet. */
 const chosen = (state: 'order_' | 'genre_', ...fields: string[]) =>
   value(
@@ -47,6 +55,18 @@ const found = {
 const counted = text(
   books(found, { name: 'count' }),
   books(found, { name: 'count' }, ...one_or_more(' book', ' books')),
+);
+
+/** The order, and the genre if only one is shown. */
+const shown_books = text(
+  chosen('order_', 'display'),
+  value(
+    'GetElement',
+    { element_id: 'home_sheet' },
+    { name: 'custom.genre_' },
+    { name: 'is_not_empty' },
+    yes_or_no(text(' · ', chosen('genre_', 'display')), ''),
+  ),
 );
 
 const being_read = {
@@ -163,7 +183,7 @@ export const home = view({
         home_newest: row(
           0,
           {
-            home_newest_heading: words('heading', chosen('order_', 'display')),
+            home_newest_heading: words('heading', shown_books),
             home_count: words('second', counted, {
               font_alignment: 'right',
             }),
@@ -177,7 +197,7 @@ export const home = view({
         }),
         home_nothing: only_when(
           books(found, { name: 'count' }, { name: 'equals', args: 0 }),
-          words('plain', 'No book is like that. Try a whole word of its title.', {
+          words('plain', why_nothing, {
             font_alignment: 'center',
             font_color: colour('soft'),
             margin_top: 40,

@@ -13,7 +13,7 @@ import {
   words,
   yes_or_no,
 } from '../parts/basics.ts';
-import { book_row, finish, opens_book } from '../parts/books.ts';
+import { book_row, finish, finished_on, opens_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { floating, floats, list_view, view } from '../parts/frames.ts';
 import { by_id, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
@@ -42,10 +42,6 @@ const in_state = (state: unknown) => ({
 
 const state_is = (name: string, ...more: Stored[]) =>
   its('state_option_state', { name: 'equals', args: option('state', name) }, ...more);
-const finished_on = its('finished_on_date', {
-  name: 'format_date',
-  properties: { formatting_type: 'custom', custom_format: 'd mmmm' },
-});
 
 const being_read = in_state(option('state', 'reading'));
 const sum_of = (field: string, ...more: Stored[]) =>
@@ -70,6 +66,9 @@ const can_add = is_reader_and(
   ),
 );
 
+const pages = text(its('pages_number'), ' pages');
+const day_or_pages = its('finished_on_date', { name: 'is_empty' }, yes_or_no(pages, finished_on));
+
 /** How far the reader is. */
 const progress = {
   is_large: state_is('reading'),
@@ -77,7 +76,7 @@ const progress = {
     'reading',
     yes_or_no(
       text(its('pages_number', { name: 'minus', args: its('page_number') }), ' pages left'),
-      state_is('was_read', yes_or_no(finished_on, text(its('pages_number'), ' pages'))),
+      state_is('was_read', yes_or_no(day_or_pages, pages)),
     ),
   ),
   colour: state_is(

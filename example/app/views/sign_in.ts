@@ -1,5 +1,14 @@
 import { colour } from '../look.ts';
-import { button, column, field, labelled, picture, row, words } from '../parts/basics.ts';
+import {
+  button,
+  column,
+  field,
+  labelled,
+  only_when,
+  picture,
+  row,
+  words,
+} from '../parts/basics.ts';
 import { bar, view } from '../parts/frames.ts';
 import { by_id, on_tap, value } from '../stored_forms.ts';
 
@@ -15,6 +24,7 @@ const as_wide_as_its_words = {
 export const sign_in = view({
   id: 'sign_in',
   name: 'Sign in',
+  custom_states: { mailed_: { display: 'mailed', value: 'boolean', default_val: false } },
   elements: {
     sign_in_bar: bar('sign_in_not_now', 'Not now'),
     sign_in_picture: picture('books', 70),
@@ -46,11 +56,21 @@ export const sign_in = view({
       },
       { container_horiz_alignment: 'space-between' },
     ),
+    sign_in_mailed: only_when(
+      value('GetElement', { element_id: 'sign_in' }, { name: 'custom.mailed_' }),
+      words('plain', 'If we know this address, a link for a new password is on its way to it.', {
+        ...centred,
+      }),
+    ),
   },
   workflows: by_id(
     on_tap('sign_in_not_now', ['GoPrevious']),
     on_tap('sign_in_go', ['LogIn', account], ['GoPrevious']),
     on_tap('sign_in_new', ['SignUp', account], ['GoPrevious']),
-    on_tap('sign_in_forgot', ['SendPasswordResetEmail', { email: typed('sign_in_email') }]),
+    on_tap(
+      'sign_in_forgot',
+      ['SendPasswordResetEmail', { to: typed('sign_in_email') }],
+      ['SetCustomState', { element_id: 'sign_in', custom_state: 'custom.mailed_', value: true }],
+    ),
   ),
 });
