@@ -1,4 +1,6 @@
+import { on_tap, type Stored, text, value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
+import { element, open_app, reusable, view } from '../views.ts';
 
 test('a reusable element is placed twice, and each placement unfolds by itself', async ({
   page,
@@ -30,4 +32,51 @@ test('the server reads the parameters of the placement on which a workflow began
   await other.goto('/');
   await expect(other.getByText('Shopping')).toBeVisible();
   await other.close();
+});
+
+test('each placement has a sheet of its own, and both may be open', async ({ page, server }) => {
+  const name = value('GetElement', { element_id: 'card' }, { name: 'param_name' });
+  const card = reusable(
+    'card',
+    { parameters: { 0: { param_id: 'name', param_name: 'name', editor_type: 'DynamicValue' } } },
+    {
+      elements: [
+        element(
+          'Sheet',
+          'sheet',
+          { container_layout: 'column', default_snap_layout: 'fit_content' },
+          { elements: [element('Button', 'close', { text: text('Close ', name) })] },
+        ),
+      ],
+      workflows: [
+        on_tap('close', ['HideElement', { element_id: 'sheet' }]),
+        {
+          ...{ id: 'opens', type: 'CustomEvent', properties: { event_name: 'Open' } },
+          actions: { 0: { id: 'shows', type: 'ShowElement', properties: { element_id: 'sheet' } } },
+        },
+      ],
+    },
+  );
+  const placed = (id: string) =>
+    element('CustomElement', id, { custom_id: 'card', param_name: id });
+  const opens = (element_id: string): [string, Stored] => [
+    'TriggerCustomEventFromReusable',
+    { element_id, custom_event: 'opens' },
+  ];
+  const home = view(
+    'home',
+    {},
+    {
+      elements: [placed('one'), placed('two'), element('Button', 'both', { text: 'Open both' })],
+      workflows: [on_tap('both', opens('one'), opens('two'))],
+    },
+  );
+  await open_app(page, server, { views: [home], element_definitions: [card] });
+  await page.getByText('Open both').click();
+  const [one, two] = [page.getByText('Close one'), page.getByText('Close two')];
+  await expect(one).toHaveCount(1);
+  await two.click();
+  await expect(two).toHaveCount(0);
+  await one.click();
+  await expect(one).toHaveCount(0);
 });

@@ -13,6 +13,7 @@ import {
   type ReactNode,
   useCallback,
   useEffect,
+  useId,
   useMemo,
   useRef,
   useState,
@@ -65,6 +66,8 @@ export const SheetElement: NativeComponent = ({ instance, children }) => {
   const sheet = useRef<BottomSheetModal>(null);
   const presence = usePresence(instance, sheet);
   const from_place = usePlace();
+  // Each placement of a reusable element has its own sheet with that id, and both may be open.
+  const name = instance.element_id() + useId();
 
   const [show_safe_area] = useProperties(instance.root_instance(), ['show_safe_area']);
   const device = useScreenSafeAreaInsets();
@@ -110,7 +113,7 @@ export const SheetElement: NativeComponent = ({ instance, children }) => {
   return (
     <BottomSheetModal
       ref={sheet}
-      name={instance.element_id()}
+      name={name}
       snapPoints={points.snapPoints}
       index={points.index}
       detached={margin_bottom > 0}
@@ -144,8 +147,14 @@ export const SheetElement: NativeComponent = ({ instance, children }) => {
       }}
     >
       {from_place(
-        <SheetScopes instance={instance} insets={device}>
-          <Content instance={instance} insets={insets} fits={points.fits} measure={measure}>
+        <SheetScopes name={name} insets={device}>
+          <Content
+            instance={instance}
+            name={name}
+            insets={insets}
+            fits={points.fits}
+            measure={measure}
+          >
             {in_container(instance, children)}
           </Content>
         </SheetScopes>,
@@ -295,16 +304,15 @@ interface Insets {
 
 /** What differs in a sheet from the view that it belongs to. */
 function SheetScopes({
-  instance,
+  name,
   insets,
   children,
 }: {
-  instance: ElementInstance;
+  name: string;
   insets: Insets;
   children: ReactNode;
 }) {
-  const sheetId = instance.element_id();
-  const scope = useMemo(() => ({ hasSheetAncestor: true, sheetId }), [sheetId]);
+  const scope = useMemo(() => ({ hasSheetAncestor: true, sheetId: name }), [name]);
   const covered = useMemo(() => ({ ...insets, top: 0 }), [insets]);
   return (
     <SheetContext value={scope}>
@@ -320,6 +328,8 @@ function SheetScopes({
 
 interface ContentProps {
   instance: ElementInstance;
+  /** Ends the names of the hosts for what floats in the sheet. */
+  name: string;
   /** What the content keeps clear of. */
   insets: Insets;
   /** Whether the sheet can stand as high as its content. */
@@ -330,7 +340,7 @@ interface ContentProps {
 
 const list_views: string[] = [ViewType.VERTICAL_LIST, ViewType.SECTION_LIST];
 
-function Content({ instance, insets, fits, measure, children }: ContentProps) {
+function Content({ instance, name, insets, fits, measure, children }: ContentProps) {
   const view_type = instance.get_static_property('view_type') ?? ViewType.SCROLLABLE;
   const holds_list = list_views.includes(view_type);
   const content = useAnimatedRef<HostInstance>();
@@ -369,7 +379,7 @@ function Content({ instance, insets, fits, measure, children }: ContentProps) {
   return (
     // The library lets the content reach below the edge of the screen, but not what is in here.
     <View style={styles.fills}>
-      <FloatingHost name={`${PORTAL_BELOW_ELEMENTS}.${instance.element_id()}`} />
+      <FloatingHost name={`${PORTAL_BELOW_ELEMENTS}.${name}`} />
       {view_type === ViewType.SCROLLABLE ? (
         <BottomSheetScrollView
           contentInset={{ bottom: insets.bottom }}
@@ -380,7 +390,7 @@ function Content({ instance, insets, fits, measure, children }: ContentProps) {
       ) : (
         elements
       )}
-      <FloatingHost name={`${PORTAL_ABOVE_ELEMENTS}.${instance.element_id()}`} />
+      <FloatingHost name={`${PORTAL_ABOVE_ELEMENTS}.${name}`} />
     </View>
   );
 }

@@ -42,7 +42,7 @@ const of_others: Fields = {
   ...Dimensions.field_names,
   use_max_width: { default: false, ...fixed },
   max_width: { default: 100, optional: true, ...fixed },
-  collapse_margin: { default: 375, ...fixed },
+  collapse_margin: { default: 375, optional: true, ...fixed },
 };
 
 const by_type: Record<string, Fields> = {
