@@ -54,15 +54,18 @@ const steps = actions(
   ),
 );
 
-test('a run goes on once, where its page was left, with what it had read', async () => {
-  const { left, definition } = leaving();
-  const opened = open_workflows(
-    { go: workflow('CustomEvent', {}, steps) },
+const open = (definition: ActionDefinition, run = steps) =>
+  open_workflows(
+    { go: workflow('CustomEvent', {}, run) },
     {
       definitions: { 'Action:Leave': definition },
       lib: { app_language: () => 'en_us', element: { get_page: () => undefined } },
     },
   );
+
+test('a run goes on once, where its page was left, with what it had read', async () => {
+  const { left, definition } = leaving();
+  const opened = open(definition);
   await opened.run('go');
   const { context, action } = left as Required<typeof left>;
   const key = opened.engine.make_resume_key(context, action);
@@ -84,13 +87,7 @@ test('a run goes on once, where its page was left, with what it had read', async
 
 test('a run goes on also when the list that held its element is gone', async () => {
   const { left, definition } = leaving();
-  const opened = open_workflows(
-    { go: workflow('CustomEvent', {}, steps) },
-    {
-      definitions: { 'Action:Leave': definition },
-      lib: { app_language: () => 'en_us', element: { get_page: () => undefined } },
-    },
-  );
+  const opened = open(definition);
   await opened.run('go');
   const { context, action } = left as Required<typeof left>;
   const cell = `${context.element.dehydrate()}:list_group_item_list_4:button`;
@@ -104,13 +101,7 @@ test('a run goes on also when the list that held its element is gone', async () 
 
 test('the server goes on by the token that it gave', async () => {
   const { left, definition } = leaving({ server_method: 'go', server_method_resume: 'go_resume' });
-  const opened = open_workflows(
-    { go: workflow('CustomEvent', {}, steps) },
-    {
-      definitions: { 'Action:Leave': definition },
-      lib: { app_language: () => 'en_us', element: { get_page: () => undefined } },
-    },
-  );
+  const opened = open(definition);
   opened.answer(() => ({ outcome: 'success', resume_token: 'ticket' }));
   await opened.run('go');
   await new Promise<void>((resolve) => opened.engine.wait_for_server(resolve));
@@ -123,13 +114,7 @@ test('the server goes on by the token that it gave', async () => {
 
 test('there is nothing to resume behind the last action of a workflow', async () => {
   const { left, definition } = leaving();
-  const opened = open_workflows(
-    { go: workflow('CustomEvent', {}, actions(['Leave'])) },
-    {
-      definitions: { 'Action:Leave': definition },
-      lib: { app_language: () => 'en_us', element: { get_page: () => undefined } },
-    },
-  );
+  const opened = open(definition, actions(['Leave']));
   await opened.run('go');
   const { context, action } = left as Required<typeof left>;
   expect(opened.engine.make_resume_key(context, action)).toBe(undefined);
