@@ -1,4 +1,5 @@
 import type { Browser, Page } from '@playwright/test';
+import { example_reader } from '../example/server/first_things.ts';
 import type { RunningServer } from '../example/server/server.ts';
 import { expect, see_view, test } from './fixtures.ts';
 import { read } from './page_data.ts';
@@ -102,4 +103,36 @@ test('two readers keep their lists, whatever happens to the connection', async (
     ]);
   await expect.poll(async () => lists(his)).toEqual(await lists(hers));
   expect(told).toEqual([]);
+});
+
+test('who forgot the password gets a link by mail, and chooses another one', async ({
+  page,
+  server,
+}) => {
+  const sign_in = async (password: string) => {
+    await page.getByRole('tab', { name: 'You' }).click();
+    await page.getByRole('button', { name: 'Sign in' }).click();
+    await see_view(page, 'Sign in');
+    await page.getByPlaceholder('you@example.com').fill(example_reader.email);
+    if (password) await page.getByPlaceholder('Your password').fill(password);
+  };
+  await page.goto('/');
+  await see_view(page, 'Home');
+  await sign_in('');
+  await page.getByText('Forgot password').click();
+  await expect(page.getByText('a link for a new password is on its way')).toBeVisible();
+  await expect.poll(() => server.mails).toHaveLength(1);
+
+  const [link = ''] = /http\S+/.exec(server.mails[0]?.body ?? '') ?? [];
+  await page.goto(link);
+  await see_view(page, 'New password');
+  await page.getByPlaceholder('Your new password').fill('a better book');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await see_view(page, 'My list');
+  await page.context().clearCookies();
+  await page.goto('/');
+  await see_view(page, 'Home');
+  await sign_in('a better book');
+  await page.getByRole('button', { name: 'Sign in' }).last().click();
+  await expect(page.getByText('You like Mystery best.')).toBeVisible();
 });

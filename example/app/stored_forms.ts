@@ -30,6 +30,14 @@ const chain = ([first, ...rest]: Stored[]): Stored => ({
   ...(rest.length > 0 && { next: chain(rest) }),
 });
 
+/** What an element tells: what was typed into it, a state, a parameter. A name alone stands for a field. */
+export const told_by = (element_id: string, ...fields: (string | Stored)[]): Stored =>
+  value(
+    'GetElement',
+    { element_id },
+    ...fields.map((field) => (typeof field === 'string' ? { name: field } : field)),
+  );
+
 type Action = [type: string, properties?: Stored];
 
 const workflow =

@@ -45,6 +45,15 @@ const button = (name: string, display: string, properties: Stored, pressed: Stor
   transitions: { background_style: { duration: 150, fn: 'ease' } },
 });
 
+export const field_frame = {
+  background_style: 'bgcolor',
+  bgcolor: colour('surface'),
+  border_style: 'solid',
+  border_width: 1,
+  border_color: colour('edge'),
+  border_roundness: 14,
+};
+
 const field = (type: string, display: string, properties: Stored = {}) => ({
   id: `${type}_field_`,
   type,
@@ -54,12 +63,7 @@ const field = (type: string, display: string, properties: Stored = {}) => ({
     font_size: 17,
     font_color: colour('text'),
     placeholder_color: colour('soft'),
-    background_style: 'bgcolor',
-    bgcolor: colour('surface'),
-    border_style: 'solid',
-    border_width: 1,
-    border_color: colour('edge'),
-    border_roundness: 14,
+    ...field_frame,
     padding_left: 16,
     padding_right: 16,
     ...properties,

@@ -1,6 +1,6 @@
 /** Texts, buttons and fields in the look of the app, and how they are put together. */
 import { colour } from '../look.ts';
-import { type Elements, type Stored, text, value } from '../stored_forms.ts';
+import { type Elements, type Stored, text, told_by, value } from '../stored_forms.ts';
 import type { styles } from '../styles.ts';
 
 type StyleOf<Type extends string> = keyof typeof styles extends infer Name
@@ -130,7 +130,7 @@ export const labelled = (
 
 const refused = (id: string, refusal: string) =>
   only_when(
-    value('GetElement', { element_id: id }, { name: 'isnt_valid' }),
+    told_by(id, 'isnt_valid'),
     row(6, {
       [`${id}_warning`]: icon('phosphor fill warning-circle', colour('destructive'), 20),
       [`${id}_refusal`]: words('second', refusal, { font_color: colour('destructive') }),

@@ -77,6 +77,17 @@ function ribbon(id: string, cover_width: number, cover_height: number) {
   return only_when(its('state_option_state', is_being_read), hanging);
 }
 
+/** How the picture of a book stands on the page, that many points wide. */
+export const cover_frame = (wide: number) => ({
+  stretch_or_rescale: 'zoom',
+  ...width(wide),
+  ...height(wide * 1.5),
+  border_roundness: 3,
+  boxshadow_enable: true,
+  elevation_level: 'L2',
+  boxshadow_color: colour('shadow'),
+});
+
 /** The reader's own picture, else the drawn one, of the book that the group around it shows. */
 export function cover(
   id: string,
@@ -94,13 +105,7 @@ export function cover(
         its('author_text', in_address),
       ),
       alt_tag: text('Cover of ', its('title_text')),
-      stretch_or_rescale: 'zoom',
-      ...width(wide),
-      ...height(high),
-      border_roundness: 3,
-      boxshadow_enable: true,
-      elevation_level: 'L2',
-      boxshadow_color: colour('shadow'),
+      ...cover_frame(wide),
     },
     states: {
       0: {

@@ -1,10 +1,9 @@
 import { button, column, icon, its, only_when, row, words } from '../parts/basics.ts';
 import { cover, same_book } from '../parts/books.ts';
 import { parameter, reusable } from '../parts/frames.ts';
-import { by_id, on_tap, type Stored, text, value } from '../stored_forms.ts';
+import { by_id, on_tap, type Stored, text, told_by } from '../stored_forms.ts';
 
-const card = (name: string, ...more: Stored[]) =>
-  value('GetElement', { element_id: 'book_card' }, { name }, ...more);
+const card = (name: string, ...more: Stored[]) => told_by('book_card', name, ...more);
 
 const is_large = card('param_is_large');
 

@@ -2,7 +2,7 @@ import { colour } from '../look.ts';
 import { button, sides, words } from '../parts/basics.ts';
 import { genre_choices, order_choices } from '../parts/choices.ts';
 import { parameter, reusable } from '../parts/frames.ts';
-import { by_id, on_change, on_tap, text, value } from '../stored_forms.ts';
+import { by_id, on_change, on_tap, text, told_by } from '../stored_forms.ts';
 
 /** Whoever places the sheet reads the choice from its state. */
 const keeps_choice = (list_id: string, state: string) =>
@@ -10,7 +10,7 @@ const keeps_choice = (list_id: string, state: string) =>
     'SetCustomState',
     {
       ...{ element_id: 'order_sheet', custom_state: `custom.${state}` },
-      value: value('GetElement', { element_id: list_id }, { name: 'selected_choices' }),
+      value: told_by(list_id, 'selected_choices'),
     },
   ]);
 
@@ -43,10 +43,7 @@ export const order_sheet = reusable({
     sheet_orders: order_choices('order'),
     sheet_genre: words('heading', 'Genre'),
     sheet_genres: genre_choices('genre'),
-    sheet_show: button(
-      'main',
-      text('Show ', value('GetElement', { element_id: 'order_sheet' }, { name: 'param_found' })),
-    ),
+    sheet_show: button('main', text('Show ', told_by('order_sheet', 'param_found'))),
   },
   workflows: by_id(
     keeps_choice('sheet_orders', 'order_'),

@@ -1,4 +1,3 @@
-import { colour } from '../look.ts';
 import {
   button,
   column,
@@ -11,24 +10,17 @@ import {
   words,
   yes_or_no,
 } from '../parts/basics.ts';
-import { drawn_cover, in_address } from '../parts/books.ts';
+import { cover_frame, drawn_cover, in_address } from '../parts/books.ts';
 import { genre_choices, option } from '../parts/choices.ts';
 import { bar, parameter, view } from '../parts/frames.ts';
-import { by_id, on_tap, type Stored, value } from '../stored_forms.ts';
+import { by_id, on_tap, type Stored, told_by, value } from '../stored_forms.ts';
 
-const typed = (element_id: string, ...more: Stored[]) =>
-  value('GetElement', { element_id }, { name: 'get_data' }, ...more);
-const genre = (...more: string[]) =>
-  value(
-    'GetElement',
-    { element_id: 'book_genre' },
-    ...['selected_choices', ...more].map((name) => ({ name })),
-  );
+const typed = (element_id: string, ...more: Stored[]) => told_by(element_id, 'get_data', ...more);
+const genre = (...fields: string[]) => told_by('book_genre', 'selected_choices', ...fields);
 const or = (words: unknown) => ({ name: 'defaulting_to', args: words });
 
 /** The book that is to be changed; a new one is made when there is none. */
-const known = (...more: Stored[]) =>
-  value('GetElement', { element_id: 'add_book' }, { name: 'param_book' }, ...more);
+const known = (...more: Stored[]) => told_by('add_book', 'param_book', ...more);
 const is_new = known({ name: 'is_empty' });
 const when_new = (words: string, else_words: string) =>
   known({ name: 'is_empty' }, yes_or_no(words, else_words));
@@ -52,8 +44,7 @@ const is_at_its_end = known(
   },
 );
 /** The reader's own picture of the book. */
-const picture = (...more: Stored[]) =>
-  value('GetElement', { element_id: 'add_book' }, { name: 'custom.picture_' }, ...more);
+const picture = (...more: Stored[]) => told_by('add_book', 'custom.picture_', ...more);
 
 const typed_values = {
   0: { key: 'title_text', value: typed('book_title') },
@@ -80,13 +71,7 @@ export const add_book = view({
             typed('book_author', or(' '), in_address),
           ),
           alt_tag: 'Cover of the new book',
-          stretch_or_rescale: 'zoom',
-          ...width(88),
-          ...height(132),
-          border_roundness: 3,
-          boxshadow_enable: true,
-          elevation_level: 'L2',
-          boxshadow_color: colour('shadow'),
+          ...cover_frame(88),
         },
         states: {
           0: {

@@ -15,17 +15,19 @@ import {
 import { cover, finish, finished_on, same_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { bar, offered_in_bar, view } from '../parts/frames.ts';
-import { by_id, on_change, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
+import {
+  by_id,
+  on_change,
+  on_tap,
+  open_view,
+  type Stored,
+  text,
+  told_by,
+  value,
+} from '../stored_forms.ts';
 
 /** The book that the view was opened with. */
-const shown = (...fields: (string | Stored)[]) =>
-  value(
-    'GetElement',
-    { element_id: 'book' },
-    ...['param_book', ...fields].map((field) =>
-      typeof field === 'string' ? { name: field } : field,
-    ),
-  );
+const shown = (...fields: (string | Stored)[]) => told_by('book', 'param_book', ...fields);
 
 const pages_left = its('pages_number', { name: 'minus', args: its('page_number') });
 
@@ -34,8 +36,7 @@ const is_mine = its('Created By', { name: 'equals', args: me });
 const is_others = its('Created By', { name: 'not_equals', args: me });
 
 /** Whoever is on some page of a book reads it. */
-const on_page = (...more: Stored[]) =>
-  value('GetElement', { element_id: 'book_page' }, { name: 'get_data' }, ...more);
+const on_page = (...more: Stored[]) => told_by('book_page', 'get_data', ...more);
 const is_in_the_middle = on_page(
   { name: 'greater_than', args: 0 },
   { name: 'and_', args: on_page({ name: 'less_than', args: shown('pages_number') }) },

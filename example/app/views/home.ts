@@ -17,28 +17,21 @@ import {
 import { book_row, cover, opens_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { list_view, placed, view } from '../parts/frames.ts';
-import { by_id, on_tap, type Stored, text, value } from '../stored_forms.ts';
+import { by_id, on_tap, type Stored, text, told_by, value } from '../stored_forms.ts';
+import { field_frame } from '../styles.ts';
 
 const books = (properties: Stored, ...messages: Stored[]) =>
   value('Search', { type_to_find: 'custom.book', ...properties }, ...messages);
 
-const wanted_title = value('GetElement', { element_id: 'home_find' }, { name: 'get_data' });
-
-const why_nothing = value(
-  'GetElement',
-  { element_id: 'home_find' },
-  { name: 'get_data' },
+const wanted_title = (...more: Stored[]) => told_by('home_find', 'get_data', ...more);
+const why_nothing = wanted_title(
   { name: 'is_empty' },
   yes_or_no('Nobody has such a book yet.', 'No book is like that. Try a whole word of its title.'),
 );
 
 /** In the sheet. */
-const chosen = (state: 'order_' | 'genre_', ...fields: string[]) =>
-  value(
-    'GetElement',
-    { element_id: 'home_sheet' },
-    ...[`custom.${state}`, ...fields].map((name) => ({ name })),
-  );
+const chosen = (state: 'order_' | 'genre_', ...fields: (string | Stored)[]) =>
+  told_by('home_sheet', `custom.${state}`, ...fields);
 
 /** In the order, of the genre and with the words of the title that were asked for. */
 const found = {
@@ -47,7 +40,7 @@ const found = {
   descending: chosen('order_', 'descending_boolean'),
   ignore_empty_constraints: true,
   constraints: {
-    0: { key: 'title_text', constraint_type: 'text contains', value: wanted_title },
+    0: { key: 'title_text', constraint_type: 'text contains', value: wanted_title() },
     1: { key: 'genre_option_genre', constraint_type: 'equals', value: chosen('genre_') },
   },
 };
@@ -60,10 +53,8 @@ const counted = text(
 /** The order, and the genre if only one is shown. */
 const shown_books = text(
   chosen('order_', 'display'),
-  value(
-    'GetElement',
-    { element_id: 'home_sheet' },
-    { name: 'custom.genre_' },
+  chosen(
+    'genre_',
     { name: 'is_not_empty' },
     yes_or_no(text(' · ', chosen('genre_', 'display')), ''),
   ),
@@ -78,15 +69,7 @@ const being_read = {
 };
 
 /** Around a field without an edge of its own, so that an icon stands in it, too. */
-const like_a_field = {
-  background_style: 'bgcolor',
-  bgcolor: colour('surface'),
-  border_style: 'solid',
-  border_width: 1,
-  border_color: colour('edge'),
-  border_roundness: 14,
-  padding_left: 12,
-};
+const like_a_field = { ...field_frame, padding_left: 12 };
 
 const name = (...more: Stored[]) => value('CurrentUser', {}, { name: 'name_text' }, ...more);
 const greeting = text(

@@ -1,8 +1,8 @@
 import { button, column, field, labelled, words } from '../parts/basics.ts';
 import { view } from '../parts/frames.ts';
-import { by_id, on_tap, value } from '../stored_forms.ts';
+import { by_id, on_tap, told_by } from '../stored_forms.ts';
 
-const typed = value('GetElement', { element_id: 'new_password_word' }, { name: 'get_data' });
+const typed = told_by('new_password_word', 'get_data');
 
 /** Where the link leads that is mailed to whoever forgot a password. */
 export const new_password = view({

@@ -10,9 +10,9 @@ import {
   words,
 } from '../parts/basics.ts';
 import { bar, view } from '../parts/frames.ts';
-import { by_id, on_tap, value } from '../stored_forms.ts';
+import { by_id, on_tap, told_by } from '../stored_forms.ts';
 
-const typed = (element_id: string) => value('GetElement', { element_id }, { name: 'get_data' });
+const typed = (element_id: string) => told_by(element_id, 'get_data');
 const account = { email: typed('sign_in_email'), password: typed('sign_in_password') };
 
 const centred = { font_alignment: 'center' };
@@ -57,7 +57,7 @@ export const sign_in = view({
       { container_horiz_alignment: 'space-between' },
     ),
     sign_in_mailed: only_when(
-      value('GetElement', { element_id: 'sign_in' }, { name: 'custom.mailed_' }),
+      told_by('sign_in', 'custom.mailed_'),
       words('plain', 'If we know this address, a link for a new password is on its way to it.', {
         ...centred,
       }),
