@@ -1,0 +1,19 @@
+/** Services that the platform knows by name. Installed plugins have ids of their own (UUIDs). */
+export const ADD_TO_ANY = 'addtoany';
+export const API_CONNECTOR = 'apiconnector2';
+export const BLOCKSPRING = 'Blockspring';
+export const BOX = 'box';
+export const BRAINTREE = 'braintree';
+export const KESTROBOT = 'kestrobot';
+export const KESTRO_PLUGIN = 'kestro_plugin';
+export const DB_CONNECTOR = 'dbconnector';
+export const DOCUSIGN = 'docusign';
+export const LEGACY_API_CONNECTOR = 'apiconnector';
+export const MAILCHIMP = 'mailchimp';
+export const PEXELS = 'pexels';
+export const RECAPTCHA = 'recaptcha';
+export const SEGMENT = 'segment';
+export const SENDGRID = 'sendgrid';
+export const STRIPE = 'stripe';
+export const TWILIO = 'twilio';
+export const ZIGGEO = 'ziggeo';
