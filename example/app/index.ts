@@ -1,10 +1,10 @@
 import type { AppData } from '@/mobile/App';
-import { definition } from './definition.ts';
+import { definition as example } from './definition.ts';
 import { app_fonts } from './look.ts';
-import { ship } from './ship.ts';
+import { type Definition, ship } from './ship.ts';
 import { translation_data } from './texts.ts';
 
-/** The example app. It grows with the runtime: whatever the runtime can do is seen here. */
-export function appData(base_url: string): AppData {
+/** The example app grows with the runtime: whatever the runtime can do is seen here. */
+export function appData(base_url: string, definition: Definition = example): AppData {
   return { ...ship(definition), base_url, translation_data, app_fonts: app_fonts(base_url) };
 }

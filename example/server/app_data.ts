@@ -1,35 +1,73 @@
+import { ship_app } from './runtime.ts';
 import type { Routes } from './server.ts';
+import type { Versions } from './versions.ts';
 
+interface Metadata {
+  timestamp: number | string;
+  [field: string]: unknown;
+}
 /** Newer data of the app, for the hosts built for one runtime version. */
 interface Package {
   runtimeVersion: string;
   jsonAsset: Record<string, unknown>;
-  jsonMetadata: { timestamp: number | string; [field: string]: unknown };
+  jsonMetadata: Metadata;
 }
 
-/** Newer app data over the air. "POST /publish" takes a package as JSON. */
-export function app_data_routes(): Routes {
-  const published = new Map<string, Package>();
+/** App data that a phone may take. */
+interface Offer {
+  metadata: Metadata;
+  take(): object | Promise<object>;
+}
 
-  /** Answers with a part of the newest package, or says why there is nothing to take. */
-  const newest = (part: (found: Package) => unknown) => (request: Request) => {
-    const query = new URL(request.url).searchParams;
-    const found = published.get(query.get('runtimeVersion') ?? '');
-    if (!found) return Response.json('NO_BUNDLE');
-    const is_known = Number(query.get('currentTimestamp')) >= Number(found.jsonMetadata.timestamp);
-    return Response.json(is_known ? 'UP_TO_DATE' : part(found));
+const API = '/api/1.1/mobile/';
+const FOLDER = new RegExp(`${API}.*`);
+
+/**
+ * Newer app data over the air: the app as its author has published it, for hosts of every kind, or a
+ * package that "POST /publish" has taken as JSON.
+ */
+export function app_data_routes(versions: Versions): Routes {
+  const packages = new Map<string, Package>();
+
+  function published(address: URL): Offer | undefined {
+    const { definition, published } = versions.newest();
+    // Each app has an address of its own.
+    if (!published || !address.hostname.startsWith(`${definition._id}.`)) return undefined;
+    return {
+      metadata: { timestamp: published },
+      take() {
+        versions.fetched();
+        return ship_app(definition, address.href.replace(FOLDER, ''));
+      },
+    };
+  }
+  function packaged(address: URL): Offer | undefined {
+    const found = packages.get(address.searchParams.get('runtimeVersion') ?? '');
+    return found && { metadata: found.jsonMetadata, take: () => found.jsonAsset };
+  }
+
+  /** Answers with the newest, or says why there is nothing to take. */
+  const newest = (answer: (offer: Offer) => unknown) => async (request: Request) => {
+    const address = new URL(request.url);
+    const [offer] = [published(address), packaged(address)]
+      .filter((one) => one !== undefined)
+      .sort((a, b) => Number(b.metadata.timestamp) - Number(a.metadata.timestamp));
+    if (!offer) return Response.json('NO_BUNDLE');
+    const known = Number(address.searchParams.get('currentTimestamp'));
+    const is_known = known >= Number(offer.metadata.timestamp);
+    return Response.json(is_known ? 'UP_TO_DATE' : await answer(offer));
   };
 
   return {
     'POST /publish': async (request) => {
       const fresh = (await request.json()) as Package;
-      published.set(fresh.runtimeVersion, fresh);
+      packages.set(fresh.runtimeVersion, fresh);
       return Response.json({});
     },
-    'GET /api/1.1/mobile/app-metadata': newest((found) => found.jsonMetadata),
-    'GET /api/1.1/mobile/user-assets': newest(({ jsonAsset, jsonMetadata }) => ({
-      jsonAsset,
-      jsonMetadata,
+    [`GET ${API}app-metadata`]: newest(({ metadata }) => metadata),
+    [`GET ${API}user-assets`]: newest(async ({ metadata, take }) => ({
+      jsonAsset: await take(),
+      jsonMetadata: metadata,
     })),
   };
 }

@@ -10,6 +10,8 @@ export interface Subject {
   subject: string;
   /** Milliseconds since the epoch; 0 when nothing is known. */
   version: number;
+  /** For who subscribes too late to have heard of it. */
+  message?: string;
 }
 
 export type Notices = ReturnType<typeof notices>;
@@ -33,7 +35,8 @@ export function notices(topics: Record<string, (...parts: string[]) => Subject |
     }
     const others = subscribers.get(known.subject) ?? new Map();
     subscribers.set(known.subject, others.set(socket, topic));
-    if (known.version > version) send(socket, { topic, version: known.version });
+    const { version: newest, message } = known;
+    if (newest > version) send(socket, { topic, version: newest, message });
   }
 
   sockets.on('connection', (socket) => {
@@ -53,7 +56,7 @@ export function notices(topics: Record<string, (...parts: string[]) => Subject |
   });
 
   return {
-    publish({ subject, version }: Subject, message?: string): void {
+    publish({ subject, version, message }: Subject): void {
       for (const [socket, topic] of subscribers.get(subject) ?? []) {
         send(socket, { topic, version, message });
       }

@@ -2,7 +2,7 @@ import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { createContext, Script } from 'node:vm';
 import type { Definition } from '../app/ship.ts';
-import type { OpenWorkflows, Wire } from './workflows/host.ts';
+import type { OpenWorkflows, ShipApp, Wire } from './workflows/host.ts';
 
 /** What the runtime finds in the world that it runs in: a server's, without a window. */
 const world = () => ({
@@ -11,7 +11,13 @@ const world = () => ({
   ...{ TextDecoder, TextEncoder, URL, URLSearchParams },
 });
 
+interface Runtime {
+  open: OpenWorkflows;
+  app_data: ShipApp;
+}
+
 let built: Promise<Script> | undefined;
+let for_shipping: Promise<Runtime> | undefined;
 
 /**
  * The runtime's own code evaluates what the server's share of a workflow reads. It gets a world of
@@ -20,12 +26,22 @@ let built: Promise<Script> | undefined;
 export async function open_runtime(
   definition: Definition,
 ): Promise<(call: string, wire: Wire) => string> {
+  return (await new_runtime()).open(JSON.stringify(definition));
+}
+
+/** The app data that phones run. */
+export async function ship_app(definition: Definition, base_url: string): Promise<object> {
+  for_shipping ??= new_runtime();
+  return JSON.parse((await for_shipping).app_data(JSON.stringify(definition), base_url));
+}
+
+async function new_runtime(): Promise<Runtime> {
   built ??= build_runtime();
   const script = await built;
-  const module = { exports: {} as { open: OpenWorkflows } };
+  const module = { exports: {} as Runtime };
   const run = script.runInContext(createContext(world()));
   run(module.exports, createRequire(import.meta.url), module);
-  return module.exports.open(JSON.stringify(definition));
+  return module.exports;
 }
 
 async function build_runtime(): Promise<Script> {

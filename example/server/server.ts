@@ -27,6 +27,7 @@ import { open_runtime } from './runtime.ts';
 import { sessions } from './sessions.ts';
 import { open_store, type Store } from './store.ts';
 import { user_routes } from './user.ts';
+import { app_versions } from './versions.ts';
 import { watched_searches } from './watched_searches.ts';
 import { workflow_routes } from './workflow_start.ts';
 
@@ -50,7 +51,10 @@ export interface RunningServer {
   mails: Mail[];
   /** Lets a phone upload pictures for an hour, as workflows do. */
   upload_token(): string;
-  /** From now on it is the server of this app, written as `example/app` is. The data stay. */
+  /**
+   * From now on it is the server of this app, written as `example/app` is. The data stay. Phones that
+   * run another version of it hear of the new one, and may take it over the air.
+   */
   serve(definition: Definition): void;
   close(): Promise<void>;
 }
@@ -71,9 +75,9 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const { port = 0, host = '127.0.0.1', https = false, watch, on_mail } = options;
   const ordered = misbehaviour();
   const store = open_store(options.store);
-  const served = { definition: example };
+  const versions = app_versions(store, example);
   const world = {
-    ...{ store, privacy: privacy(served), sessions: sessions(store), accounts: accounts(store) },
+    ...{ store, privacy: privacy(versions), sessions: sessions(store), accounts: accounts(store) },
     url: () => url,
   };
   if (!store.version()) {
@@ -94,22 +98,20 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const mails: Mail[] = [];
   let url = '';
   /** Each is opened when a workflow first needs it: most tests have none. */
-  const runtimes = new Map<Definition, ReturnType<typeof open_runtime>>();
-  const runtime = (view_id?: string) => {
-    const has_view = ({ mobile_views = {} }: Definition) =>
-      Object.values(mobile_views).some(({ id }) => id === view_id);
-    const app = [served.definition, element_types].find(has_view) ?? served.definition;
+  const runtimes = new WeakMap<Definition, ReturnType<typeof open_runtime>>();
+  const runtime = (last_change?: string, view_id?: string) => {
+    const app = versions.running(last_change, view_id, element_types);
     return get_or_make(runtimes, app, () => open_runtime(app));
   };
-  const news = app_news(store, searches);
+  const news = app_news(store, searches, versions);
   const routes: Routes = {
     ...ordered.routes,
-    ...app_data_routes(),
+    ...app_data_routes(versions),
     ...bug_routes,
     ...database_routes(ask, world.sessions),
     ...device_routes(devices),
     ...storage.routes,
-    ...account_pages({ ...world, schemes: () => schemes_of(served.definition) }),
+    ...account_pages({ ...world, schemes: () => schemes_of(versions.definition) }),
     ...look_routes,
     ...place_routes(),
     ...user_routes(world.sessions),
@@ -159,9 +161,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     write: store.write,
     session: world.sessions.open,
     upload_token: () => world.accounts.make_token({ kind: 'upload' }, 60 * 60_000),
-    serve(definition) {
-      served.definition = definition;
-    },
+    serve: versions.publish,
     async close() {
       news.close();
       server.closeAllConnections();

@@ -221,6 +221,26 @@ test('a request that comes again gets the first answer, also after a restart, an
   });
 });
 
+test("a phone that runs an older version gets the server's share of that one", async () => {
+  const add = (title: string) => {
+    const steps = actions(new_book({ title_text: title }, 'made'));
+    return { add: workflow('ButtonClicked', {}, steps) };
+  };
+  open(add('New'));
+  const newer = { ...(served as Definition), last_change: 2 };
+  const phone = open(add('Old'));
+  server.serve(newer);
+  await phone.run('add');
+  await expect.poll(() => sent).toHaveLength(1);
+  const { request, reply } = sent[0] as (typeof sent)[number];
+  expect(await stored(Object.keys(reply.object_updates ?? {})[0] ?? '')).toMatchObject({
+    title_text: 'Old',
+  });
+  expect(await post({ ...request, app_last_change: 'long gone' })).toMatchObject({
+    message: 'BAD_REVISION',
+  });
+});
+
 test('what a phone claims to know of users and data does not count', async () => {
   const is_editor = value('CurrentUser', {}, { name: 'is_editor_boolean' });
   const steps = actions(new_book({ title_text: 'Forbidden' }));

@@ -26,8 +26,8 @@ type RunShare = (call: string, wire: Wire) => string;
 
 interface World extends Hosts {
   sessions: Sessions;
-  /** Of the app that has the view. */
-  runtime: (view_id?: string) => Promise<RunShare>;
+  /** Of the app as the phone runs it, told by its last change, which has the view. */
+  runtime: (last_change?: string, view_id?: string) => Promise<RunShare>;
 }
 
 const LONGEST_WAIT = 30_000;
@@ -87,7 +87,7 @@ export function workflow_routes(world: World): Routes {
   return {
     'POST /workflow/start': async (request) => {
       const { calls, wait_for: open, ...common } = (await request.json()) as WorkflowStartRequest;
-      const run_share = await world.runtime(calls[0]?.page_id);
+      const run_share = await world.runtime(common.app_last_change, calls[0]?.page_id);
       await wait_for(open);
       const visit = new Visit(request, world.sessions);
       const object_updates: Record<string, number> = {};

@@ -88,3 +88,5 @@ export interface Wire {
 }
 /** Opens the app's runtime for a definition. It runs one call at a time. */
 export type OpenWorkflows = (definition: string) => (call: string, wire: Wire) => string;
+/** Gives the app data that phones run, as JSON text. */
+export type ShipApp = (definition: string, base_url: string) => string;

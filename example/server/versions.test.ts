@@ -1,0 +1,45 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { open_store, type Store } from './store.ts';
+import { app_versions, type Versions } from './versions.ts';
+
+const app = (last_change: number, _id = 'shop') => ({ _id, app_version: 'live', last_change });
+const DAY = 24 * 60 * 60_000;
+
+function publish(versions: Versions, from: number, to = from, is_fetched = true): void {
+  for (let change = from; change <= to; change++) {
+    versions.publish(app(change));
+    if (is_fetched) versions.fetched();
+  }
+}
+/** By which of these versions phones may still run. */
+const running = (versions: Versions, to: number) =>
+  Array.from({ length: to }, (_, at) => at + 1).filter((change) => {
+    try {
+      return versions.running(String(change)).last_change === change;
+    } catch {
+      return false;
+    }
+  });
+
+afterEach(() => vi.useRealTimers());
+
+test('versions that phones run are kept: the last ten of a week, and the one that shipped', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const store: Store = open_store();
+  const versions = app_versions(store, app(1));
+  publish(versions, 2, 4);
+  // An author tries much that no phone ever sees.
+  publish(versions, 5, 30, false);
+  expect(running(versions, 30)).toEqual([1, 2, 3, 4, 30]);
+  publish(versions, 31, 40);
+  expect(running(versions, 40)).toEqual([1, 4, 31, 32, 33, 34, 35, 36, 37, 38, 39, 40]);
+  expect(() => versions.running('3')).toThrow('BAD_REVISION');
+
+  const restarted = app_versions(store, app(1));
+  expect(restarted.definition).toEqual(app(40));
+  expect(running(restarted, 40)).toEqual([1, 4, 31, 32, 33, 34, 35, 36, 37, 38, 39, 40]);
+  vi.setSystemTime(Date.now() + 6 * DAY);
+  publish(restarted, 41);
+  vi.setSystemTime(Date.now() + 2 * DAY);
+  expect(running(restarted, 41)).toEqual([1, 40, 41]);
+});

@@ -1,0 +1,103 @@
+import type { Definition } from '../app/ship.ts';
+import { Refusal } from './refusal.ts';
+import type { Store } from './store.ts';
+
+interface Version {
+  definition: Definition;
+  /** Milliseconds since the epoch; 0 for what ships with the app. */
+  published: number;
+  /** Phones run it. */
+  is_fetched?: boolean;
+  /** When a newer one took its place. */
+  replaced?: number;
+}
+
+export type Versions = ReturnType<typeof app_versions>;
+
+const KEPT = 10;
+const A_WEEK = 7 * 24 * 60 * 60_000;
+
+/**
+ * The app as its author has left it, and how it was before. A phone goes on with the definition that
+ * it has until it restarts, and the server's share of its workflows has to be of the same one. So
+ * the last that phones have fetched are kept for a while, and for good the one that ships with the
+ * app. Who sees what is always for the newest to say.
+ */
+export function app_versions(store: Store, shipped: Definition) {
+  const kept = store.kept<Version>('version');
+  /** The newest is the last one. */
+  let versions: Version[] = [
+    { definition: shipped, published: 0 },
+    ...kept.under('').map(([, version]) => version),
+  ];
+  const listeners: Array<(newest: Version) => void> = [];
+  const newest = () => versions.at(-1) as Version;
+  const save = (version: Version) => kept.put(String(version.published), version);
+
+  function keep(chosen: Version[]): void {
+    for (const version of versions) {
+      if (!chosen.includes(version)) kept.drop(String(version.published));
+    }
+    versions = chosen;
+  }
+
+  function forget_old(): void {
+    const since = Date.now() - A_WEEK;
+    const used = versions.filter(({ is_fetched, replaced = 0 }) => is_fetched && replaced > since);
+    const last = new Set([...used.slice(-KEPT), newest()]);
+    const is_first = ({ definition: { _id } }: Version, at: number) =>
+      versions.findIndex(({ definition }) => definition._id === _id) === at;
+    keep(versions.filter((version, at) => last.has(version) || is_first(version, at)));
+  }
+
+  return {
+    newest,
+    /** For those who only want to know how the app is now. */
+    get definition(): Definition {
+      return newest().definition;
+    },
+
+    publish(definition: Definition): void {
+      const last = newest();
+      const published = Math.max(Date.now(), last.published + 1);
+      store.together(() => {
+        if (last.published) save(Object.assign(last, { replaced: published }));
+        const is_same = (other: Definition) =>
+          other._id === definition._id && change_of(other) === change_of(definition);
+        keep(versions.filter((version) => !is_same(version.definition)));
+        versions.push({ definition, published });
+        save(newest());
+        forget_old();
+      });
+      for (const tell of listeners) tell(newest());
+    },
+    on_publish: (listener: (newest: Version) => void) => void listeners.push(listener),
+
+    /** A phone takes the newest. */
+    fetched(): void {
+      const version = newest();
+      if (!version.is_fetched) save(Object.assign(version, { is_fetched: true }));
+    },
+
+    /** By which a phone runs that names its last change; `others` are served beside the app. */
+    running(
+      last_change: string | undefined,
+      view_id?: string,
+      ...others: Definition[]
+    ): Definition {
+      forget_old();
+      const all = [...versions.map(({ definition }) => definition).reverse(), ...others];
+      const same = all.filter((one) => !last_change || change_of(one) === last_change);
+      const found = same.find((one) => has_view(one, view_id)) ?? same[0];
+      if (!found) throw new Refusal(409, 'UserError', 'BAD_REVISION');
+      return found;
+    },
+  };
+}
+
+/** As phones name it. */
+export const change_of = ({ last_change = 'no_last_change' }: Definition): string =>
+  String(last_change);
+
+const has_view = ({ mobile_views = {} }: Definition, id?: string) =>
+  Object.values(mobile_views).some((view) => view.id === id);
