@@ -1,11 +1,17 @@
 import '@/mobile/prelude';
-import { afterAll, expect, test } from 'vitest';
+import net, { type AddressInfo, type Socket } from 'node:net';
+import { afterAll, expect, test, vi } from 'vitest';
 import { NotificationTopic } from '@/constants/notifier_topics';
 import { set_global_lib } from '@/lib';
 import { register_logger } from '@/logger';
 import { LocationService } from '@/mobile/services/LocationService';
 import { startServer } from '../../example/server/server.ts';
 import { get_server_time_offset, type Notice, watch } from './notifier_client';
+
+const come_back = vi.hoisted(() => new Set<(is_visible: boolean) => void>());
+vi.mock('@/platform/visibility', () => ({
+  on_visibility_change: (listener: () => void) => come_back.add(listener),
+}));
 
 let server = await startServer();
 const location = new LocationService(`${server.url}/version-test`);
@@ -46,4 +52,39 @@ test('after a break everything is subscribed again, with the versions of that mo
   // The connection that is back tells that the server can be reached.
   await expect.poll(() => location.is_online()).toBe(true);
   await expect.poll(() => heard).toEqual([topic('new').join('/')]);
+});
+
+test('who comes back to the app hears what a dead connection has kept from him', async () => {
+  const { port } = new URL(server.url);
+  const opened = new Set<Socket>();
+  /** A network that loses connections without a word. */
+  const network = net.createServer((phone) => {
+    const there = net.connect(Number(port));
+    for (const end of [phone, there]) opened.add(end.on('error', () => {}));
+    phone.pipe(there).pipe(phone);
+  });
+  await new Promise<void>((resolve) => network.listen(0, '127.0.0.1', resolve));
+  const own_port = (network.address() as AddressInfo).port;
+  set_global_lib({ location: new LocationService(`http://127.0.0.1:${own_port}`) } as never);
+
+  const heard: Notice[] = [];
+  const return_after_an_hour = () => {
+    vi.setSystemTime(Date.now() + 3_600_000);
+    for (const tell of come_back) tell(true);
+  };
+  vi.useFakeTimers({ toFake: ['Date'] });
+  return_after_an_hour();
+  await expect.poll(() => opened.size).toBe(2);
+  watch(
+    topic('missed'),
+    () => 0,
+    (notice) => heard.push(notice),
+  );
+  for (const end of opened) end.unpipe().pause();
+  server.write([book('missed')], 'test');
+  return_after_an_hour();
+  await expect.poll(() => heard).toHaveLength(1);
+  vi.useRealTimers();
+  for (const end of opened) end.destroy();
+  network.close();
 });

@@ -1,5 +1,6 @@
 import { or_throw, wait_for_lib } from '@/lib';
 import { log } from '@/logger';
+import { on_visibility_change } from '@/platform/visibility';
 import { get_or_make } from '@/u/shared/get_or_make';
 
 /** The name of a topic, then the parts that say what it is about. */
@@ -26,6 +27,8 @@ interface Subscription {
 
 const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 30_000;
+/** Some phones report their network every few seconds. */
+const TRUSTED_FOR = 10_000;
 
 const name_of = (topic: Topic) => topic.join('/');
 
@@ -38,6 +41,9 @@ let socket: WebSocket | undefined;
 let pause = FIRST_PAUSE;
 let next_attempt: ReturnType<typeof setTimeout> | undefined;
 let waits_for_network = false;
+let follows_device = false;
+let opened_at = 0;
+let renewal: ReturnType<typeof setTimeout> | undefined;
 
 let time_offset: number | undefined;
 let waiting_for_time: Array<(offset: number) => void> = [];
@@ -72,6 +78,8 @@ function connect(): void {
   if (socket || next_attempt !== undefined || !location?.base_url) return;
   const opened = new WebSocket(`${location.get_server_base().replace(/^http/, 'ws')}notifier`);
   socket = opened;
+  opened_at = Date.now();
+  follow_device();
   opened.onopen = () => {
     pause = FIRST_PAUSE;
     // Nothing else tells an idle app that its server is back.
@@ -96,6 +104,34 @@ function retry(): void {
   clearTimeout(next_attempt);
   next_attempt = undefined;
   connect();
+}
+
+/**
+ * The connection of a phone may end without a word: while the app was in the background, or when the
+ * phone has changed its network. Everything is subscribed anew then, and what was missed is told.
+ */
+function follow_device(): void {
+  if (follows_device) return;
+  follows_device = true;
+  const renew_soon = () => {
+    if (renewal) return;
+    renewal = setTimeout(renew, Math.max(0, opened_at + TRUSTED_FOR - Date.now()));
+  };
+  addEventListener('online', renew_soon);
+  on_visibility_change((is_visible) => {
+    if (is_visible) renew_soon();
+  });
+}
+
+function renew(): void {
+  renewal = undefined;
+  if (socket) {
+    socket.onopen = socket.onmessage = socket.onclose = null;
+    socket.close();
+    socket = undefined;
+  }
+  pause = FIRST_PAUSE;
+  retry();
 }
 
 /** What can't be sent now is sent when the connection stands. */
