@@ -62,7 +62,7 @@ function prepare(count_modules: boolean): void {
         .map(({ name, duration }) => [name.slice('element type '.length), duration]),
     );
     const body = JSON.stringify({ steps, element_types, modules });
-    fetch('/report', { method: 'POST', body });
+    void fetch('/report', { method: 'POST', body });
   }).observe({ type: 'mark' });
 }
 

@@ -24,9 +24,9 @@ export const test = base.extend<World>({
 
 export { expect };
 
-/** Waits until the view of that name has the focus. */
+/** Waits until the view of that name has the focus. A page that restarts meanwhile can't be asked. */
 export const see_view = (page: Page, name: string): Promise<void> =>
-  expect.poll(() => page.evaluate(focused_view)).toBe(name);
+  expect.poll(() => page.evaluate(focused_view).catch(() => undefined)).toBe(name);
 
 const focused_view = 'globalThis.Lib?.()?.native_bridge.currentView?.element.name()';
 

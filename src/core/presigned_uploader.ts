@@ -212,7 +212,7 @@ export function make_presigned_uploader(uploader: Uploader): () => void {
 
   input.addEventListener('change', () => {
     const chosen = input.files?.[0];
-    if (chosen) take(chosen);
+    if (chosen) void take(chosen);
   });
   return cancel;
 }

@@ -130,7 +130,7 @@ test('Base64 contents are stored under the name beside them', async () => {
     widgets.upload_file(
       ...([{ contents }, '', null, tell('success'), null, tell('fail'), false, 'b.txt'] as const),
     );
-  store(btoa('hello'));
+  await store(btoa('hello'));
   await ended();
   expect(told[0]?.[1]).toMatch(/b\.txt$/);
   expect(await (await fetch(String(told[0]?.[1]))).text()).toBe('hello');
@@ -138,7 +138,7 @@ test('Base64 contents are stored under the name beside them', async () => {
   told = [];
   const body = 'Error parsing request body: request entity too large';
   server.misbehave({ path: '/fileupload', status: 413, body });
-  store('');
+  await store('');
   await ended();
   expect(told).toEqual([['fail', new UserError('FILE_TOO_LARGE')]]);
 });

@@ -166,12 +166,12 @@ export function MakeImageUploader({ input, max_file_size_fn, ...upload }: ImageU
     if (await exceeds(file, max_file_size_fn)) return cb_fail(new UserError('FILE_TOO_LARGE'));
     if (mine !== choice) return;
     const [cb_success, cb_start] = [if_last(upload.cb_success), if_last(upload.cb_start)];
-    upload_file(file, text, get_additional_data, cb_success, cb_start, cb_fail, limit_size);
+    await upload_file(file, text, get_additional_data, cb_success, cb_start, cb_fail, limit_size);
   }
 
   input.addEventListener('change', () => {
     const file = input.files?.[0];
-    if (file) take(file);
+    if (file) void take(file);
   });
 }
 

@@ -24,7 +24,7 @@ export function RootView({ previewView }: { previewView?: string }) {
   const [fontsReady, setFontsReady] = useState(false);
 
   useEffect(() => {
-    loadFonts(globalThis.app_fonts).finally(() => setFontsReady(true));
+    void loadFonts(globalThis.app_fonts).finally(() => setFontsReady(true));
   }, []);
   useEffect(setupPushNotificationHandling, []);
   useEffect(hide_splash_screen, []);

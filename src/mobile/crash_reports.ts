@@ -15,9 +15,9 @@ export function start_crash_reports(): void {
 }
 
 export function tag_crash_reports(tags: Record<string, string | undefined>): void {
-  reporter?.then(({ setTags }) => setTags(tags));
+  void reporter?.then(({ setTags }) => setTags(tags));
 }
 
 export function report_crash(error: unknown, extra?: Record<string, unknown>): void {
-  reporter?.then(({ captureException }) => captureException(error, extra && { extra }));
+  void reporter?.then(({ captureException }) => captureException(error, extra && { extra }));
 }

@@ -78,7 +78,7 @@ class ListLoading {
 
   attach(redraw: () => void): () => void {
     this.redraw = redraw;
-    if (this.has_failed) this.load_more();
+    if (this.has_failed) void this.load_more();
     return () => {
       if (this.redraw === redraw) this.redraw = undefined;
       clearTimeout(this.retry);
@@ -91,7 +91,7 @@ class ListLoading {
     this.groupings = groupings;
     this.loadingIndex = loaded.findIndex((section) => !section?.atEnd);
     if (this.loadingIndex < 0) this.list.state('loading', false);
-    else if (last < 0) this.load_more();
+    else if (last < 0) void this.load_more();
   }
 
   /**
@@ -101,7 +101,7 @@ class ListLoading {
   reach_end(groupings: Grouping[], loaded: (LoadedItems | undefined)[]): void {
     this.follow(groupings, loaded);
     const shown = loaded[this.loadingIndex]?.children.length ?? 0;
-    if (shown > (this.maxIndices[this.loadingIndex] ?? -1)) this.load_more();
+    if (shown > (this.maxIndices[this.loadingIndex] ?? -1)) void this.load_more();
   }
 
   private async load_more(): Promise<void> {
@@ -128,7 +128,7 @@ class ListLoading {
   private try_again(): void {
     const { location } = or_throw();
     const load = () => {
-      if (this.redraw && this.has_failed) this.load_more();
+      if (this.redraw && this.has_failed) void this.load_more();
     };
     if (!location.is_online()) {
       location.once_online(load);

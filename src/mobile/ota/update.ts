@@ -35,12 +35,12 @@ export async function update(
     const fresh = await loadNewUserAsset(...known, data.base_url);
     mark_load('loadNewUserAssetEnd');
     mark_branch('downloaded');
-    if (!fresh) retry(...known);
+    if (!fresh) void retry(...known);
     return fresh ?? undefined;
   } catch (failure) {
     log(failure);
     mark_branch('download_failed');
-    retry(...known);
+    void retry(...known);
     return undefined;
   }
 }

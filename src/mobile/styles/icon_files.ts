@@ -74,7 +74,7 @@ async function load(path: string): Promise<void> {
 export function useDrawing(path: string, icon: string): Drawing | undefined {
   const file = useSyncExternalStore(listen, () => files.get(path));
   useEffect(() => {
-    load(path);
+    void load(path);
   }, [path]);
   return file?.drawing(icon);
 }
