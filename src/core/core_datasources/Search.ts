@@ -52,5 +52,6 @@ function search(properties: Record<string, AuthorValue>): AuthorValue {
   if (!is_id) return lib.db_instance().find(type, constraints, sorts_list);
   const thing = lib.db_instance().get(wanted);
   if (!thing.exists() || thing._type() !== type) return null;
-  return lib.db_instance().static_list(type, [thing]).filter(constraints);
+  // What was to be dropped is gone: the empty values that are left let nothing through.
+  return lib.db_instance().static_list(type, [thing]).filter(constraints, true);
 }

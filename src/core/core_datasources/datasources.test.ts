@@ -269,6 +269,17 @@ test.each<[string, Stored, string[] | null, string[]]>([
   ['without a value', { constraints: { 0: { ...over_300, value: null } } }, [], []],
   ['by an id', { constraints: { 0: by_id(id), 1: by_id(id) } }, [id], ['get']],
   ['by an id and a field', { constraints: { 0: by_id(id), 1: over_300 } }, [], ['get']],
+  [
+    'by an id and a list that is empty',
+    {
+      constraints: {
+        0: by_id(id),
+        1: { key: 'pages_number', constraint_type: 'in', value: [] },
+      },
+    },
+    [],
+    ['get'],
+  ],
   ['by two ids', { constraints: { 0: by_id(id), 1: by_id('long') } }, null, []],
   ['by the id of another thing', { constraints: { 0: by_id('ann') } }, null, ['get']],
   ['of options', { type_to_find: 'option.genre' }, null, []],

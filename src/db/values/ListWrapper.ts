@@ -54,11 +54,8 @@ export class ListWrapper extends Dynamic {
 
   /** Without a range: the first items that come together. */
   get_children(from?: number, n?: number): AuthorValue[] {
-    let count = n;
-    if (count !== undefined) {
-      if (count < 1) return [];
-      count = Math.min(count, ALL_MAX - (from ?? 0));
-    }
+    const count = n === undefined ? n : Math.min(n, ALL_MAX - (from ?? 0));
+    if (count !== undefined && count < 1) return [];
     const raw = this.read(this.query, from, count);
     return this.db.array_to_objects(this.query, raw);
   }

@@ -157,7 +157,7 @@ test('one change evaluates only what read it', async () => {
   });
   const told = vi.fn();
   for (const name of ['text', 'color', 'tip']) on_property_change(instance, name, () => told(name));
-  const evaluated = vi.spyOn(instance, 'prop_eval_context');
+  const evaluated = vi.spyOn(sources.Visits as DatasourcePlugin, 'evaluate');
   told.mockClear();
   visits(1);
   await settled();

@@ -17,7 +17,7 @@ import * as k_object from '@/u/shared/k_object';
 import { on_server, running_test } from '@/u/shared/run_environment';
 import { edit_eval } from './element_edit_eval';
 import type { Instance } from './instance';
-import { find_watcher, is_state_on, owned_watcher } from './instance_watchers';
+import { at_its_moment, find_watcher, is_state_on, owned_watcher } from './instance_watchers';
 import { eval_property } from './node_eval';
 import { get_mapped_property } from './property_mapping';
 import { run_eval, static_value_of_style } from './run_eval';
@@ -103,9 +103,9 @@ function property_watcher(instance: Instance, name: string): Watcher<AuthorValue
 function make_property_watcher(instance: Instance, name: string): Watcher<AuthorValue> {
   const evaluate = evaluator_or_failure(instance.element.stored_node, name);
   if (typeof evaluate !== 'function') return FakeWatcher(evaluate);
-  const watcher = owned_watcher(instance, () =>
-    name === 'is_visible' ? evaluate_visibility(instance, evaluate) : evaluate(instance),
-  );
+  const read = () =>
+    name === 'is_visible' ? evaluate_visibility(instance, evaluate) : evaluate(instance);
+  const watcher = owned_watcher(instance, at_its_moment(instance, read));
   if (!or_throw().is_edit_mode()) {
     watcher.on_error((error) => instance.on_run_eval_error(name, error));
   }

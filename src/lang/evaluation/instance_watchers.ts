@@ -1,7 +1,8 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { State } from '@/lang/elements/State';
 import { FakeWatcher, Watcher } from '@/u/shared/async/autorun';
-import { OwnerError } from '@/u/shared/errors';
+import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
+import { NotReadyError, OwnerError } from '@/u/shared/errors';
 import type { Instance } from './instance';
 import { evaluate_state_condition } from './node_eval';
 import { closes_ring } from './rings';
@@ -40,10 +41,39 @@ export function owned_watcher<T>(instance: Instance, source: Parameters<typeof W
   return watcher;
 }
 
+/**
+ * An evaluation in the instance's context at a moment of its own, so that "now" is when it runs. While
+ * it waits for data the moment stays: a search that compares with it would else be a new one at each
+ * try, and never come.
+ */
+export function at_its_moment<T>(instance: Instance, evaluate: () => T): () => T {
+  let moment: Date | undefined;
+  return () => {
+    const context = instance.prop_eval_context();
+    const around = context._current_date_time;
+    context._current_date_time = moment;
+    let waits = false;
+    try {
+      const value = evaluate();
+      waits = !!ReactiveGlobalState.CurrentNotReadyCatcher?.length;
+      return value;
+    } catch (error) {
+      waits = error instanceof NotReadyError;
+      throw error;
+    } finally {
+      moment = waits ? context._current_date_time : undefined;
+      context._current_date_time = around;
+    }
+  };
+}
+
 /** Off while the condition is loading: whoever asks is evaluated again when it is known. */
 export function is_state_on(instance: Instance, state: State): AuthorValue {
   const watcher = find_watcher(instance, state.condition_key(), () =>
-    owned_watcher(instance, () => evaluate_state_condition(state, instance.prop_eval_context())),
+    owned_watcher(
+      instance,
+      at_its_moment(instance, () => evaluate_state_condition(state, instance.prop_eval_context())),
+    ),
   );
   if (!watcher) {
     const name = instance.element.get_name(true);

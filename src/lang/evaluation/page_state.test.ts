@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { text, value } from '../../../example/app/stored_forms';
-import { open_world, show_element } from '../../../test/world';
+import { open_view, open_world, show_element, source } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 
@@ -8,6 +8,8 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { EvalContext } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
+import { Box } from '@/u/shared/async/autorun';
+import { MakeKey, throw_not_ready } from '@/u/shared/async/k_async';
 import { evaluate_property, on_property_change } from './element_eval';
 import { evaluate } from './expression_eval';
 import { get_basic_datasources, get_page_data, get_page_data_names } from './page_state';
@@ -81,6 +83,32 @@ test('all that is evaluated in one context sees the same moment', () => {
   expect(moment(other).getTime()).toBe(first.getTime() + 2000);
   expect(moment(one)).toEqual(first);
   vi.useRealTimers();
+});
+
+test('each evaluation of a property has its own moment, but for one that waits for data', async () => {
+  vi.useFakeTimers();
+  const key = MakeKey(null, 'loading');
+  const change = Box(0);
+  const moments: number[] = [];
+  const Moment = source('text', (_properties, context) => {
+    change();
+    moments.push(get_page_data('Current Date/Time', context).getTime());
+    if (!key.is_turned()) throw_not_ready(key);
+    return String(moments.length);
+  });
+  const page = open_view(
+    { told: { type: 'Text', properties: { text: { type: 'Moment' } } } },
+    { sources: { Moment } },
+  );
+  on_property_change(page.children[0] as ElementInstance, 'text', () => {});
+  for (const go_on of [() => change(1), () => key.turn(), () => change(2), () => change(3)]) {
+    await vi.advanceTimersByTimeAsync(1000);
+    go_on();
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  vi.useRealTimers();
+  const [first = 0, ...later] = moments;
+  expect(later.map((moment) => moment - first)).toEqual([0, 0, 3000, 4000]);
 });
 
 const location = {

@@ -154,7 +154,7 @@ describe('date_math', () => {
     expect(date_math.change_hours(date, null)).toEqual(date);
     expect(date_math.plus_days(date, null)).not.toBe(date);
     expect(date_math.plus_days(null, 1)).toBeNull();
-    expect(date_math.extract_from_date(null)).toBe('');
+    expect(date_math.extract_from_date(null)).toBeNull();
   });
 
   test('extract_from_date reads the component in the zone that the operator chooses', () => {

@@ -76,7 +76,7 @@ export function _create_option_set_ktype(id: string, option_set: OptionSet): Kty
       if (!option) return '';
       const known = find(option);
       if (known.deleted()) return `(Deleted Option with ID: "${option}")`;
-      const invalid = `(Option with invalid id "${option}", for option set "${option_set.display()}")`;
+      const invalid = `(Option with invalid id "${option}" for option set "${option_set.display()}")`;
       return known.display() ?? invalid;
     },
     get_sample: () => option_set.values()[0]?.name() ?? null,

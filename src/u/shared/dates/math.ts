@@ -49,9 +49,9 @@ const components: ReadonlyMap<string, (at: Moment) => number> = new Map([
  * In the zone that the operator's own fields choose: `tz_static`, `tz_dynamic` or the device's. An
  * app that overrides time zones has a second set of these fields.
  */
-const extract_from_date: DateOperator<number | null | ''> = (value, _argument, properties) => {
+const extract_from_date: DateOperator<number | null> = (value, _argument, properties) => {
   const date = mk_date(value);
-  if (!date) return '';
+  if (!date) return null;
   const overridden = Lib()?.app().get_public_setting('adv_timezone_overridden');
   const suffix = overridden ? '_overridden' : '';
   const choice = properties?.[`tz_type${suffix}`];
