@@ -14,7 +14,7 @@ import {
   useFontWithPlaceholderStyle,
 } from '@/native/style_hooks';
 import { DatePicker } from '@/platform/date_picker';
-import { format_date, mk_date } from '@/u/shared/dates';
+import { format_date, mk_date, to_zoned_date } from '@/u/shared/dates';
 import { handleColor } from '../handleColor';
 import { useProperties, useWatcher } from '../hooks/watchers';
 import type { NativeComponent } from '../nativeComponentRegistry';
@@ -128,14 +128,25 @@ function Picker({ instance, close }: { instance: ElementInstance; close(): void 
     };
   }, [instance]);
   if (!settings) return null;
-  const { minimum, maximum } = settings;
   const confirm = (chosen: Date) => {
-    instance.message('user_submit', within(chosen, minimum, maximum));
+    instance.message('user_submit', get_answer(chosen, date, settings));
     close();
   };
   return (
     <DatePicker {...settings} date={date ?? new Date()} onCancel={close} onConfirm={confirm} />
   );
+}
+
+type Settings = ReturnType<typeof get_settings>;
+
+/** A day is its midnight, and in bounds with any part of it. A date that had a time keeps it. */
+function get_answer(chosen: Date, last: Date | null | undefined, settings: Settings): Date {
+  const { mode, timezone, minimum, maximum } = settings;
+  const midnight = (date: Date) => to_zoned_date(date, timezone).startOf('day');
+  const has_time = mode === 'time' || (last && midnight(last).valueOf() !== last.getTime());
+  if (has_time) return within(chosen, minimum, maximum);
+  const day = midnight(chosen).toDate();
+  return minimum && day < midnight(minimum).toDate() ? minimum : within(day, undefined, maximum);
 }
 
 function within(date: Date, minimum: Date | undefined, maximum: Date | undefined): Date {

@@ -51,20 +51,24 @@ async function show(instance: ElementInstance) {
   const { place, redraw, remove } = await draw(<InputElement instance={instance} />);
   const field = () => place.querySelector('input') as HTMLInputElement;
   const dispatch = (event: Event) => act(async () => void field().dispatchEvent(event));
+  async function fill_in(text: string) {
+    const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value') ?? {};
+    set?.call(field(), text);
+    await dispatch(new Event('input', { bubbles: true }));
+    await settle();
+  }
   return {
     field,
     remove,
     give: (next: ElementInstance) => redraw(<InputElement instance={next} />),
     leave: () => dispatch(new FocusEvent('focusout', { bubbles: true })),
     async type(text: string) {
-      const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value') ?? {};
-      set?.call(field(), text);
-      await dispatch(new Event('input', { bubbles: true }));
-      await settle();
+      await dispatch(new FocusEvent('focusin', { bubbles: true }));
+      await fill_in(text);
     },
+    fill_in,
   };
 }
-
 test('whoever leaves a field without typing has told it nothing', async () => {
   const [input] = open('text') as [ElementInstance];
   const { field, leave, type } = await show(input);
@@ -78,6 +82,25 @@ test('whoever leaves a field without typing has told it nothing', async () => {
     ['input_0', 'user_change', 'ab'],
     ['input_0', 'user_submit', 'ab'],
   ]);
+});
+
+test('what a phone fills in by itself is told at once, also where it has no focus', async () => {
+  const [input] = open('email') as [ElementInstance];
+  const { fill_in, field } = await show(input);
+  await fill_in('ann@example.com ');
+  expect(told.at(-1)).toEqual(['input_0', 'user_submit', 'ann@example.com']);
+  expect(field().value).toBe('ann@example.com');
+});
+
+test('a mistyped date stays in sight, where it can be corrected', async () => {
+  const [input] = open('date') as [ElementInstance];
+  const { type, leave, field } = await show(input);
+  await type('13/45/2024');
+  await leave();
+  expect([field().value, input.state('is_invalid')]).toEqual(['13/45/2024', true]);
+  await type('3/15/2024');
+  await leave();
+  expect([field().value, input.state('is_invalid')]).toEqual(['03/15/2024', false]);
 });
 
 test('a field that goes while somebody types tells what he has typed', async () => {

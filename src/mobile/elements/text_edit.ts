@@ -21,6 +21,7 @@ interface Edit {
   value: AuthorValue;
   /** Until he leaves the field. */
   is_open: boolean;
+  has_focus: boolean;
 }
 
 /**
@@ -30,7 +31,12 @@ interface Edit {
  */
 export function useTextEdit(instance: ElementInstance, format: Format) {
   const ref = useRef<ComponentRef<typeof TextInput>>(null);
-  const [edit] = useState<Edit>(() => ({ text: '', value: undefined, is_open: false }));
+  const [edit] = useState<Edit>(() => ({
+    text: '',
+    value: undefined,
+    is_open: false,
+    has_focus: false,
+  }));
   const [, redraw] = useState({});
 
   const timezone = useWatcher(
@@ -39,7 +45,7 @@ export function useTextEdit(instance: ElementInstance, format: Format) {
   );
   const shown = useWatcher(
     () =>
-      edit.is_open && stands_for_value(edit, instance)
+      stays_in_sight(edit) && stands_for_value(edit, instance)
         ? undefined
         : show_value(instance.state('value'), format, timezone),
     [instance, format, timezone, edit.is_open],
@@ -77,12 +83,24 @@ export function useTextEdit(instance: ElementInstance, format: Format) {
       Object.assign(edit, { text, value, is_open: true });
       redraw({});
       instance.message('user_change', value);
+      // The phone fills in several fields at once, of which it enters one.
+      if (!edit.has_focus) leave();
     },
-    onFocus: () => instance.state('is_focused', true),
-    onBlur: leave,
+    onFocus() {
+      edit.has_focus = true;
+      instance.state('is_focused', true);
+    },
+    onBlur() {
+      edit.has_focus = false;
+      leave();
+    },
     onEndEditing: leave,
   };
 }
+
+/** A mistyped date, too: there is no value by which its user could see what to correct. */
+const stays_in_sight = ({ is_open, value }: Edit): boolean =>
+  is_open || (value instanceof Date && Number.isNaN(value.getTime()));
 
 /** A value that is computed counts as the function that computes it. */
 const holds = (instance: ElementInstance, value: AuthorValue): boolean =>
@@ -102,7 +120,9 @@ interface Place {
 
 const read_text = (text: string, format: Format, { instance, timezone }: Place): AuthorValue => {
   const mask = mask_of(format);
-  return mask ? mask.parse_val(text, { timezone }) : format_input_content(instance, text);
+  if (mask) return mask.parse_val(text, { timezone });
+  // Keyboards add a blank behind an address that they suggest.
+  return format_input_content(instance, format === 'email' ? text.trim() : text);
 };
 
 /** The value as its user would type it. */

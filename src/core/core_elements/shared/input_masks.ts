@@ -78,6 +78,15 @@ class NumberMask extends InputMask {
   }
 }
 
+/** With the blanks behind them. */
+const currency_signs = /[$\u00a2-\u00a5\u20a0-\u20cf]\s*/g;
+
+class CurrencyMask extends NumberMask {
+  override parse_val(text: string, options?: MaskOptions): number | null {
+    return super.parse_val(text.replace(currency_signs, ''), options);
+  }
+}
+
 /** A part of one, shown as so many of a hundred. */
 class PercentageMask extends NumberMask {
   override format_val(value: AuthorValue, options?: MaskOptions): string {
@@ -154,7 +163,7 @@ export const masks = {
     placeholder: '0',
     inputmode: 'text',
   }),
-  currency: new NumberMask('Currency', 'float', {
+  currency: new CurrencyMask('Currency', 'float', {
     alias: 'currency',
     digits: 2,
     inputmode: 'decimal',

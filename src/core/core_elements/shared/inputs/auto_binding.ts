@@ -99,7 +99,11 @@ export function run_auto_binding(
   const write = ({ type, thing, old, is_invalid, given }: ReturnType<typeof read>) => {
     if (is_invalid || !type || !thing || !field) return;
     const field_type = ktypes.get(type).custom_type()?.field(field).ktype();
-    if (!field_type || ktypes.get(field_type).equals(old, given)) return;
+    if (!field_type) return;
+    if (ktypes.get(field_type).equals(old, given)) {
+      show_field(instance, held);
+      return;
+    }
     if (!skip_validity && !may_write(instance, field_type)) return;
     do_auto_binding(instance, thing, type, field, given, undefined, held);
   };
@@ -113,10 +117,7 @@ export function run_auto_binding(
 /** The request on which an input waits: the latest of those that run. */
 const latest = new WeakMap<ElementInstance, PromiseClass<unknown>>();
 
-/**
- * Writes into the thing here, then on the server. When that is done the input shows the field again,
- * unless its user has gone on and it no longer holds what it `held`.
- */
+/** Writes into the thing here, then on the server. When that is done the input shows the field again. */
 export function do_auto_binding(
   instance: ElementInstance,
   thing: AuthorValue,
@@ -141,13 +142,18 @@ export function do_auto_binding(
       thing.flush();
       tell_failure(error);
     }
-    const still_held = k_object.compare(instance.state('value', undefined, true), held);
-    if (still_held && instance.supports_message('reset_input')) instance.message('reset_input');
+    show_field(instance, held);
     if (error == null && instance.get_static_property('show_alert_on_sucess')) {
       show_alert(instance);
     }
   });
   return saved;
+}
+
+/** Follows the field again, unless the user has gone on and the input no longer holds what it `held`. */
+function show_field(instance: ElementInstance, held: AuthorValue): void {
+  const still_held = k_object.compare(instance.state('value', undefined, true), held);
+  if (still_held && instance.supports_message('reset_input')) instance.message('reset_input');
 }
 
 function save_changes(

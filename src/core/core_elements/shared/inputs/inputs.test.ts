@@ -169,6 +169,15 @@ test('a bound input writes into its thing, here at once and then on the server',
   expect(read(input, 'value', 'has_been_changed')).toEqual(['Persuasions', false]);
 });
 
+test('a bound input whose user takes everything back follows its thing again', async () => {
+  const { input, db } = open('Input', bound('title_text'));
+  input.message('user_change', 'Emmas');
+  input.message('user_submit', 'Emma');
+  await settle();
+  db.get(emma).child('title_text').set('Persuasion');
+  expect(read(input, 'value', 'has_been_changed')).toEqual(['Persuasion', false]);
+});
+
 test('what is typed goes to the thing for which it was meant, though another has come', async () => {
   const { input, group, db } = open('Input', bound('title_text'));
   db.add('custom.book', { walden: { title_text: 'Walden' } });
