@@ -147,7 +147,7 @@ export function open_workflows(
         action: 'Action:',
         event: 'Event:',
       },
-      location: { post },
+      location: { post, is_online: () => true },
       current_timezone: () => 'UTC',
       current_user: () => or_throw().db_instance().get('no_user'),
       kestro_version: () => 30,

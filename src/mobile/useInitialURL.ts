@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { is_spent } from '@/core/core_actions/utilities/password_link';
 import { or_throw } from '@/lib';
 import { warn } from '@/logger';
 import { getInitialURL, onURL } from '@/platform/incoming_links';
@@ -50,7 +51,7 @@ const exists = (viewId?: string) => !!or_throw().app().page(viewId)?.exists();
 /** The view that a link asks for. Only links for a new password do. */
 function view_of(link: string): FirstView | undefined {
   const { hostname, query } = parse_url(link);
-  if (hostname !== 'reset_pw' || !query) return undefined;
+  if (hostname !== 'reset_pw' || !query || is_spent(query.reset)) return undefined;
   or_throw().native_bridge.mobilePasswordResetToken = query.reset;
   const { reset_password } = or_throw().app().get_public_setting('built_in_mobile_views') ?? {};
   return exists(reset_password) ? first_view(reset_password, query) : undefined;

@@ -9,11 +9,17 @@ const kept = vi.hoisted(() => {
   return stored;
 });
 
+const alert = vi.hoisted(() => vi.fn());
+vi.mock('@/platform/alert', () => ({ alert }));
+
 import '@/core/core_elements';
 import { get_remember_email_key } from '@/client/login_utilities';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowCallOutcome } from '@/lang/contracts/workflow_start';
+import { or_throw } from '@/lib';
 import { local_storage_get } from '@/u/client_storage';
+import { UserError } from '@/u/shared/errors';
+import { is_spent } from './utilities/password_link';
 
 type Step = Parameters<typeof actions>[number];
 
@@ -78,6 +84,41 @@ test('a workflow leaves the app and goes on with what the user gave', async () =
   expect(requests[1]?.calls[0]).toMatchObject({
     additional_parameters: { file_urls: ['//files.example/cover.png'] },
   });
+});
+
+test.each([
+  ['has nothing to belong to', { private: true }, true, 'PRIVATE_FILE'],
+  ['can’t be stored without a connection', {}, false, 'BAD_CONNECTION'],
+])('no picture is chosen that %s', async (_, properties, is_online, problem) => {
+  const launchImageLibrary = vi.fn();
+  const { run, answer } = open(['LaunchImageLibrary', properties], { launchImageLibrary });
+  vi.spyOn(or_throw().location, 'is_online').mockReturnValue(is_online);
+  answer(() => done);
+  await expect(run('go')).rejects.toThrow(problem);
+  expect(launchImageLibrary).not.toHaveBeenCalled();
+});
+
+test('whose pictures could not be stored is told why', async () => {
+  const { run, answer, requests } = open(['LaunchCamera'], {
+    launchCamera: async () => {
+      throw new UserError('FILE_TOO_LARGE');
+    },
+  });
+  answer(() => done);
+  await run('go');
+  await expect.poll(() => alert.mock.calls).toEqual([['file_too_large']]);
+  expect(requests).toHaveLength(1);
+});
+
+test.each([
+  ['took the new password', done, true],
+  ['refused it', refused, false],
+])('a link for a new password is spent once the server %s', async (_, outcome, expected) => {
+  const { run, answer } = open(['ResetPassword'], { mobilePasswordResetToken: 'T0K3N' });
+  kept.clear();
+  answer(() => outcome);
+  await run('go').then(null, () => {});
+  expect([is_spent('T0K3N'), is_spent('another')]).toEqual([expected, false]);
 });
 
 test('a refused position is told to the server, and the workflow goes on', async () => {

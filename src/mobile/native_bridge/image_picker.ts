@@ -1,5 +1,6 @@
 import { or_throw } from '@/lib';
 import { limit_silence } from '@/lib/silence';
+import { human_friendly } from '@/logger';
 import { ajax } from '@/mobile/ajax';
 import { error_json } from '@/mobile/error_json';
 import { getLocalUri } from '@/mobile/ota/assets';
@@ -89,7 +90,8 @@ async function upload(picked: Picked, options: PickerOptions): Promise<string[] 
       to_store.map((picture, index) => post(picture, forms[index] as UploadForm)),
     );
   } catch (error) {
-    throw new UnexpectedError('Error uploading image to S3', { err: error_json(error) });
+    const display = human_friendly(error);
+    throw new UnexpectedError('Error uploading image to S3', { err: error_json(error), display });
   }
 }
 

@@ -1,6 +1,9 @@
 import type { ActionDefinition } from '@/lang/contracts/action';
 import { list_type } from '@/lang/ktype_ids';
 import { or_throw } from '@/lib';
+import { human_friendly } from '@/logger';
+import { alert } from '@/platform/alert';
+import { UserError } from '@/u/shared/errors';
 import { leaving_app } from './leaving_app';
 import { phone } from './phone';
 
@@ -16,22 +19,31 @@ const leaving = (kind: CameraKind) =>
   leaving_app('camera_base', async (token, properties) => {
     const { type_num_photos, attach_to, save_to_lib } = properties;
     const { appname, app_version } = or_throw();
-    const file_urls = await phone()[sources[kind]]({
+    const options = {
       appname: appname(),
       appVersion: app_version(),
       allowMultiple: type_num_photos !== 'single_photo',
-      attachToId: properties.private ? attach_to?._id() : undefined,
+      attachToId: properties.private ? attach_to._id() : undefined,
       saveToLib: save_to_lib,
       token,
-    });
-    return { file_urls };
+    };
+    try {
+      return { file_urls: await phone()[sources[kind]](options) };
+    } catch (error) {
+      // The workflow ends here, and nobody else tells the user.
+      alert(human_friendly(error));
+      throw error;
+    }
   });
 
-/** Without a phone nothing is asked of the server either. */
+/** What can't end well is refused before the user takes a picture. */
 export function getRunMethod(kind: CameraKind): NonNullable<ActionDefinition['run']> {
   const { run } = leaving(kind);
   return (action, properties, context, callback) => {
     phone();
+    // The server would store it for everybody to see.
+    if (properties.private && !properties.attach_to) throw new UserError('PRIVATE_FILE');
+    if (!or_throw().location.is_online()) throw new UserError('BAD_CONNECTION');
     run?.(action, properties, context, callback);
   };
 }
