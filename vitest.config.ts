@@ -1,20 +1,34 @@
+import solid from 'vite-plugin-solid';
 import { defineConfig } from 'vitest/config';
+import { solid_components } from './vite.config.ts';
+
+const in_packages = (path: string) => new URL(`node_modules/${path}`, import.meta.url).pathname;
 
 export default defineConfig({
   define: { __DEV__: 'false' },
+  // What draws is tested in the browser: here the components only have to load. Of the plugin's settings
+  // none is taken, since they would have every package found as browsers find it.
+  plugins: [{ ...solid({ include: solid_components, hot: false }), config: undefined }],
   resolve: {
     tsconfigPaths: true,
     extensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
     alias: {
       'react-native': 'react-native-web',
+      // In Node the library would take itself for a server's, where nothing is followed.
+      'solid-js/web': in_packages('solid-js/web/dist/web.js'),
+      'solid-js/store': in_packages('solid-js/store/dist/store.js'),
+      'solid-js': in_packages('solid-js/dist/solid.js'),
       '@react-native/assets-registry/registry': 'react-native-web/dist/modules/AssetRegistry',
       'react-native-svg': 'react-native-svg/lib/module/index.js',
       'expo-image': new URL('test/expo_image.tsx', import.meta.url).pathname,
     },
   },
   test: {
+    environment: 'node',
     // Their modules find each other only through a bundler.
-    server: { deps: { inline: [/react-native-(gesture-handler|reanimated|worklets|svg)/] } },
+    server: {
+      deps: { inline: [/react-native-(gesture-handler|reanimated|worklets|svg)/, /solid-?js/] },
+    },
     include: ['src/**/*.test.{ts,tsx}', 'example/**/*.test.ts'],
     // Only a busy machine ever needs them.
     testTimeout: 30_000,

@@ -29,8 +29,9 @@ function floors_of_map() {
 }
 
 const floor_of = (module: string) =>
-  FLOORS.find(({ name }) => (name.endsWith('/') ? module.startsWith(name) : module === name))
-    ?.floor;
+  FLOORS.find(({ name }) =>
+    /[/*]$/.test(name) ? module.startsWith(name.replace('*', '')) : module === name,
+  )?.floor;
 
 /** What the file needs once it runs, whichever way it asks for it. */
 function value_imports(file: string, source: string) {

@@ -1,12 +1,9 @@
 import type { AppQuery } from './lang/appquery';
 import type { LanguageRecord, Translations } from './languages';
-import type { ajax } from './mobile/ajax';
 import type * as module_registry from './shared/safe_require';
 
 /** Values that the runtime, its host or the page publish in the global scope. */
 declare global {
-  /** Requests over HTTP, where web pages have their document query. */
-  var $: { ajax: typeof ajax };
   /** The store of the device, behind one function. */
   var local_storage_fallback: (
     operation: 'set' | 'get' | 'remove' | 'allKeys',

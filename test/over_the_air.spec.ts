@@ -10,7 +10,7 @@ const runtimeVersion = '7';
 /** Opens the app anew, and waits until it has heard of the newest data. */
 async function start(page: Page, first_view: string): Promise<void> {
   const news = page.waitForResponse(/app-metadata/);
-  await page.goto('/');
+  await page.goto('/index.html');
   await see_view(page, first_view);
   await news;
 }
@@ -58,7 +58,7 @@ test('newer app data is seen at the next start, and broken data never stays', as
 
   await publish(app_data(baseURL, 'Repaired'), 'Shipped');
   await page.route(/\/(api|user|bug)\//, (route) => route.abort('internetdisconnected'));
-  await page.goto('/');
+  await page.goto('/index.html');
   await see_view(page, 'Repaired');
 });
 

@@ -1,3 +1,4 @@
+import type { ajax } from '../src/mobile/ajax.ts';
 import { expect, see_view, test } from './fixtures.ts';
 
 interface Photo {
@@ -85,7 +86,8 @@ test('a browser tells how much of a request it has sent', async ({ page }) => {
   const sent = page.evaluate(
     () =>
       new Promise<number>((resolve) => {
-        const request = $.ajax('/nowhere', { type: 'POST', data: 'a'.repeat(1000) });
+        const { $: phone } = globalThis as unknown as { $: { ajax: typeof ajax } };
+        const request = phone.ajax('/nowhere', { type: 'POST', data: 'a'.repeat(1000) });
         request.upload.addEventListener('progress', ({ loaded }) => resolve(loaded));
       }),
   );

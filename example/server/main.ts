@@ -8,7 +8,16 @@ const server = await startServer({
   on_mail: print_mail,
   store: join(import.meta.dirname, '../things.sqlite'),
 });
+
+/** Each app's web pages have a host of their own, which browsers find on this machine. */
+function web_address(app: string): string {
+  const address = new URL(server.url);
+  address.hostname = `${app}.apps.localhost`;
+  return address.href;
+}
+
 console.log(`
   The example app is at ${server.url}
   All element types are at ${server.url}/elements
+  As web pages: ${web_address('example')} and ${web_address('elements')}
 `);

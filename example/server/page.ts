@@ -16,13 +16,24 @@ const types: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
-/** The apps of the page: the reading list, also by a link for a new password, and the element types. */
-const is_app = (pathname: string) => /^\/(reset_pw|elements(\/\w*)?)?$/.test(pathname);
+/** What a browser shows as a phone: the reading list, also by a link for a new password, and the element types. */
+const is_phone = (pathname: string) => /^\/(reset_pw|elements(\/\w*)?)?$/.test(pathname);
 
-/** A file of the built page, or nothing when the page has no such file. */
-export async function page(pathname: string): Promise<Response | undefined> {
+/** An app's web pages have a host of their own, as on the platform. */
+const has_web_pages = (host: string) => host.endsWith('.apps.localhost');
+
+/**
+ * What the browser gets for an address that no route answers: a file that was built, else the document
+ * that shows the app. Nothing when there is none.
+ */
+export async function page({ hostname, pathname }: URL): Promise<Response | undefined> {
+  if (!has_web_pages(hostname)) return file_of(is_phone(pathname) ? '/index.html' : pathname);
+  return (await file_of(pathname)) ?? file_of('/web/index.html');
+}
+
+async function file_of(pathname: string): Promise<Response | undefined> {
   try {
-    const file = normalize(decodeURIComponent(is_app(pathname) ? '/index.html' : pathname));
+    const file = normalize(decodeURIComponent(pathname));
     const type = types[extname(file)] ?? 'application/octet-stream';
     return new Response(await readFile(join(dist, file)), { headers: { 'content-type': type } });
   } catch {

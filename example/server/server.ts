@@ -196,7 +196,7 @@ async function answer(routes: Routes, request: Request, pathname: string): Promi
     }
   }
   return (
-    (request.method === 'GET' && (await page(pathname))) ||
+    (request.method === 'GET' && (await page(new URL(pathname, request.url)))) ||
     Response.json({ message: `Nothing answers ${key}` }, { status: 404 })
   );
 }

@@ -6,6 +6,7 @@ import { get_basic_datasources } from '@/lang/evaluation/page_state';
 import { or_throw } from '@/lib';
 import { limit_silence } from '@/lib/silence';
 import { warn } from '@/logger';
+import { ajax } from '@/mobile/ajax';
 import { alert } from '@/platform/alert';
 import { human_friendly } from '@/shared/human_friendly';
 import { ensure_kestro_error, UserError } from '@/u/shared/errors';
@@ -94,7 +95,7 @@ export function upload_file(
     const report = ({ lengthComputable, loaded }: ProgressEvent) => {
       if (lengthComputable && !aborted) cb_progress?.(Math.min(1, loaded / (file.size || 1)));
     };
-    const request = globalThis.$.ajax(url, {
+    const request = ajax(url, {
       type: 'POST',
       data,
       // For web pages, whose `ajax` would turn the form into text.

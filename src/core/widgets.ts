@@ -3,6 +3,7 @@ import { MAX_FILE_COMPOSER_SIZE } from '@/constants/experiments';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { limit_silence } from '@/lib/silence';
+import { ajax } from '@/mobile/ajax';
 import { alert } from '@/platform/alert';
 import { get_file_cdn_url } from '@/shared/file_cdn';
 import { human_friendly } from '@/shared/human_friendly';
@@ -104,7 +105,7 @@ const fields_of = (file: FileRecord): SecurityData =>
 function post(body: SecurityData, callback: (error: unknown, address?: AuthorValue) => void): void {
   const url = `${or_throw().location.get_server_base()}fileupload`;
   const silence = limit_silence();
-  const request = globalThis.$.ajax(url, {
+  const request = ajax(url, {
     type: 'POST',
     contentType: 'application/json',
     dataType: 'json',

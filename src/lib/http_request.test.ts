@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { ajax } from '@/mobile/ajax';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { type RunningServer, startServer } from '../../example/server/server.ts';
 import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
@@ -10,7 +9,6 @@ let seen: Request[] = [];
 
 beforeAll(async () => {
   vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
-  vi.stubGlobal('$', { ajax });
   server = await startServer({ watch: (request) => seen.push(request) });
 });
 beforeEach(() => {

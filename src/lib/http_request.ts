@@ -1,4 +1,4 @@
-import type { AjaxOptions, AjaxRequest } from '@/mobile/ajax';
+import { type AjaxOptions, type AjaxRequest, ajax } from '@/mobile/ajax';
 import { format_query } from '@/shared/url_parts';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { json_deep_copy, json_stringify } from '@/u/shared/k_object';
@@ -32,14 +32,14 @@ export interface HttpReply {
 
 type Sender = (options: AjaxOptions) => AjaxRequest;
 
-const send_through_page: Sender = (options) => globalThis.$.ajax(options);
-let do_request = send_through_page;
+const send_directly: Sender = (options) => ajax(options);
+let do_request = send_directly;
 
 export function set_do_request_client(sender: Sender): void {
   do_request = sender;
 }
 export function reset_do_request_client(): void {
-  do_request = send_through_page;
+  do_request = send_directly;
 }
 
 /** Never rejected for a refusal or a failure of the network: callers read the status. */

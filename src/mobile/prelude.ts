@@ -36,7 +36,8 @@ globalThis.local_storage_fallback = (operation, key = '', value = '') =>
 /** Masks neither reformat nor refuse what is typed on a phone. */
 globalThis.input_mask_formatter = { format: (text) => text, isValid: () => true };
 
-globalThis.$ = { ajax };
+/** Requests over HTTP, where web pages have jQuery: code that comes with an app asks for both here. */
+scope.$ = { ajax };
 
 initialize();
 

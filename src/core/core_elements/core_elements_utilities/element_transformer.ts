@@ -16,6 +16,7 @@ import { add_get_data_messages } from './element_messages';
 import { registered_elements } from './element_registry';
 import { register_group_data } from './element_utils';
 import { follow_visibility, visibility_field_names } from './visibility';
+import { complete_for_web, web_half } from './web_layer';
 
 /**
  * Completes the definition of an element type and files it under the type's name. Types of plugins
@@ -51,6 +52,7 @@ const required = [
  */
 export function transform_element(type: string, definition: ElementDefinition): ElementDefinition {
   definition.plugin_name = type;
+  Object.assign(definition, web_half(type));
   wrap_core_element(definition);
   for (const member of required) {
     if ((definition[member] ?? null) === null) {
@@ -78,6 +80,7 @@ export function transform_element(type: string, definition: ElementDefinition): 
     ...(definition.is_input && input_answers),
     ...definition.answers,
   };
+  complete_for_web(definition);
   return definition;
 }
 

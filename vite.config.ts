@@ -1,0 +1,33 @@
+import { defineConfig, type Plugin } from 'vite';
+import solid from 'vite-plugin-solid';
+
+/** Beside the phone's libraries, what wraps them: a page that held one would hold them all. */
+const PHONE_ONLY =
+  /^(react|react-dom|react-native.*|expo.*|@expo|@react-n.*|@gorhom|@shopify|@sentry)$/;
+
+/** A page draws with Solid. An import that would bring React into it ends the build. */
+const without_react: Plugin = {
+  name: 'without-react',
+  enforce: 'pre',
+  resolveId(request, importer) {
+    if (!PHONE_ONLY.test(/^(@[^/]+|[^/]+)/.exec(request)?.[0] ?? '')) return null;
+    throw new Error(`${importer} imports ${request}, which only phones have.`);
+  },
+};
+
+/** The files that hold Solid's components; all other `.tsx` files are React's. */
+export const solid_components =
+  /\/(src\/(web|editor)|core_elements\/(web|components|legacy)|example\/page)\/.*\.tsx$/;
+
+/** Builds the web page. The phone's bundles are Metro's. */
+export default defineConfig({
+  root: 'example/page',
+  base: '/web/',
+  define: { __DEV__: 'false' },
+  resolve: {
+    tsconfigPaths: true,
+    extensions: ['.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'],
+  },
+  plugins: [without_react, solid({ include: solid_components, solid: { delegateEvents: false } })],
+  build: { outDir: '../../dist/web', emptyOutDir: true, chunkSizeWarningLimit: 4000 },
+});
