@@ -8,7 +8,7 @@ import { FrozenState } from '@/lang/workflow/FrozenState';
 import { log } from '@/logger';
 import { type Autorun, autorun_top, type Watcher } from '@/u/shared/async/autorun';
 import { Dependency, type DependencyClass } from '@/u/shared/async/dependency';
-import { FakeKey, type Key, WaitFor } from '@/u/shared/async/k_async';
+import { ensure_ready, FakeKey, type Key, WaitFor } from '@/u/shared/async/k_async';
 import { run_cache } from '@/u/shared/cached';
 import { ensure_kestro_error, UnexpectedError } from '@/u/shared/errors';
 import { injected_context, prop_eval_context } from './context';
@@ -43,6 +43,7 @@ import { is_visible, update_animating, update_visible, wait_for_visible_lite } f
 
 export type InstanceMode = 'run' | 'edit' | 'thumbnail' | 'responsive' | 'reusable_edit';
 
+export type Dimension = 'width' | 'height';
 type Callback = () => void;
 type TimerId = ReturnType<typeof setTimeout>;
 
@@ -244,11 +245,23 @@ export class ElementInstance implements Instance {
   current_height(): AuthorValue {
     return this.state('current_height');
   }
-  _dimension_box(dimension: 'width' | 'height'): number {
+  _dimension_box(dimension: Dimension): number {
     return dimension === 'width' ? this.element.get_width() : this.element.get_height();
   }
 
+  /** What the first reader of a size gets, before anything is measured. */
+  _first_size(_state: 'current_width' | 'current_height'): number {
+    this.state('run_on_layout', true);
+    ensure_ready(this.setup_sizing_key);
+    return 0;
+  }
+
   // The tree of instances, and how they find each other.
+
+  /** An instance of another element, of the same kind and mode as this one. */
+  make(element: GenericElement): ElementInstance {
+    return new (this.constructor as typeof ElementInstance)(element, this.mode);
+  }
 
   parent(): ElementInstance | null | undefined {
     return this._parent;

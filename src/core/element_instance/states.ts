@@ -1,7 +1,6 @@
 import { STATE_NOT_READY } from '@/constants/elements';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { BoxClass } from '@/u/shared/async/autorun';
-import { ensure_ready } from '@/u/shared/async/k_async';
 import type { ElementInstance } from '.';
 
 export type States = Map<string, BoxClass<AuthorValue>>;
@@ -15,16 +14,10 @@ export type Request = 'run_on_layout' | 'run_on_is_pressed';
  * it knows, which then takes the function's place.
  */
 const computed_states = new Map<string, (instance: ElementInstance) => AuthorValue>([
-  ['current_width', wait_for_size],
-  ['current_height', wait_for_size],
+  ['current_width', (instance) => instance._first_size('current_width')],
+  ['current_height', (instance) => instance._first_size('current_height')],
   ['is_pressed', ask_for_presses],
 ]);
-
-function wait_for_size(instance: ElementInstance): number {
-  instance.state('run_on_layout', true);
-  ensure_ready(instance.setup_sizing_key);
-  return 0;
-}
 
 function ask_for_presses(instance: ElementInstance): boolean {
   instance.state('run_on_is_pressed', true);

@@ -15,7 +15,7 @@ export function register_self(instance: ElementInstance, parent?: ElementInstanc
   const { E } = instance.element;
   E.register?.(instance);
   instance.status |= REGISTERED;
-  reach(instance, 'is_ready');
+  if (instance.is_ready) reach(instance, 'is_ready');
 }
 
 /** The element type may have children of its own to make. Nobody waits for those that failed. */
@@ -59,7 +59,7 @@ export function default_register_children(
 function make_child(parent: ElementInstance, node: GenericElement): ElementInstance | undefined {
   let child: ElementInstance | undefined;
   try {
-    child = new (parent.constructor as typeof ElementInstance)(node, parent.mode);
+    child = parent.make(node);
     child.register_self(parent);
     return child;
   } catch (failure) {

@@ -1,6 +1,6 @@
 import { LIST_ITEMS } from '@/constants/mobile';
 import { GroupItem } from '@/core/core_elements/shared/group_item_node';
-import { ElementInstance } from '@/core/element_instance';
+import type { ElementInstance } from '@/core/element_instance';
 import { ClientDBObject } from '@/db/values/ClientDBObject';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { owner_error } from '@/logger';
@@ -49,7 +49,7 @@ export function make_cell(
   template: ElementInstance,
 ): ElementInstance {
   const node = new GroupItem(template, 0, index, list);
-  const cell = new ElementInstance(node, list.mode);
+  const cell = list.make(node);
   cell._is_visible_me = true;
   node.instance = cell;
   cell.state('cell_index', index + 1);
