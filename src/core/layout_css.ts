@@ -3,6 +3,14 @@ import type { ElementInstance } from '@/core/element_instance';
 import appquery from '@/lang/appquery';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import * as order from '@/u/shared/compare';
+import {
+  type ChildCss,
+  fixed_element_properties,
+  flex_element_properties,
+  relative_element_properties,
+} from './child_css';
+
+export * from './child_css';
 
 /** A child as its node or as its instance. */
 type Child = GenericElement | ElementInstance;
@@ -12,6 +20,8 @@ type Comparison = (a: Child, b: Child) => number;
 export interface LayoutEntry {
   /** Of the container in a web page. */
   classes: string;
+  /** How a web page places a child. */
+  css_func: ChildCss;
   /** Properties of the container, and of each child, that the layout reads, by the names it uses. */
   container_properties: Readonly<Record<string, string>>;
   element_properties: Readonly<Record<string, string>>;
@@ -23,13 +33,6 @@ export interface LayoutEntry {
   /** The elements among which a child has its place; else all of the container. */
   get_siblings?(element: GenericElement): GenericElement[];
 }
-
-export const margin_properties = [
-  'margin_left',
-  'margin_right',
-  'margin_top',
-  'margin_bottom',
-] as const;
 
 const id_of = (child: Child) => ('element_id' in child ? child.element_id() : child.id());
 
@@ -60,12 +63,16 @@ const leading_first: Comparison = (a, b) => {
   return type === 'leading' ? -1 : 1;
 };
 
+/** Its parts place each other. */
+const no_css: ChildCss = () => ({});
+
 const flex_child = (across: string) => ({ [across]: 'align_self', order: 'order' });
 
 /** By container layout. */
 export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
   fixed: {
     classes: 'fixed',
+    css_func: fixed_element_properties,
     container_properties: {},
     element_properties: { top: 'top', left: 'left' },
     sort_fn: by_zindex,
@@ -73,6 +80,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
   },
   relative: {
     classes: 'relative',
+    css_func: relative_element_properties,
     container_properties: {},
     element_properties: { nonant_alignment: 'nonant_alignment' },
     sort_fn: by_zindex,
@@ -80,6 +88,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
   },
   row: {
     classes: 'flex row',
+    css_func: flex_element_properties('row'),
     container_properties: {
       container_horiz_alignment: 'container_alignment',
       use_gap: 'use_gap',
@@ -92,6 +101,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
   },
   column: {
     classes: 'flex column',
+    css_func: flex_element_properties('column'),
     container_properties: {
       container_vert_alignment: 'container_alignment',
       use_gap: 'use_gap',
@@ -103,6 +113,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
   },
   table: {
     classes: 'table',
+    css_func: no_css,
     container_properties: {},
     element_properties: {},
     sort_fn: by_axis_index,
@@ -110,6 +121,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
   },
   table_cross_axis: {
     classes: 'axis',
+    css_func: no_css,
     container_properties: {},
     element_properties: {},
     sort_fn: by_column,
@@ -117,6 +129,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
   },
   app_bar: {
     classes: 'app-bar',
+    css_func: flex_element_properties('row'),
     acts_as: get_functional_layout('app_bar'),
     container_properties: {},
     element_properties: flex_child('vert_alignment'),
@@ -129,6 +142,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
   },
   short_list: {
     classes: 'short-list',
+    css_func: no_css,
     container_properties: {},
     element_properties: {},
     sort_fn: by_order,

@@ -283,7 +283,7 @@ interface EditorMembers {
     flag?: boolean,
   ): boolean | null | undefined;
   autofix_issues?(element: GenericElement): void;
-  use_legacy_in_editor?: boolean;
+  use_legacy_in_editor?: Flag;
   use_legacy_in_thumbnail?: boolean;
   edit_fallback_component?: AuthorValue;
 

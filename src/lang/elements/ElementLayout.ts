@@ -136,6 +136,10 @@ export abstract class ElementLayout extends ElementProperties {
     return this.from_definition('should_add_extra_wrapper_native', false);
   }
 
+  /** Whether the editor's canvas draws the element by its type's own hooks, not by its component. */
+  use_legacy_in_editor(): boolean {
+    return this.from_definition('use_legacy_in_editor', false);
+  }
   collapse_when_hidden(): boolean {
     return this.is_set('collapse_when_hidden');
   }

@@ -1,11 +1,40 @@
+import type { ElementInstance } from '@/core/element_instance';
+import type { PropertyApplication } from '@/core/property_applications/PropertyApplication';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { AuthorValue } from '@/lang/contracts/values';
+
+/**
+ * What a property application may do with the nodes that it styles: jQuery's, or those that only record
+ * their style. So it sets styles and classes and looks for nodes below, but never measures.
+ */
+export interface Canvas {
+  css(name: string, value: string | number): unknown;
+  css(styles: Record<string, string | number | undefined>): unknown;
+  data(name: string, value?: unknown): unknown;
+  find(selector: string): Canvas;
+  addClass(names: string): unknown;
+  removeClass(names: string): unknown;
+  attr(name: string, value: string | null): unknown;
+}
+
+export type PropertyValues = Record<string, AuthorValue> & { _first_time?: boolean };
+
+/** Writes the values of an application's fields into the nodes. One that is applied once gets none. */
+export type ApplyDirectly = (
+  values: PropertyValues,
+  canvas: Canvas,
+  instance?: ElementInstance,
+  application?: PropertyApplication,
+) => void;
 
 /** What web pages add to the element types. A phone adds nothing. */
 export interface WebLayer {
   /** The web hooks and the component of a type, by its `plugin_name`. */
   half(type: string): Partial<ElementDefinition> | undefined;
   /** Adds, in place, what every type has there. The definition is complete otherwise. */
-  complete(definition: ElementDefinition): void;
+  complete?(definition: ElementDefinition): void;
+  /** What each property application writes, by its `class_name`. */
+  applications?: Readonly<Record<string, ApplyDirectly>>;
 }
 
 let layer: WebLayer | undefined;
@@ -18,4 +47,14 @@ export function set_web_layer(given: WebLayer): void {
 export const web_half = (type: string): Partial<ElementDefinition> | undefined => layer?.half(type);
 
 export const complete_for_web = (definition: ElementDefinition): void =>
-  layer?.complete(definition);
+  layer?.complete?.(definition);
+
+export function apply_directly(
+  application: PropertyApplication,
+  values: PropertyValues,
+  canvas: Canvas,
+  instance?: ElementInstance,
+): void {
+  if (instance && application.condition && !application.condition(instance)) return;
+  layer?.applications?.[application.class_name]?.(values, canvas, instance, application);
+}
