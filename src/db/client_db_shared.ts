@@ -140,8 +140,8 @@ export abstract class ClientDBShared extends DB {
   }
 
   /**
-   * Each user sees something else. Of what was sent to another one nothing is shown again; a visitor
-   * who signs in keeps what he has seen for times without a connection.
+   * Each user sees something else. Of what another one was sent, or has saved, nothing is shown again;
+   * a visitor who signs in keeps his edits, and what he has seen for times without a connection.
    */
   change_user(uid: string, before: string): void {
     this.user_changes++;
@@ -151,10 +151,10 @@ export abstract class ClientDBShared extends DB {
       else this.offline_cache.name_owner(uid);
     }
     for (const cache_key of this.result_cache.keys()) this.invalidate_plan(cache_key);
+    if (is_other) this.local_changes.clear();
     for (const [id, local] of this._locals) {
-      if (this.local_changes.has(id)) continue;
       if (is_other) local.forget();
-      else local.flush();
+      else if (!this.local_changes.has(id)) local.flush();
     }
     this.watching.change_user();
   }

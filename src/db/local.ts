@@ -28,6 +28,11 @@ export class Local {
   readonly dependency = Dependency();
   /** Kept on the device from an earlier run: loaded anew when it is first read. */
   from_storage = false;
+  /** The same, until somebody has changed it or the server has sent it again. */
+  is_unconfirmed = false;
+  /** How often the data were dropped, and how often because another user came. */
+  flushes = 0;
+  owner_changes = 0;
   /** What was dropped: the old data of the change that comes next. */
   flushed_raw?: Record<string, AuthorValue> | null;
   /** Readers get it until data arrive. */
@@ -53,12 +58,15 @@ export class Local {
 
   /** Drops the data; whoever reads the thing next loads it. */
   flush(silent = false): void {
+    this.flushes++;
     this.wait_again(MakeKey(null, 'reloading item after stale'));
     this.drop_data();
     if (!silent) this.dependency.invalidate();
   }
-  /** Nothing of the data is left, not even for want of a connection. */
+  /** The thing is another user's now: nothing is left of the data, not even for want of a connection. */
   forget(): void {
+    this.owner_changes++;
+    this.just_created = false;
     this.flush();
     this.flushed_raw = undefined;
     this.error = null;

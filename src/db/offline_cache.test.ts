@@ -127,7 +127,7 @@ test('a thing that the server says is gone does not come back at the next start'
   expect(getItem('example_test_kestro_thing_gone')).toBeUndefined();
 });
 
-test('nothing that was sent to one user is shown to the next', async () => {
+test('nothing that one user was sent or has saved is shown to the next', async () => {
   const sign_in = (uid?: string) => {
     updateSessionUID(uid);
     recheck_uid();
@@ -141,11 +141,16 @@ test('nothing that was sent to one user is shown to the next', async () => {
   await stored();
   const asked = ready(() => db.get('Odes').exists());
   db._reload('Emma');
+  const secret = db.create(BOOK, { title_text: 'Secret' });
+  expect(titles(db, 'home')).toContain('Secret');
+  // Not loaded yet, so the edit waits.
+  db.get('Walden').child('title_text').set('Secret');
 
   sign_in('bob');
   expect(() => titles(db, 'home')).toThrow(NotReadyError);
   expect(getAllKeys()?.toSorted()).toEqual(['asset_of_the_app', 'example_test_data_owner']);
   expect([await asked, await ready(() => titles(db, 'home'))]).toEqual([true, ['Emma', 'Odes']]);
+  expect(await ready(() => [secret.exists(), db.get('Walden').exists()])).toEqual([false, false]);
   await stored();
 
   // The next start is another user's.

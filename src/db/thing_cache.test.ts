@@ -77,6 +77,31 @@ test('an answer from an outdated copy is never shown, and asked for again with p
   vi.useRealTimers();
 });
 
+test('what an earlier run has left gives way to what the user sees now, though no version says so', () => {
+  const store = () => db._set_data('emma', { title: 'Emma', price: 5 }, BOOK, 1, true);
+  const price = () => db.get('emma').child('price').raw(false);
+  store();
+  expect(price()).toBeNull();
+
+  db = new MemoryDB();
+  db.add(BOOK, { emma: { title: 'Emma' } });
+  db.hold();
+  store();
+  db.get('emma').child('price').set(6);
+  db.release();
+  expect(price()).toBe(6);
+});
+
+test('data that wait for a workflow are not applied once they were dropped', () => {
+  title();
+  const waiting: Array<() => void> = [];
+  db._wait_for_process_updates = (_id, _version, callback) => void waiting.push(callback);
+  db._set_data('emma', { title: 'for Ann alone' }, BOOK, 7);
+  db._local('emma').forget();
+  for (const apply of waiting) apply();
+  expect(db._has_local('emma')).toBe(false);
+});
+
 test('what a workflow changed on the server is waited for', () => {
   title();
   db.add(BOOK, { emma: { title: 'Emma II' }, odes: { title: 'Odes' } });

@@ -1,3 +1,4 @@
+import are_equal from 'fast-deep-equal';
 import client_config from '@/client_config';
 import { DONT_KNOW, NO_USER, range_states } from '@/constants/db';
 import { HYDRATE_STRING } from '@/constants/hydration';
@@ -139,8 +140,14 @@ export function set_data(
   }
   if (version !== LOCAL_VERSION) global_data_items_loaded++;
   const promise = new PromiseClass<void>(undefined, 'data to be applied');
+  const local = db._local(id);
+  const { flushes } = local;
   db._wait_for_process_updates(id, version, () => {
-    const local = db._local(id);
+    // Sent before they were dropped, and perhaps to somebody else.
+    if (local.flushes !== flushes) {
+      promise.resolve();
+      return;
+    }
     local.from_storage = from_storage;
     // Of what an earlier run has left, most is never read.
     if (!from_storage) local.watch();
@@ -148,6 +155,7 @@ export function set_data(
       if (type) local.just_created = true;
       db.local_changes.add(id);
     } else if (!accepts(local, raw, version, promise)) return;
+    local.is_unconfirmed = from_storage;
     apply(local, raw, type, version);
     promise.resolve();
   });
@@ -161,8 +169,8 @@ function accepts(
   version: number,
   promise: PromiseClass<void>,
 ): boolean {
-  const known = local.version ?? -1;
-  if (raw ? version <= known : version < known) {
+  if (!is_news(local, raw, version)) {
+    local.is_unconfirmed = false;
     promise.resolve();
     return false;
   }
@@ -180,6 +188,13 @@ function accepts(
   local.version = version;
   local.db.local_changes.delete(local.id);
   return true;
+}
+
+/** Since an earlier run the user may have lost sight of a field, which makes no new version. */
+function is_news(local: Local, raw: Raw | null, version: number): boolean {
+  const known = local.version ?? -1;
+  if (!raw || version !== known) return version >= known;
+  return local.is_unconfirmed && !are_equal(raw, local.raw);
 }
 
 function apply(
@@ -231,7 +246,10 @@ export function set_local(
   value: AuthorValue,
 ): void {
   db._ensure_loading(id);
+  const owner_changes = () => db._locals.get(id)?.owner_changes;
+  const before = owner_changes();
   WaitFor(db._get_ready_key(id), () => {
+    if (owner_changes() !== before) return;
     const data: Raw = json_deep_copy(db._get_data(id)) ?? {};
     if (path) put(data, path, value);
     else for (const [name, member] of Object.entries(value)) define(data, name, member);
