@@ -1,12 +1,14 @@
 import { reloadAppAsync } from 'expo';
 import { addSessionListener, updateSessionUID } from '@/client/session_uid';
 import { SECOND_MS } from '@/constants/time';
+import { is_other_user, when_user_changes } from '@/db/current_uid';
 import { Lib, or_throw } from '@/lib';
 import { error, log } from '@/logger';
 import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
 import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { type AppData, setWindowValues } from './app_data';
 import { report_crash } from './crash_reports';
+import { forget_values } from './hooks/following';
 import { loadApp, setUserLanguage } from './loadApp';
 import { getItem, setItem } from './local_storage';
 import { log_load, mark, mark_load } from './marks';
@@ -71,6 +73,9 @@ function load({ appjson, base_url, translation_data }: AppData): void {
   workflow.initialize();
   user.initialize();
   if (offlineSupportEnabled()) db_instance().populate_from_storage();
+  when_user_changes((uid, before) => {
+    if (is_other_user(before, uid)) forget_values();
+  });
   evictAssets(globalThis.app_fonts).catch(log);
   if (appjson._id === 'vantor') hand_over_maps_key();
   if (translation_data) setUserLanguage(translation_data);

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useState } from 'react';
-import { Autorun } from '@/u/shared/async/autorun';
+import { Autorun, run_anew, wait_for_updates } from '@/u/shared/async/autorun';
 
 export type Dependencies = readonly unknown[];
 
@@ -74,7 +74,7 @@ class Following<T> {
   }
 
   /** The component now stands on the screen. Gives what ends that. */
-  attach(watcher: Autorun<T>, redraw: () => void, hear: (value: T) => void): () => void {
+  attach(watcher: Autorun<T>, redraw: () => void, hear: (value?: T) => void): () => void {
     uncommitted.delete(watcher);
     if (watcher.alive()) {
       const drawn = this.value;
@@ -83,13 +83,33 @@ class Following<T> {
       watcher.on_change((value) => {
         if (!this.is_reading) hear(value);
       });
+      on_screen.set(watcher, () => {
+        const shown = this.value;
+        this.value = undefined;
+        this.pull(watcher);
+        if (!Object.is(this.value, shown)) hear(this.value);
+      });
     } else {
       // It comes back to the screen.
       this.dependencies = undefined;
       redraw();
     }
-    return () => watcher.destroy();
+    return () => {
+      on_screen.delete(watcher);
+      watcher.destroy();
+    };
   }
+}
+
+/** What components on the screen follow, each with what shows its present value. */
+const on_screen = new Map<unknown, () => void>();
+
+/** No component goes on showing what it has: it is empty until its next value is ready. */
+export function forget_values(): void {
+  wait_for_updates(() => {
+    run_anew(on_screen.keys());
+    for (const show of on_screen.values()) show();
+  });
 }
 
 /** Drawn, but perhaps never to be seen: a draw can be given up. Whoever comes later starts anew. */
@@ -111,8 +131,11 @@ export const are_same = (a: Dependencies, b: Dependencies): boolean =>
 
 interface Options<T> extends FollowOptions {
   memory?: Memory<T>;
-  /** Is given later values; without it the component is drawn again. */
-  hear?: (value: T) => void;
+  /**
+   * Is given later values, and nothing when the last one doesn't hold any more; without it the
+   * component is drawn again.
+   */
+  hear?: (value?: T) => void;
 }
 
 /** What was ready last, for as long as the dependencies are the same. */

@@ -53,7 +53,7 @@ export function useWatcherSV<T>(
   dependencies: Dependencies,
   initial: T,
 ): SharedValue<T> {
-  const hear = (value: T) => shared.set(value);
+  const hear = (value = initial) => shared.set(value);
   const value = useFollowing(fn, dependencies, { hear }) ?? initial;
   const shared = useSharedValue(value);
   useLayoutEffect(() => shared.set(value), [value, ...dependencies]);

@@ -14,6 +14,7 @@ export { Box, BoxClass } from './box';
 export { updateSources } from './dependency_new';
 export { AlwaysErrorWatcher, FakeWatcher } from './fixed_watchers';
 export { mock_auto_run } from './mock_auto_run';
+export { run_anew } from './run_anew';
 export { no_outstanding_run_once, run_once } from './run_once';
 export {
   wait_for_attached,
