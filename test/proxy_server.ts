@@ -5,11 +5,7 @@ import { json } from 'node:stream/consumers';
 import type { ProxyCallRequest } from '../src/lang/contracts/api_call.ts';
 import type { StreamEvent } from '../src/lang/contracts/stream.ts';
 
-export type Answer = (
-  asked: ProxyCallRequest,
-  reply: ServerResponse,
-  accept?: string,
-) => void | Promise<void>;
+export type Answer = (asked: ProxyCallRequest, reply: ServerResponse) => void;
 
 export async function start_proxy_server() {
   const asked: ProxyCallRequest[] = [];
@@ -19,7 +15,7 @@ export async function start_proxy_server() {
     if (request.method !== 'POST') return void reply.end();
     const body = (await json(request)) as ProxyCallRequest;
     asked.push(body);
-    await answer(body, reply, request.headers.accept);
+    answer(body, reply);
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as AddressInfo;
