@@ -38,6 +38,8 @@ declare global {
   var kestro_page_name: string | undefined;
   /** When a web page was first drawn, in milliseconds since the epoch. */
   var render_end_timestamp: number | undefined;
+  /** What a web page that was rendered ahead knows of its elements. */
+  var _kestro_watcher_cache: unknown;
   /** Set by a web page whose texts wait for their own fonts only. */
   var wait_for_individual_fonts: boolean | undefined;
   /** Present in a page that an app shows in a web view. */

@@ -49,8 +49,13 @@ export const view = (id: string, properties: Stored = {}, parts: Parts = {}) =>
     { is_mobile_view: true, ...parts },
   );
 
+/** One of the web. */
+export const web_page = (id: string, properties: Stored = {}, parts: Parts = {}) =>
+  view(id, properties, { is_mobile_view: false, ...parts });
+
 interface App {
-  views: Identified[];
+  views?: Identified[];
+  pages?: Identified[];
   settings?: Stored;
   /** Such as the tab bar. */
   global_elements?: Identified[];
@@ -59,12 +64,10 @@ interface App {
   user_types?: Definition['user_types'];
 }
 
-/** Opens the app on the first of its views. */
-export async function open_app(
-  page: Page,
-  server: RunningServer,
-  { views, settings, global_elements = [], element_definitions = [], user_types }: App,
-): Promise<void> {
+/** Has the server run the app, and gives what runs it in a browser. */
+function serve(server: RunningServer, app: App) {
+  const { views = [], pages = [], settings, user_types } = app;
+  const { global_elements = [], element_definitions = [] } = app;
   const client_safe = {
     kestro_version: 30,
     app_language: 'en_us',
@@ -75,13 +78,38 @@ export async function open_app(
   const definition = {
     ...{ _id: 'small-app', app_version: 'live', last_change: 1 },
     settings: { client_safe },
+    pages: by_id(...pages) as never,
     mobile_views: by_id(...views) as never,
     global_elements: by_id(...global_elements),
     element_definitions: by_id(...element_definitions) as never,
     user_types,
   };
   server.serve(definition);
-  const originallyBundledAppData = { ...ship(definition), base_url: server.url, translation_data };
-  await host_gives(page, { originallyBundledAppData });
+  return { ...ship(definition), base_url: server.url, translation_data };
+}
+
+/** Opens the app on the first of its views. */
+export async function open_app(page: Page, server: RunningServer, app: App): Promise<void> {
+  await host_gives(page, { originallyBundledAppData: serve(server, app) });
   await page.goto('/');
+}
+
+/** Where an app's web pages are. */
+export const web_address = (server: RunningServer, app = 'example') =>
+  server.url.replace('127.0.0.1', `${app}.apps.localhost`);
+
+/** Opens a web page of the app, by its name. */
+export async function open_page(
+  page: Page,
+  server: RunningServer,
+  app: App,
+  name = app.pages?.[0]?.id,
+): Promise<void> {
+  await page.addInitScript(
+    (app_data) => {
+      globalThis.example_page_properties = { app_data };
+    },
+    serve(server, app),
+  );
+  await page.goto(`${web_address(server, 'small-app')}/${name}`);
 }

@@ -15,11 +15,6 @@ export class NodeXMLHttpRequest extends EventTarget {
   withCredentials = false;
   onprogress: ((event: Event) => void) | null = null;
 
-  constructor() {
-    super();
-    this.addEventListener('progress', (event) => this.onprogress?.(event));
-  }
-
   #method = 'GET';
   #url = '';
   #headers: Record<string, string> = {};
@@ -87,7 +82,7 @@ export class NodeXMLHttpRequest extends EventTarget {
     reply.setEncoding('utf8');
     reply.on('data', (text: string) => {
       this.responseText += text;
-      this.dispatchEvent(new Event('progress'));
+      this.onprogress?.(new Event('progress'));
     });
     reply.on('error', (error) => this.#fail(error));
     reply.on('end', () => this.#end('load'));

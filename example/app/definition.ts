@@ -1,5 +1,6 @@
 import { option_sets, user_types } from './data.ts';
 import { look_settings } from './look.ts';
+import { home as home_page } from './pages/home.ts';
 import { book_card } from './reusable/book_card.ts';
 import { order_sheet } from './reusable/order_sheet.ts';
 import type { Definition } from './ship.ts';
@@ -29,6 +30,7 @@ export const definition: Definition = {
       ...look_settings,
     },
   },
+  pages: { home_page },
   mobile_views: { home, my_list, you, book, add_book, sign_in, new_password },
   element_definitions: { book_card, order_sheet },
   global_elements: { tab_bar },

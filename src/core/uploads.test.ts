@@ -38,11 +38,7 @@ beforeAll(() => {
 
 const uploader = {
   element_id: () => 'bTGYf',
-  dehydrate: () => 'uploader',
-  element: {
-    json: { _raw: () => null },
-    root: () => ({ is_api: () => false, get_static_property: () => null }),
-  },
+  element: { root: () => ({ is_api: () => false, get_static_property: () => null }) },
 } as unknown as ElementInstance;
 
 let told: unknown[][] = [];

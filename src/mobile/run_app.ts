@@ -1,21 +1,20 @@
 import { reloadAppAsync } from 'expo';
-import { addSessionListener, updateSessionUID } from '@/client/session_uid';
+import { NativeModules } from 'react-native';
 import { SECOND_MS } from '@/constants/time';
 import { is_other_user, when_user_changes } from '@/db/current_uid';
 import { Lib, or_throw } from '@/lib';
 import { error, log } from '@/logger';
-import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
+import { follow_revisions } from '@/services/client/revisions';
+import { start_services } from '@/services/client/start_app';
 import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { type AppData, setWindowValues } from './app_data';
 import { report_crash } from './crash_reports';
 import { forget_values } from './hooks/following';
 import { loadApp, setUserLanguage } from './loadApp';
-import { getItem, setItem } from './local_storage';
 import { log_load, mark, mark_load } from './marks';
 import { ownerError, setGoogleMapsKey } from './native_host';
 import { offlineSupportEnabled } from './offline_support';
 import { evictAssets, failTrial, passTrial, startTrial } from './ota/assets';
-import { follow_revisions } from './revisions';
 import { set_stage } from './stage';
 
 /** App data that came over the air may be broken until a view is drawn with it. */
@@ -67,12 +66,9 @@ function apply(data: AppData): unknown {
 function load({ appjson, base_url, translation_data }: AppData): void {
   mark_load('appLoadStart');
   loadApp(appjson, { baseUrl: base_url });
-  setTimeout(() => follow_revisions(restart), SECOND_MS);
-  restore_session(appjson);
-  const { workflow, user, db_instance } = or_throw();
-  workflow.initialize();
-  user.initialize();
-  if (offlineSupportEnabled()) db_instance().populate_from_storage();
+  setTimeout(() => follow_revisions(restart, () => NativeModules.AppHandler), SECOND_MS);
+  start_services(appjson);
+  if (offlineSupportEnabled()) or_throw().db_instance().populate_from_storage();
   when_user_changes((uid, before) => {
     if (is_other_user(before, uid)) forget_values();
   });
@@ -81,20 +77,6 @@ function load({ appjson, base_url, translation_data }: AppData): void {
   if (translation_data) setUserLanguage(translation_data);
   mark_load('loadAppEnd');
   log_load();
-}
-
-/** The session outlives the run, in the store that all versions called "live" share. */
-function restore_session({ _id, app_version }: AppData['appjson']): void {
-  const key = `${_id}_${canonicalizeLiveVersion(app_version)}_kestro_session_uid`;
-  const stored = getItem(key);
-  if (stored) updateSessionUID(stored);
-  addSessionListener((uid) => {
-    try {
-      setItem(key, uid ?? '');
-    } catch {
-      // The session goes on; only the next start will not know it.
-    }
-  });
 }
 
 function hand_over_maps_key(): void {

@@ -1,5 +1,8 @@
 import './prelude';
+import './page.css';
 import type { AppData } from '@/mobile/app_data';
+import { load_page } from './load_page';
+import { setup } from './setup';
 
 export interface PageProperties {
   app_data: AppData;
@@ -7,5 +10,6 @@ export interface PageProperties {
 
 /** Shows the page that the address names. */
 export function start_page({ app_data }: PageProperties): void {
-  document.title = app_data.appjson.appname ?? app_data.appjson._id;
+  setup();
+  load_page(app_data);
 }

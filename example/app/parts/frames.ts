@@ -54,7 +54,38 @@ interface View {
   custom_states?: Record<string, Stored>;
 }
 
-/** A view in evening light. */
+const in_evening_light = {
+  container_layout: 'column',
+  element_version: 5,
+  responsive_version: 1,
+  backdrop_background_style: 'gradient',
+  backdrop_background_gradient_direction: 'top',
+  backdrop_background_gradient_from: colour('glow'),
+  backdrop_background_gradient_mid: colour('background'),
+  backdrop_background_gradient_to: colour('background'),
+  use_gap: true,
+  row_gap: 20,
+};
+
+/** A page of the web, whose address is its name. */
+export const page = ({ id, name, elements, properties, ...more }: View) => ({
+  id,
+  name,
+  type: 'Page',
+  properties: {
+    title: 'Reading list',
+    ...in_evening_light,
+    padding_top: 40,
+    padding_left: 40,
+    padding_right: 40,
+    padding_bottom: 40,
+    ...properties,
+  },
+  elements: in_order(elements),
+  ...more,
+});
+
+/** A view of the phone. */
 export const view = ({ id, name, elements, properties, ...more }: View) => ({
   id,
   name,
@@ -62,16 +93,7 @@ export const view = ({ id, name, elements, properties, ...more }: View) => ({
   is_mobile_view: true,
   properties: {
     title: name,
-    container_layout: 'column',
-    element_version: 5,
-    responsive_version: 1,
-    backdrop_background_style: 'gradient',
-    backdrop_background_gradient_direction: 'top',
-    backdrop_background_gradient_from: colour('glow'),
-    backdrop_background_gradient_mid: colour('background'),
-    backdrop_background_gradient_to: colour('background'),
-    use_gap: true,
-    row_gap: 20,
+    ...in_evening_light,
     padding_top: 16,
     padding_left: 20,
     padding_right: 20,

@@ -55,7 +55,8 @@ export class WorkflowEngine {
     getRequestSize(url: string): void;
     workflow_mode?: string;
     /** Whether it takes the click for itself. */
-    elementClicked?(instance: ElementInstance): boolean;
+    elementClicked?(instance: ElementInstance, partial?: unknown): boolean;
+    elementHovered?(instance: ElementInstance): void;
     onInspectorClick?(instance: ElementInstance): void;
     onInspectorHover?(instance: ElementInstance): void;
     leftElement?(instance: ElementInstance): void;

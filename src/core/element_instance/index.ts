@@ -292,8 +292,12 @@ export class ElementInstance implements Instance {
   register_self(parent?: ElementInstance | null): void {
     register_self(this, parent);
   }
+  /** What runs makes its children when somebody first needs them. */
+  protected registers_at_once(): boolean {
+    return !this.run_mode();
+  }
   register_children_deep(): void {
-    if (this.run_mode()) return;
+    if (!this.registers_at_once()) return;
     this.register_children();
     for (const child of this.children) child.register_children_deep();
   }
@@ -392,6 +396,10 @@ export class ElementInstance implements Instance {
     this.__is_visible_me = value;
     this._is_visible_me_dependency?.invalidate();
     if (turns) this.listener?.();
+  }
+  /** In the web editor an element counts as hidden until it has a place in the canvas. */
+  get is_placed(): boolean {
+    return true;
   }
   is_visible_me(): boolean {
     this._is_visible_me_dependency ??= Dependency();

@@ -34,6 +34,11 @@ function cell(instance: ElementInstance, name: string): BoxClass<AuthorValue> {
   return found;
 }
 
+/** Puts a value in the place of the function, which is about to answer its first reader with it. */
+export function preset_state(instance: ElementInstance, name: string, value: AuthorValue): void {
+  cell(instance, name).state = value;
+}
+
 export const is_asked = (instance: ElementInstance, request: Request): boolean =>
   !!instance._states?.get(request)?.dangerously_peek();
 

@@ -1,8 +1,7 @@
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import { owner_error } from '@/logger';
-import { ensure_kestro_error } from '@/u/shared/errors';
 import type { ElementInstance } from '.';
 import { lifecycle_statuses, reach } from './lifecycle';
+import { report_element } from './report';
 
 const { CHILDREN_BEING_REGISTERED, CHILDREN_REGISTERED, REGISTERED } = lifecycle_statuses;
 
@@ -32,7 +31,7 @@ export function register_children(instance: ElementInstance): void {
   try {
     E.register_children(instance);
   } catch (failure) {
-    report(element, failure);
+    report_element(element, 'made', failure);
   }
   if (element.draws_own_children()) instance.status |= CHILDREN_REGISTERED;
   else instance.mark_children_registered();
@@ -63,27 +62,9 @@ function make_child(parent: ElementInstance, node: GenericElement): ElementInsta
     child.register_self(parent);
     return child;
   } catch (failure) {
-    report(node, failure);
+    report_element(node, 'made', failure);
     child?.destroy();
     return undefined;
-  }
-}
-
-function report(element: GenericElement, failure: unknown): void {
-  const name = name_of(element);
-  owner_error('Error making an element', {
-    display: `Element "${name}" could not be made`,
-    error: ensure_kestro_error(failure),
-    element_id: element.id(),
-  });
-}
-
-/** What is broken may be the very definition that names the type. */
-function name_of(element: GenericElement): string | null {
-  try {
-    return element.get_name(true);
-  } catch {
-    return element.id();
   }
 }
 

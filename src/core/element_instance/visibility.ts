@@ -56,7 +56,7 @@ function call(callback: () => void): void {
 }
 
 function compute(instance: ElementInstance): boolean {
-  if (!instance._is_visible_me) return false;
+  if (!instance._is_visible_me || !instance.is_placed) return false;
   const parent = instance.parent();
   if (!parent) return true;
   if (parent._is_visible === null) parent._update_visible();

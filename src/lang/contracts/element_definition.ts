@@ -19,12 +19,16 @@ type Answer<T> = T | ((element: GenericElement) => T);
 type Flag = Answer<boolean>;
 
 type Hook<Result = void> = (instance: ElementInstance) => Result;
-/** Gets the fields of the workflow action that shows or hides, and how it animates. */
+/**
+ * Gets the fields of the workflow action that shows or hides, how it animates, and on a web page
+ * whether the element was never shown or hidden before.
+ */
 type ShowHook = (
   instance: ElementInstance,
   action_fields?: AuthorValue,
   animation?: AuthorValue,
   animate?: boolean,
+  is_first?: boolean,
 ) => void;
 /** Is given the element's own look-up and gives the one to use. */
 type Transformer<LookUp> = (element: ElementProperties, look_up: LookUp) => LookUp;
@@ -156,7 +160,6 @@ interface LayoutAnswers {
   added_to_container?: Flag;
   goes_on_document?: Flag;
   goes_on_document_for_drawing?: Flag;
-  attach_to_body?: Flag;
   manual_position?: Flag;
   manual_wrapper?: Flag;
   should_add_extra_wrapper?: Flag;
@@ -184,6 +187,8 @@ interface InstanceHooks {
 
 interface WebPageMembers {
   initialize?: Hook;
+  /** Whether it stands in the document's body, apart from what holds it. */
+  attach_to_body?: boolean | Hook<boolean | null | undefined>;
   /** In the editor, an invisible layer keeps the pointer from the drawn element. */
   add_an_invisible_div_on_the_top?: boolean;
   change_cursor_style_if_clickable?: boolean;
@@ -194,9 +199,12 @@ interface WebPageMembers {
   position_canvas?: AuthorValue;
   get_html?: AuthorValue;
   get_children_canvas?: AuthorValue;
+  /** A `ComponentBuilder`. */
   solid_component?: AuthorValue;
+  legacy_container_mount?: Hook;
   attempt_size_only_draw?: AuthorValue;
   get_container_width?: AuthorValue;
+  initialize_container_width?: AuthorValue;
   notify_width?: AuthorValue;
   draw_children?: AuthorValue;
   show_borders?: AuthorValue;
@@ -283,6 +291,7 @@ interface EditorMembers {
     flag?: boolean,
   ): boolean | null | undefined;
   autofix_issues?(element: GenericElement): void;
+  /** Whether the canvas draws it by the type's own hooks, although the type has a component. */
   use_legacy_in_editor?: Flag;
   use_legacy_in_thumbnail?: boolean;
   edit_fallback_component?: AuthorValue;

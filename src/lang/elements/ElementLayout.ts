@@ -129,6 +129,9 @@ export abstract class ElementLayout extends ElementProperties {
   get_containing_element(): GenericElement | null {
     return this.added_to_container() ? this.parent() : this.root();
   }
+  manual_wrapper(): boolean {
+    return this.from_definition('manual_wrapper', false);
+  }
   should_add_extra_wrapper(): boolean {
     return this.from_definition('should_add_extra_wrapper', false);
   }

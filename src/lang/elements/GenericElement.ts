@@ -177,6 +177,11 @@ export class GenericElement extends ElementLayout {
     return !this.root_is_mobile();
   }
 
+  /** What draws all instances of the element on a web page; nothing for types without a component. */
+  solid_component(): AuthorValue {
+    return this.E.solid_component?.buildComponent(this);
+  }
+
   /** The element's own, else its style's; it does not exist when neither animates the property. */
   transition(name: string): Transition | undefined {
     if (this.E.transition) return this.E.transition(name, this);
@@ -258,6 +263,7 @@ export class GenericElement extends ElementLayout {
     prototype.root = run_cache('root', prototype.root);
     prototype.elements = run_cache('elements', prototype.elements);
     prototype.events = run_cache('events', prototype.events);
+    prototype.solid_component = run_cache('solid_component', prototype.solid_component);
     prototype.element_version = run_cache_1_param('element_version', prototype.element_version);
     prototype.get_related_workflows = run_cache_1_param(
       'get_related_workflows',

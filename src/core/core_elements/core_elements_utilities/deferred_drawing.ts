@@ -6,6 +6,7 @@ import { raw_to_child_names } from '@/lang/json/json_keys';
 import { S } from '@/lang/json/shrinks';
 import { FakeKey, type KeyBase, KeyList, MakeKey, WaitFor } from '@/u/shared/async/k_async';
 import { is_UUID } from '@/u/shared/ids';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 
 /*
  * On a web page an element may wait with its drawing until somebody sees it. These decide which may,
@@ -71,22 +72,18 @@ function definition_may_defer(custom_id: unknown): boolean {
   return !must_register.has(custom_id);
 }
 
-interface DrawnInstance extends ElementInstance {
-  wait_for_first_draw(callback: () => void): void;
-}
-
 interface Draws {
-  onDraw(instance: DrawnInstance): void;
+  onDraw(instance: WebElementInstance): void;
   /** Somebody else needs the size of an element that isn't seen yet. */
-  onSizeDraw(instance: DrawnInstance): void;
+  onSizeDraw(instance: WebElementInstance): void;
 }
 
 /** Has each element drawn as soon as it and all that holds it are seen. */
-export function watchDraw(root: ElementInstance, draws: Draws): void {
-  watch(root as DrawnInstance, FakeKey(), draws);
+export function watchDraw(root: WebElementInstance, draws: Draws): void {
+  watch(root, FakeKey(), draws);
 }
 
-function watch(instance: DrawnInstance, parent_key: KeyBase, draws: Draws): void {
+function watch(instance: WebElementInstance, parent_key: KeyBase, draws: Draws): void {
   const seen = seen_key(instance);
   const draw = new KeyList([parent_key, seen]);
   if (draw.is_turned()) {
@@ -112,13 +109,13 @@ function seen_key(instance: ElementInstance): KeyBase {
   return key;
 }
 
-function watch_children(instance: DrawnInstance, parent_key: KeyBase, draws: Draws): void {
+function watch_children(instance: WebElementInstance, parent_key: KeyBase, draws: Draws): void {
   const { element } = instance;
   if (element.draws_own_children()) return;
   const walk = () => {
     for (const child of instance.children) {
       // The others are placed apart from what holds them, and begin a walk of their own.
-      if (child.element.added_to_container()) watch(child as DrawnInstance, parent_key, draws);
+      if (child.element.added_to_container()) watch(child as WebElementInstance, parent_key, draws);
     }
   };
   const is_drawn_by_hooks = instance.is_solid_initialized && !element.E.solid_component;

@@ -1,0 +1,59 @@
+/** @jsxImportSource solid-js */
+import { catchError, createComponent, type JSX, mergeProps, Show, untrack } from 'solid-js';
+import { report_element } from '@/core/element_instance/report';
+import { warn } from '@/logger';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { onAfterMount } from './autorun_hooks';
+import { LegacyComponent } from './LegacyComponent';
+
+interface Properties {
+  instance: WebElementInstance;
+  /** Handed on to the component. */
+  [other: string]: unknown;
+}
+
+/** Draws an element, and what it holds, once it is to be drawn. */
+export function RenderElement(props: Properties): JSX.Element {
+  const { instance } = props;
+  if (!instance.is_solid_initialized) {
+    warn(`Element without a draw signal is not drawn: ${instance.toUniqueString()}`);
+    return undefined;
+  }
+  if (instance.element.E.solid_component || !instance.children.length) {
+    onAfterMount(() => instance.mark_skeleton_ready());
+  }
+  const { draw_signal } = instance;
+  return untrack(() => draw_signal.get()) ? (
+    draw(props)
+  ) : (
+    <Show when={draw_signal.get()}>{draw(props)}</Show>
+  );
+}
+
+/** Of one that fails nothing is drawn, and its neighbours stand. */
+function draw(props: Properties): JSX.Element {
+  const { instance } = props;
+  let has_failed = false;
+  const view = catchError(
+    () => createComponent(component_of(instance), with_children(props)),
+    (failure) => {
+      has_failed = true;
+      report_element(instance.element, 'drawn', failure);
+    },
+  );
+  return has_failed ? undefined : view;
+}
+
+const component_of = (instance: WebElementInstance) =>
+  (instance.rendering_using_solid() && instance.element.solid_component()) || LegacyComponent;
+
+function with_children(props: Properties): Properties {
+  const { element } = props.instance;
+  if (!element.can_have_children() || element.draws_own_children()) return props;
+  return mergeProps(props, {
+    get children() {
+      const children = props.instance.children as WebElementInstance[];
+      return children.map((instance) => createComponent(RenderElement, { instance }));
+    },
+  });
+}

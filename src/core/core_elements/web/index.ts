@@ -1,0 +1,10 @@
+import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import container from '../components/LegacyContainerComponent';
+import text from '../components/TextComponent';
+
+/** What web pages add to the element types, by their names. */
+export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = {
+  Page: { solid_component: container },
+  Group: { solid_component: container },
+  Text: { solid_component: text },
+};

@@ -1,2 +1,0 @@
-export { Authenticator } from './Authenticator';
-export { NoAuth } from './NoAuth';

@@ -1,0 +1,56 @@
+import type { AuthorValue } from '@/lang/contracts/values';
+import type { WebElementInstance } from './WebElementInstance';
+
+/** Newer pages keep the room of a hidden element, unless its layout lets it collapse. */
+export const hidden_css = ({ element }: WebElementInstance): JQuery.PlainObject =>
+  element.is_responsive_v1() ? { visibility: 'hidden', display: null } : { display: 'none' };
+
+export function display_node(instance: WebElementInstance): void {
+  if (!instance.element.is_responsive_v1()) instance.drawn_node?.css('display', '');
+  else if (!instance.rendering_using_solid()) instance.drawn_node?.css('visibility', '');
+}
+
+export function hide_node(instance: WebElementInstance): void {
+  if (!instance.rendering_using_solid()) instance.drawn_node?.css(instance.get_hidden_css());
+}
+
+export function do_show(
+  instance: WebElementInstance,
+  fields: AuthorValue,
+  animation: AuthorValue,
+  animate: boolean,
+): void {
+  instance.with_canvas(() => {
+    if (instance._has_been_hidden === false && !animate) return;
+    const is_first = instance._has_been_hidden === null;
+    instance._has_been_hidden = false;
+    const { E } = instance.element;
+    if (E.do_show) {
+      E.do_show(instance, fields, animation, animate, is_first);
+      return;
+    }
+    instance._is_visible_me = true;
+    instance._display_me();
+    instance._update_visible();
+  });
+}
+
+/** Counts at once, also for an element that is still to be drawn. */
+export function do_hide(
+  instance: WebElementInstance,
+  fields: AuthorValue,
+  animation: AuthorValue,
+  animate: boolean,
+): void {
+  if (instance._has_been_hidden && !animate) return;
+  const is_first = instance._has_been_hidden === null;
+  instance._has_been_hidden = true;
+  const { E } = instance.element;
+  if (E.do_hide) {
+    E.do_hide(instance, fields, animation, animate, is_first);
+    return;
+  }
+  instance._hide_me();
+  instance._is_visible_me = false;
+  instance._update_visible();
+}

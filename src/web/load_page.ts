@@ -1,0 +1,40 @@
+import { create_slug_watcher } from '@/core/core_ktypes/utilities/slug_utilities';
+import { appquery } from '@/lang/appquery';
+import { page_current_scroll_position, page_width } from '@/lang/evaluation/page_state';
+import { or_throw } from '@/lib';
+import { type AppData, setWindowValues } from '@/mobile/app_data';
+import { setUserLanguage } from '@/mobile/user_language';
+import { PageParamService } from '@/services/client/page_param_service';
+import { follow_revisions } from '@/services/client/revisions';
+import { install_app, start_services } from '@/services/client/start_app';
+import { OwnerError } from '@/u/shared/errors';
+import { WebElementService } from './WebElementService';
+
+/** Runs the app, and shows the page that the address names. */
+export function load_page(data: AppData): void {
+  const { appjson, translation_data } = data;
+  setWindowValues(data);
+  const element = new WebElementService();
+  const pageparam = new PageParamService();
+  install_app(appjson, window.location.href, { element, pageparam });
+  follow_revisions(() => window.location.reload());
+  start_services(appjson);
+  if (translation_data) setUserLanguage(translation_data);
+  follow_window();
+  create_slug_watcher();
+  or_throw().user.on_page_load_for_confirmation_email();
+
+  const name = or_throw().location.get_underlying_page();
+  const page = appquery.get_page_by_name(name);
+  if (!page?.exists()) throw new OwnerError(`The app has no page "${name}"`);
+  element.display(page);
+}
+
+/** What expressions know of the window. */
+function follow_window(): void {
+  const read_width = () => page_width(window.innerWidth);
+  const read_position = () => void page_current_scroll_position(window.scrollY);
+  read_width();
+  addEventListener('resize', read_width);
+  addEventListener('scroll', read_position, { passive: true });
+}

@@ -1,0 +1,120 @@
+import type { Page } from '@playwright/test';
+import { value } from '../example/app/stored_forms.ts';
+import { expect, test } from './fixtures.ts';
+import { element, group, open_page, web_address, web_page } from './views.ts';
+
+const fits = { fit_height: true, min_height_css: '0px' };
+const text = (id: string, words: unknown = id, properties = {}) =>
+  element('Text', id, { text: words, ...fits, ...properties });
+
+/** One after the other. */
+const in_turn = (...elements: (ReturnType<typeof element> & { properties?: object })[]) =>
+  elements.map((one, order) => ({ ...one, properties: { order, ...one.properties } }));
+
+/** Where the element stands, and its size. */
+const box = async (page: Page, name: string) =>
+  (await page.locator(`.${name}`).boundingBox()) ?? { x: -1, y: -1, width: -1, height: -1 };
+
+test('the reading list is a web page, which follows its window', async ({ page, server }) => {
+  await page.setViewportSize({ width: 1000, height: 700 });
+  await page.goto(web_address(server));
+  await expect(page.getByText('The Moonstone')).toBeVisible();
+  await expect(page.getByText('5 books')).toBeVisible();
+  const hint = page.getByText('On a phone');
+  await expect(hint).toHaveCount(0);
+  const [newest, reading] = [await box(page, 'page_newest'), await box(page, 'page_reading')];
+  expect([reading.y, reading.x > newest.x]).toEqual([newest.y, true]);
+
+  await page.setViewportSize({ width: 390, height: 700 });
+  await expect(hint).toBeVisible();
+  expect((await box(page, 'page_reading')).y).toBeGreaterThan(newest.y);
+});
+
+const is_wide = value(
+  'PageData',
+  { name: 'Current Page Width' },
+  { name: 'greater_than', args: 600 },
+);
+const while_wide = { 0: { name: 'wide', condition: is_wide, properties: { is_visible: true } } };
+
+test('what is hidden is drawn when it is first seen, or at once when it keeps its room', async ({
+  page,
+  server,
+}) => {
+  const hidden = (id: string, collapse_when_hidden: boolean) =>
+    group(
+      id,
+      50,
+      { is_visible: false, collapse_when_hidden },
+      { states: while_wide, elements: [text(`in_${id}`)] },
+    );
+  const elements = in_turn(hidden('collapsed', true), hidden('roomy', false), text('last'));
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  const last = page.getByText('last');
+  await expect(last).toBeVisible();
+  expect(await page.locator('.collapsed').count()).toBe(0);
+  await expect(page.locator('.in_roomy')).toBeHidden();
+  expect((await box(page, 'last')).y).toBe(50);
+
+  await page.setViewportSize({ width: 800, height: 700 });
+  await expect(page.getByText('in_collapsed')).toBeVisible();
+  await expect(page.getByText('in_roomy')).toBeVisible();
+  expect((await box(page, 'last')).y).toBe(100);
+  await page.setViewportSize({ width: 390, height: 700 });
+  await expect(page.getByText('in_collapsed')).toBeHidden();
+  expect((await box(page, 'last')).y).toBe(50);
+});
+
+test('each layout places its children', async ({ page, server }) => {
+  const sized = (id: string, properties: object) =>
+    group(id, 20, {
+      single_width: true,
+      min_width_css: '30px',
+      max_width_css: '30px',
+      ...properties,
+    });
+  const holder = (id: string, layout: string, ...elements: ReturnType<typeof group>[]) =>
+    group(id, 100, { container_layout: layout }, { elements });
+  const elements = in_turn(
+    holder('row', 'row', sized('second', { order: 2 }), sized('first', { order: 1 })),
+    holder('relative', 'relative', sized('corner', { nonant_alignment: 'cc' }), sized('start', {})),
+    holder('fixed', 'fixed', sized('placed', { top: 7, left: 9, width: 40, height: 30 })),
+  );
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await expect(page.locator('.placed')).toBeAttached();
+  const places = async (...names: string[]) =>
+    Promise.all(names.map((name) => box(page, name))).then((boxes) =>
+      boxes.map(({ x, y }) => [x, y]),
+    );
+  expect(await places('first', 'second', 'corner', 'start', 'placed')).toEqual([
+    [0, 0],
+    [30, 0],
+    [360, 180],
+    [0, 100],
+    [9, 207],
+  ]);
+});
+
+test('an element that fails is left out and told of, and the others stand', async ({
+  page,
+  server,
+}) => {
+  const errors: string[] = [];
+  page.on('console', (entry) => errors.push(entry.text()));
+  const elements = [text('before'), element('GoogleMap', 'map', fits), text('after')];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await expect(page.getByText('before')).toBeVisible();
+  await expect(page.getByText('after')).toBeVisible();
+  await expect.poll(() => errors.join()).toContain('map');
+  await expect
+    .poll(() => page.evaluate('Lib().element.page_done_loading(Lib().element.get_page())'))
+    .toBe(true);
+});
+
+test('a page takes with it all that it drew', async ({ page, server }) => {
+  const elements = [group('group', 50, {}, { elements: [text('inside')] })];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await expect(page.getByText('inside')).toBeVisible();
+  await page.evaluate('Lib().element.get_page().destroy()');
+  expect(await page.locator('body > *').count()).toBe(0);
+});
