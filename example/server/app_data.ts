@@ -1,3 +1,4 @@
+import { anything, body_of, record, type Shape, table, text } from './body.ts';
 import { ship_app } from './runtime.ts';
 import type { Routes } from './server.ts';
 import type { Versions } from './versions.ts';
@@ -7,11 +8,12 @@ interface Metadata {
   [field: string]: unknown;
 }
 /** Newer data of the app, for the hosts built for one runtime version. */
-interface Package {
-  runtimeVersion: string;
-  jsonAsset: Record<string, unknown>;
-  jsonMetadata: Metadata;
-}
+const app_package = record({
+  runtimeVersion: text,
+  jsonAsset: table(anything),
+  jsonMetadata: table(anything) as Shape<unknown> as Shape<Metadata>,
+});
+type Package = ReturnType<typeof app_package>;
 
 /** App data that a phone may take. */
 interface Offer {
@@ -60,7 +62,7 @@ export function app_data_routes(versions: Versions): Routes {
 
   return {
     'POST /publish': async (request) => {
-      const fresh = (await request.json()) as Package;
+      const fresh = await body_of(request, app_package);
       packages.set(fresh.runtimeVersion, fresh);
       return Response.json({});
     },

@@ -1,14 +1,13 @@
+import { anything, body_of, record } from './body.ts';
+import { print_log } from './log.ts';
 import type { Routes } from './server.ts';
 
-/** Shows an entry of the log to whoever watches the server. */
-export function print_log(level: string, message: string, data: unknown): void {
-  if (process.stdout.isTTY) console.log(`[${level}] ${message}`, data);
-}
+const entry = record({ level: anything, message: anything, data: anything });
 
 /** Takes what the app logs, and shows it to whoever watches the server. */
 export const bug_routes: Routes = {
   'POST /bug/client_log': async (request) => {
-    const { level, message, data } = (await request.json()) as Record<string, unknown>;
+    const { level, message, data } = await body_of(request, entry);
     print_log(String(level), String(message), data);
     return Response.json({});
   },

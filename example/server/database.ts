@@ -1,11 +1,12 @@
-import { Bucketer, group_rows, rows_after } from '../../src/db/grouping.ts';
+import { Bucketer, group_rows, type Row, rows_after } from '../../src/db/grouping.ts';
 import { numeric_operations } from '../../src/db/numeric_operations.ts';
-import type { Aggregation, Grouping } from '../../src/db/plans/plan_kind.ts';
+import { body_of, optional, record, text } from './body.ts';
 import { decipher } from './cipher.ts';
+import { type Requests, requests } from './database_requests.ts';
 import type { Privacy } from './privacy.ts';
 import { referred_id } from './references.ts';
 import { Refusal } from './refusal.ts';
-import { type Constraint, filter, type Sort, sort, value } from './search.ts';
+import { filter, sort, value } from './search.ts';
 import type { Routes } from './server.ts';
 import type { Sessions } from './sessions.ts';
 import type { Fields, Store, Thing } from './store.ts';
@@ -25,39 +26,10 @@ export interface Asker {
 /** Answers one command of the database channel. */
 export type AskDatabase = (command: string, body: object, asker: Asker) => unknown;
 
-interface Find {
-  type: string;
-  constraints?: Constraint[];
-}
+type Find = Pick<Requests['search'], 'type' | 'constraints'>;
 
-interface Search extends Find {
-  sorts_list?: Sort[];
-  from?: number;
-  n: number;
-  /** The fields to send; all, when it is absent. */
-  columns?: string[];
-  /** `lookup` names fields whose things are sent along. */
-  extra?: { lookup?: string[] };
-}
-
-interface Aggregate extends Find {
-  aggregate: { fns: Array<{ n: string; field?: string }> };
-}
-
-interface GroupBy extends Find {
-  groupings: Grouping[];
-  aggregations: Aggregation[];
-  /** The buckets of the last row that the phone has. */
-  last?: unknown[] | null;
-  n: number;
-}
-
-interface Modify {
-  data: {
-    type: string;
-    items: Array<{ id: string; changes: Record<string, { key: string; value: unknown }> }>;
-  };
-}
+/** More rows than that no list shows; groups of a tiny width would have billions. */
+const MOST_GROUPS = 100_000;
 
 interface World {
   store: Store;
@@ -72,7 +44,7 @@ function database_commands({ store, privacy, searches }: World) {
   const searched = (thing: Thing, { user_id, sees_all }: Asker): Fields | undefined =>
     sees_all ? (thing.data ?? undefined) : privacy.searched(thing, user_id);
 
-  function get({ id }: { id: string }, asker: Asker) {
+  function get({ id }: Requests['get'], asker: Asker) {
     const thing = store.thing(asker.database, id);
     const _source = seen(thing, asker);
     return { found: !!_source, _id: id, _type: thing?.type, _version: thing?.version, _source };
@@ -86,7 +58,7 @@ function database_commands({ store, privacy, searches }: World) {
     );
   }
 
-  function search(wanted: Search, asker: Asker) {
+  function search(wanted: Requests['search'], asker: Asker) {
     const { sorts_list, from = 0, n, columns, extra } = wanted;
     const found = sort(find(wanted, asker), sorts_list, asker.visit);
     const page = found.slice(from, from + n);
@@ -105,7 +77,7 @@ function database_commands({ store, privacy, searches }: World) {
     };
   }
 
-  function aggregate(wanted: Aggregate, asker: Asker) {
+  function aggregate(wanted: Requests['aggregate'], asker: Asker) {
     const found = find(wanted, asker);
     return {
       fns: wanted.aggregate.fns.map(({ n, field = '' }) => {
@@ -118,13 +90,19 @@ function database_commands({ store, privacy, searches }: World) {
     };
   }
 
-  function group_by(wanted: GroupBy, asker: Asker) {
+  function group_by(wanted: Requests['group_by'], asker: Asker) {
     const { groupings, aggregations, last, n } = wanted;
     const bucketer = new Bucketer<Fields>(groupings, {
       read: value,
       error: (message) => new Refusal(400, 'ClientError', message),
     });
-    const rows = group_rows(find(wanted, asker), bucketer, aggregations);
+    const rows: Row[] = [];
+    for (const row of group_rows(find(wanted, asker), bucketer, aggregations)) {
+      if (rows.length === MOST_GROUPS) {
+        throw new Refusal(400, 'ClientError', `The list has more than ${MOST_GROUPS} groups`);
+      }
+      rows.push(row);
+    }
     const rest = rows_after(rows, last);
     return {
       groups: rest.slice(0, n),
@@ -133,11 +111,12 @@ function database_commands({ store, privacy, searches }: World) {
     };
   }
 
-  function modify({ data: { type, items } }: Modify, { database, user_id }: Asker) {
+  function modify({ data: { type, items } }: Requests['modify'], { database, user_id }: Asker) {
     const changes = items.map((item) => {
       const thing = store.thing(database, item.id);
       const fields = Object.values(item.changes);
-      const refused = fields.find(({ key }) => !thing?.data || !privacy.binds(thing, key, user_id));
+      const is_there = thing?.data && thing.type === type;
+      const refused = fields.find(({ key }) => !is_there || !privacy.binds(thing, key, user_id));
       if (refused) {
         throw new Refusal(401, 'Unauthorized', `${refused.key} of ${item.id} can't be changed`);
       }
@@ -152,20 +131,20 @@ function database_commands({ store, privacy, searches }: World) {
 
   return {
     get,
-    mget: ({ ids }: { ids: string[] }, asker: Asker) => ({
+    mget: ({ ids }: Requests['mget'], asker: Asker) => ({
       docs: ids.map((id) => get({ id }, asker)),
     }),
     search,
-    msearch: (wanted: { searches: Search[] }, asker: Asker) => ({
-      responses: wanted.searches.map((one) => search(one, asker)),
+    msearch: ({ searches }: Requests['msearch'], asker: Asker) => ({
+      responses: searches.map((one) => search(one, asker)),
     }),
     aggregate,
-    maggregate: ({ aggregates }: { aggregates: Aggregate[] }, asker: Asker) => ({
+    maggregate: ({ aggregates }: Requests['maggregate'], asker: Asker) => ({
       responses: aggregates.map((one) => aggregate(one, asker)),
     }),
     group_by,
-    bulk_watch: (wanted: { searches: Required<Find>[] }, { database, user_id }: Asker) =>
-      wanted.searches.map(({ type, constraints }) =>
+    bulk_watch: (wanted: Requests['bulk_watch'], { database, user_id }: Asker) =>
+      wanted.searches.map(({ type, constraints = [] }) =>
         searches.watch({ database, user_id, type, constraints }),
       ),
     modify,
@@ -173,28 +152,34 @@ function database_commands({ store, privacy, searches }: World) {
 }
 
 export function open_database(world: World): AskDatabase {
-  const commands: Record<string, (body: never, asker: Asker) => unknown> = database_commands(world);
+  const commands: { [Command in keyof Requests]: (body: never, asker: Asker) => unknown } =
+    database_commands(world);
   return (command, body, asker) => {
-    const answer = Object.hasOwn(commands, command) ? commands[command] : undefined;
-    if (!answer) throw new Refusal(404, 'ClientError', `The database knows no "${command}"`);
-    return answer(body as never, asker);
+    if (!Object.hasOwn(requests, command)) {
+      throw new Refusal(404, 'ClientError', `The database knows no "${command}"`);
+    }
+    const known = command as keyof Requests;
+    return commands[known](requests[known](body, command) as never, asker);
   };
 }
+
+const enciphered_request = record({ enciphered: text });
+const data_asked = record({ app_version: optional(text), temp_db: optional(text) });
 
 /** The channel through which phones read the app's data. */
 export const database_routes = (ask: AskDatabase, sessions: Sessions): Routes => ({
   'POST /elasticsearch/*': async (request, command) => {
-    const body = read_body(await request.json());
+    const body = read_body(await body_of(request, enciphered_request));
     const asker = {
       user_id: sessions.user(request),
-      database: database_of(body),
+      database: database_of(data_asked(body, command)),
       visit: request.headers.get('x-kestro-pl') ?? '',
     };
     return Response.json(ask(command, body, asker));
   },
 });
 
-function read_body({ enciphered }: { enciphered: string }) {
+function read_body({ enciphered }: { enciphered: string }): object {
   try {
     return JSON.parse(decipher(enciphered));
   } catch {

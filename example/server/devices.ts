@@ -1,4 +1,7 @@
+import { body_of, optional, record, text } from './body.ts';
 import type { Routes } from './server.ts';
+
+const device = record({ token: text, oldToken: optional(text), type: text });
 
 export type Devices = Map<string, string>;
 
@@ -6,10 +9,7 @@ export type Devices = Map<string, string>;
 export function device_routes(devices: Devices): Routes {
   return {
     'POST /api/1.1/mobile/update-user-device': async (request) => {
-      const { token, oldToken, type } = (await request.json()) as Record<string, string>;
-      if (!token || !type) {
-        return Response.json({ message: 'A device has a token and a type' }, { status: 400 });
-      }
+      const { token, oldToken, type } = await body_of(request, device);
       if (oldToken) devices.delete(oldToken);
       devices.set(token, type);
       return Response.json({});

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Accounts } from './accounts.ts';
+import { body_of, list, number, optional, record, text } from './body.ts';
 import type { Privacy } from './privacy.ts';
 import { Refusal } from './refusal.ts';
 import type { Routes } from './server.ts';
@@ -24,13 +25,16 @@ interface World {
   accounts: Accounts;
 }
 
-interface Wanted {
-  name?: string;
-  size?: number;
-  content_type?: string;
-  public?: boolean;
-  attach_to?: string;
-}
+const announcement = record({
+  file_names: list(text),
+  file_sizes: list(number),
+  content_types: list(text),
+  token: optional(text),
+  attach_to_id: optional(text),
+});
+const single = { name: optional(text), attach_to: optional(text) };
+const wanted_file = record({ ...single, size: optional(number), content_type: optional(text) });
+const whole_file = record({ ...single, contents: optional(text), type: optional(text) });
 
 export type Files = ReturnType<typeof files>;
 
@@ -53,12 +57,10 @@ export function files({ store, privacy, sessions, accounts }: World) {
 
   const routes: Routes = {
     'POST /fileupload/getpresignedurls': async (request) => {
-      const { file_names, file_sizes, content_types, token, attach_to_id } =
-        (await request.json()) as Record<'file_names' | 'content_types', string[]> & {
-          file_sizes: number[];
-          token?: string;
-          attach_to_id?: string;
-        };
+      const { file_names, file_sizes, content_types, token, attach_to_id } = await body_of(
+        request,
+        announcement,
+      );
       if (!accounts.use_token('upload', String(token), true)) {
         throw new Refusal(403, 'Unauthorized', 'An upload needs the token of its workflow');
       }
@@ -73,7 +75,7 @@ export function files({ store, privacy, sessions, accounts }: World) {
     },
 
     'POST /fileupload/geturl': async (request) => {
-      const wanted = (await request.json()) as Wanted;
+      const wanted = await body_of(request, wanted_file);
       const { name = '', size = 0, content_type = '', attach_to } = wanted;
       return Response.json(
         announce(request, { name, size, type: content_type, thing_id: attach_to }),
@@ -82,7 +84,7 @@ export function files({ store, privacy, sessions, accounts }: World) {
 
     /** The older way: the whole file in one JSON body. */
     'POST /fileupload': async (request) => {
-      const wanted = (await request.json()) as Wanted & { contents?: string; type?: string };
+      const wanted = await body_of(request, whole_file);
       const { name = '', contents = '', attach_to, type = '' } = wanted;
       const data = Buffer.from(contents, 'base64');
       const file = announce(request, { name, size: data.length, type, thing_id: attach_to });
@@ -92,7 +94,10 @@ export function files({ store, privacy, sessions, accounts }: World) {
 
     // Fields that come after the file are ignored, as storage services do.
     'POST /storage': async (request) => {
-      const entries = [...((await request.formData()) as unknown as Iterable<[string, unknown]>)];
+      const form = await request.formData().catch(() => {
+        throw new Refusal(400, 'ClientError', 'The body is no form');
+      });
+      const entries = [...(form as unknown as Iterable<[string, unknown]>)];
       const end = entries.findIndex(([name]) => name === 'file');
       const key = String(new Map(entries.slice(0, end)).get('key'));
       const file = entries[end]?.[1];
@@ -106,7 +111,13 @@ export function files({ store, privacy, sessions, accounts }: World) {
       if (file.size !== size || last_of(file.name) !== name || !is_of_type) {
         throw new Refusal(400, 'ClientError', `${file.name} is not the file that was announced`);
       }
-      store.put_file(key, Buffer.from(await file.arrayBuffer()));
+      const data = Buffer.from(await file.arrayBuffer());
+      // The key stands in the file's address. Who sends it again has not heard the first answer.
+      const stored = store.file(key);
+      if (stored && !data.equals(stored)) {
+        throw new Refusal(403, 'ClientError', 'This upload is done');
+      }
+      store.put_file(key, data);
       return new Response(null, { status: 204 });
     },
 
@@ -134,10 +145,11 @@ export function files({ store, privacy, sessions, accounts }: World) {
 
   return {
     routes,
-    /** Nothing happens to files that are kept elsewhere. */
-    delete(file_url: string): void {
+    /** Nothing happens to files that are kept elsewhere, or that the user may not read. */
+    delete(file_url: string, user_id?: string): void {
       const [, key = ''] = /\/storage\/([^/]+)/.exec(file_url) ?? [];
-      if (!announced.get(key)) return;
+      const known = announced.get(key);
+      if (!known || !may_read(known, user_id)) return;
       announced.drop(key);
       store.put_file(key, null);
     },

@@ -1,3 +1,14 @@
+import {
+  anything,
+  body_of,
+  number,
+  optional,
+  record,
+  type Shape,
+  table,
+  text,
+  truth,
+} from './body.ts';
 import type { Handler, Routes } from './server.ts';
 
 /** An order for the next `times` requests to `path` (once, unless told otherwise). */
@@ -17,9 +28,16 @@ export interface Order {
   body?: unknown;
 }
 
+const order: Shape<Order> = record({
+  path: text,
+  ...{ times: optional(number), delay: optional(number) },
+  ...{ drop: optional(truth), cut: optional(truth) },
+  ...{ status: optional(number), headers: optional(table(text)), body: anything },
+});
+
 /**
- * The server behaves badly when it is told to: by whoever started it through `misbehave`, by anybody
- * through "POST /misbehave", which takes an order as JSON. This has the next three heartbeats refused:
+ * The server behaves badly when it is told to: by whoever started it through `misbehave`, by
+ * anybody on its machine through "POST /misbehave", which takes an order as JSON. This has the next three heartbeats refused:
  *
  *     curl localhost:8400/misbehave -d '{"path":"/user/hi","times":3,"status":503}'
  */
@@ -30,7 +48,7 @@ export function misbehaviour() {
 
   const routes: Routes = {
     'POST /misbehave': async (request) => {
-      misbehave((await request.json()) as Order);
+      misbehave(await body_of(request, order));
       return Response.json({});
     },
   };

@@ -41,6 +41,8 @@ export function notices(topics: Record<string, (...parts: string[]) => Subject |
 
   sockets.on('connection', (socket) => {
     send(socket, { time: Date.now() });
+    // What is no WebSocket frame closes the connection. Unheard, it would end the server.
+    socket.on('error', () => socket.terminate());
     socket.on('message', (text) => {
       try {
         for (const [topic, version] of JSON.parse(String(text))) subscribe(socket, topic, version);

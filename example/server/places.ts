@@ -1,3 +1,4 @@
+import { anything, body_of, type Shape, table } from './body.ts';
 import type { Routes } from './server.ts';
 
 interface Place {
@@ -108,9 +109,10 @@ const results = (found: Place[]) =>
 
 function time_zone(place: Place | undefined, timestamp: number) {
   if (!place) return { status: 'ZERO_RESULTS' };
+  const at = new Date(timestamp * 1000);
+  if (Number.isNaN(at.getTime())) return { status: 'INVALID_REQUEST' };
   const offset_in = (month: number) => offset(place.zone, new Date(Date.UTC(2025, month, 1)));
   const rawOffset = Math.min(offset_in(0), offset_in(6));
-  const at = new Date(timestamp * 1000);
   const timeZoneName = new Intl.DateTimeFormat('en', { timeZone: place.zone, timeZoneName: 'long' })
     .formatToParts(at)
     .find(({ type }) => type === 'timeZoneName')?.value;
@@ -148,8 +150,9 @@ const answers: Record<string, (query: Query) => unknown> = {
 /** What the map services answer, for three places in the world. */
 export function place_routes(): Routes {
   const ask = async (request: Request) => {
-    const query = (await request.json()) as Query;
-    const answer = answers[String(query.request_type)];
+    const query = await body_of(request, table(anything as Shape<Query[string]>));
+    const type = String(query.request_type);
+    const answer = Object.hasOwn(answers, type) ? answers[type] : undefined;
     return Response.json(answer ? answer(query) : { status: 'INVALID_REQUEST' });
   };
   return { 'POST /api/1.1/geolocation/google_proxy': ask, 'POST /api/1.1/places': ask };

@@ -1,3 +1,5 @@
+import { print_log } from './log.ts';
+
 /** A request that can't be granted. The phone builds an error of the same class from the reply. */
 export class Refusal extends Error {
   readonly status: number;
@@ -18,5 +20,9 @@ export const error_record = (error: unknown) =>
     ? { error_class: error.error_class, message: error.message, args: error.args }
     : { error_class: 'UnexpectedError', message: String(error), args: {} };
 
-export const error_reply = (error: unknown): Response =>
-  Response.json(error_record(error), { status: error instanceof Refusal ? error.status : 500 });
+/** What goes wrong inside the server is told here, and not to phones. */
+export function error_reply(error: unknown): Response {
+  if (error instanceof Refusal) return Response.json(error_record(error), { status: error.status });
+  print_log('error', 'A request has failed', error);
+  return Response.json(error_record('The server has failed'), { status: 500 });
+}

@@ -80,6 +80,7 @@ function sorting(
         const end = place(value(thing, sort_field.location_field));
         return start && end && distance(start, end);
       },
+      descending: !!descending,
     },
   ];
 }

@@ -15,6 +15,7 @@ import { database_routes, open_database } from './database.ts';
 import { type Devices, device_routes } from './devices.ts';
 import { files } from './files.ts';
 import { example_reader, first_things } from './first_things.ts';
+import { path_of, read_request } from './incoming.ts';
 import { look_routes } from './look.ts';
 import type { Mail } from './mails.ts';
 import { misbehaviour, type Order } from './misbehaviour.ts';
@@ -39,6 +40,8 @@ export type Routes = Record<string, Handler>;
 
 export interface RunningServer {
   url: string;
+  /** What it answers, each with its method: "POST /user/hi". */
+  paths: string[];
   /** Of a server with HTTPS: what a client has to trust. */
   certificate?: string;
   /** Has the next requests to one path go wrong. */
@@ -126,11 +129,11 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   };
 
   const handle = async (incoming: IncomingMessage) => {
-    const request = await toRequest(incoming);
-    const path = new URL(request.url).pathname.replace(/^\/version-[^/]+/, '');
-    const unread = request.clone();
+    const request = await read_request(incoming);
+    const path = path_of(request.url);
+    const unread = watch && request.clone();
     const response = await ordered.answer(path, () => answer(routes, request, path));
-    watch?.(unread, response);
+    if (unread) watch(unread, response);
     return response;
   };
 
@@ -155,6 +158,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
 
   return {
     url,
+    paths: Object.keys(routes),
     mails,
     certificate: identity?.cert,
     misbehave: ordered.misbehave,
@@ -199,19 +203,6 @@ async function answer(routes: Routes, request: Request, pathname: string): Promi
     (request.method === 'GET' && (await page(new URL(pathname, request.url)))) ||
     Response.json({ message: `Nothing answers ${key}` }, { status: 404 })
   );
-}
-
-async function toRequest(incoming: IncomingMessage): Promise<Request> {
-  const chunks: Buffer[] = [];
-  for await (const chunk of incoming) chunks.push(chunk);
-  const scheme = 'encrypted' in incoming.socket ? 'https' : 'http';
-  return new Request(`${scheme}://${incoming.headers.host}${incoming.url}`, {
-    method: incoming.method,
-    headers: Object.entries(incoming.headers).flatMap(([name, value]) =>
-      [value ?? []].flat().map((one): [string, string] => [name, one]),
-    ),
-    body: chunks.length > 0 ? Buffer.concat(chunks) : undefined,
-  });
 }
 
 async function send(response: Response, outgoing: ServerResponse): Promise<void> {

@@ -1,3 +1,4 @@
+import { anything, body_of, list, record } from './body.ts';
 import type { Routes } from './server.ts';
 import type { Sessions } from './sessions.ts';
 
@@ -6,9 +7,7 @@ export const user_routes = (sessions: Sessions): Routes => ({
   'POST /user/hi': (request) => Response.json({ kestro_session_uid: sessions.user(request) }),
   'POST /user/m/realtime_update': () => Response.json({}),
   'POST /user/apm': async (request) => {
-    const { completedTransactions } = (await request.json()) as { completedTransactions?: unknown };
-    if (Array.isArray(completedTransactions)) return Response.json({});
-    const message = 'completedTransactions is no list';
-    return Response.json({ error_class: 'UnexpectedError', message, args: {} }, { status: 400 });
+    await body_of(request, record({ completedTransactions: list(anything) }));
+    return Response.json({});
   },
 });

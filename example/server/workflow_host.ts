@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import type { Accounts, Grant } from './accounts.ts';
-import { print_log } from './bug.ts';
 import type { AskDatabase } from './database.ts';
 import type { Devices } from './devices.ts';
 import type { Files } from './files.ts';
+import { print_log } from './log.ts';
 import type { Mail } from './mails.ts';
 import { address_near } from './places.ts';
 import { error_record } from './refusal.ts';
@@ -121,7 +121,7 @@ export function host_of(
       return `${url()}/${page}?${name}=${token}`;
     },
     send: changing((mail: Mail) => void mails.push(mail)),
-    delete_file: changing(files.delete),
+    delete_file: changing((file_url: string) => files.delete(file_url, visit.user_id)),
     register_device: (token, type) => void devices.set(token, type),
     address_near,
     log: print_log,

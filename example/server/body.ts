@@ -1,0 +1,70 @@
+import { Refusal } from './refusal.ts';
+
+/** Gives the value when it has the shape. Otherwise it throws, and names the place. */
+export type Shape<T> = (value: unknown, place: string) => T;
+
+const simple =
+  <T>(type: string): Shape<T> =>
+  (value, place) => {
+    if (typeof value !== type)
+      throw new Refusal(400, 'ClientError', `${place} has to be a ${type}`);
+    return value as T;
+  };
+
+export const text = simple<string>('string');
+export const number = simple<number>('number');
+export const truth = simple<boolean>('boolean');
+export const anything: Shape<unknown> = (value) => value;
+
+export const optional =
+  <T>(shape: Shape<T>): Shape<T | undefined> =>
+  (value, place) =>
+    value === undefined || value === null ? undefined : shape(value, place);
+
+export const list =
+  <T>(item: Shape<T>): Shape<T[]> =>
+  (value, place) => {
+    if (!Array.isArray(value)) throw new Refusal(400, 'ClientError', `${place} has to be a list`);
+    return value.map((one, index) => item(one, `${place}[${index}]`));
+  };
+
+const is_record = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** By names that the sender may choose. */
+export const table =
+  <T>(item: Shape<T>): Shape<Record<string, T>> =>
+  (value, place) => {
+    if (!is_record(value)) throw new Refusal(400, 'ClientError', `${place} has to be a record`);
+    return Object.fromEntries(
+      Object.entries(value).map(([key, one]) => [key, item(one, `${place}.${key}`)]),
+    );
+  };
+
+type Members<Shapes> = {
+  [Name in keyof Shapes]: Shapes[Name] extends Shape<infer T> ? T : never;
+};
+
+/** Members that the shape doesn't name are left out. */
+export const record =
+  <Shapes extends Record<string, Shape<unknown>>>(shapes: Shapes): Shape<Members<Shapes>> =>
+  (value, place) => {
+    if (!is_record(value)) throw new Refusal(400, 'ClientError', `${place} has to be a record`);
+    return Object.fromEntries(
+      Object.entries(shapes).map(([name, shape]) => [
+        name,
+        shape(Object.hasOwn(value, name) ? value[name] : undefined, `${place}.${name}`),
+      ]),
+    ) as Members<Shapes>;
+  };
+
+/** The request's JSON, when it has the shape. */
+export async function body_of<T>(request: Request, shape: Shape<T>): Promise<T> {
+  let body: unknown;
+  try {
+    body = await request.json();
+  } catch {
+    throw new Refusal(400, 'ClientError', 'The body is no JSON');
+  }
+  return shape(body, 'The body');
+}

@@ -1,0 +1,64 @@
+import type { IncomingMessage } from 'node:http';
+import { Refusal } from './refusal.ts';
+
+/** In bytes. */
+const LARGEST_BODY = 100_000_000;
+/** They take files, which may have any size. */
+const UPLOADS = ['/storage', '/fileupload'];
+/** They change, or tell, what concerns the developer alone. */
+const OWN_MACHINE = ['/misbehave', '/publish', '/devices'];
+
+/** The path without the version of the app. */
+export const path_of = (url: string): string =>
+  new URL(url).pathname.replace(/^\/version-[^/]+/, '');
+
+/** What a client sends, unless it may not. */
+export async function read_request(incoming: IncomingMessage): Promise<Request> {
+  const { headers, socket, method = 'GET' } = incoming;
+  const scheme = 'encrypted' in socket ? 'https' : 'http';
+  const address = `${scheme}://${headers.host}${incoming.url}`;
+  if (!URL.canParse(address)) throw new Refusal(400, 'ClientError', `${address} is no address`);
+  const path = path_of(address);
+  const body = await read_body(incoming, UPLOADS.includes(path) ? Infinity : LARGEST_BODY);
+  refuse_strangers(incoming, path);
+  try {
+    return new Request(address, {
+      method,
+      headers: Object.entries(headers).flatMap(([name, value]) =>
+        [value ?? []].flat().map((one): [string, string] => [name, one]),
+      ),
+      body: body.length > 0 ? body : undefined,
+    });
+  } catch (error) {
+    throw new Refusal(400, 'ClientError', String(error));
+  }
+}
+
+/** Reads on to the end in any case: a client that is still sending hears no answer. */
+async function read_body(incoming: IncomingMessage, most: number): Promise<Buffer<ArrayBuffer>> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of incoming) {
+    size += chunk.length;
+    if (size <= most) chunks.push(chunk);
+    else chunks.length = 0;
+  }
+  if (size > most) throw new Refusal(413, 'ClientError', 'The body is too large');
+  return Buffer.concat(chunks);
+}
+
+/** A browser tells whose page asks, apps tell nothing. */
+function refuse_strangers({ headers, method, socket }: IncomingMessage, path: string): void {
+  const { host = '', origin } = headers;
+  const is_own_page = !origin || (URL.canParse(origin) && new URL(origin).host === host);
+  if (method !== 'GET' && !is_own_page) {
+    throw new Refusal(403, 'ClientError', `Pages of ${origin} may not ask this`);
+  }
+  // Any site may give this machine a name of its own.
+  const is_local =
+    socket.remoteAddress === socket.localAddress &&
+    /^(\[[\da-f:]+\]|[\d.]+|([\w-]+\.)*localhost)(:\d+)?$/i.test(host);
+  if (OWN_MACHINE.includes(path) && !is_local) {
+    throw new Refusal(403, 'ClientError', `${path} answers on the server's own machine alone`);
+  }
+}
