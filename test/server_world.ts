@@ -4,13 +4,13 @@ import { open_database } from '../example/server/database.ts';
 import { files } from '../example/server/files.ts';
 import type { Mail } from '../example/server/mails.ts';
 import { privacy } from '../example/server/privacy.ts';
+import { role_conditions } from '../example/server/role_conditions.ts';
 import { sessions } from '../example/server/sessions.ts';
 import { open_store } from '../example/server/store.ts';
 import { watched_searches } from '../example/server/watched_searches.ts';
 import { workflow_routes } from '../example/server/workflow_start.ts';
 import { open_app } from '../example/server/workflows/app.ts';
-import { host_over } from '../example/server/workflows/index.ts';
-import { run_call } from '../example/server/workflows/run.ts';
+import { runtime } from '../example/server/workflows/index.ts';
 import core_actions from '../src/core/core_actions/index.ts';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type { WorkflowServerCall } from '../src/lang/contracts/workflow_start.ts';
@@ -22,9 +22,12 @@ interface Served {
   /** Those of the one view. */
   workflows?: StoredElements;
   elements?: StoredElements;
+  properties?: Record<string, unknown>;
   /** Reusable elements. */
   element_definitions?: StoredElements;
   actions?: Record<string, AuthorValue>;
+  /** The public ones. */
+  settings?: Record<string, unknown>;
 }
 
 /** An app with one view. Only one can be open at a time. */
@@ -32,25 +35,29 @@ export function open_server_world({
   user_types = {},
   actions = {},
   element_definitions = {},
+  settings = {},
   ...shown
 }: Served) {
   const view = { id: 'view', name: 'view', type: 'Page', is_mobile_view: true, ...shown };
   const definition = {
     ...{ _id: 'test-app', app_version: 'live', user_types, mobile_views: { view } },
     element_definitions,
-    settings: { client_safe: { kestro_version: 30 } },
+    settings: { client_safe: { kestro_version: 30, ...settings } },
   };
   Object.assign(core_actions, actions);
   open_app(definition);
   const store = open_store();
+  const served = { definition };
   const world = {
-    ...{ store, privacy: privacy({ definition }), sessions: sessions(store) },
-    accounts: accounts(store),
+    ...{ store, sessions: sessions(store), accounts: accounts(store) },
+    privacy: privacy(served, (...asked) => roles.meets(...asked)),
   };
+  const ask = open_database({ ...world, searches: watched_searches(world) });
+  const roles = role_conditions({ store, served, ask, open: async () => runtime });
   const mails: Mail[] = [];
   const hosts = {
     ...world,
-    ask: open_database({ ...world, searches: watched_searches(world) }),
+    ask,
     files: files(world),
     devices: new Map<string, string>(),
     send: (mail: Mail) => void mails.push(mail),
@@ -59,12 +66,15 @@ export function open_server_world({
   let dies = false;
   const routes = workflow_routes({
     ...hosts,
-    runtime: async () => (call, wire) => {
-      const outcome = run_call(JSON.parse(call), host_over(wire));
-      if (!dies) return JSON.stringify(outcome);
-      dies = false;
-      throw new Error('The process has died');
-    },
+    runtime: async () => ({
+      ...runtime,
+      async run(call, wire) {
+        const outcome = await runtime.run(call, wire);
+        if (!dies) return outcome;
+        dies = false;
+        throw new Error('The process has died');
+      },
+    }),
   });
 
   return {
@@ -76,11 +86,15 @@ export function open_server_world({
       dies = true;
     },
     /** Sends calls as a phone does. */
-    async start(calls: WorkflowServerCall[], { cookie = '', wait_for = [] as object[] } = {}) {
+    async start(
+      calls: WorkflowServerCall[],
+      { cookie = '', wait_for = [] as object[], page_url = '' } = {},
+    ) {
       const body = JSON.stringify({ calls, wait_for, timezone_string: 'UTC' });
       const request = new Request('http://shop/workflow/start', {
-        ...{ method: 'POST', headers: { cookie }, body },
+        ...{ method: 'POST', headers: { cookie, 'x-kestro-r': page_url }, body },
       });
+      await roles.ready();
       const reply = await routes['POST /workflow/start']?.(request, '');
       const answers = (await reply?.json()) as AuthorValue;
       return {

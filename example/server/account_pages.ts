@@ -57,10 +57,11 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
     },
     'POST /api/1.1/mobile/browser-login': async (request) => {
       const back = way_back(request);
-      const { database } = new Visit(request, sessions);
+      const { database, from } = new Visit(request, sessions);
       const form = new URLSearchParams(await request.text());
-      const user_id = accounts.find_user(database, form.get('email') ?? '');
-      if (!accounts.has_password(user_id, form.get('password') ?? '')) {
+      const [email, password] = [form.get('email') ?? '', form.get('password') ?? ''];
+      const user_id = await accounts.user_with(database, email, password, from);
+      if (!user_id) {
         return login_page('<p role="alert">The address or the password is wrong.</p>');
       }
       back.searchParams.set(

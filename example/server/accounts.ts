@@ -1,9 +1,12 @@
-import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { promisify } from 'node:util';
+import { guesses } from './guesses.ts';
 import type { Store } from './store.ts';
 
 export type Accounts = ReturnType<typeof accounts>;
 
-interface Password {
+/** As it is kept. */
+export interface Password {
   salt: string;
   hash: string;
 }
@@ -22,6 +25,10 @@ const HASH_BYTES = 32;
 /** Compared with when there is no account, so that the answer takes as long. */
 const NOBODYS: Password = { salt: '', hash: '00'.repeat(HASH_BYTES) };
 
+/** They open an account. */
+const KEYS = ['new password', 'log in', 'browser login'];
+
+const digest_password = promisify<string, string, number, Buffer>(scrypt);
 const digest = (token: string) => createHash('sha256').update(token).digest('hex');
 
 /** Passwords, and tokens that stand for one for a while. Neither can be read from the store. */
@@ -29,25 +36,43 @@ export function accounts(store: Store) {
   const passwords = store.kept<Password>('password');
   const tokens = store.kept<Grant & { expires: number }>('token');
 
+  const guess = guesses();
+
+  /** The user with that address, whatever its capitals. */
+  function find_user(database: string, email: string): string | undefined {
+    const wanted = email.trim().toLowerCase();
+    return store.things(database, 'user').find(({ data }) => address_of(data) === wanted)?.id;
+  }
+
+  /** Links in mails that let somebody in as the user lead nowhere any more. */
+  function end_links(user_id: string): void {
+    for (const [key, grant] of tokens.under('')) {
+      if (grant.user_id === user_id && KEYS.includes(grant.kind)) tokens.drop(key);
+    }
+  }
+
   return {
-    /** The user with that address, whatever its capitals. */
-    find_user(database: string, email: string): string | undefined {
-      const wanted = email.trim().toLowerCase();
-      return store.things(database, 'user').find(({ data }) => address_of(data) === wanted)?.id;
-    },
-    has_password(user_id: string | undefined, password: string): boolean {
-      const { salt, hash } = (user_id && passwords.get(user_id)) || NOBODYS;
-      return timingSafeEqual(scryptSync(password, salt, HASH_BYTES), Buffer.from(hash, 'hex'));
-    },
-    set_password(user_id: string, password: string): void {
+    find_user,
+    end_links,
+    /** The user with that address, if the password is his. `from` tells where the client is. */
+    user_with: (database: string, email: string, password: string, from: string) =>
+      guess(`${database} ${email.trim().toLowerCase()}`, from, async () => {
+        const user_id = find_user(database, email);
+        const { salt, hash } = (user_id && passwords.get(user_id)) || NOBODYS;
+        const given = await digest_password(password, salt, HASH_BYTES);
+        return timingSafeEqual(given, Buffer.from(hash, 'hex')) ? user_id : undefined;
+      }),
+    async hash_password(password: string): Promise<Password> {
       const salt = randomBytes(16).toString('hex');
-      passwords.put(user_id, {
-        salt,
-        hash: scryptSync(password, salt, HASH_BYTES).toString('hex'),
-      });
+      const hash = await digest_password(password, salt, HASH_BYTES);
+      return { salt, hash: hash.toString('hex') };
     },
+    set_password: (user_id: string, password: Password): void => passwords.put(user_id, password),
     /** Nobody comes in as a user who was deleted. */
-    forget: (user_id: string): void => passwords.drop(user_id),
+    forget(user_id: string): void {
+      passwords.drop(user_id);
+      end_links(user_id);
+    },
     make_token(grant: Grant, milliseconds: number): string {
       const token = randomBytes(24).toString('base64url');
       tokens.put(digest(token), { ...grant, expires: Date.now() + milliseconds });

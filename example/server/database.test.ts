@@ -1,10 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { createCipheriv, pbkdf2Sync } from 'node:crypto';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { database_cipher } from '../app/cipher.ts';
+import { encipher } from '../../test/encipher.ts';
 import { reference } from './references.ts';
 import { type RunningServer, startServer } from './server.ts';
 
@@ -19,20 +18,11 @@ let temp_db = 0;
 beforeEach(() => void temp_db++);
 const write = (things: Parameters<RunningServer['write']>[0]) => server.write(things, `${temp_db}`);
 
-function encipher(body: object): string {
-  const { key_secret, iv_secret, salt, iterations } = database_cipher;
-  const derive = (secret: string, size: number) =>
-    pbkdf2Sync(secret, salt, iterations, size, 'md5');
-  const aes = createCipheriv('aes-256-cbc', derive(key_secret, 32), derive(iv_secret, 16));
-  return aes.update(JSON.stringify(body), 'utf8', 'base64') + aes.final('base64');
-}
-
 async function ask(command: string, body: object, { url = server.url, cookie = '' } = {}) {
-  const enciphered = encipher({ app_version: 'test', temp_db: `${temp_db}`, ...body });
   const reply = await fetch(`${url}/version-test/elasticsearch/${command}`, {
     method: 'POST',
     headers: { cookie },
-    body: JSON.stringify({ enciphered }),
+    body: JSON.stringify(encipher({ app_version: 'test', temp_db: `${temp_db}`, ...body })),
   });
   return reply.json();
 }
@@ -132,7 +122,7 @@ test('a search filters, sorts and pages, and says how new it is', async () => {
   expect(responses[1].at_end).toBe(true);
 });
 
-test('the nearest come first, and what has no place last', async () => {
+test('the nearest come first, or the farthest, and what has no place last', async () => {
   const at = (lat: number, lng: number) => ({ place_geographic_address: { lat, lng } });
   write([book('nowhere'), book('rome', at(41.9, 12.5)), book('oslo', at(59.9, 10.7))]);
   const from = (geo_reference: unknown) => ({
@@ -140,6 +130,9 @@ test('the nearest come first, and what has no place last', async () => {
   });
   expect(await search(from({ lat: 60, lng: 10 }))).toEqual(['oslo', 'rome', 'nowhere']);
   expect(await search(from('sr2y/Rome'))).toEqual(['rome', 'oslo', 'nowhere']);
+  const { sorts_list } = from('sr2y/Rome');
+  const farthest = sorts_list.map((one) => ({ ...one, descending: true }));
+  expect(await search({ sorts_list: farthest })).toEqual(['oslo', 'rome', 'nowhere']);
 });
 
 test('a random order is the same on all pages', async () => {
@@ -245,6 +238,35 @@ test('inputs write to the fields that a role lets them bind, and to no other', a
   const { _source, _version } = await ask('get', { id: 'a' });
   expect(updates).toEqual({ a: _version });
   expect(_source).toMatchObject({ title_text: 'a', notes_text: 'new' });
+});
+
+test('without roles, inputs write to the fields to which the app binds them', async () => {
+  const input = (bind_field: string, auto_binding: boolean) => ({
+    properties: { bind_field, auto_binding },
+  });
+  const own = await startServer();
+  own.serve({
+    ...{ _id: 'shop', app_version: 'live', user_types: { user: {} } },
+    mobile_views: {
+      view: {
+        ...{ id: 'view', name: 'view' },
+        elements: { a: input('name_text', true), b: input('is_admin_boolean', false) },
+      },
+    },
+  });
+  own.write([{ id: 'ann', type: 'user', changes: {} }], 'test');
+  const modify = (key: string) =>
+    ask(
+      'modify',
+      {
+        temp_db: undefined,
+        data: { type: 'user', items: [{ id: 'ann', changes: { 0: { key, value: 'new' } } }] },
+      },
+      own,
+    );
+  expect(await modify('is_admin_boolean')).toMatchObject({ error_class: 'Unauthorized' });
+  expect(await modify('name_text')).toEqual({ ann: expect.any(Number) });
+  await own.close();
 });
 
 test('a body that was enciphered with other secrets is refused', async () => {

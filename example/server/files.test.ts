@@ -28,6 +28,15 @@ test('a picture is stored under its own name, once its upload was granted', asyn
   expect((await announce('guessed')).status).toBe(403);
   const address = await upload(pixel, announce(server.upload_token()));
   expect(address).toMatch(/\/a%20b%3F\.png$/);
+
+  // The address tells the key of the upload.
+  const again = async (content: string) => {
+    const form = new FormData();
+    form.append('key', address.split('/').at(-2) ?? '');
+    form.append('file', new File([content], name, { type }));
+    return (await fetch(`${server.url}/storage`, { method: 'POST', body: form })).status;
+  };
+  expect([await again('pixel'), await again('other')]).toEqual([204, 403]);
   expect(await (await fetch(address)).text()).toBe('pixel');
 });
 

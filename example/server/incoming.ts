@@ -1,6 +1,9 @@
 import type { IncomingMessage } from 'node:http';
 import { Refusal } from './refusal.ts';
 
+/** A header that the server itself adds to requests. */
+export const CLIENT_ADDRESS = 'x-client-address';
+
 /** In bytes. */
 const LARGEST_BODY = 100_000_000;
 /** They take files, which may have any size. */
@@ -24,7 +27,10 @@ export async function read_request(incoming: IncomingMessage): Promise<Request> 
   try {
     return new Request(address, {
       method,
-      headers: Object.entries(headers).flatMap(([name, value]) =>
+      headers: Object.entries({
+        ...headers,
+        [CLIENT_ADDRESS]: socket.remoteAddress,
+      }).flatMap(([name, value]) =>
         [value ?? []].flat().map((one): [string, string] => [name, one]),
       ),
       body: body.length > 0 ? body : undefined,

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { definition as reading_list } from '../app/definition.ts';
+import { get_or_make } from '../../src/u/shared/get_or_make.ts';
+import type { Definition } from '../app/ship.ts';
 import { draw_cover, pictures } from '../covers.ts';
 import { definition as elements } from '../elements/definition.ts';
 import type { Routes } from './server.ts';
@@ -8,19 +9,21 @@ import type { Routes } from './server.ts';
 const modules = join(import.meta.dirname, '../../node_modules');
 
 /** The names in icon texts like "phosphor star" and "phosphor fill star", by variant. */
-const shown = new Map<string, Set<string>>();
-for (const [, variant = 'regular', name = ''] of JSON.stringify([reading_list, elements]).matchAll(
-  /"phosphor (?:(\w+) )?([\w-]+)"/g,
-)) {
-  shown.set(variant, (shown.get(variant) ?? new Set()).add(name));
+function icons_of(...apps: Definition[]): Map<string, Set<string>> {
+  const icons = new Map<string, Set<string>>();
+  const texts = JSON.stringify(apps).matchAll(/"phosphor (?:(\w+) )?([\w-]+)"/g);
+  for (const [, variant = 'regular', name = ''] of texts) {
+    get_or_make(icons, variant, () => new Set()).add(name);
+  }
+  return icons;
 }
 
 /** What the apps look like, beyond their definition. */
-export const look_routes: Routes = {
+export const look_routes = (served: { definition: Definition }): Routes => ({
   /** The sprites of the apps' icon set, with the icons that they show. */
   'GET /static/icon_libraries/*': async (_request, file) => {
     const variant = /^phosphor-2\.1\.0-(\w+)\.svg$/.exec(file)?.[1] ?? '';
-    const names = shown.get(variant);
+    const names = icons_of(served.definition, elements).get(variant);
     if (!names) return no_such(file);
     const symbols = await Promise.all([...names].map((name) => symbol(variant, name)));
     return svg(`<svg xmlns="http://www.w3.org/2000/svg">${symbols.join('\n')}</svg>`);
@@ -46,7 +49,7 @@ export const look_routes: Routes = {
     const font = await readFile(join(modules, '@expo-google-fonts', file)).catch(() => undefined);
     return font ? new Response(font, { headers: { 'content-type': 'font/ttf' } }) : no_such(file);
   },
-};
+});
 
 const svg = (drawing: string) =>
   new Response(drawing, { headers: { 'content-type': 'image/svg+xml' } });
@@ -54,12 +57,11 @@ const svg = (drawing: string) =>
 const no_such = (file: string) =>
   Response.json({ message: `There is no file ${file}` }, { status: 404 });
 
+/** Nothing for a text that only looks like the name of an icon. */
 async function symbol(variant: string, name: string): Promise<string> {
   const file = variant === 'regular' ? name : `${name}-${variant}`;
-  const drawing = await readFile(
-    join(modules, '@phosphor-icons/core/assets', variant, `${file}.svg`),
-    'utf8',
-  );
+  const path = join(modules, '@phosphor-icons/core/assets', variant, `${file}.svg`);
+  const drawing = await readFile(path, 'utf8').catch(() => '');
   return drawing
     .replace(/<svg[^>]*>/, `<symbol id="${name}" viewBox="0 0 256 256">`)
     .replace('</svg>', '</symbol>');

@@ -1,7 +1,6 @@
-import { isDeepStrictEqual } from 'node:util';
-import { is_creator, is_oneself } from '../app/data.ts';
+import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import type { Definition, PrivacyRole } from '../app/ship.ts';
-import { referred_id } from './references.ts';
+import type { MeetsCondition } from './role_conditions.ts';
 import type { Fields, Thing } from './store.ts';
 
 export type Privacy = ReturnType<typeof privacy>;
@@ -17,7 +16,7 @@ const open_fields = [
 ];
 
 /** What the privacy roles of the app's data types let a user do. Types without roles are open to all. */
-export function privacy(served: { definition: Definition }) {
+export function privacy(served: { definition: Definition }, meets: MeetsCondition) {
   function roles(thing: Thing, user_id?: string): PrivacyRole['permissions'][] | undefined {
     const { user_types = {} } = served.definition;
     const name = thing.type.replace(/^custom\./, '');
@@ -25,20 +24,22 @@ export function privacy(served: { definition: Definition }) {
     return (
       all &&
       Object.values(all)
-        .filter(({ condition }) => !condition || holds(condition, thing, user_id))
+        .filter(({ condition }) => !condition || meets(condition, thing, user_id))
         .map(({ permissions }) => permissions)
     );
   }
 
-  /** What the user sees of the thing; nothing, when no role shows it. */
+  /** What the user sees of the thing; nothing, when no role shows it and it isn't himself. */
   function seen(thing: Thing | undefined, user_id?: string): Fields | undefined {
     if (!thing?.data) return undefined;
     const { authentication, ...data } = thing.data;
-    const own = authentication && thing.id === user_id ? { authentication } : {};
+    const is_oneself = thing.type === 'user' && thing.id === user_id;
+    const own = is_oneself && authentication ? { authentication } : {};
     const permissions = roles(thing, user_id);
     if (!permissions || permissions.some(({ view_all }) => view_all)) return { ...data, ...own };
     const fields = permissions.flatMap(({ view_fields }) => Object.values(view_fields ?? {}));
-    if (!fields.length && !permissions.some(({ search_for }) => search_for)) return undefined;
+    const is_shown = fields.length > 0 || permissions.some(({ search_for }) => search_for);
+    if (!is_shown && !is_oneself) return undefined;
     const shown = new Set([...open_fields, ...fields]);
     const visible = Object.entries(data).filter(([field]) => shown.has(field));
     return { ...Object.fromEntries(visible), ...own };
@@ -63,15 +64,19 @@ export function privacy(served: { definition: Definition }) {
       roles(thing, user_id)?.some(
         ({ auto_binding, binding_fields }) =>
           auto_binding && Object.values(binding_fields ?? {}).includes(field),
-      ) ?? ![...open_fields, 'authentication'].includes(field),
+      ) ?? bound_fields(served.definition).has(field),
   };
 }
 
-/** Two conditions are understood: any other counts as not met. */
-function holds(condition: unknown, { type, id, data }: Thing, user_id?: string): boolean {
-  if (!user_id) return false;
-  if (isDeepStrictEqual(condition, is_creator)) {
-    return referred_id(data?.['Created By']) === user_id;
-  }
-  return isDeepStrictEqual(condition, is_oneself) && type === 'user' && id === user_id;
-}
+const bound_by_app = new WeakMap<object, Set<string>>();
+
+/** The fields to which inputs of the app are bound. */
+const bound_fields = (definition: Definition): Set<string> =>
+  get_or_make(bound_by_app, definition, () => {
+    const fields = new Set<string>();
+    JSON.stringify(definition, (_, value) => {
+      if (value?.auto_binding && typeof value.bind_field === 'string') fields.add(value.bind_field);
+      return value;
+    });
+    return fields;
+  });

@@ -2,7 +2,7 @@ import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { createContext, Script } from 'node:vm';
 import type { Definition } from '../app/ship.ts';
-import type { OpenWorkflows, ShipApp, Wire } from './workflows/host.ts';
+import type { AppRuntime, OpenApp, ShipApp } from './workflows/host.ts';
 
 /** What the runtime finds in the world that it runs in: a server's, without a window. */
 const world = () => ({
@@ -12,7 +12,7 @@ const world = () => ({
 });
 
 interface Runtime {
-  open: OpenWorkflows;
+  open: OpenApp;
   app_data: ShipApp;
 }
 
@@ -23,9 +23,7 @@ let for_shipping: Promise<Runtime> | undefined;
  * The runtime's own code evaluates what the server's share of a workflow reads. It gets a world of
  * its own, since a test may run a phone in the same process: the two share no globals.
  */
-export async function open_runtime(
-  definition: Definition,
-): Promise<(call: string, wire: Wire) => string> {
+export async function open_runtime(definition: Definition): Promise<AppRuntime> {
   return (await new_runtime()).open(JSON.stringify(definition));
 }
 

@@ -24,6 +24,7 @@ import { page } from './page.ts';
 import { place_routes } from './places.ts';
 import { privacy } from './privacy.ts';
 import { error_reply } from './refusal.ts';
+import { role_conditions } from './role_conditions.ts';
 import { open_runtime } from './runtime.ts';
 import { sessions } from './sessions.ts';
 import { open_store, type Store } from './store.ts';
@@ -80,12 +81,14 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const store = open_store(options.store);
   const versions = app_versions(store, example);
   const world = {
-    ...{ store, privacy: privacy(versions), sessions: sessions(store), accounts: accounts(store) },
+    ...{ store, sessions: sessions(store), accounts: accounts(store) },
+    privacy: privacy(versions, (...asked) => roles.meets(...asked)),
     url: () => url,
   };
   if (!store.version()) {
     store.write(first_things);
-    world.accounts.set_password(example_reader.id, example_reader.password);
+    const { id, password } = example_reader;
+    world.accounts.set_password(id, await world.accounts.hash_password(password));
   }
   store.on_write((written) => {
     for (const { after } of written) {
@@ -102,10 +105,8 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   let url = '';
   /** Each is opened when a workflow first needs it: most tests have none. */
   const runtimes = new WeakMap<Definition, ReturnType<typeof open_runtime>>();
-  const runtime = (last_change?: string, view_id?: string) => {
-    const app = versions.running(last_change, view_id, element_types);
-    return get_or_make(runtimes, app, () => open_runtime(app));
-  };
+  const open = (app: Definition) => get_or_make(runtimes, app, () => open_runtime(app));
+  const roles = role_conditions({ store, served: versions, open, ask });
   const news = app_news(store, searches, versions);
   const routes: Routes = {
     ...ordered.routes,
@@ -115,7 +116,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...device_routes(devices),
     ...storage.routes,
     ...account_pages({ ...world, schemes: () => schemes_of(versions.definition) }),
-    ...look_routes,
+    ...look_routes(versions),
     ...place_routes(),
     ...user_routes(world.sessions),
     ...workflow_routes({
@@ -124,7 +125,8 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
         mails.push(mail);
         on_mail?.(mail);
       },
-      runtime,
+      runtime: (last_change, view_id) =>
+        open(versions.running(last_change, view_id, element_types)),
     }),
   };
 
@@ -132,6 +134,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     const request = await read_request(incoming);
     const path = path_of(request.url);
     const unread = watch && request.clone();
+    await roles.ready();
     const response = await ordered.answer(path, () => answer(routes, request, path));
     if (unread) watch(unread, response);
     return response;
@@ -154,7 +157,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const { port: own_port } = server.address() as AddressInfo;
   url = `${https ? 'https' : 'http'}://${host === '0.0.0.0' ? own_address() : host}:${own_port}`;
 
-  if (options.store) await runtime();
+  if (options.store) await open(versions.definition);
 
   return {
     url,

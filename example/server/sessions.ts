@@ -10,8 +10,11 @@ interface Session {
 const COOKIE = 'example_live_u2main';
 const A_YEAR = 365 * 24 * 60 * 60;
 
-/** The store tells nobody how to come in as somebody else. */
-const digest = (token: string) => createHash('sha256').update(token).digest('hex');
+/** Where the session of a cookie is kept. The store tells nobody how to come in as somebody else. */
+export const key_of_cookie = (cookie: string): string =>
+  createHash('sha256')
+    .update(cookie.slice(cookie.indexOf('=') + 1))
+    .digest('hex');
 
 /** Who is signed in. A phone is known by the cookie that its session was given, and by nothing else. */
 export function sessions(store: Store) {
@@ -20,15 +23,15 @@ export function sessions(store: Store) {
   const key_of = (request: Request): string | undefined =>
     (request.headers.get('cookie') ?? '')
       .split(/; */)
-      .map((cookie) => digest(cookie.slice(cookie.indexOf('=') + 1)))
+      .map(key_of_cookie)
       .find((key) => kept.get(key));
 
   return {
     /** Signs the user in and gives the `Cookie` header of the session. */
     open(user_id: string): string {
-      const token = randomBytes(24).toString('base64url');
-      kept.put(digest(token), { user_id });
-      return `${COOKIE}=${token}`;
+      const cookie = `${COOKIE}=${randomBytes(24).toString('base64url')}`;
+      kept.put(key_of_cookie(cookie), { user_id });
+      return cookie;
     },
     /** The user who asks; nobody, when no session's cookie comes with the request. */
     user(request: Request): string | undefined {
@@ -38,6 +41,12 @@ export function sessions(store: Store) {
     close(request: Request): void {
       const key = key_of(request);
       if (key) kept.drop(key);
+    },
+    /** Ends the session of that key. Tells whether there was one. */
+    end(key: string): boolean {
+      const is_open = !!kept.get(key);
+      kept.drop(key);
+      return is_open;
     },
     /** Ends the user's sessions, but not the one that asks. */
     close_all(user_id: string, request?: Request): void {

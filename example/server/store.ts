@@ -3,6 +3,7 @@ import { DatabaseSync } from 'node:sqlite';
 export type Fields = Record<string, unknown>;
 
 export interface Thing {
+  database: string;
   id: string;
   /** As the phone names it: "custom.book", "user". */
   type: string;
@@ -155,7 +156,8 @@ export function open_store(file = ':memory:') {
   };
 }
 
-const read = ({ id, type, version, data }: Record<string, unknown>): Thing => ({
+const read = ({ database, id, type, version, data }: Record<string, unknown>): Thing => ({
+  database: String(database),
   id: String(id),
   type: String(type),
   version: Number(version),

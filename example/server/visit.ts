@@ -1,8 +1,11 @@
-import { type Sessions, set_cookie } from './sessions.ts';
+import { CLIENT_ADDRESS } from './incoming.ts';
+import { key_of_cookie, type Sessions, set_cookie } from './sessions.ts';
 
 export interface Became {
   user_id?: string;
   stays: boolean;
+  /** Where the session is kept. */
+  session?: string;
 }
 
 /** One request of a phone, whose user may change while it is answered. */
@@ -12,6 +15,8 @@ export class Visit {
   /** Names one run of the app. */
   readonly name: string;
   private readonly request: Request;
+  /** The address of the client. */
+  readonly from: string;
   private readonly sessions: Sessions;
   /** Present when somebody has signed in or out meanwhile. */
   became: Became | undefined;
@@ -22,6 +27,7 @@ export class Visit {
     this.sessions = sessions;
     this.user_id = sessions.user(request);
     this.name = request.headers.get('x-kestro-pl') ?? '';
+    this.from = request.headers.get(CLIENT_ADDRESS) ?? '';
     const [, version] = /^\/version-([^/]+)/.exec(new URL(request.url).pathname) ?? [];
     this.database = database_of({ app_version: version ?? 'live' });
   }
@@ -29,9 +35,14 @@ export class Visit {
   /** The phone is another user's from the reply on, or nobody's. */
   become(user_id: string | undefined, stays: boolean): void {
     this.sessions.close(this.request);
+    const cookie = user_id && this.sessions.open(user_id);
     this.user_id = user_id;
-    this.became = { user_id, stays };
-    this.cookie = set_cookie(this.request, user_id && this.sessions.open(user_id), stays);
+    this.became = { user_id, stays, session: cookie && key_of_cookie(cookie) };
+    this.cookie = set_cookie(this.request, cookie, stays);
+  }
+  /** For a phone that has not heard the answer: a session that was ended since stays so. */
+  become_again({ user_id, stays, session }: Became): void {
+    if (!user_id || (session && this.sessions.end(session))) this.become(user_id, stays);
   }
   end_sessions(user_id: string, but_this_one: boolean): void {
     this.sessions.close_all(user_id, but_this_one ? this.request : undefined);

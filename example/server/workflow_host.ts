@@ -26,14 +26,15 @@ export interface World {
 export type Noted = Done & { became?: Became };
 
 interface Run {
-  server_call_id: string;
+  /** Names the call in the store. */
+  name: string;
   visit: Visit;
   mobile_password_reset_token?: string;
 }
 
 /** What one call may do here. `updates` become the new versions of what it writes. */
 export function host_of(
-  { server_call_id, visit, mobile_password_reset_token }: Run,
+  { name, visit, mobile_password_reset_token }: Run,
   { store, ask, accounts, files, devices, send, url }: World,
 ): { host: Host; updates: Record<string, number> } {
   const steps = store.kept<Noted>('step');
@@ -57,7 +58,7 @@ export function host_of(
       store.together(() => {
         const made = fn();
         if (!has_changed) return made;
-        for (const [path, done] of unnoted) steps.put(`${server_call_id} ${path}`, done);
+        for (const [path, done] of unnoted) steps.put(`${name} ${path}`, done);
         unnoted.clear();
         return made;
       }),
@@ -79,12 +80,10 @@ export function host_of(
     }),
 
     done() {
-      const known = steps.under(`${server_call_id} `);
+      const known = steps.under(`${name} `);
       const became = known.findLast(([, done]) => done.became)?.[1].became;
-      if (became) visit.become(became.user_id, became.stays);
-      return Object.fromEntries(
-        known.map(([key, done]) => [key.slice(server_call_id.length + 1), done]),
-      );
+      if (became) visit.become_again(became);
+      return Object.fromEntries(known.map(([key, done]) => [key.slice(name.length + 1), done]));
     },
     note_done: (path, done) => void unnoted.set(path, { ...done, became: visit.became }),
     take_stop: changing((run_id: string, action_id: string) => {
@@ -100,11 +99,16 @@ export function host_of(
     become: changing((user_id: string | null, stays: boolean) =>
       visit.become(user_id ?? undefined, stays),
     ),
-    end_sessions: changing((user_id: string, but_this_one: boolean) =>
-      visit.end_sessions(user_id, but_this_one),
-    ),
+    end_sessions: changing((user_id: string, but_this_one: boolean) => {
+      visit.end_sessions(user_id, but_this_one);
+      accounts.end_links(user_id);
+    }),
+    end_links: changing(accounts.end_links),
     find_user: (email) => accounts.find_user(visit.database, email) ?? null,
-    has_password: (user_id, password) => accounts.has_password(user_id ?? undefined, password),
+    user_with: async (email, password) =>
+      (await accounts.user_with(visit.database, email, password, visit.from)) ?? null,
+    hash_password: accounts.hash_password,
+    random_password: async () => randomBytes(9).toString('base64url'),
     set_password: changing(accounts.set_password),
     make_token: changing((grant: Grant, milliseconds: number) =>
       accounts.make_token({ ...grant, database: visit.database }, milliseconds),
@@ -114,7 +118,6 @@ export function host_of(
       const token = mobile_password_reset_token ?? '';
       return accounts.use_token('new password', token)?.user_id ?? null;
     }),
-    random_text: () => randomBytes(9).toString('base64url'),
 
     link(page, token) {
       const name = page === 'reset_pw' ? 'reset' : 'token';
@@ -130,15 +133,23 @@ export function host_of(
 }
 
 /** Members are asked for by name. What they throw is told, not thrown, into the other world. */
-export function wire_to(host: Host): Wire {
+export function wire_to(host: Partial<Host>): Wire {
   const members = host as unknown as Record<string, (...args: unknown[]) => unknown>;
+  const failed = (error: unknown) => JSON.stringify({ error: error_record(error) });
   return {
-    together: (fn) => host.together(fn),
+    together: (fn) => (host.together ? host.together(fn) : fn()),
     ask(name, args) {
       try {
         return JSON.stringify({ value: members[name]?.(...JSON.parse(args)) ?? null });
       } catch (error) {
-        return JSON.stringify({ error: error_record(error) });
+        return failed(error);
+      }
+    },
+    async ask_slowly(name, args) {
+      try {
+        return JSON.stringify({ value: (await members[name]?.(...JSON.parse(args))) ?? null });
+      } catch (error) {
+        return failed(error);
       }
     },
   };

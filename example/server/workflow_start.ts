@@ -2,15 +2,15 @@ import { createHash } from 'node:crypto';
 import type {
   OpenServerAction,
   WorkflowCallOutcome,
-  WorkflowServerCall,
-  WorkflowStartRequest,
 } from '../../src/lang/contracts/workflow_start.ts';
+import { body_of } from './body.ts';
 import { Refusal } from './refusal.ts';
 import type { Routes } from './server.ts';
 import type { Sessions } from './sessions.ts';
 import { type Became, Visit } from './visit.ts';
 import { type World as Hosts, host_of, wire_to } from './workflow_host.ts';
-import type { Call, Wire } from './workflows/host.ts';
+import { workflow_request } from './workflow_request.ts';
+import type { AppRuntime, Call } from './workflows/host.ts';
 
 /** What a call got. Given again, it gets the same, and nothing runs a second time. */
 interface Answer {
@@ -22,12 +22,10 @@ interface Answer {
   became?: Became;
 }
 
-type RunShare = (call: string, wire: Wire) => string;
-
 interface World extends Hosts {
   sessions: Sessions;
   /** Of the app as the phone runs it, told by its last change, which has the view. */
-  runtime: (last_change?: string, view_id?: string) => Promise<RunShare>;
+  runtime: (last_change?: string, view_id?: string) => Promise<AppRuntime>;
 }
 
 const LONGEST_WAIT = 30_000;
@@ -43,9 +41,10 @@ export function workflow_routes(world: World): Routes {
     store.kept(kind).drop_before(String(Date.now() - A_MONTH));
   }
   const waiting = new Set<() => void>();
+  const running = new Map<string, Promise<Answer>>();
 
   /** An earlier call may still be on its way. */
-  async function wait_for(actions: OpenServerAction[]): Promise<void> {
+  async function wait_for(actions: Array<Pick<OpenServerAction, 'server_call_id'>>): Promise<void> {
     const end = Date.now() + LONGEST_WAIT;
     const is_open = () => actions.some(({ server_call_id }) => !answers.get(server_call_id));
     while (is_open() && Date.now() < end) {
@@ -61,24 +60,40 @@ export function workflow_routes(world: World): Routes {
     }
   }
 
-  function run(call: Call, visit: Visit, run_share: RunShare): Answer {
+  /** Runs the call, unless it has come before: then it gets the answer of that time. */
+  async function answer(call: Call, visit: Visit, app: AppRuntime): Promise<Answer> {
     const id = call.server_call_id;
-    const { timezone_string: _, ...own } = call;
+    const { timezone_string: _, page_url: __, ...own } = call;
     const digest = createHash('sha256').update(JSON.stringify(own)).digest('hex');
-    const known = answers.get(id);
-    if (known) {
-      if (known.digest !== digest)
-        throw new Refusal(409, 'ClientError', `Call ${id} was another one`);
-      if (known.became) visit.become(known.became.user_id, known.became.stays);
-      return known;
+    const known = (await running.get(id)) ?? answers.get(id);
+    if (!known) {
+      const run = run_call(call, digest, visit, app).finally(() => running.delete(id));
+      running.set(id, run);
+      return run;
     }
+    if (known.digest !== digest)
+      throw new Refusal(409, 'ClientError', `Call ${id} was another one`);
+    if (known.became) {
+      visit.become_again(known.became);
+      answers.put(id, { ...known, became: visit.became ?? known.became });
+    }
+    return known;
+  }
+
+  async function run_call(
+    call: Call,
+    digest: string,
+    visit: Visit,
+    app: AppRuntime,
+  ): Promise<Answer> {
+    const name = `${call.server_call_id} ${digest}`;
     visit.became = undefined;
-    const { host, updates } = host_of({ ...call, visit }, world);
-    const outcome: WorkflowCallOutcome = JSON.parse(run_share(JSON.stringify(call), wire_to(host)));
-    const answer = { digest, outcome, updates, became: visit.became };
+    const { host, updates } = host_of({ ...call, name, visit }, world);
+    const outcome = JSON.parse(await app.run(JSON.stringify(call), wire_to(host)));
+    const answer: Answer = { digest, outcome, updates, became: visit.became };
     store.together(() => {
-      answers.put(id, answer);
-      for (const [key] of steps.under(`${id} `)) steps.drop(key);
+      answers.put(call.server_call_id, answer);
+      for (const [key] of steps.under(`${name} `)) steps.drop(key);
     });
     for (const go_on of [...waiting]) go_on();
     return answer;
@@ -86,17 +101,28 @@ export function workflow_routes(world: World): Routes {
 
   return {
     'POST /workflow/start': async (request) => {
-      const { calls, wait_for: open, ...common } = (await request.json()) as WorkflowStartRequest;
-      const run_share = await world.runtime(common.app_last_change, calls[0]?.page_id);
+      const { calls, wait_for: open, ...common } = await body_of(request, workflow_request);
+      const app = await world.runtime(common.app_last_change, calls[0]?.page_id);
       await wait_for(open);
       const visit = new Visit(request, world.sessions);
+      const page_url = page_of(request);
       const object_updates: Record<string, number> = {};
-      const outcomes = calls.map((call: WorkflowServerCall) => {
-        const { outcome, updates } = run({ ...common, ...call }, visit, run_share);
+      const outcomes: Record<string, WorkflowCallOutcome> = {};
+      for (const call of calls) {
+        const { outcome, updates } = await answer({ ...common, ...call, page_url }, visit, app);
         Object.assign(object_updates, updates);
-        return [call.server_call_id, outcome];
-      });
-      return visit.reply({ object_updates, ...Object.fromEntries(outcomes) });
+        outcomes[call.server_call_id] = outcome;
+      }
+      return visit.reply({ object_updates, ...outcomes });
     },
   };
+}
+
+/** The page that the phone or the browser shows, as its requests name it. */
+function page_of({ headers }: Request): string | undefined {
+  try {
+    return decodeURI(headers.get('x-kestro-r') ?? '');
+  } catch {
+    return undefined;
+  }
 }

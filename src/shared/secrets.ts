@@ -24,7 +24,8 @@ export const is_unloggable = (key: string): boolean => UNLOGGABLE_KEYS.has(key.t
 export function extract_bad_values(body: AuthorValue): AuthorValue[] {
   const calls: AuthorValue[] = Array.isArray(body?.calls) ? body.calls : [];
   const secrets = calls.flatMap((call) => call?.client_state?.other_data?.secure_list ?? []);
-  const password = body?.password;
+  const { password, mobile_password_reset_token: token } = body ?? {};
+  if (typeof token === 'string') secrets.push(token);
   return typeof password === 'string' && password.length > 3 ? [...secrets, password] : secrets;
 }
 

@@ -8,10 +8,12 @@ import { UserError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
 import { is_email } from '@/u/shared/k_string';
 import type { Host } from './host.ts';
-import { type ServerMethods, settled } from './methods.ts';
+import { type ServerMethods, type Step, settled } from './methods.ts';
 
 const HOUR = 60 * 60_000;
 const DAY = 24 * HOUR;
+
+type Asking = Pick<Step, 'host' | 'ask'>;
 
 /** The same for an unknown address and for a wrong password. */
 const wrong_credentials = () => new UserError(INVALID_LOGIN_CREDENTIALS, base.wrong_password_msg);
@@ -19,6 +21,14 @@ const wrong_credentials = () => new UserError(INVALID_LOGIN_CREDENTIALS, base.wr
 function signed_in(host: Host): string {
   const id = host.user_id();
   if (!id) throw new UserError('NOT_LOGGED_IN', 'Please log in first.');
+  return id;
+}
+
+/** Whoever holds a phone on which somebody is signed in need not be that user. */
+function sure_of_user({ host, ask }: Asking, password: AuthorValue): string {
+  const id = signed_in(host);
+  const email = email_of(or_throw().current_user());
+  if (ask('user_with', email, text(password)) !== id) throw wrong_credentials();
   return id;
 }
 
@@ -45,18 +55,23 @@ function check_new_password(password: unknown, repeated: unknown = password): st
 }
 
 /** Makes an account, of a visitor's own user where he has one. */
-function make_account(host: Host, given: Record<string, AuthorValue>, visitor?: string | null) {
+function make_account(
+  { host, ask }: Asking,
+  given: Record<string, AuthorValue>,
+  visitor?: string | null,
+) {
   const email = check_address(host, given.email);
   const password = check_new_password(
     given.password,
     given.require_confirm ? given.password2 : undefined,
   );
+  const kept_password = ask('hash_password', password);
   const db = or_throw().db_instance();
   const user = visitor ? db.get(visitor) : db.create('user', undefined, UUID());
   user.child('user_signed_up').set(true);
   user.child('authentication').set({ email: { email, email_confirmed: false } });
   settled(update_thing(user, given.changes, 'user'));
-  host.set_password(user._id(), password);
+  host.set_password(user._id(), kept_password);
   return user;
 }
 
@@ -76,21 +91,21 @@ const confirmation_mail = (host: Host, user_id: string, email: string) => {
 const email_of = (user: AuthorValue): string => text(user.get_email());
 
 export const account_methods: ServerMethods = {
-  sign_up({ properties, host }) {
+  sign_up({ properties, host, ask }) {
     const { is_logged_in, _id } = visitor(host);
-    const user = make_account(host, properties, is_logged_in ? null : _id);
+    const user = make_account({ host, ask }, properties, is_logged_in ? null : _id);
     host.become(user._id(), true);
     if (properties.send_confirm_email) confirmation_mail(host, user._id(), text(properties.email));
   },
-  create_user_account({ properties, host }) {
+  create_user_account({ properties, host, ask }) {
     const known = host.find_user(text(properties.email));
     if (known && properties.return_user_if_already_exists)
       return or_throw().db_instance().get(known);
-    return make_account(host, properties);
+    return make_account({ host, ask }, properties);
   },
-  log_in({ properties: { email, password, stay_logged_in }, host }) {
-    const user_id = host.find_user(text(email));
-    if (!host.has_password(user_id, text(password))) throw wrong_credentials();
+  log_in({ properties: { email, password, stay_logged_in }, host, ask }) {
+    const user_id = ask('user_with', text(email), text(password));
+    if (!user_id) throw wrong_credentials();
     host.become(user_id, !!stay_logged_in);
   },
   /** The phone opens the server's own page, and comes back with a code. */
@@ -117,30 +132,30 @@ export const account_methods: ServerMethods = {
     host.become(null, false);
   },
 
-  update_credentials({ properties, host }) {
+  update_credentials({ properties, host, ask }) {
     const { old_password, change_email, change_password, require_confirm, password2 } = properties;
-    const id = signed_in(host);
-    if (!host.has_password(id, text(old_password))) throw wrong_credentials();
+    const id = sure_of_user({ host, ask }, old_password);
     if (change_password) {
       const repeated = require_confirm ? password2 : undefined;
-      host.set_password(id, check_new_password(properties.password, repeated));
+      const password = check_new_password(properties.password, repeated);
+      host.set_password(id, ask('hash_password', password));
       host.end_sessions(id, true);
     }
     if (!change_email) return;
     const email = check_address(host, properties.email, id);
-    set_address(id, email);
+    set_address(host, id, email);
     if (properties.send_confirm_email) confirmation_mail(host, id, email);
   },
   change_email_for_another_user({ properties: { user, new_email }, host }) {
-    if (user) set_address(user._id(), check_address(host, new_email, user._id()));
+    if (user) set_address(host, user._id(), check_address(host, new_email, user._id()));
   },
-  check_user_password({ properties: { password }, host }) {
-    if (!host.has_password(signed_in(host), text(password))) throw wrong_credentials();
+  check_user_password({ properties: { password }, host, ask }) {
+    sure_of_user({ host, ask }, password);
   },
-  set_temporary_password({ properties: { user }, host }) {
+  set_temporary_password({ properties: { user }, host, ask }) {
     if (!user) return null;
-    const password = host.random_text();
-    host.set_password(user._id(), password);
+    const password = ask('random_password');
+    host.set_password(user._id(), ask('hash_password', password));
     host.end_sessions(user._id(), false);
     return password;
   },
@@ -155,8 +170,8 @@ export const account_methods: ServerMethods = {
     host.send({ to: text(to), subject: text(subject), body: `${text(body)}${link}\n` });
     return null;
   },
-  reset_password({ properties: { new_password, new_password_again }, host }) {
-    const password = check_new_password(new_password, new_password_again);
+  reset_password({ properties: { new_password, new_password_again }, host, ask }) {
+    const password = ask('hash_password', check_new_password(new_password, new_password_again));
     const user_id = host.use_password_token();
     if (!user_id)
       throw new UserError('BAD_TOKEN', 'This link is too old. Please ask for a new one.');
@@ -197,7 +212,8 @@ function visitor(host: Host) {
   return { is_logged_in: user.is_logged_in(), _id: host.user_id() };
 }
 
-function set_address(user_id: string, email: string): void {
+function set_address(host: Host, user_id: string, email: string): void {
+  host.end_links(user_id);
   const user = or_throw().db_instance().get(user_id);
   user.child('authentication.email').set({ email, email_confirmed: false });
 }

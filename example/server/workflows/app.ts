@@ -1,9 +1,11 @@
+import { NO_TRANSLATION } from '@/constants/system_texts';
 import { register_values } from '@/db/values/register_values';
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { make_run_app } from '@/lang/lang';
 import { extend, type LibObject, or_throw, set_global_lib } from '@/lib';
 import * as default_lib from '@/lib/default_lib';
+import { Location } from '@/locations';
 import { register_logger } from '@/logger';
 import * as derived from '@/mobile/services/derived';
 import * as plugin_loader from '@/services/shared/plugin_loader_init';
@@ -19,14 +21,28 @@ export interface Run {
   host: Host;
   db: SeenDB;
   time_zone: string;
+  /** Of the web page that asks. A phone's app has none. */
+  page_url?: string;
 }
 
 const texts: Record<string, AuthorValue> = translation_data;
 
 let logs_to: Host | undefined;
 
+/** These run a custom workflow in its own right: all others run it as a part of theirs. */
+const LATER = ['ScheduleCustom', 'TriggerCustomOnChange'];
+let run_later = new Set<string>();
+
+/** Whether a phone may start the custom workflow itself. */
+export const runs_later = (event_id: string): boolean => run_later.has(event_id);
+
 /** Makes this world the server of one app. */
 export function open_app(definition: Definition): ApplicationVersion {
+  run_later = new Set();
+  JSON.stringify(definition, (_, value) => {
+    if (LATER.includes(value?.type)) run_later.add(value.properties?.custom_event);
+    return value;
+  });
   const { appjson, kestro_run_derived } = ship(definition);
   const { _id, app_version } = appjson;
   const app = make_run_app(appjson, _id, app_version);
@@ -45,8 +61,13 @@ export function open_app(definition: Definition): ApplicationVersion {
     app_version: () => app_version,
     ignore_privacy_rules: () => false,
     app_language: language,
-    get_text: (section: string, key: string) =>
-      own(own(own(texts, language()), section), key) ?? null,
+    get_text(section: string, key: string, spoken = language()) {
+      const own_text = app.get_public_setting(`text.${spoken}.${section}.${key}`) ?? null;
+      if (own_text !== null) return own_text;
+      const translated = (of: string): AuthorValue =>
+        own(own(own(texts, of) as AuthorValue, section) as AuthorValue, key) || undefined;
+      return translated(spoken) ?? translated('en_us') ?? NO_TRANSLATION;
+    },
     derived: derived.get,
     pageparam: { get: () => null, invalidate() {}, _dependency: Dependency() },
   } as Partial<LibObject> as LibObject);
@@ -54,17 +75,19 @@ export function open_app(definition: Definition): ApplicationVersion {
 }
 
 /** Runs one step. What the lib answers for it, no other run sees. */
-export function within<T>({ host, db, time_zone }: Run, fn: () => T): T {
+export function within<T>({ host, db, time_zone, page_url = '' }: Run, fn: () => T): T {
   const members = {
     // What is unique has to be so among all things.
     db_instance: () => (or_throw().ignore_privacy_rules() ? db.whole : db),
     current_user: () => db.get(host.user_id() ?? 'no_user'),
     current_timezone: () => time_zone,
+    location: new Location(page_url),
   };
+  const outer = logs_to;
   logs_to = host;
   try {
     return extend(members, fn);
   } finally {
-    logs_to = undefined;
+    logs_to = outer;
   }
 }

@@ -27,6 +27,8 @@ const TOLD_BY_PHONE = [
   ESTATE_PREFIX,
   `Message_"${dehydrate_prefix(ELEMENT_INSTANCE_DEHYDRATE)}`,
 ];
+/** To draw that many takes a tenth of a second. A run that nobody has forged draws some dozens. */
+const MOST_DRAWS = 1_000_000;
 /** Begins the state keys of what steps have given. */
 export const RESULT = PreviousStep('');
 
@@ -38,6 +40,9 @@ export function context_of(
   stop?: Stop,
 ): WorkflowRunContext {
   const { client_state, element_id, page_id, run_id, uid_generator, random_seed } = call;
+  if ((uid_generator.iterations ?? 0) > MOST_DRAWS) {
+    throw new ExpectedError('The run has drawn too many ids');
+  }
   const element = elements.find(element_id) ?? elements.find(page_id);
   if (!element) throw new ExpectedError(`The app has no element ${element_id}`);
   const starting: StartingContext = {

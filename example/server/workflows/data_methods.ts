@@ -21,8 +21,15 @@ export const data_methods: ServerMethods = {
   new_thing: as_on_phone,
   change_thing: as_on_phone,
   change_list_of_things: as_on_phone,
-  delete_thing: as_on_phone,
-  delete_list_of_things: as_on_phone,
+  delete_thing(step) {
+    const type = step.action.property('to_delete').get_eval_value().id();
+    return step.properties.to_delete?._type?.() === type ? as_on_phone(step) : null;
+  },
+  delete_list_of_things(step) {
+    const { type_to_delete, to_delete } = step.properties;
+    const things = to_delete.filter((thing: AuthorValue) => thing?._type?.() === type_to_delete);
+    return as_on_phone({ ...step, properties: { ...step.properties, to_delete: things } });
+  },
   change_current_user: as_on_phone,
 
   /** Of long lists too, which the phone leaves to the server. */
@@ -36,7 +43,7 @@ export const data_methods: ServerMethods = {
     return db.static_list(type_to_copy, copies);
   },
   set_slug({ properties: { to_change, slug } }) {
-    if (!to_change) return null;
+    if (!to_change?._type()) return null;
     const { appname, app_version } = or_throw();
     const slug_value = String(slug ?? '');
     const lookup = {

@@ -1,5 +1,7 @@
 import { NO_USER } from '@/constants/db';
+import { HYDRATE_STRING } from '@/constants/hydration';
 import { DB, type QueryNode } from '@/db/db';
+import { is_dehydrated } from '@/db/hydrate';
 import { ClientDBNode } from '@/db/values/ClientDBNode';
 import { ClientDBObject } from '@/db/values/ClientDBObject';
 import type { AuthorValue } from '@/lang/contracts/values';
@@ -57,11 +59,15 @@ abstract class StoreDB extends DB {
   watch_topic(): void {}
 }
 
-/** Expressions read what the user may see. What actions change, they change in the whole thing. */
+/**
+ * Expressions read what the user may see. What actions change, they change in the whole thing. One
+ * that no role shows to the user has no type, and so they leave it alone: his phone may name any.
+ */
 export class SeenDB extends StoreDB {
   override readonly DBNODE = SeenNode;
   protected readonly sees_all = false;
   readonly whole: WholeDB;
+  private readonly given = new Set<string>();
 
   constructor(host: Host) {
     super(host);
@@ -72,6 +78,15 @@ export class SeenDB extends StoreDB {
   }
   override _delete_local(id: string): void {
     this.whole._delete_local(id);
+  }
+  override _get_type(id: string): string | undefined {
+    return super._get_type(id) ?? (this.given.has(id) ? this.whole.get(id)._type() : undefined);
+  }
+  /** Steps of a run go on with what others have given, whoever may see it. */
+  give(results: Record<string, unknown>): void {
+    for (const result of Object.values(results)) {
+      if (is_dehydrated(result)) this.given.add(result.slice(HYDRATE_STRING.length));
+    }
   }
 }
 

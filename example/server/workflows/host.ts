@@ -4,13 +4,14 @@ import type {
   WorkflowCallOutcome,
   WorkflowServerCall,
 } from '@/lang/contracts/workflow_start';
-import type { Grant } from '../accounts.ts';
+import type { Grant, Password } from '../accounts.ts';
 import type { Mail } from '../mails.ts';
 import type { Change } from '../store.ts';
 
 /** One workflow whose share the server runs, for the user of a session. */
 export interface Call extends WorkflowServerCall {
   timezone_string: string;
+  page_url?: string;
   push_notification_token?: { token: string; type: string };
   mobile_password_reset_token?: string;
 }
@@ -38,8 +39,17 @@ export interface Stop {
   results: Record<string, unknown>;
 }
 
+/** What a run asks of the server, and gets after a while. */
+export interface SlowHost {
+  /** The user with that address, if the password is his. */
+  user_with(email: string, password: string): Promise<string | null>;
+  hash_password(password: string): Promise<Password>;
+  /** The same one for all tries of a step. */
+  random_password(): Promise<string>;
+}
+
 /** What a run asks of the server. All but `together` takes and gives plain data. */
-export interface Host {
+export interface Host extends SlowHost {
   /** Whatever the function does stays, or nothing of it. */
   together<T>(fn: () => T): T;
 
@@ -59,15 +69,15 @@ export interface Host {
   become(user_id: string | null, stays: boolean): void;
   /** Signs the user out everywhere, or everywhere else. */
   end_sessions(user_id: string, but_this_one: boolean): void;
+  /** What was mailed to the user opens nothing any more. */
+  end_links(user_id: string): void;
   find_user(email: string): string | null;
-  has_password(user_id: string | null, password: string): boolean;
-  set_password(user_id: string, password: string): void;
+  set_password(user_id: string, password: Password): void;
   make_token(grant: Grant, milliseconds: number): string;
   /** The user who was given the token, which serves once. */
   use_token(kind: Grant['kind'], token: string): string | null;
   /** The user who may have a new password, by the link that opened the app. */
   use_password_token(): string | null;
-  random_text(): string;
 
   /** An address of the server that takes the token. */
   link(page: 'reset_pw' | 'confirm_email' | 'log_in', token: string): string;
@@ -84,9 +94,16 @@ export type Outcome = WorkflowCallOutcome;
 /** How the two worlds reach each other: arguments, answers and failures are JSON texts. */
 export interface Wire {
   ask(name: string, args: string): string;
+  ask_slowly(name: string, args: string): Promise<string>;
   together<T>(fn: () => T): T;
 }
-/** Opens the app's runtime for a definition. It runs one call at a time. */
-export type OpenWorkflows = (definition: string) => (call: string, wire: Wire) => string;
+export interface AppRuntime {
+  /** Runs the server's share of a call. */
+  run(call: string, wire: Wire): Promise<string>;
+  /** Whether the condition of a privacy role is met for the thing. */
+  holds(condition: string, thing: string, wire: Wire): boolean;
+}
+/** Opens the app's runtime for a definition. */
+export type OpenApp = (definition: string) => AppRuntime;
 /** Gives the app data that phones run, as JSON text. */
 export type ShipApp = (definition: string, base_url: string) => string;

@@ -4,6 +4,7 @@ import type { Action } from '@/lang/workflow/Action';
 import type { PromiseClass } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
 import type { Host } from './host.ts';
+import type { AskSlowly } from './waiting.ts';
 
 /** One action whose turn it is. */
 export interface Step {
@@ -11,6 +12,7 @@ export interface Step {
   properties: Record<string, AuthorValue>;
   context: WorkflowRunContext;
   host: Host;
+  ask: AskSlowly;
   /** What the phone has brought from outside the app. */
   from_outside: Record<string, AuthorValue>;
 }

@@ -204,8 +204,14 @@ test('a secret result serves later steps and stays here; a login that is asked a
   const { sessions } = server.hosts;
   const user_of = (cookie = '') =>
     sessions.user(new Request('http://shop', { headers: { cookie } }));
-  expect(user_of(second.cookie)).toBe(first.answers.kestro_session_uid);
+  const user = first.answers.kestro_session_uid;
+  expect(user_of(second.cookie)).toBe(user);
   expect(texts_of(server)).toHaveLength(1);
+
+  // As after a change of the password.
+  sessions.close_all(user);
+  const third = await server.start([joining]);
+  expect([third.cookie, third.answers.kestro_session_uid]).toEqual([undefined, undefined]);
 });
 
 test('what a user may not see is neither read nor lost when an action changes the thing', async () => {

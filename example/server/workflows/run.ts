@@ -11,7 +11,7 @@ import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
 import { type ErrorRecord, ExpectedError, ensure_kestro_error } from '@/u/shared/errors';
-import { type Run, within } from './app.ts';
+import { type Run, runs_later, within } from './app.ts';
 import { context_of, RESULT, with_parameters } from './contexts.ts';
 import { SeenDB } from './databases.ts';
 import { ShownElements } from './elements.ts';
@@ -25,6 +25,7 @@ import {
   nothing_done,
   result_changes,
 } from './steps.ts';
+import { type AskSlowly, until_ready } from './waiting.ts';
 
 type Parameters = Record<string, unknown>;
 
@@ -40,11 +41,12 @@ interface Workflow {
 }
 
 /** Runs the server's share of one workflow. */
-export function run_call(call: Call, host: Host): Outcome {
+export async function run_call(call: Call, host: Host): Promise<Outcome> {
   const db = new SeenDB(host);
-  const run: Run = { host, db, time_zone: call.timezone_string };
+  const { timezone_string: time_zone, page_url } = call;
+  const run: Run = { host, db, time_zone, page_url };
   try {
-    return new Share(call, run, db).run();
+    return await new Share(call, run, db).run();
   } catch (thrown) {
     const error = ensure_kestro_error(thrown);
     within(run, () => log(error.extend({ item_id: call.item_id })));
@@ -79,44 +81,49 @@ class Share {
     this.done = this.host.done();
   }
 
-  run(): Outcome {
+  async run(): Promise<Outcome> {
     const item = within(this.in_step, () => or_throw().app().workflow_item(this.call.item_id));
     if (!item?.exists() || item.event().is_api_event()) {
       throw new ExpectedError(`The app has no workflow ${this.call.item_id}`);
     }
-    return item.is_action() ? this.go_on(item as Action) : this.start(item as GenericEvent);
+    if (item.is_action()) return this.go_on(item as Action);
+    if (item.type() === 'CustomEvent' && !runs_later(this.call.item_id)) {
+      throw new ExpectedError(`Only other workflows start ${this.call.item_id}`);
+    }
+    return this.start(item as GenericEvent);
   }
 
-  private start(event: GenericEvent): Outcome {
+  private async start(event: GenericEvent): Promise<Outcome> {
     const workflow = this.first_workflow(event);
-    const { runs } = this.once('', () => ({
-      ...nothing_done(workflow.context),
-      runs: !!at_once(() => evaluate_event_condition(event, workflow.context)),
+    const { context } = workflow;
+    const { runs } = await this.once('', context, () => ({
+      ...nothing_done(context),
+      runs: !!at_once(() => evaluate_event_condition(event, context)),
     }));
     if (!runs) return { outcome: 'event_failed' };
-    this.run_actions(workflow, event);
+    await this.run_actions(workflow, event);
     return outcome_of(workflow);
   }
 
   /** Goes on at an action that has left the app, then behind the triggers that led there. */
-  private go_on(action: Action): Outcome {
+  private async go_on(action: Action): Promise<Outcome> {
     const { run_id, additional_parameters = {} } = this.call;
-    const { stop } = this.once('', () => ({
+    const { stop } = await this.once('', undefined, () => ({
       ...nothing_done(),
       stop: this.host.take_stop(run_id, action.id() as string) ?? undefined,
     }));
     if (!stop) {
       throw new ExpectedError('The workflow has not stopped at this action');
     }
-    Object.assign(this.results, stop.results);
+    this.keep(stop.results);
     const workflow = this.first_workflow(action.event(), stop);
     const outermost = this.callers_of(workflow, stop);
-    let ending = this.run_action(workflow, action, additional_parameters);
-    ending ??= this.run_actions(workflow, action);
+    let ending = await this.run_action(workflow, action, additional_parameters);
+    ending ??= await this.run_actions(workflow, action);
     for (let inner = workflow; ending !== 'left' && inner.triggered_by; ) {
       const { workflow: caller, trigger } = inner.triggered_by;
       this.give_result(caller, trigger, inner.returned);
-      ending = this.run_actions(caller, trigger);
+      ending = await this.run_actions(caller, trigger);
       inner = caller;
     }
     return outcome_of(outermost);
@@ -149,39 +156,54 @@ class Share {
 
   // Running actions.
 
-  /** Does a step, unless it was done before the server stopped. All that it changes stays, or nothing. */
-  private once(path: string, step: () => Done): Done {
+  /**
+   * Does a step, unless it was done before the server stopped. All that it changes stays, or nothing.
+   * While it waits, other runs go on; then it starts anew, and draws the same numbers as before.
+   */
+  private async once(
+    path: string,
+    context: WorkflowRunContext | undefined,
+    step: (ask: AskSlowly) => Done,
+  ): Promise<Done> {
     const known = this.done[path];
     if (known) return known;
-    return within(this.in_step, () =>
-      this.host.together(() => {
-        this.db.forget();
-        const done = step();
-        this.db.whole.write();
-        this.host.note_done(path, done);
-        return done;
-      }),
+    const start_anew = context ? draws_again(context) : () => {};
+    return until_ready(this.host, (ask) =>
+      within(this.in_step, () =>
+        this.host.together(() => {
+          start_anew();
+          this.db.forget();
+          const done = step(ask);
+          this.db.whole.write();
+          this.host.note_done(path, done);
+          return done;
+        }),
+      ),
     );
   }
 
-  private run_actions(workflow: Workflow, previous: GenericEvent | Action): Done['ending'] {
+  private async run_actions(
+    workflow: Workflow,
+    previous: GenericEvent | Action,
+  ): Promise<Done['ending']> {
     for (let action = previous.next(); action; action = action.next()) {
       const ending = action.is_custom_event_trigger()
-        ? this.run_custom(workflow, action)
-        : this.run_action(workflow, action);
+        ? await this.run_custom(workflow, action)
+        : await this.run_action(workflow, action);
       if (ending) return ending;
     }
     return undefined;
   }
 
-  private run_action(
+  private async run_action(
     workflow: Workflow,
     action: Action,
     from_outside?: Parameters,
-  ): Done['ending'] {
+  ): Promise<Done['ending']> {
     const id = action.id() as string;
-    const done = this.once(workflow.path + id, () => {
-      const made = do_action(action, workflow.context, this.host, from_outside);
+    const { context } = workflow;
+    const done = await this.once(workflow.path + id, context, (ask) => {
+      const made = do_action(action, { context, host: this.host, ask, from_outside });
       const leaves = made.is_done && !from_outside && action.terminate_server_workflow();
       if (leaves) this.host.note_stop(this.call.run_id, this.stop_at(workflow, action, made));
       return leaves ? { ...made, ending: 'left' } : made;
@@ -205,13 +227,13 @@ class Share {
     return { action_id: action.id() as string, callers, results };
   }
 
-  private run_custom(workflow: Workflow, trigger: Action): 'left' | undefined {
+  private async run_custom(workflow: Workflow, trigger: Action): Promise<'left' | undefined> {
     const event = trigger.get_custom_event();
     if (!event?.exists()) return undefined;
     const { context } = workflow;
     const id = trigger.id() as string;
     const child = (properties: AuthorValue) => child_context(context, trigger, event, properties);
-    const { runs, parameters = {} } = this.once(`${workflow.path}${id}?`, () => {
+    const { runs, parameters = {} } = await this.once(`${workflow.path}${id}?`, context, () => {
       const properties = evaluate(trigger, context);
       if (!properties.condition) return { ...nothing_done(context), runs: false };
       const inner = child(properties);
@@ -233,7 +255,7 @@ class Share {
       results: {},
       changes: {},
     };
-    const ending = this.run_actions(custom, event);
+    const ending = await this.run_actions(custom, event);
     workflow.results[id] = { return_value: custom.results, ...draws_of(context) };
     // The phone reads them as it reads the results.
     workflow.changes[id] = custom.changes as never;
@@ -263,8 +285,12 @@ class Share {
     });
     this.remember(context, changes);
   }
+  private keep(results: Record<string, unknown>): void {
+    Object.assign(this.results, results);
+    this.db.give(results);
+  }
   private remember({ frozen_state }: WorkflowRunContext, changes: Changes): void {
-    Object.assign(this.results, results_in(changes));
+    this.keep(results_in(changes));
     within(this.in_step, () => {
       for (const [key, change] of Object.entries(changes)) {
         if ('x' in change) frozen_state.clear(key);
@@ -272,6 +298,16 @@ class Share {
       }
     });
   }
+}
+
+/** Gives the function that takes the context's draws back to where they are now. */
+function draws_again(context: WorkflowRunContext): () => void {
+  const { UUID_SEED, random_generator } = context;
+  const [ids, numbers] = [{ ...UUID_SEED }, { ...random_generator }];
+  return () => {
+    Object.assign(UUID_SEED, ids);
+    context.random_generator = Object.assign(random_generator, numbers);
+  };
 }
 
 const outcome_of = ({ results, changes }: Workflow): Outcome => ({

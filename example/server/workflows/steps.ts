@@ -7,7 +7,8 @@ import { evaluate_action_properties, replay_random_numbers } from '@/lang/evalua
 import { PreviousStep } from '@/lang/evaluation/state_keys';
 import type { Action } from '@/lang/workflow/Action';
 import { mock_auto_run } from '@/u/shared/async/autorun';
-import type { Done, Host } from './host.ts';
+import type { Done } from './host.ts';
+import type { Step } from './methods.ts';
 import { call_method } from './server_methods.ts';
 
 /** What a step changes in the run's frozen state, by state key. */
@@ -34,12 +35,15 @@ export function evaluate(action: Action, context: WorkflowRunContext): AuthorVal
   return at_once(() => evaluate_action_properties(action, context));
 }
 
+type Surroundings = Pick<Step, 'context' | 'host' | 'ask'> & {
+  /** Given when the phone is back. */
+  from_outside?: Step['from_outside'];
+};
+
 /** Runs one action, or follows what the phone does with it. */
 export function do_action(
   action: Action,
-  context: WorkflowRunContext,
-  host: Host,
-  from_outside?: Record<string, unknown>,
+  { context, host, ask, from_outside }: Surroundings,
 ): Done & { is_done?: boolean } {
   const name = from_outside ? action.server_method_resume() : action.server_method();
   if (action.type() === 'TerminateWorkflow') return end_workflow(action, context);
@@ -47,7 +51,7 @@ export function do_action(
   const properties = evaluate(action, context);
   if (!properties.condition && !action.A.handle_condition_internally) return nothing_done(context);
   const given = call_method(name, {
-    ...{ action, properties, context, host },
+    ...{ action, properties, context, host, ask },
     from_outside: from_outside ?? {},
   });
   const return_value = dehydrate_tree(given);

@@ -40,8 +40,8 @@ export interface WorkflowServerCall {
   /** New for each call. A request that is repeated has the same ones. */
   server_call_id: string;
   /** The element on which the event happened, and its page or view. */
-  element_id: string;
-  page_id: string;
+  element_id?: string;
+  page_id?: string;
   client_state: ClientState;
   /** Phone and server draw the same ids and random numbers from these. */
   uid_generator: SeedRecord;

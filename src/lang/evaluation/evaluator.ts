@@ -133,7 +133,7 @@ function apply_operator(
   const additional = message.message_cache_id({ raw: stored, properties });
   const key = Message({ prev, arg, message: name, properties, additional, prior_ktype_id });
   const is_client_state = () => message.is_client_state((field: string) => properties[field]);
-  return [frozen_value(frozen_state, key, context, is_client_state, compute), type.id()];
+  return [frozen_value(frozen_state, key, context, type, is_client_state, compute), type.id()];
 }
 
 /** With their prefix. A text that is put together anew takes most of the time of its look-up. */
@@ -166,8 +166,8 @@ function read_source(name: string, stored: StoredJSON, context: EvalContext): Ev
   if (ktype_id === undefined && name !== 'Dehydrated') {
     logger.warn('Missing ret_ktype_id in data eval_data_source', { _raw: stored, type: name });
   }
+  const type = ktypes.get(ktype_id);
   const compute = (key?: string | null) => {
-    const type = ktypes.get(ktype_id);
     const value = source.evaluate(properties, context, type, stored) ?? null;
     if (is_not_valid(value)) return undefined;
     const cast = type.cast(value);
@@ -178,7 +178,8 @@ function read_source(name: string, stored: StoredJSON, context: EvalContext): Ev
   if (!frozen_state) return [compute(), ktype_id];
   const key = source.get_unique_string(properties, context.element);
   const is_client_state = () => !!source.is_client_state?.((field: string) => properties[field]);
-  return [frozen_value(frozen_state, key, context, is_client_state, () => compute(key)), ktype_id];
+  const value = frozen_value(frozen_state, key, context, type, is_client_state, () => compute(key));
+  return [value, ktype_id];
 }
 
 const is_not_valid = (value: AuthorValue) => !!value?.[NV_MARKER];

@@ -1,4 +1,5 @@
 import type { EvalContext, FrozenState } from '@/lang/contracts/context';
+import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { info } from '@/logger';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
@@ -12,14 +13,15 @@ export function frozen_value(
   frozen_state: FrozenState,
   key: string | null | undefined,
   context: EvalContext,
+  type: KtypeObject,
   is_client_state: () => boolean,
   compute: () => AuthorValue,
 ): AuthorValue {
   if (!key || context.stream_client?.stateIsStream(key, context)) return compute();
   if (frozen_state.has_key(key)) {
-    if (on_server() || is_client_state() || frozen_state.is_trusted(key)) {
-      return frozen_state.get(key);
-    }
+    // What a phone has sent need not be of the type.
+    if (on_server()) return type.cast(frozen_state.get(key));
+    if (is_client_state() || frozen_state.is_trusted(key)) return frozen_state.get(key);
     info('re-checking supplied frozen state');
   }
   const value = compute();

@@ -1,6 +1,8 @@
 import { HYDRATE_STRING } from '@/constants/hydration';
 import { is_dehydrated, rehydrate_tree } from '@/db/hydrate';
+import { STATIC_NODE } from '@/db/values/class_names';
 import { SampleObject } from '@/db/values/samples';
+import * as value_registry from '@/db/values/value_registry';
 import type { ExportOptions, KtypePlugin } from '@/lang/contracts/ktype';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
@@ -11,6 +13,7 @@ import { type FakeType, get_special_fields } from '@/lang/types/special_types';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { can_use_message } from '@/services/shared/plugin_getter';
+import { on_server } from '@/u/shared/run_environment';
 import { generate_shared_messages, same_thing } from './thing_messages';
 
 type Messages = Record<string, MessageSpec>;
@@ -168,11 +171,19 @@ function to_plain(id: string, value: AuthorValue, names: string[]): AuthorValue 
   return Object.fromEntries([...members, ['_type', id]]);
 }
 
+/**
+ * A phone may write a thing out instead of naming it, and claim anything of it: for the server it is
+ * none. Only a literal that was made here says that it exists.
+ */
+const is_known = (value: AuthorValue): boolean =>
+  typeof value._id === 'function' &&
+  (!value_registry.is(value, STATIC_NODE) || value.exists() === true);
+
 const thing_of_id = (id: AuthorValue): AuthorValue =>
   typeof id === 'string' && id !== '' ? or_throw().db_instance().get(id) : null;
 
 function cast(value: AuthorValue): AuthorValue {
-  if (typeof value?.child === 'function') return value;
+  if (typeof value?.child === 'function') return on_server() && !is_known(value) ? null : value;
   if (!is_dehydrated(value)) return null;
   logger.error('Got dehydrated object in cast; should probably be hydrated here', { val: value });
   return cast(rehydrate_tree(or_throw().db_instance(), value));

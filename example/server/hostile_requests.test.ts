@@ -1,0 +1,191 @@
+import { once } from 'node:events';
+import { request } from 'node:http';
+import { connect } from 'node:net';
+import { afterAll, expect, test } from 'vitest';
+import { encipher } from '../../test/encipher.ts';
+import { call } from '../../test/server_world.ts';
+import { definition } from '../app/definition.ts';
+import { startServer } from './server.ts';
+
+const server = await startServer();
+afterAll(() => server.close());
+
+const post = (path: string, body: BodyInit, headers = {}) =>
+  fetch(server.url + path, { method: 'POST', body, headers, redirect: 'manual' });
+const ask = (command: string, body: object) =>
+  post(`/elasticsearch/${command}`, JSON.stringify(encipher({ app_version: 'live', ...body })));
+const is_alive = async () => (await post('/user/hi', '{}')).status === 200;
+
+/** Some workflow of the app, with the view that it belongs to. */
+const [view, item_id = ''] = Object.values(definition.mobile_views ?? {}).flatMap(
+  ({ id, workflows = {} }) => Object.keys(workflows as object).map((key) => [id, key]),
+)[0] ?? [''];
+
+const find = {
+  type: 'custom.book',
+  constraints: [{ key: 'a', constraint_type: 'equals', value: 1 }],
+};
+const search = {
+  ...{ ...find, from: 0, n: 2, columns: ['a'], extra: { lookup: ['a'] } },
+  sorts_list: [{ sort_field: 'a', descending: true }],
+};
+const aggregate = { ...find, aggregate: { fns: [{ n: 'sum', field: 'a' }] } };
+const grouping = {
+  message: 'a',
+  fn: 'bucket',
+  start: 0,
+  end: 9,
+  interval: 3,
+  timezone_string: 'UTC',
+};
+/** What apps ask of the database, by the command. */
+const commands: Record<string, object> = {
+  get: { id: 'a' },
+  mget: { ids: ['a'] },
+  search,
+  msearch: { searches: [search] },
+  aggregate,
+  maggregate: { aggregates: [aggregate] },
+  group_by: {
+    ...find,
+    groupings: [grouping],
+    aggregations: [{ fn: 'sum', message: 'a' }],
+    last: [3],
+    n: 2,
+  },
+  bulk_watch: { searches: [find] },
+  modify: {
+    data: { type: 'custom.book', items: [{ id: 'a', changes: { 0: { key: 'a', value: 1 } } }] },
+  },
+};
+const place = { request_type: 'timezone', latitude: 52.5, longitude: 13.4, timestamp: 1 };
+/** What apps send to every other address that takes something. */
+const bodies: Record<string, object> = {
+  '/workflow/start': {
+    calls: [call(item_id, { page_id: view, element_id: view })],
+    ...{ wait_for: [], timezone_string: 'UTC', app_last_change: String(definition.last_change) },
+  },
+  '/fileupload/getpresignedurls': {
+    ...{ file_names: ['a'], file_sizes: [1], content_types: ['text/plain'] },
+    token: server.upload_token(),
+  },
+  '/fileupload/geturl': { name: 'a', size: 1, content_type: 'text/plain', attach_to: 'a' },
+  '/fileupload': { name: 'a', contents: 'aGk=', attach_to: 'a', type: 'text/plain' },
+  '/user/hi': {},
+  '/user/m/realtime_update': {},
+  '/user/apm': { completedTransactions: [{}] },
+  '/bug/client_log': { level: 'info', message: 'a', data: {} },
+  '/api/1.1/mobile/update-user-device': { token: 'a', oldToken: 'b', type: 'ios' },
+  '/api/1.1/mobile/browser-login': {},
+  '/api/1.1/geolocation/google_proxy': place,
+  '/api/1.1/places': place,
+  '/misbehave': { path: '/nowhere', times: 1, status: 503, headers: { a: 'b' } },
+  '/publish': { runtimeVersion: 'none', jsonAsset: {}, jsonMetadata: { timestamp: 1 } },
+  '/storage': {},
+};
+
+const junk = [
+  null,
+  -1,
+  1e99,
+  '',
+  'x',
+  '../..',
+  {},
+  [],
+  [[]],
+  { length: 1e9 },
+  JSON.parse('{"__proto__":{"length":1}}'),
+];
+
+/** The body with junk in the place of each of its members, at every depth. */
+function* spoilt(body: unknown): Generator<unknown> {
+  yield* junk;
+  if (typeof body !== 'object' || body === null) return;
+  for (const key of Object.keys(body)) {
+    const { [key]: member, ...others } = body as Record<string, unknown>;
+    yield others;
+    for (const one of spoilt(member)) {
+      yield Array.isArray(body) ? body.with(Number(key), one) : { ...body, [key]: one };
+    }
+  }
+}
+
+test('no junk stops the server, holds it up or makes it fail', async () => {
+  const paths = server.paths.filter((path) => /^POST (?!\/elasticsearch)/.test(path));
+  expect(
+    Object.keys(bodies)
+      .map((path) => `POST ${path}`)
+      .sort(),
+  ).toEqual(paths.sort());
+  const requests = [
+    ...Object.entries(bodies).flatMap(([path, body]) =>
+      ['{', ...[...spoilt(body)].map((one) => JSON.stringify(one))].map((text) => ({ path, text })),
+    ),
+    ...Object.entries(commands).flatMap(([command, body]) =>
+      [...spoilt({ app_version: 'live', temp_db: 'junk', ...body })].map((one) => ({
+        ...{ path: `/elasticsearch/${command}`, text: JSON.stringify(encipher(one)) },
+      })),
+    ),
+  ];
+  // The app's runtime is built when it is first needed.
+  const workflow_start = '/workflow/start';
+  const reply = await post(workflow_start, JSON.stringify(bodies[workflow_start]));
+  expect(JSON.stringify(await reply.json())).toContain('"outcome":"success"');
+  const failures: unknown[] = [];
+  let longest = 0;
+  while (requests.length) {
+    const start = performance.now();
+    await Promise.all(
+      requests.splice(-20).map(async ({ path, text }) => {
+        const { status } = await post(path, text);
+        if (status >= 500) failures.push([path, status, text.slice(0, 500)]);
+      }),
+    );
+    longest = Math.max(longest, performance.now() - start);
+  }
+  expect(failures).toEqual([]);
+  expect(longest).toBeLessThan(1000);
+  // Watched searches are asked at every write.
+  server.write([{ id: 'new', type: 'custom.book', changes: { title_text: 'Emma' } }], 'junk');
+  expect(await is_alive()).toBe(true);
+});
+
+test.each<[string, () => Promise<Response>, status: number]>([
+  [
+    'a list with billions of groups',
+    () => ask('group_by', { ...commands.group_by, groupings: [{ ...grouping, end: 1e10 }] }),
+    400,
+  ],
+  ['a body of more than 100 MB', () => post('/user/apm', Buffer.alloc(100_000_001)), 413],
+  [
+    'a page of another site',
+    () => post('/user/hi', '{}', { origin: 'https://elsewhere.example' }),
+    403,
+  ],
+])('%s is refused', async (_, request, status) => {
+  expect((await request()).status).toBe(status);
+});
+
+test('a site that gives this machine a name of its own gets nothing that is for its developer', async () => {
+  const order = request(`${server.url}/misbehave`, {
+    method: 'POST',
+    headers: { host: 'a.example' },
+  });
+  order.end('{"path":"/user/hi","status":503}');
+  const [{ statusCode }] = await once(order, 'response');
+  expect([statusCode, await is_alive()]).toEqual([403, true]);
+});
+
+test('what is no WebSocket frame ends its connection, and nothing else', async () => {
+  const { hostname, port } = new URL(server.url);
+  const socket = connect(Number(port), hostname);
+  const lines = ['GET /notifier HTTP/1.1', 'Host: a', 'Connection: Upgrade', 'Upgrade: websocket'];
+  const key = ['Sec-WebSocket-Version: 13', 'Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ=='];
+  socket.write([...lines, ...key, '', ''].join('\r\n'));
+  await once(socket, 'data');
+  // A client has to mask what it sends.
+  socket.write(Buffer.from([0x81, 0x01, 0x61]));
+  await once(socket, 'close');
+  expect(await is_alive()).toBe(true);
+});

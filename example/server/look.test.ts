@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { startServer } from './server.ts';
+
+test('the icons of the app that is served are drawn', async () => {
+  const server = await startServer();
+  const icons = ['phosphor fill lighthouse', 'phosphor fill in the gaps'];
+  const mobile_views = { view: { id: 'view', name: 'view', properties: icons } };
+  server.serve({ _id: 'shore', app_version: 'live', mobile_views });
+  const sprite = await fetch(`${server.url}/static/icon_libraries/phosphor-2.1.0-fill.svg`);
+  expect(await sprite.text()).toContain('<symbol id="lighthouse" viewBox');
+  await server.close();
+});

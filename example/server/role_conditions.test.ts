@@ -1,0 +1,76 @@
+import { afterAll, expect, test } from 'vitest';
+import { encipher } from '../../test/encipher.ts';
+import { value } from '../app/stored_forms.ts';
+import { reference } from './references.ts';
+import { startServer } from './server.ts';
+
+const server = await startServer();
+afterAll(() => server.close());
+
+const injected = (...messages: object[]) => value('InjectedValue', {}, ...(messages as never[]));
+const is_user = { name: 'equals', args: value('CurrentUser') };
+const permissions = { view_all: true, search_for: true };
+
+test('roles take what an author can say of the thing, of things behind it, and of the user', async () => {
+  const role = { display: 'role', value: 'option.role' };
+  server.serve({
+    _id: 'clinic',
+    app_version: 'live',
+    option_sets: {
+      role: { display: 'Role', values: { staff: { db_value: 'staff', display: 'Staff' } } },
+    },
+    user_types: {
+      user: { fields: { role_option_role: role }, privacy_role: {} },
+      room: { fields: { nurse_user: { display: 'nurse', value: 'user' } }, privacy_role: {} },
+      visit: {
+        fields: {
+          patient_user: { display: 'patient', value: 'user' },
+          room_custom_room: { display: 'room', value: 'custom.room' },
+        },
+        privacy_role: {
+          patient: { condition: injected({ name: 'patient_user' }, is_user), permissions },
+          nurse: {
+            condition: injected({ name: 'room_custom_room' }, { name: 'nurse_user' }, is_user),
+            permissions,
+          },
+          staff: {
+            condition: value(
+              'CurrentUser',
+              {},
+              { name: 'role_option_role' },
+              {
+                name: 'equals',
+                args: value('OneOptionValue', { option_set: 'option.role', option_value: 'staff' }),
+              },
+            ),
+            permissions,
+          },
+        },
+      },
+    },
+  });
+  const user = (id: string, changes = {}) => ({ id, type: 'user', changes });
+  server.write([
+    ...[user('ann'), user('bob'), user('nina'), user('sam', { role_option_role: 'staff' })],
+    { id: 'room', type: 'custom.room', changes: { nurse_user: reference('nina') } },
+    {
+      ...{ id: 'first', type: 'custom.visit' },
+      changes: { patient_user: reference('ann'), room_custom_room: reference('room') },
+    },
+    { id: 'second', type: 'custom.visit', changes: { patient_user: reference('bob') } },
+  ]);
+  const seen = async (user_id?: string) => {
+    const reply = await fetch(`${server.url}/elasticsearch/search`, {
+      method: 'POST',
+      headers: { cookie: user_id ? server.session(user_id) : '' },
+      body: JSON.stringify(encipher({ app_version: 'live', type: 'custom.visit', n: 5 })),
+    });
+    return (await reply.json()).hits.hits.map(({ _id }: { _id: string }) => _id);
+  };
+  expect(await Promise.all(['ann', 'bob', 'nina', 'sam', undefined].map(seen))).toEqual([
+    ...[['first'], ['second'], ['first'], ['first', 'second'], []],
+  ]);
+  // Somebody else's turn of duty begins.
+  server.write([{ id: 'room', type: 'custom.room', changes: { nurse_user: reference('bob') } }]);
+  expect(await Promise.all(['bob', 'nina'].map(seen))).toEqual([['first', 'second'], []]);
+});

@@ -1,0 +1,79 @@
+import { isDeepStrictEqual } from 'node:util';
+import { get_or_make } from '../../src/u/shared/get_or_make.ts';
+import { is_creator, is_oneself } from '../app/data.ts';
+import type { Definition } from '../app/ship.ts';
+import type { Stored } from '../app/stored_forms.ts';
+import type { AskDatabase } from './database.ts';
+import { print_log } from './log.ts';
+import { referred_id } from './references.ts';
+import type { Store, Thing } from './store.ts';
+import { wire_to } from './workflow_host.ts';
+import type { AppRuntime } from './workflows/host.ts';
+
+/** Whether a privacy role with that condition is the user's, for the thing. */
+export type MeetsCondition = (condition: Stored, thing: Thing, user_id?: string) => boolean;
+
+interface World {
+  store: Store;
+  served: { definition: Definition };
+  open: (definition: Definition) => Promise<AppRuntime>;
+  ask: AskDatabase;
+}
+
+/** These need no runtime. Nobody's things belong to nobody. */
+const simple = [
+  {
+    condition: is_creator,
+    meets: ({ data }: Thing, user_id: string) => referred_id(data?.['Created By']) === user_id,
+  },
+  {
+    condition: is_oneself,
+    meets: ({ type, id }: Thing, user_id: string) => type === 'user' && id === user_id,
+  },
+];
+const simple_test = (condition: Stored) =>
+  simple.find((one) => isDeepStrictEqual(one.condition, condition))?.meets;
+
+const conditions_of = ({ user_types = {} }: Definition): Stored[] =>
+  Object.values(user_types).flatMap(({ privacy_role = {} }) =>
+    Object.values(privacy_role).flatMap(({ condition }) => (condition ? [condition] : [])),
+  );
+
+/** What an author can say of a thing and of the current user, the app's own runtime evaluates. */
+export function role_conditions({ store, served, open, ask }: World) {
+  let runtime: { definition: Definition; app?: AppRuntime } | undefined;
+  /** Holds until something is written: a condition may ask for other things. */
+  const known = new Map<Stored, Map<string, boolean>>();
+  let known_at = 0;
+
+  function evaluate(condition: Stored, thing: Thing, user_id?: string): boolean {
+    const { database } = thing;
+    const wire = wire_to({
+      user_id: () => user_id ?? null,
+      ask_database: (command, body) => ask(command, body, { database, sees_all: true }),
+      log: print_log,
+    });
+    return !!runtime?.app?.holds(JSON.stringify(condition), JSON.stringify(thing), wire);
+  }
+
+  const meets: MeetsCondition = (condition, thing, user_id) => {
+    const test = simple_test(condition);
+    if (test) return !!user_id && test(thing, user_id);
+    if (known_at !== store.version()) known.clear();
+    known_at = store.version();
+    const answers = get_or_make(known, condition, () => new Map<string, boolean>());
+    const key = [thing.database, thing.id, thing.version, user_id].join(' ');
+    return get_or_make(answers, key, () => evaluate(condition, thing, user_id));
+  };
+
+  return {
+    meets,
+    /** The runtime opens after the app was served, and before the next request is answered. */
+    async ready(): Promise<void> {
+      const { definition } = served;
+      if (runtime?.definition === definition) return;
+      const is_needed = !conditions_of(definition).every(simple_test);
+      runtime = { definition, app: is_needed ? await open(definition) : undefined };
+    },
+  };
+}

@@ -1,0 +1,30 @@
+import { evaluate } from '@/lang/evaluation/expression_eval';
+import { shrink_object } from '@/lang/json/shrinks';
+import { log } from '@/logger';
+import { ensure_kestro_error } from '@/u/shared/errors';
+import type { Stored } from '../../app/stored_forms.ts';
+import type { Thing } from '../store.ts';
+import { within } from './app.ts';
+import { SeenDB } from './databases.ts';
+import type { Host } from './host.ts';
+import { at_once } from './steps.ts';
+
+/** Whether a privacy role is the user's, for the thing. One that can't be evaluated is nobody's. */
+export function holds(condition: Stored, { id, type, data, version }: Thing, host: Host): boolean {
+  const db = new SeenDB(host);
+  return within({ host, db, time_zone: 'UTC' }, () => {
+    try {
+      // The thing may be told as it was before a change.
+      db._set_data(id, data, type, version);
+      const datasources = {
+        injected_value: () => db.get(id),
+        injected_value_ktype: () => type,
+        current_user: () => db.get(host.user_id() ?? 'no_user'),
+      };
+      return !!at_once(() => evaluate(shrink_object(condition), { datasources })[0]);
+    } catch (thrown) {
+      log(ensure_kestro_error(thrown).extend({ condition }));
+      return false;
+    }
+  });
+}

@@ -1,0 +1,199 @@
+import { expect, test } from 'vitest';
+import { HYDRATE_STRING } from '@/constants/hydration';
+import { Message } from '@/lang/evaluation/state_keys';
+import { call, open_server_world } from '../../../test/server_world.ts';
+import { actions, workflow } from '../../../test/workflows.ts';
+import { type Stored, value } from '../../app/stored_forms.ts';
+import { reference } from '../references.ts';
+
+const field = (display: string, type: string) => ({ display, value: type });
+const note = {
+  fields: {
+    text_text: field('text', 'text'),
+    parent_custom_note: field('parent', 'custom.note'),
+  },
+};
+const on_tap = (id: string, more: Stored, ...steps: Parameters<typeof actions>) => ({
+  [id]: { id, ...workflow('ButtonClicked', more, actions(...steps)) },
+});
+const write_note = (text_text: unknown): [string, Stored] => [
+  'NewThing',
+  { thing_type: 'custom.note', initial_values: { 0: { key: 'text_text', value: text_text } } },
+];
+const told = (values: Stored, element_state = {}) => ({
+  client_state: { values, element_state, other_data: {} },
+});
+type World = ReturnType<typeof open_server_world>;
+const texts_of = ({ store }: World) =>
+  store.things('live', 'custom.note').map(({ data }) => data?.text_text);
+
+test('what a phone writes out instead of naming it is nothing', async () => {
+  const shown = value('GetElement', { element_id: 'title' }, { name: 'custom.shown_' });
+  const sources: Record<string, Stored> = {
+    page: value('CurrentPageItem'),
+    state: shown,
+    parameter: value('CurrentWorkflowItem', { param_id: 'given' }),
+  };
+  const with_next = (source: Stored, ...names: Stored[]) =>
+    value(source.type as string, source.properties as Stored, ...names);
+  const workflows = Object.entries(sources).map(([id, source]) => {
+    const messages = (source.next ? [source.next as Stored] : []) as Stored[];
+    const is_own = with_next(
+      source,
+      ...messages,
+      { name: 'Created By' },
+      { name: 'equals', args: value('CurrentUser') },
+    );
+    const to_delete = with_next(source, ...messages, { name: 'parent_custom_note' });
+    const parameters = { parameters: { 0: { param_id: 'given', ktype_id: 'custom.note' } } };
+    return on_tap(id, { condition: is_own, ...parameters }, ['DeleteThing', { to_delete }]);
+  });
+  const server = open_server_world({
+    user_types: { note },
+    properties: { page_item_type: 'custom.note' },
+    elements: {
+      title: {
+        ...{ id: 'title', type: 'Group' },
+        custom_states: { shown_: { display: 'shown', value: 'custom.note' } },
+      },
+    },
+    workflows: Object.assign({}, ...workflows),
+  });
+  const { store } = server;
+  const cookie = server.hosts.sessions.open('ann');
+  const write = () => {
+    const owned = (id: string, user: string, more = {}) => {
+      const changes = { text_text: id, 'Created By': reference(user), ...more };
+      return { id, type: 'custom.note', changes };
+    };
+    store.write([
+      owned('of bob', 'bob'),
+      owned('of ann', 'ann', { parent_custom_note: reference('of bob') }),
+    ]);
+  };
+
+  const record = { 'Created By': reference('ann'), parent_custom_note: reference('of bob') };
+  const payload = JSON.stringify({ data: record, ktype_id: 'custom.note' });
+  const literals = ['StaticObject', 'StaticNode'].map(
+    (name) => `${HYDRATE_STRING}<${name}>${payload}`,
+  );
+  const title = `${HYDRATE_STRING}<ElementInstance>title`;
+  const state_key = Message({
+    ...{ prev: title, message: 'custom.shown_', prior_ktype_id: 'element.title' },
+  });
+  for (const [claim, left] of [
+    ...[record, ...literals].map((one) => [one, ['of ann', 'of bob']]),
+    // His own note he may name, and all that follows from it.
+    [reference('of ann'), ['of ann']],
+  ]) {
+    const forged = {
+      page: told({ CurrentPageItem: claim }),
+      state: told({ [state_key]: claim }, { [title]: {} }),
+      parameter: { current_wf_params: { given: claim } },
+    };
+    for (const [id, more] of Object.entries(forged)) {
+      write();
+      await server.start([call(id, more)], { cookie });
+      expect([id, claim, texts_of(server)]).toEqual([id, claim, left]);
+    }
+  }
+});
+
+test('what the user can not see is neither deleted nor changed, whatever his phone shows', async () => {
+  const page = value('CurrentPageItem');
+  const change = { to_change: page, changes: { 0: { key: 'text_text', value: 'changed' } } };
+  const is_creator = value(
+    'InjectedValue',
+    {},
+    { name: 'Created By' },
+    { name: 'equals', args: value('CurrentUser') },
+  );
+  const owner = { condition: is_creator, permissions: { view_all: true, search_for: true } };
+  const server = open_server_world({
+    user_types: { user: { fields: {} }, note: { ...note, privacy_role: { owner } } },
+    properties: { page_item_type: 'custom.note' },
+    workflows: {
+      ...on_tap('delete', {}, ['DeleteThing', { to_delete: page }]),
+      ...on_tap('change', {}, ['ChangeThing', change]),
+      // Nobody sees what a visitor has made. The run goes on with it all the same.
+      ...on_tap(
+        'make',
+        {},
+        [...write_note('made'), 'made'],
+        ['ChangeThing', { ...change, to_change: value('PreviousStep', { action_id: 'made' }) }],
+      ),
+    },
+  });
+  const { store, hosts } = server;
+  const type = 'custom.note';
+  store.write([
+    { id: 'bob', type: 'user', changes: {} },
+    { id: 'of bob', type, changes: { text_text: 'secret', 'Created By': reference('bob') } },
+    { id: 'of ann', type, changes: { text_text: 'own', 'Created By': reference('ann') } },
+  ]);
+  const cookie = hosts.sessions.open('ann');
+  for (const id of ['bob', 'of bob', 'of ann']) {
+    const claim = told({ CurrentPageItem: reference(id) });
+    await server.start([call('change', claim)], { cookie });
+    if (id === 'of ann') expect(texts_of(server)).toEqual(['changed', 'secret']);
+    await server.start([call('delete', claim)], { cookie });
+  }
+  expect(texts_of(server)).toEqual(['secret']);
+  expect(store.things('live', 'user').map(({ id }) => id)).toEqual(['bob']);
+  await server.start([call('make')]);
+  expect(texts_of(server).sort()).toEqual(['changed', 'secret']);
+});
+
+test('a phone starts custom workflows that run later, and no others', async () => {
+  const custom = (id: string) => ({
+    [id]: { id, ...workflow('CustomEvent', {}, actions(write_note(id))) },
+  });
+  const server = open_server_world({
+    user_types: { note },
+    workflows: {
+      ...on_tap(
+        'tap',
+        { condition: value('CurrentUser', {}, { name: 'logged_in' }) },
+        ['TriggerCustomEvent', { custom_event: 'now' }],
+        ['ScheduleCustom', { custom_event: 'later' }],
+      ),
+      ...custom('now'),
+      ...custom('later'),
+    },
+  });
+  const { outcomes } = await server.start([call('now'), call('later'), call('tap')]);
+  expect(outcomes.map(({ outcome }) => outcome)).toEqual(['error', 'success', 'event_failed']);
+  expect(texts_of(server)).toEqual(['later']);
+});
+
+test('absurd numbers end in an error, and not in a wait', async () => {
+  const server = open_server_world({
+    user_types: { note },
+    workflows: on_tap('tap', {}, write_note('made')),
+  });
+  const draws = { timestamp: 1, seed: 1, iterations: 3e9 };
+  const { outcomes } = await server.start([call('tap', { uid_generator: draws })]);
+  expect(outcomes).toMatchObject([{ outcome: 'error' }]);
+});
+
+test('steps save the words that the phone shows', async () => {
+  const app_text = (text_id: string) => value('AppText', { text_id });
+  const ids = ['own', 'none'];
+  const server = open_server_world({
+    user_types: { note },
+    settings: { app_language: 'fr', text: { fr: { USER_TEXTS: { own: 'Salut' } } } },
+    workflows: on_tap('tap', {}, ...ids.map((id) => write_note(app_text(id)))),
+  });
+  await server.start([call('tap')]);
+  expect(texts_of(server).sort()).toEqual(['(no translation)', 'Salut']);
+});
+
+test('parameters are read from the address of the page that asks; a phone has none', async () => {
+  const server = open_server_world({
+    user_types: { note },
+    workflows: on_tap('tap', {}, write_note(value('GetParamFromUrl', { parameter_name: 'q' }))),
+  });
+  await server.start([call('tap')], { page_url: encodeURI('https://shop.example/index?q=a%20b') });
+  await server.start([call('tap')], { page_url: 'https://shop.example' });
+  expect(texts_of(server)).toEqual(['a b', '']);
+});
