@@ -79,7 +79,7 @@ const server = createServer(async (request, response) => {
     if (path === '/report') receive(JSON.parse(Buffer.concat(chunks).toString()));
     return;
   }
-  const file = await page(new URL(path, 'http://localhost'));
+  const file = await page('localhost', path);
   response.writeHead(file?.status ?? 404, Object.fromEntries(file?.headers ?? []));
   if (path !== '/') {
     response.end(file && Buffer.from(await file.arrayBuffer()));

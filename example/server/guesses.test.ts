@@ -12,7 +12,7 @@ test('passwords of one account are guessed once a second, and its owner waits fo
       checked.push(from);
       return is_right || undefined;
     });
-  for (let at = 0; at < 50; at++) check('thief', false);
+  for (let at = 0; at < 50; at++) void check('thief', false);
   await vi.advanceTimersByTimeAsync(2500);
   expect(checked).toEqual(['thief', 'thief', 'thief']);
 

@@ -26,7 +26,7 @@ const has_web_pages = (host: string) => host.endsWith('.apps.localhost');
  * What the browser gets for an address that no route answers: a file that was built, else the document
  * that shows the app. Nothing when there is none.
  */
-export async function page({ hostname, pathname }: URL): Promise<Response | undefined> {
+export async function page(hostname: string, pathname: string): Promise<Response | undefined> {
   if (!has_web_pages(hostname)) return file_of(is_phone(pathname) ? '/index.html' : pathname);
   return (await file_of(pathname)) ?? file_of('/web/index.html');
 }

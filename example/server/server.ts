@@ -203,7 +203,7 @@ async function answer(routes: Routes, request: Request, pathname: string): Promi
     }
   }
   return (
-    (request.method === 'GET' && (await page(new URL(pathname, request.url)))) ||
+    (request.method === 'GET' && (await page(new URL(request.url).hostname, pathname))) ||
     Response.json({ message: `Nothing answers ${key}` }, { status: 404 })
   );
 }

@@ -8,7 +8,7 @@ import '@/core/core_elements';
 import { ESTATE_PREFIX, NULL_VALUE_TO_REGISTER } from '@/constants/hydration';
 import type { StartingContext, WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import { frozen_value } from '@/lang/evaluation/frozen_values';
-import { get as get_ktype } from '@/lang/ktypes';
+import * as ktypes from '@/lang/ktypes';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import type { Action } from './Action';
 import { FrozenState } from './FrozenState';
@@ -16,7 +16,7 @@ import { FrozenState } from './FrozenState';
 const context = (): StartingContext => ({ element: undefined });
 const read = (state: FrozenState, key: string, is_client_state = false) => {
   const compute = vi.fn(() => 'computed');
-  const result = frozen_value(state, key, {}, get_ktype('text'), () => is_client_state, compute);
+  const result = frozen_value(state, key, {}, ktypes.get('text'), () => is_client_state, compute);
   return [result, compute.mock.calls.length];
 };
 
