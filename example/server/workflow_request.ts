@@ -17,6 +17,12 @@ const call_id: Shape<string> = (value, place) => {
   throw new Refusal(400, 'ClientError', `${place} has to be an id`);
 };
 
+/** Written with its digits alone: ids are made of such numbers. */
+const whole: Shape<number> = (value, place) => {
+  if (Number.isInteger(value) && Number(value) >= 0 && Number(value) <= 1e18) return Number(value);
+  throw new Refusal(400, 'ClientError', `${place} has to be a whole number`);
+};
+
 const client_state = record({
   values: table(anything),
   element_state: table(table(table(anything))),
@@ -27,7 +33,7 @@ const call = record({
   ...{ item_id: text, run_id: text, server_call_id: call_id },
   ...{ element_id: optional(text), page_id: optional(text) },
   client_state,
-  uid_generator: record({ timestamp: number, seed: number, iterations: optional(number) }),
+  uid_generator: record({ timestamp: whole, seed: whole, iterations: optional(whole) }),
   ...{ random_seed: number, current_date_time: number },
   current_wf_params: table(anything),
   additional_parameters: optional(table(anything)),
