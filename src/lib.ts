@@ -2,9 +2,9 @@ import type { WorkflowEngine } from './client/workflow/WorkflowEngine';
 import type { current_user, instance } from './db/client_db';
 import type { ApplicationVersion } from './lang/app/ApplicationVersion';
 import type { ElementDefinition } from './lang/contracts/element_definition';
+import type { HttpClient, MakeCall } from './lang/contracts/service';
 import type { AuthorValue } from './lang/contracts/values';
 import type { evaluate } from './lang/evaluation/evaluator';
-import type { http_request_client } from './lib/http_request';
 import type { AppIndicator } from './lib/lib_factory';
 import type { Locale } from './lib/locale';
 import type { log } from './logger';
@@ -72,7 +72,9 @@ export interface LibObject {
   browser_locale(): Locale | undefined;
   log: typeof log;
   /** To addresses outside the app's server. */
-  http_request: typeof http_request_client;
+  http_request: HttpClient;
+  /** Of the app's server, which makes calls to outside services itself; absent on the phone. */
+  make_call?: MakeCall;
   /** The current user's bucket, counted from 0; -1 without a user. */
   experiment(name: string, buckets: number): number;
   app_indicator(app?: string | AppIndicator, app_version?: string, temp_db?: unknown): AppIndicator;

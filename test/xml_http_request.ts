@@ -15,6 +15,11 @@ export class NodeXMLHttpRequest extends EventTarget {
   withCredentials = false;
   onprogress: ((event: Event) => void) | null = null;
 
+  constructor() {
+    super();
+    this.addEventListener('progress', (event) => this.onprogress?.(event));
+  }
+
   #method = 'GET';
   #url = '';
   #headers: Record<string, string> = {};
@@ -82,7 +87,7 @@ export class NodeXMLHttpRequest extends EventTarget {
     reply.setEncoding('utf8');
     reply.on('data', (text: string) => {
       this.responseText += text;
-      this.onprogress?.(new Event('progress'));
+      this.dispatchEvent(new Event('progress'));
     });
     reply.on('error', (error) => this.#fail(error));
     reply.on('end', () => this.#end('load'));

@@ -3,6 +3,7 @@ import * as box from '@/box';
 import * as analytics from '@/client/analytics';
 import * as property_utils from '@/client/debugger/property_utils';
 import client_config from '@/client_config';
+import * as apiconnectorbase_constants from '@/constants/apiconnectorbase';
 import * as app_json from '@/constants/app_json';
 import * as auth from '@/constants/auth';
 import * as composer from '@/constants/composer';
@@ -12,6 +13,7 @@ import * as db from '@/constants/db';
 import * as domain from '@/constants/domain';
 import * as elements from '@/constants/elements';
 import * as fonts from '@/constants/fonts';
+import * as known_plugins from '@/constants/known_plugins';
 import * as local_storage_keys from '@/constants/local_storage_keys';
 import * as constants_locations from '@/constants/locations';
 import * as plugin from '@/constants/plugin';
@@ -50,6 +52,7 @@ import db_db from '@/db/db';
 import * as hydrate from '@/db/hydrate';
 import db_values from '@/db/values/db_values';
 import { StaticObject } from '@/db/values/StaticObject';
+import * as external from '@/external';
 import * as k_location from '@/geolocation/k_location';
 import appquery from '@/lang/appquery';
 import * as color_tokens from '@/lang/color_tokens';
@@ -101,6 +104,7 @@ safe_register_on_demand({
   './webfonts': () => webfonts,
   './client/analytics': () => analytics,
   './client/debugger/property_utils': () => property_utils,
+  './constants/apiconnectorbase': () => apiconnectorbase_constants,
   './constants/app_json': () => app_json,
   './constants/auth': () => auth,
   './constants/composer': () => composer,
@@ -109,6 +113,7 @@ safe_register_on_demand({
   './constants/domain': () => domain,
   './constants/elements': () => elements,
   './constants/fonts': () => fonts,
+  './constants/known_plugins': () => known_plugins,
   './constants/local_storage_keys': () => local_storage_keys,
   './constants/locations': () => constants_locations,
   './constants/plugin': () => plugin,
@@ -146,6 +151,7 @@ safe_register_on_demand({
   './db/hydrate': () => hydrate,
   './db/values/db_values': () => db_values,
   './db/values/StaticObject': () => StaticObject,
+  './external': () => external,
   './geolocation/k_location': () => k_location,
   './lang/appquery': () => appquery,
   './lang/ktype_ids': () => ktype_ids,

@@ -1,7 +1,7 @@
-import { serialize_context } from '@/apiconnectorbase/context_serializer';
 import { GIBIBYTE } from '@/constants/storage_units';
 import type { ElementInstance } from '@/core/element_instance';
 import type { Root } from '@/lang/elements/Root';
+import { serialize_context } from '@/lang/evaluation/context_serializer';
 import { get_basic_datasources } from '@/lang/evaluation/page_state';
 import { or_throw } from '@/lib';
 import { limit_silence } from '@/lib/silence';

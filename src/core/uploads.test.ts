@@ -38,7 +38,11 @@ beforeAll(() => {
 
 const uploader = {
   element_id: () => 'bTGYf',
-  element: { root: () => ({ is_api: () => false, get_static_property: () => null }) },
+  dehydrate: () => 'uploader',
+  element: {
+    json: { _raw: () => null },
+    root: () => ({ is_api: () => false, get_static_property: () => null }),
+  },
 } as unknown as ElementInstance;
 
 let told: unknown[][] = [];

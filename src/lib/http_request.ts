@@ -1,5 +1,6 @@
+import type { CallReply } from '@/lang/contracts/service';
 import { type AjaxOptions, type AjaxRequest, ajax } from '@/mobile/ajax';
-import { format_query } from '@/shared/url_parts';
+import { add_query } from '@/shared/url_parts';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { json_deep_copy, json_stringify } from '@/u/shared/k_object';
 import { limit_silence } from './silence';
@@ -23,9 +24,7 @@ export interface HttpRequest {
   [more: string]: unknown;
 }
 
-export interface HttpReply {
-  /** 0 when there was no reply. */
-  statusCode: number;
+export interface HttpReply extends CallReply {
   /** The JSON text of what was received; of a failure, the text itself. */
   body: string;
 }
@@ -77,19 +76,35 @@ function send(request: CompleteRequest): PromiseClass<HttpReply> {
     dataType: 'jsonp',
     ...others,
     type: method.toUpperCase(),
-    url: with_query(request.url, qs),
+    url: add_query(request.url, qs),
     ...content(request),
     xhrFields: { ...request.xhrFields, onprogress: silence.renew },
   });
   silence.follow(sent);
   sent
-    .done((value, statusCode) => reply.resolve({ statusCode, body: json_stringify(value) }))
+    .done((value, statusCode) =>
+      reply.resolve({ statusCode, ...head_of(sent), body: json_stringify(value) }),
+    )
     .fail((failed, statusCode, error_text) => {
       const text = silence.signal.aborted ? `Nothing was received for ${timeout} ms` : error_text;
       // Without a reply a phone gives its own words for the failure as the text.
-      reply.resolve({ statusCode, body: (statusCode && failed.responseText) || text });
+      if (!statusCode) reply.resolve({ statusCode, body: text });
+      else reply.resolve({ statusCode, ...head_of(failed), body: failed.responseText || text });
     });
   return reply;
+}
+
+function head_of(reply: XMLHttpRequest): Pick<CallReply, 'statusMessage' | 'headers'> {
+  const lines = reply.getAllResponseHeaders()?.match(/[^\r\n]+/g) ?? [];
+  return {
+    statusMessage: reply.statusText,
+    headers: Object.fromEntries(
+      lines.map((line) => {
+        const cut = line.indexOf(':');
+        return [line.slice(0, cut).toLowerCase(), line.slice(cut + 1).trim()];
+      }),
+    ),
+  };
 }
 
 function content(request: CompleteRequest): Pick<AjaxOptions, 'data' | 'headers'> {
@@ -108,13 +123,4 @@ function content(request: CompleteRequest): Pick<AjaxOptions, 'data' | 'headers'
   const form = new FormData();
   for (const [name, value] of Object.entries(formData)) form.append(name, value);
   return { data: form };
-}
-
-function with_query(address: string, fields: HttpRequest['qs']): string {
-  if (!fields) return address;
-  const [, start = '', hash = ''] = /^([^#]*)(.*)$/s.exec(address) ?? [];
-  const added = format_query(fields);
-  if (!added) return address;
-  const joint = !start.includes('?') ? '?' : /[?&]$/.test(start) ? '' : '&';
-  return start + joint + added + hash;
 }

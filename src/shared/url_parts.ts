@@ -45,3 +45,12 @@ export function format_query(query: Record<string, unknown>): string {
     )
     .join('&');
 }
+
+/** The address with these fields behind those of its own query. */
+export function add_query(address: string, fields?: Record<string, unknown> | null): string {
+  const added = fields && format_query(fields);
+  if (!added) return address;
+  const [, start = '', hash = ''] = /^([^#]*)(.*)$/s.exec(address) ?? [];
+  const joint = !start.includes('?') ? '?' : /[?&]$/.test(start) ? '' : '&';
+  return start + joint + added + hash;
+}

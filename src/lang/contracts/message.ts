@@ -34,6 +34,7 @@ export interface MessageSpec {
   can_shortcircuit_args?: (value: AuthorValue) => boolean;
 
   // For the editor.
+  fields?: AuthorValue;
   no_composer?: boolean;
   /** Applies an operator of the items to each of them. */
   compound_message?: boolean;

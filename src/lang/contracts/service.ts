@@ -1,6 +1,7 @@
+import type { CallStreamClient } from '@/external/streams/CallStreamClient';
+import type { AppNode } from '@/lang/nodes';
 import type { PromiseClass } from '@/u/shared/async/k_async';
 import type { ActionDefinition } from './action';
-import type { CallLocation } from './api_call';
 import type { EvalContext } from './context';
 import type { ElementDefinition } from './element_definition';
 import type { EventDefinition } from './event';
@@ -101,7 +102,7 @@ export interface Service extends ServiceDefinition {
   ): AuthorValue;
 }
 
-export type CallClass = new (service: Service) => Call;
+export type CallClass = new (service: AuthorValue) => Call;
 
 /** One call of a service: what a concrete class says, and what others ask of it. */
 export interface Call {
@@ -119,7 +120,7 @@ export interface Call {
   skip_property_security?: boolean;
 
   /** The request, before the service's address and credentials are added. */
-  build?(prev: AuthorValue, properties: Properties): CallRequest;
+  build(prev: AuthorValue, properties: Properties): CallRequest | PromiseClass<CallRequest>;
 
   get_ktype_id(): string;
   is_authenticated(): boolean;
@@ -143,21 +144,42 @@ export interface Call {
     prev: AuthorValue,
     properties: Properties,
     authentication?: AuthorValue,
-    call_location?: CallLocation,
+    call_location?: ReadLocation,
     context?: EvalContext,
   ): PromiseClass<AuthorValue>;
-  /** For the app's server: makes the call, and tells each piece of the reply as it comes. */
+  _execute_async(asked: AskedCall): PromiseClass<CallOutcome>;
+  /**
+   * For the app's server: makes a call that streams. The stream is told of the properties, of each
+   * piece and of the end, beginning with the first piece; what fails before that is only thrown.
+   * The outcome holds the finished value.
+   */
   handle_fetch_stream(asked: AskedCall, stream: CallStream): PromiseClass<CallOutcome>;
 }
 
 /** One call with all that it is made with. */
 export interface AskedCall {
   prev?: AuthorValue;
-  properties: Properties;
+  properties?: Properties;
   authentication?: AuthorValue;
-  call_location?: CallLocation;
+  call_location?: ReadLocation;
   context?: EvalContext;
+  /** Reads a reply that comes piece by piece: for a phone, whose server makes the call. */
+  stream_client?: CallStreamClient;
+  /** The same for whoever makes the call himself. */
+  stream_cb?: OnChunk;
 }
+
+/** The expression that reads a call, and the node of the definition that is evaluated. */
+export interface ReadLocation {
+  current_eval_node?: AppNode | null;
+  _raw?: StoredJSON;
+}
+
+/**
+ * For the app's server, as the lib's `make_call`: makes the call that an expression reads, and gives
+ * its outcome at once, or throws what the server's evaluation waits by. Nothing of it is kept here.
+ */
+export type MakeCall = (call: Call, asked: AskedCall) => CallOutcome;
 
 export interface CallOutcome {
   ret: AuthorValue;
@@ -214,8 +236,19 @@ export interface CallReply {
   body: string | Uint8Array | null;
 }
 
-/** Told each piece of a reply's body as it comes; pieces may cut a letter in two. */
+/** Told each piece of a successful reply's body as it comes; a piece may end within a letter. */
 export type OnChunk = (chunk: string | Uint8Array) => void;
+
+/** What `Lib().http_request` is. Never rejected for a refusal: callers read the status. */
+export type HttpClient = (
+  request: BuiltRequest | PromiseClass<BuiltRequest>,
+  on_chunk?: OnChunk,
+) => PromiseClass<CallReply>;
+
+/** A request that can be sent. */
+export interface BuiltRequest extends CallRequest {
+  url: string;
+}
 
 /** What signs the requests of a service. */
 export interface Authenticator {

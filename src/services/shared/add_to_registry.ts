@@ -1,18 +1,11 @@
-import type { AuthorValue } from '@/lang/contracts/values';
+import type { Service } from '@/lang/contracts/service';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { toTitleCase } from '@/u/shared/k_string';
 
-/** An outside service that the platform builds in. */
-export interface Service {
-  name: string;
-  /** The name that people read. */
-  human: string;
-  authenticator: AuthorValue;
-  keys?: Record<string, { default?: AuthorValue }>;
-  [member: string]: AuthorValue;
-}
-export type ServiceClass = new () => Partial<Service>;
+export type { Service };
+/** An outside service that the platform builds in: an `ExternalService`, or a part of one. */
+export type ServiceClass = new () => object;
 
 /** Builds the service, unless the table has one of the name, and gives the one that it has. */
 export const add_to_registry = (

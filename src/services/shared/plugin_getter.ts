@@ -1,6 +1,7 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
+import { get_hardcoded_plugin } from './plugin_registry';
 
 /** The wrapper of an installed plugin. */
 export type PluginService = AuthorValue;
@@ -25,7 +26,7 @@ export const get_packages = (): Record<string, unknown> => packages;
 
 /** Nothing when no plugin of the id is installed. */
 export function get_plugin(plugin_id: string | null, version?: string): PluginService | undefined {
-  return getter?.(plugin_id, version, packages);
+  return get_hardcoded_plugin(plugin_id) ?? getter?.(plugin_id, version, packages);
 }
 
 /** An entry is missing where the app names a plugin that is not installed. */

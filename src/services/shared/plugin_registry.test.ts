@@ -26,7 +26,7 @@ test('a service is built once, named, and offers defaults for its keys', () => {
   register_plugin('named', { cls: Storage });
   const storage = get_hardcoded_plugin('my storage service');
   expect(storage?.human).toBe('My Storage Service');
-  expect(storage?.authenticator._service).toBe(storage);
+  expect(storage?.authenticator).toHaveProperty('_service', storage);
   expect(get_hardcoded_plugin('named')?.human).toBe('My own name');
   expect(get_hardcoded_plugin(null)).toBeUndefined();
   expect(defaults_for_plugins_settings).toEqual({ 'my storage service_region': 'eu' });

@@ -16,7 +16,8 @@ export const defaults_for_plugins_settings: Record<string, AuthorValue> = {};
 export function register_plugin(name: string, { cls }: { cls: ServiceClass }): void {
   const service = add_to_registry(name, cls, services);
   registrations.push([name, service]);
-  for (const [key, descriptor] of Object.entries(service.keys ?? {})) {
+  const keys = typeof service.keys === 'function' ? service.keys() : service.keys;
+  for (const [key, descriptor] of Object.entries(keys ?? {})) {
     if (descriptor.default) defaults_for_plugins_settings[`${name}_${key}`] = descriptor.default;
   }
   for (const listener of listeners) listener(name, service);

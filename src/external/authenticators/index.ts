@@ -1,0 +1,2 @@
+export { Authenticator } from './Authenticator';
+export { NoAuth } from './NoAuth';

@@ -1,0 +1,166 @@
+import { API_CONNECTOR } from '@/constants/known_plugins';
+import { when_user_changes } from '@/db/current_uid';
+import { dehydrate_tree } from '@/db/hydrate';
+import type { AskedCall, CallOutcome } from '@/lang/contracts/service';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { or_throw } from '@/lib';
+import { warn } from '@/logger';
+import { is_retryable } from '@/shared/is_retryable';
+import { Dependency } from '@/u/shared/async/dependency';
+import { ensure_ready, type Key, MakeKey, PromiseClass } from '@/u/shared/async/k_async';
+import { LONGEST_TIMER } from '@/u/shared/async/keys';
+import { ReactiveGlobalState, run_outside } from '@/u/shared/async/reactive_state';
+import { ensure_kestro_error, OfflineError } from '@/u/shared/errors';
+import { get_or_make } from '@/u/shared/get_or_make';
+import { is_edit_mode } from '@/u/shared/run_environment';
+import type { ExternalCall } from './ExternalCall';
+import { CallStreamClient } from './streams/CallStreamClient';
+
+/**
+ * What is known of one call, made with certain arguments. A key that is not turned yet stands for a
+ * call on its way; without a key, the next read makes the call.
+ */
+class CallResult {
+  readonly hash: string;
+  /** Read by all who read the result. */
+  readonly dependency = Dependency();
+  key?: Key;
+  /** Given by a reply that was made with these very arguments. */
+  stored?: { value: AuthorValue };
+  /** Given for these arguments; the server may have put others in their place. */
+  fetched?: { value: AuthorValue };
+  failure?: { error: unknown };
+  stream?: CallStreamClient;
+  /** So often the server has named other properties than it was sent. */
+  mismatches = 0;
+  /** So often in a row the call has failed in a way that may pass. */
+  attempts = 0;
+
+  constructor(hash: string) {
+    this.hash = hash;
+  }
+
+  /** The next read makes the call anew, and so do those who read it now. */
+  forget(): void {
+    const { key } = this;
+    this.key = undefined;
+    this.stored = undefined;
+    this.fetched = undefined;
+    this.failure = undefined;
+    this.stream = undefined;
+    key?.turn();
+    this.dependency.invalidate();
+  }
+}
+
+const results = new Map<string, CallResult>();
+
+// They may be meant for this user alone, and some are told by the server's knowledge of him.
+when_user_changes(() => {
+  for (const result of results.values()) result.forget();
+});
+
+export function invalidate_call_results(hashes: readonly string[]): void {
+  for (const hash of hashes) results.get(hash)?.forget();
+}
+
+/** Two reads with the properties in another order are two calls: services know the hashes. */
+function hash_of({ full_name }: ExternalCall, { prev, properties, authentication }: AskedCall) {
+  return JSON.stringify(dehydrate_tree({ full_name, prev, properties, authentication }));
+}
+const result_of = (hash: string): CallResult =>
+  get_or_make(results, hash, () => new CallResult(hash));
+
+/** Reactive. Many who ask the same share one call. */
+export function read_call(call: ExternalCall, asked: AskedCall): AuthorValue {
+  const { current_eval_node, _raw } = asked.call_location ?? {};
+  if (call.service.name === API_CONNECTOR && !is_edit_mode() && !current_eval_node) {
+    warn('oddly missing current_eval_node in call.execute', { _raw });
+  }
+  // What it would be called with is not complete yet.
+  if (ReactiveGlobalState.CurrentNotReadyCatcher?.length) return null;
+
+  const hash = hash_of(call, asked);
+  const result = result_of(hash);
+  result.dependency.register();
+  call.service.notify_call_was_hashed?.(hash, asked.properties ?? {});
+  if (!result.key) run_outside(() => fetch(call, asked, result));
+
+  const { key, stream } = result;
+  if (stream) {
+    stream.dependency.register();
+    return stream.getRes();
+  }
+  if (!ensure_ready(key as Key)) return null;
+  if (result.failure) throw result.failure.error;
+  return (result.stored ?? result.fetched)?.value;
+}
+
+function fetch(call: ExternalCall, asked: AskedCall, result: CallResult): void {
+  const key = MakeKey(null, `Call.execute key for ${result.hash}`);
+  const stream_client = call.get_property('is_stream', true)
+    ? new CallStreamClient(call)
+    : undefined;
+  result.key = key;
+  result.stream = stream_client;
+  const made = new PromiseClass(() => call._execute_async({ ...asked, stream_client }));
+  made.callback((error, outcome) => {
+    stream_client?.dependency.invalidate();
+    // Forgotten meanwhile: the reply belongs to another user, or to what was true before.
+    if (result.key !== key) return;
+    result.stream = undefined;
+    if (error == null) keep(call, asked, result, outcome);
+    else {
+      result.failure = { error };
+      if (may_pass(error)) try_again_later(result, key);
+    }
+    key.turn();
+  });
+}
+
+function keep(
+  call: ExternalCall,
+  asked: AskedCall,
+  result: CallResult,
+  { ret, properties }: Partial<CallOutcome> = {},
+): void {
+  result.attempts = 0;
+  result.fetched = { value: ret };
+  const made = result_of(hash_of(call, { ...asked, properties }));
+  made.stored = { value: ret };
+  made.key ??= MakeKey(null, 'Call.execute server_hash');
+  made.key.turn();
+  if (made === result) return;
+
+  // What the app's server sees may differ for a moment: the next read asks it again.
+  result.mismatches++;
+  const { key } = result;
+  const forget = () => {
+    if (result.key !== key) return;
+    result.fetched = undefined;
+    if (!result.stored) result.key = undefined;
+  };
+  setTimeout(forget, result.mismatches === 1 ? 1 : growing_delay(result.mismatches));
+}
+
+/** Milliseconds: 20 seconds for the second time, then always twice as long. */
+const growing_delay = (times: number) => Math.min(2 ** times * 5000, LONGEST_TIMER);
+
+/** There was no answer, or one that asks for patience. */
+function may_pass(failure: unknown): boolean {
+  const error = ensure_kestro_error(failure);
+  const { statusCode } = error.args as { statusCode?: number };
+  const is_silent = error instanceof OfflineError || error.message === 'Could not reach server';
+  return is_silent || statusCode === 0 || is_retryable(error, { statusCode });
+}
+
+/** Makes the call again for those who still read it then. */
+function try_again_later(result: CallResult, key: Key): void {
+  const try_again = () => {
+    if (result.key === key) result.forget();
+  };
+  result.attempts++;
+  setTimeout(try_again, growing_delay(result.attempts + 1));
+  const { location } = or_throw();
+  if (!location.is_online()) location.once_online(try_again);
+}

@@ -1,0 +1,95 @@
+import type {
+  AskedCall,
+  BuiltRequest,
+  CallReply,
+  CallRequest,
+  OnChunk,
+} from '@/lang/contracts/service';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { or_throw } from '@/lib';
+import { add_query } from '@/shared/url_parts';
+import { PromiseClass } from '@/u/shared/async/k_async';
+import { UnexpectedError, UserError } from '@/u/shared/errors';
+import { round_all } from '@/u/shared/numbers';
+import type { ExternalCall } from './ExternalCall';
+
+/* For whoever makes calls himself: how a request is built, signed and sent. */
+
+/** Gives the whole request; or what its call has built when there is nothing to send. */
+export function build_request(
+  call: ExternalCall,
+  { prev, properties = {}, authentication }: AskedCall,
+): PromiseClass<CallRequest> {
+  // A call may have to fetch a file first.
+  return new PromiseClass<CallRequest>(() => call.build(prev, properties)).then((built) => {
+    if (built.dont_do_call || built.override_output) return built;
+    const request = complete(call, built);
+    const authenticator = call.get_authenticator();
+    authenticator.add_shared_params_and_headers?.(request);
+    const signed = authenticator.add_authentication(request, authentication);
+    return new PromiseClass<CallRequest>(signed).then(data_into_address);
+  });
+}
+
+function complete(call: ExternalCall, built: CallRequest): CallRequest {
+  const { path, ...request } = built;
+  if (request.url && path) {
+    throw new UnexpectedError(
+      `call ${call.name} @build() call returned an object with both a url and a path: do one or the other`,
+    );
+  }
+  request.url ||= `${call.get_property('base_url')}${path ?? ''}`;
+  const data_type = call.get_property('data_type_for_ajax_call');
+  if (data_type) request.dataType = data_type;
+  const { custom_retry_handler = call.service.custom_retry_handler } = call;
+  if (custom_retry_handler) request.custom_retry_handler = custom_retry_handler;
+  if (call.get_property('return_type', true) === 'raw') request.encoding = null;
+  request.method = (request.method ?? 'get').toLowerCase();
+  return request;
+}
+
+function data_into_address(request: CallRequest): CallRequest {
+  const { data, ...others } = request;
+  if (!data || !/^(get|delete)$/i.test(request.method ?? 'get')) return request;
+  return { ...others, url: add_query(request.url ?? '', data) };
+}
+
+/** Gives what the call makes of the reply. */
+export function execute_built_request(
+  call: ExternalCall,
+  request: CallRequest,
+  { properties = {} }: AskedCall,
+  stream_cb?: OnChunk,
+): PromiseClass<AuthorValue> {
+  if (request.dont_do_call) return new PromiseClass(() => refuse(call, request));
+  if (request.override_output) {
+    return new PromiseClass(() => {
+      call.notify_value(request.results);
+      return request.results;
+    });
+  }
+  round_all(request);
+  const sent = or_throw().http_request(request as BuiltRequest, stream_cb);
+  return sent.then((reply: CallReply) => {
+    const other_request = call.modify_and_retry?.(request, reply);
+    if (other_request) return execute_built_request(call, other_request, { properties }, stream_cb);
+    const { service } = call;
+    const result = service.response_to_data(
+      request,
+      reply,
+      call.get_property('return_type', true),
+      call,
+    );
+    const processed = call.extract_data(result, properties, reply, request);
+    call.notify_value(processed);
+    return processed;
+  });
+}
+
+/** A workflow fails for what is missing; data is absent, unless the request says otherwise. */
+function refuse(call: ExternalCall, request: CallRequest): null {
+  const is_action = call.service.get_action_calls().includes(call.name);
+  if (!request.force_error_message && (!is_action || request.no_error)) return null;
+  const text = `${or_throw().get_text('CORE', 'MISSING_INFO') ?? ''}${call.human}`;
+  throw new UserError('MISSING_INFO', request.message ?? text);
+}
