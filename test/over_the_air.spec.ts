@@ -48,15 +48,15 @@ test('newer app data is seen at the next start, and broken data never stays', as
 
   const optional_code = 'throw new Error("Broken package")';
   await publish(app_data(baseURL, 'Broken', { optional_code }), 'Newer');
-  await start(page, 'Shipped');
-  await start(page, 'Shipped');
+  await start(page, 'Newer');
+  await start(page, 'Newer');
 
   // This one can be applied, but has no view to open on.
   const settings = { initial_mobile_view: '' };
-  await publish(app_data(baseURL, 'Broken', { settings }), 'Shipped');
-  await start(page, 'Shipped');
+  await publish(app_data(baseURL, 'Broken', { settings }), 'Newer');
+  await start(page, 'Newer');
 
-  await publish(app_data(baseURL, 'Repaired'), 'Shipped');
+  await publish(app_data(baseURL, 'Repaired'), 'Newer');
   await page.route(/\/(api|user|bug)\//, (route) => route.abort('internetdisconnected'));
   await page.goto('/index.html');
   await see_view(page, 'Repaired');

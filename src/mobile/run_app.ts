@@ -1,10 +1,8 @@
 import { reloadAppAsync } from 'expo';
-import { NativeModules } from 'react-native';
 import { SECOND_MS } from '@/constants/time';
 import { is_other_user, when_user_changes } from '@/db/current_uid';
 import { Lib, or_throw } from '@/lib';
 import { error, log } from '@/logger';
-import { follow_revisions } from '@/services/client/revisions';
 import { start_services } from '@/services/client/start_app';
 import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { type AppData, setWindowValues } from './app_data';
@@ -15,6 +13,7 @@ import { log_load, mark, mark_load } from './marks';
 import { ownerError, setGoogleMapsKey } from './native_host';
 import { offlineSupportEnabled } from './offline_support';
 import { evictAssets, failTrial, passTrial, startTrial } from './ota/assets';
+import { type Release, stored_release } from './ota/update';
 import { set_stage } from './stage';
 
 /** App data that came over the air may be broken until a view is drawn with it. */
@@ -27,27 +26,32 @@ export function run_shipped(shipped: AppData): void {
 }
 
 /**
- * Runs the app on the newest data, and gives what it runs on after all: newer data that can't be
- * applied goes for good, and the shipped data takes its place.
+ * Runs the app on the newest data that can be applied, and gives what it runs on after all: data that
+ * failed go for good, and those that they had replaced are tried next.
  */
-export async function run_newest(data: AppData, shipped: AppData): Promise<AppData> {
-  if (data === shipped || !(await startTrial())) {
-    run_shipped(shipped);
-    return shipped;
-  }
-  is_on_trial = true;
-  const failure = apply(data);
-  if (!failure) return data;
-  if (Lib()) {
-    await drop_newer(failure);
-  } else {
+export async function run_newest(shipped: Release): Promise<Release> {
+  const failures: unknown[] = [];
+  let running = shipped;
+  for (let stored = await stored_release(shipped); stored; stored = await stored_release(shipped)) {
+    if (!(await startTrial())) continue;
+    is_on_trial = true;
+    const failure = apply(stored.data);
+    if (!failure) {
+      running = stored;
+      break;
+    }
+    if (Lib()) {
+      await drop_newer(failure);
+      return shipped;
+    }
     is_on_trial = false;
+    failures.push(failure);
     await failTrial();
-    run_shipped(shipped);
-    // Last, since entries reach the server only once an app is loaded.
-    report(failure);
   }
-  return shipped;
+  if (running === shipped) run_shipped(shipped.data);
+  // Last, since entries reach the server only once an app is loaded.
+  failures.forEach(report);
+  return running;
 }
 
 /** Makes the data current and loads it. Gives what went wrong, if anything did. */
@@ -66,7 +70,6 @@ function apply(data: AppData): unknown {
 function load({ appjson, base_url, translation_data }: AppData): void {
   mark_load('appLoadStart');
   loadApp(appjson, { baseUrl: base_url });
-  setTimeout(() => follow_revisions(restart, () => NativeModules.AppHandler), SECOND_MS);
   start_services(appjson);
   if (offlineSupportEnabled()) or_throw().db_instance().populate_from_storage();
   when_user_changes((uid, before) => {

@@ -1,15 +1,17 @@
-import { Platform } from 'react-native';
-import { wait_for_lib } from '@/lib';
+import { NativeModules, Platform } from 'react-native';
+import { SECOND_MS } from '@/constants/time';
+import { Lib, wait_for_lib } from '@/lib';
 import { log } from '@/logger';
+import { follow_revisions } from '@/services/client/revisions';
 import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import type { AppData, Metadata } from './app_data';
 import { tag_crash_reports } from './crash_reports';
 import { setEnvironment } from './environment';
 import { mark_branch, mark_load } from './marks';
 import { ownerError } from './native_host';
-import { getFilesystemAsset } from './ota/assets';
-import { type Release, update } from './ota/update';
-import { give_up, run_newest, run_shipped } from './run_app';
+import { views_hold_input } from './navigation/open_views';
+import { has_newer, type Release, stored_release, update } from './ota/update';
+import { give_up, restart, run_newest, run_shipped } from './run_app';
 import { run_code } from './run_code';
 
 /** The start-up properties that the native host hands over. */
@@ -54,6 +56,7 @@ function start(properties: StartProperties): void {
     start_newest({ data, metadata }, runtimeVersion).catch(give_up);
   } else {
     run_shipped(data);
+    follow_app();
   }
 }
 
@@ -70,24 +73,24 @@ function run_extra_bundle(code: string): void {
   }
 }
 
-/** Runs the newest app data on the device, then looks for newer, to be used at the next start. */
+/** Runs the newest app data on the device, then looks for newer. */
 async function start_newest(shipped: Release, runtimeVersion: string): Promise<void> {
   mark_load('getFSAssetStart');
-  const chosen = (await stored_release(shipped.metadata)) ?? shipped;
+  const known = (await stored_release(shipped)) ?? shipped;
 
   // This app is always shown as new as it can be. (Stored data may be broken in any way.)
-  if (chosen.data.appjson?.appname === 'quentar') {
-    const fresh = await update(chosen, runtimeVersion);
-    await run_newest(fresh ?? chosen.data, shipped.data);
-  } else {
-    mark_branch('at_once');
-    const running = await run_newest(chosen.data, shipped.data);
-    await update(running === shipped.data ? shipped : chosen, runtimeVersion);
-  }
+  const is_always_new = known.data.appjson?.appname === 'quentar';
+  if (is_always_new) await update(known, runtimeVersion);
+  else mark_branch('at_once');
+  const running = await run_newest(shipped);
+  follow_app(() => has_newer(running, runtimeVersion));
+  if (!is_always_new) await update(running, runtimeVersion);
 }
 
-/** The app data that came over the air last, unless it is older than what shipped. */
-async function stored_release(shipped: Metadata): Promise<Release | undefined> {
-  const stored = await getFilesystemAsset(shipped);
-  return stored ? { data: stored.fsAppData, metadata: stored.fsMetadata } : undefined;
+/** Waits until the first view has had its requests. */
+function follow_app(has_newer?: () => Promise<boolean>): void {
+  const host = () => NativeModules.AppHandler;
+  setTimeout(() => {
+    if (Lib()) follow_revisions({ restart, host, has_newer, holds_input: views_hold_input });
+  }, SECOND_MS);
 }

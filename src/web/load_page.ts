@@ -1,3 +1,4 @@
+import { holds_input } from '@/core/core_elements/shared/inputs/states';
 import { create_slug_watcher } from '@/core/core_ktypes/utilities/slug_utilities';
 import { appquery } from '@/lang/appquery';
 import { page_current_scroll_position, page_width } from '@/lang/evaluation/page_state';
@@ -17,7 +18,13 @@ export function load_page(data: AppData): void {
   const element = new WebElementService();
   const pageparam = new PageParamService();
   install_app(appjson, window.location.href, { element, pageparam });
-  follow_revisions(() => window.location.reload());
+  follow_revisions({
+    restart: () => window.location.reload(),
+    holds_input() {
+      const page = element.get_page();
+      return !!page && holds_input(page);
+    },
+  });
   start_services(appjson);
   if (translation_data) setUserLanguage(translation_data);
   follow_window();

@@ -1,3 +1,4 @@
+import { holds_input } from '@/core/core_elements/shared/inputs/states';
 import type { ElementInstance } from '@/core/element_instance';
 
 /**
@@ -11,6 +12,8 @@ type Callback = (page: ElementInstance) => void;
 let waiting: Callback[] = [];
 
 export const is_open = (page: ElementInstance): boolean => open.has(page);
+
+export const views_hold_input = (): boolean => [...open].some(holds_input);
 
 export function view_opens(page: ElementInstance): void {
   open.add(page);

@@ -145,6 +145,30 @@ test('stored app data that is none at all has failed', async () => {
   expect(await stored()).toBe('repaired');
 });
 
+test('data that have drawn a view come back when those that replaced them fail', async () => {
+  const fail = async () => {
+    await ota.startTrial();
+    await ota.failTrial();
+  };
+  await publish('good', 200);
+  await download();
+  await ota.startTrial();
+  ota.passTrial();
+  for (const [title, timestamp] of [
+    ['broken', 300],
+    ['broken, too', 400],
+  ] as const) {
+    await publish(title, timestamp);
+    expect(await download()).toEqual(app(title));
+    await fail();
+    expect(await stored()).toBe('good');
+    // What has failed isn't taken again.
+    expect(await download()).toEqual(app('shipped'));
+  }
+  await fail();
+  expect(await stored()).toBeUndefined();
+});
+
 test('newer app data that arrives while the old one fails is not to blame', async () => {
   await publish('broken', 200);
   await download();

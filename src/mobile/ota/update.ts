@@ -1,7 +1,13 @@
 import { log } from '@/logger';
 import type { AppData, Metadata } from '@/mobile/app_data';
 import { mark_branch, mark_load } from '@/mobile/marks';
-import { getNewUserAssetWithRetry, loadNewAppMetadata, loadNewUserAsset } from './assets';
+import {
+  getFilesystemAsset,
+  getNewUserAssetWithRetry,
+  getRuntimeMetadata,
+  loadNewAppMetadata,
+  loadNewUserAsset,
+} from './assets';
 
 /** App data and what tells how new it is. */
 export interface Release {
@@ -9,14 +15,24 @@ export interface Release {
   metadata: Metadata;
 }
 
-/**
- * Asks the server for newer app data and stores it for the next start. Gives what it downloaded, if
- * anything. Never rejected.
- */
-export async function update(
-  current: Release,
+/** The app data that came over the air last, unless it is older than what shipped. */
+export async function stored_release(shipped: Release): Promise<Release | undefined> {
+  const stored = await getFilesystemAsset(shipped.metadata);
+  return stored ? { data: stored.fsAppData, metadata: stored.fsMetadata } : undefined;
+}
+
+/** Whether the device has newer app data than these, once the server was asked. Never rejected. */
+export async function has_newer(
+  { data, metadata }: Release,
   runtimeVersion: string,
-): Promise<AppData | undefined> {
+): Promise<boolean> {
+  await loadNewUserAsset(data, metadata, runtimeVersion, data.base_url).catch(log);
+  const { timestamp } = await getRuntimeMetadata(metadata);
+  return Number(timestamp) > Number(metadata.timestamp);
+}
+
+/** Asks the server for newer app data and stores it for the next start. Never rejected. */
+export async function update(current: Release, runtimeVersion: string): Promise<void> {
   const { data, metadata } = current;
   const known = [data, metadata, runtimeVersion] as const;
   try {
@@ -25,23 +41,21 @@ export async function update(
     mark_load('loadNewAppMetadataEnd');
     if (Number(newest.timestamp) <= Number(metadata.timestamp)) {
       mark_branch('nothing_newer');
-      return undefined;
+      return;
     }
   } catch (failure) {
     log(failure);
-    return undefined;
+    return;
   }
   try {
     const fresh = await loadNewUserAsset(...known, data.base_url);
     mark_load('loadNewUserAssetEnd');
     mark_branch('downloaded');
     if (!fresh) void retry(...known);
-    return fresh ?? undefined;
   } catch (failure) {
     log(failure);
     mark_branch('download_failed');
     void retry(...known);
-    return undefined;
   }
 }
 

@@ -1,29 +1,92 @@
 import { watchChanges } from '@/client/watchChanges';
-import { SECOND_MS } from '@/constants/time';
+import { MINUTE_MS, SECOND_MS } from '@/constants/time';
 import { or_throw } from '@/lib';
 import { getItem, setItem } from '@/mobile/local_storage';
 
-interface Host {
-  needsRefresh?(): void;
+/** What phones and web pages do differently. */
+interface Shell {
+  restart(): void;
+  /** Whether something that a user has typed or chosen would be gone. */
+  holds_input(): boolean;
+  /** The native host, which may know how to load what is new. */
+  host?(): { needsRefresh?(): void } | undefined;
+  /** Has newer app data downloaded, and tells whether the device has some. */
+  has_newer?(): Promise<boolean>;
 }
 
 /**
  * When the app or the platform has moved on, the host loads what is new. Until then workflows that
- * need the server are refused. Without a host that does it the app restarts itself, once for each
- * revision: it may be that nothing newer is to be had.
+ * need the server are refused. Without a host that does it the app restarts itself.
+ *
+ * For a new version of the app it first waits until that is on the device, and nobody loses anything
+ * by the restart: until then the server goes on with the old version. Where a restart alone can bring
+ * what is new, it is tried once for each revision.
  */
-export function follow_revisions(restart: () => void, get_host?: () => Host | undefined): void {
+export function follow_revisions(shell: Shell): void {
+  const restart_in_peace = () => when_nothing_is_lost(shell);
+  const look = shell.has_newer && look_until(shell.has_newer, restart_in_peace);
+
   watchChanges(null, (announced, revision) => {
-    const host = get_host?.();
-    const key = `refreshed_for_${announced}`;
-    if (!host?.needsRefresh && getItem(key) === revision) return;
+    const host = shell.host?.();
+    const is_app = announced === 'last change';
+    if (!host?.needsRefresh) {
+      if (is_app && look) {
+        look();
+        return;
+      }
+      const key = `refreshed_for_${announced}`;
+      if (getItem(key) === revision) return;
+      setItem(key, revision);
+      if (is_app) {
+        restart_in_peace();
+        return;
+      }
+    }
     console.log('Got bad revision');
     or_throw().workflow.bad_revision = true;
-    if (host?.needsRefresh) {
-      host.needsRefresh();
+    if (host?.needsRefresh) host.needsRefresh();
+    else setTimeout(shell.restart, SECOND_MS);
+  });
+}
+
+const FIRST_PAUSE = 10 * SECOND_MS;
+const LONGEST_PAUSE = 15 * MINUTE_MS;
+
+/** Gives a function that starts the search: at once, then less and less often until it finds something. */
+function look_until(is_found: () => Promise<boolean>, found: () => void): () => void {
+  let pause = FIRST_PAUSE;
+  let next: ReturnType<typeof setTimeout> | undefined;
+  let last = Promise.resolve();
+
+  async function look(): Promise<void> {
+    clearTimeout(next);
+    if (await is_found()) {
+      found();
       return;
     }
-    setItem(key, revision);
-    setTimeout(restart, SECOND_MS);
-  });
+    next = setTimeout(look_again, pause);
+    pause = Math.min(2 * pause, LONGEST_PAUSE);
+  }
+  // One after the other: what is announced meanwhile may be newer still.
+  const look_again = () => {
+    last = last.then(look);
+  };
+  return () => {
+    pause = FIRST_PAUSE;
+    look_again();
+  };
+}
+
+let waiting: ReturnType<typeof setTimeout> | undefined;
+
+/** Restarts while no workflow runs, nothing waits to be sent, and no input holds anything. */
+function when_nothing_is_lost(shell: Shell): void {
+  clearTimeout(waiting);
+  const { workflow, location } = or_throw();
+  const is_idle =
+    workflow.everything_completed.is_turned() &&
+    workflow.all_sent_to_server.is_turned() &&
+    location.open_requests.is_turned();
+  if (is_idle && !shell.holds_input()) shell.restart();
+  else waiting = setTimeout(() => when_nothing_is_lost(shell), SECOND_MS);
 }

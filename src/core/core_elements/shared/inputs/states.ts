@@ -91,6 +91,15 @@ export const input_answers: Answers = {
   },
 };
 
+/** Whether somebody has given an input in there something that he may still want to use. */
+export const holds_input = (instance: ElementInstance): boolean =>
+  (peek(instance, 'has_been_changed') && !!peek(instance, 'value')) ||
+  instance.current_children.some(holds_input);
+
+/** Most elements have no such state, and get none by this. */
+const peek = (instance: ElementInstance, state: string) =>
+  instance._states?.get(state)?.dangerously_peek();
+
 /** Inputs whose change waits for workflows that run. */
 const waiting = new WeakSet<ElementInstance>();
 
