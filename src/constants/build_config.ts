@@ -18,6 +18,8 @@ export const build_config = {
   max_api_bulk_post: 1000,
   max_new_list_length: 100,
   private_version_prefix: 'p_',
+  /** The apps whose edits are written down for their history. */
+  changelog_appnames: [] as string[],
   /** One search update in so many is timed. */
   search_update_metrics_sample_rate: 10000,
   PROD_DOMAINS: { main: 'kestro.example', old: 'kestro.test' },

@@ -1,0 +1,147 @@
+import { SavingStatuses } from '@/constants/mobile_views';
+import { setOverrideWarning, setSavingStatus } from '@/editor/editor_signals';
+import { editor_globals, editor_lib } from '@/editor/host';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { log } from '@/logger';
+import { MakeKeyList, WaitFor } from '@/u/shared/async/k_async';
+import { get_or_make } from '@/u/shared/get_or_make';
+import { edit_mode_only } from '@/u/shared/run_environment';
+import { get_count_or_throw } from './editor_uid_counter';
+
+edit_mode_only();
+
+/** One change of an app's definition. */
+export interface Write {
+  appname: string;
+  app_version: string;
+  /** Stored keys, from the root down. */
+  path: readonly string[];
+  /** Null removes what is there. */
+  data: AuthorValue;
+  /** Goes into the change's record as it is. */
+  metadata?: Record<string, AuthorValue>;
+}
+
+export interface WriteReply {
+  last_change?: number | string;
+  last_change_date?: number;
+  id_counter?: number;
+}
+
+type Done = (error: unknown, reply?: WriteReply) => void;
+type Waiting = { write: Write; done: Done };
+
+const SEND_DELAY = 1000;
+const ENOUGH_CHARACTERS = 300_000;
+const SLOW_AFTER = 5000;
+const TOO_SLOW_AFTER = 10_000;
+
+/** While one of its keys is unturned, writes are gathered: they belong together and travel together. */
+export const transaction_list = MakeKeyList();
+
+let is_waiting: boolean | null = null;
+export const get_write_is_waiting_on_transaction = (): boolean | null => is_waiting;
+
+/** By app name: what the server knows of the ids that this page has handed out. */
+const sent_counts = new Map<string, number>();
+
+/** The writes of one version of an app leave in their order, one request after the other. */
+class Queue {
+  private to_send: Waiting[][] = [];
+  private cur_transaction: Waiting[] = [];
+  private is_sending = false;
+
+  add(write: Write, done: Done): void {
+    this.cur_transaction.push({ write, done });
+    if (this.cur_transaction.length > 1) return;
+    is_waiting = true;
+    WaitFor(transaction_list, () => {
+      is_waiting = false;
+      this.to_send.push(this.cur_transaction);
+      this.cur_transaction = [];
+      if (!this.is_sending) this.send_soon();
+    });
+  }
+
+  private send_soon(): void {
+    this.is_sending = true;
+    setTimeout(() => this.send(), SEND_DELAY);
+  }
+
+  private send(): void {
+    const taken = this.take();
+    const writes = taken.flat();
+    let body: object;
+    try {
+      body = request_body(writes.map(({ write }) => write));
+    } catch (failure) {
+      // The ids are being counted anew. Nothing may leave before that, and nothing is lost.
+      log(failure);
+      this.to_send.unshift(...taken);
+      this.send_soon();
+      return;
+    }
+    const end_warning = warn_when_slow();
+    editor_lib().location.post<WriteReply>('server://appeditor/write', body, (error, reply) => {
+      end_warning();
+      for (const { done } of writes) {
+        try {
+          done(error ?? undefined, reply);
+        } catch (failure) {
+          log(failure);
+        }
+      }
+      if (this.to_send.length) this.send_soon();
+      else this.is_sending = false;
+    });
+  }
+
+  /** Whole transactions, until there is enough for one request. */
+  private take(): Waiting[][] {
+    const taken: Waiting[][] = [];
+    for (let size = 0; size < ENOUGH_CHARACTERS && this.to_send.length; ) {
+      const transaction = this.to_send.shift() ?? [];
+      taken.push(transaction);
+      size += JSON.stringify(transaction.map(({ write }) => write)).length;
+    }
+    return taken;
+  }
+}
+
+function request_body(writes: readonly Write[]) {
+  const { appname = '', app_version } = writes[0] ?? {};
+  const count = get_count_or_throw(appname);
+  const session_id = editor_lib().get_session_id();
+  const changes: object[] = writes.map(({ data, path, metadata }) => ({
+    body: data,
+    path_array: path,
+    ...metadata,
+    session_id,
+  }));
+  if (count !== sent_counts.get(appname)) changes.push({ type: 'id_counter', value: count });
+  sent_counts.set(appname, count);
+  return { v: 1, appname, app_version, changes };
+}
+
+const queues = new Map<string, Queue>();
+
+/** Queues one change. `done` is told how the request went that carried it. */
+export function write(change: Write, done: Done): void {
+  const name = `${change.appname}_${change.app_version}`;
+  get_or_make(queues, name, () => new Queue()).add(change, done);
+}
+
+/** The author hears of a request that takes long. Gives the way to end that. */
+function warn_when_slow(): () => void {
+  let timer = setTimeout(() => {
+    setOverrideWarning(true);
+    timer = setTimeout(() => {
+      setSavingStatus(SavingStatuses.TIMEOUT);
+      editor_globals().MessagePanel(
+        'Issues Saving Your App',
+        'Your application cannot be saved because of a weak connection, you should refresh your browser before editing your application to avoid losing work.',
+      );
+    }, TOO_SLOW_AFTER);
+  }, SLOW_AFTER);
+  return () => clearTimeout(timer);
+}
