@@ -17,7 +17,7 @@ const without_react: Plugin = {
 
 /** The files that hold Solid's components; all other `.tsx` files are React's. */
 export const solid_components =
-  /\/(src\/(web|editor)|core_elements\/(web|components|legacy)|example\/page)\/.*\.tsx$/;
+  /\/(src\/(web|editor)|core_elements\/(web|components|legacy)|example\/page|bench\/pages)\/.*\.tsx$/;
 
 /** Builds the web page. The phone's bundles are Metro's. */
 export default defineConfig({

@@ -2,14 +2,11 @@
  * Views that the runtime draws, beside the same ones written by hand: `npm run bench:views`. Counts the
  * time that the page's main thread works, so that other work on the machine hardly matters.
  */
-import { chromium as browsers, type CDPSession, type Page } from '@playwright/test';
-import { runnerImport } from 'vite';
+import { chromium as browsers, type Page } from '@playwright/test';
 import { startServer } from '../example/server/server.ts';
 import { chromium } from '../test/chromium.ts';
-import config from '../vitest.config.ts';
+import { follow_work, load, median, work_of } from './work.ts';
 
-const load = async <T>(file: string) =>
-  (await runnerImport<T>(file, { resolve: config.resolve, logLevel: 'error' })).module;
 const { ship } = await load<typeof import('../example/app/ship.ts')>('./example/app/ship.ts');
 
 const RUNS = 3;
@@ -132,17 +129,6 @@ const by_runtime =
     return page;
   };
 
-/** Milliseconds that the main thread worked while this ran. */
-async function work_of(session: CDPSession, step: () => Promise<unknown>): Promise<number> {
-  const total = async () => {
-    const { metrics } = await session.send('Performance.getMetrics');
-    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000;
-  };
-  const before = await total();
-  await step();
-  return (await total()) - before;
-}
-
 /** Makes the step, and waits until as many views as come or go with it are painted. */
 const paint = (page: Page, step: string, views: number) =>
   page.evaluate(`new Promise((done) => {
@@ -156,16 +142,11 @@ const paint = (page: Page, step: string, views: number) =>
     look();
   })`);
 
-const median = (numbers: number[]): number =>
-  numbers.toSorted((a, b) => a - b)[numbers.length >> 1] ?? Number.NaN;
-
 async function start(open: Open) {
   const page = await open();
   await page.waitForFunction('steps.is_ready()');
   await page.waitForTimeout(1500);
-  const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
-  return { page, session };
+  return { page, session: await follow_work(page) };
 }
 
 async function measure_openings(open: Open, view: string) {

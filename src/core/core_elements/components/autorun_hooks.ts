@@ -9,6 +9,7 @@ import {
   useContext,
 } from 'solid-js';
 import { Autorun, autorun, Watcher } from '@/u/shared/async/autorun';
+import { fixed_value } from '@/u/shared/async/fixed_value';
 import { UnexpectedError } from '@/u/shared/errors';
 import { running_test } from '@/u/shared/run_environment';
 
@@ -96,14 +97,11 @@ export function follow<T>(fn: () => T, otherwise: T, may_begin?: Getter<boolean>
 }
 
 function follow_now<T>(fn: () => T, otherwise: T): Getter<T> {
+  const fixed = fixed_value(fn);
+  if (fixed) return () => fixed.value;
   const watcher = new Autorun(fn, { watcher: true });
   const [is_ready, first] = watcher.get_current(true);
-  const begin = is_ready ? (first as T) : otherwise;
-  if (!watcher.deps) {
-    watcher.destroy();
-    return () => begin;
-  }
-  const [value, set_value] = createSignal(begin);
+  const [value, set_value] = createSignal(is_ready ? (first as T) : otherwise);
   watcher.on_change((next) => void set_value(() => next));
   onCleanup(() => watcher.destroy());
   return value;

@@ -103,12 +103,13 @@ export class ComponentStyle extends ComponentProperty<StyleRecord> {
     cached: StyleRecord | undefined,
     has_been_seen: Getter<boolean>,
   ): Getter<StyleRecord> {
-    const style = super.createClientWatcher(instance, cached, has_been_seen);
-    return () => this.beside_stylesheet(written(style() ?? {}), cached);
+    const compute = () => this.beside_stylesheet(written(this.fn(instance) ?? {}), cached);
+    return follow(compute, {}, this.noWaitVisible ? undefined : has_been_seen);
   }
 
   /** Only what differs from the stylesheet goes into the node, and takes back what that says too much. */
-  private beside_stylesheet(style: StyleRecord, cached: StyleRecord = {}): StyleRecord {
+  private beside_stylesheet(style: StyleRecord, cached?: StyleRecord): StyleRecord {
+    if (!cached) return style;
     const result = { ...style };
     for (const [name, given] of Object.entries(cached)) {
       const value = result[name];

@@ -10,12 +10,12 @@ import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { default_font_tokens_to_property, user_font_tokens_to_property } from '@/lang/font_tokens';
 import { or_throw } from '@/lib';
 import { error } from '@/logger';
-import { apply_directly } from '../core_elements_utilities/web_layer';
+import { apply_directly, writes_styles } from '../core_elements_utilities/web_layer';
 import { type StyleRecord, with_dashes } from './css_text';
 import { layoutStyling } from './layout_styling';
 import { withMockCanvas } from './mock_canvas';
 import { ComponentStyle } from './properties';
-import { get_transition_styling, transition_style } from './transitions';
+import { get_transition_styling, transition_style, transition_text } from './transitions';
 
 /*
  * The styles that most element types share. Components list them, in the order in which later ones
@@ -58,7 +58,7 @@ export function createPropertyApplication(application: PropertyApplication): Com
 
 export const propertyApplicationStyles = (element: GenericElement): ComponentStyle[] =>
   applications_of(element)
-    .filter(({ no_solid_support }) => !no_solid_support)
+    .filter((application) => !application.no_solid_support && writes_styles(application))
     .flatMap(createPropertyApplication);
 
 /** How values move when they change. In the editor they jump. */
@@ -74,17 +74,15 @@ export function transitionStyles(element: GenericElement): ComponentStyle[] {
     }
     by_selector.set(selector, [...(by_selector.get(selector) ?? []), application]);
   }
-  return [...by_selector].map(([selector, applications]) => {
+  return [...by_selector].flatMap(([selector, applications]) => {
     const texts = applications.map((one) => get_transition_styling(one, element));
-    return new ComponentStyle(
-      (instance) => transition_style([...texts, selector ? '' : own_transitions(instance)]),
-      { selector: selector ? ` ${selector}` : undefined, noWaitVisible: true },
-    );
+    if (!selector) texts.push(transition_text(element, element.E.transition_properties ?? {}));
+    if (!texts.some(Boolean)) return [];
+    const style = transition_style(texts);
+    const options = { selector: selector ? ` ${selector}` : undefined, noWaitVisible: true };
+    return [new ComponentStyle(() => style, options)];
   });
 }
-
-const own_transitions = (instance: ElementInstance & { get_transition_styling?(): string }) =>
-  instance.get_transition_styling?.() ?? '';
 
 export function clickabilityStyles(element: GenericElement): ComponentStyle[] {
   if (is_edited() || !element.E.change_cursor_style_if_clickable) return [];

@@ -49,6 +49,10 @@ export const web_half = (type: string): Partial<ElementDefinition> | undefined =
 export const complete_for_web = (definition: ElementDefinition): void =>
   layer?.complete?.(definition);
 
+/** Most applications tell how an element is laid out, which is styled in one place for all. */
+export const writes_styles = ({ class_name }: PropertyApplication): boolean =>
+  !!layer?.applications && Object.hasOwn(layer.applications, class_name);
+
 export function apply_directly(
   application: PropertyApplication,
   values: PropertyValues,

@@ -1,0 +1,94 @@
+/**
+ * Web pages that the runtime draws, beside the same nodes written by hand: `npm run bench:pages`.
+ */
+import { chromium as browsers, type Page } from '@playwright/test';
+import { build } from 'vite';
+import { startServer } from '../example/server/server.ts';
+import { chromium } from '../test/chromium.ts';
+import { follow_work, load, median, work_of } from './work.ts';
+
+const { element, open_page, web_page } =
+  await load<typeof import('../test/views.ts')>('./test/views.ts');
+
+/** The first of them warm up the code. */
+const DRAWS = 16;
+const BY_HAND = 'dist/page_by_hand.js';
+
+await build({
+  configFile: 'vite.config.ts',
+  root: '.',
+  logLevel: 'error',
+  publicDir: false,
+  build: {
+    outDir: 'dist',
+    emptyOutDir: false,
+    lib: {
+      entry: 'bench/pages/by_hand.tsx',
+      formats: ['iife'],
+      name: 'by_hand',
+      fileName: () => 'page_by_hand.js',
+    },
+  },
+});
+
+const fixed = { fit_height: true, min_height_css: '0px' };
+const groups = (count: number) =>
+  Array.from({ length: count }, (_, order) => {
+    const text = element('Text', `text${order}`, { ...fixed, text: `Text ${order}`, order: 0 });
+    const layout = { ...fixed, container_layout: 'column', order };
+    return element('Group', `group${order}`, layout, { elements: [text] });
+  });
+
+const server = await startServer();
+const browser = await browsers.launch({ executablePath: chromium() });
+
+async function open(count: number): Promise<Page> {
+  const page = await browser.newPage();
+  const empty = web_page('empty');
+  const full = web_page('full', {}, { elements: groups(count) });
+  await open_page(page, server, { pages: [empty, full] });
+  await page.addScriptTag({ path: BY_HAND });
+  return page;
+}
+
+/** Draws and removes the page time after time. */
+async function measure(page: Page, [draw, remove]: readonly [string, string]) {
+  const session = await follow_work(page);
+  const run = (step: string) =>
+    page.evaluate(`(async () => {
+      ${step};
+      await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+    })()`);
+  const times: number[] = [];
+  for (let count = 0; count < DRAWS; count++) {
+    times.push(await work_of(session, () => run(draw)));
+    await run(remove);
+    await page.waitForTimeout(200);
+  }
+  return { 'first draw': times[0] ?? Number.NaN, 'later draws': median(times.slice(DRAWS >> 1)) };
+}
+
+const by_runtime = [
+  "Lib().element.display(appquery.get_page_by_name('full'))",
+  'Lib().element.get_page().destroy()',
+] as const;
+const by_hand = (count: number) =>
+  [`globalThis.remove = draw_by_hand(${count})`, 'remove()'] as const;
+
+const table: Record<string, Record<string, string>> = {};
+for (const count of [500, 1600, 3200]) {
+  for (const [name, steps] of [
+    ['by hand', by_hand(count)],
+    ['runtime', by_runtime],
+  ] as const) {
+    const page = await open(count);
+    const figures = await measure(page, steps);
+    await page.close();
+    table[`${name}, ${count} groups`] = Object.fromEntries(
+      Object.entries(figures).map(([figure, time]) => [figure, time.toFixed(1)]),
+    );
+  }
+}
+console.table(table);
+await browser.close();
+await server.close();
