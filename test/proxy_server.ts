@@ -1,19 +1,19 @@
-/** The part of the app's server that makes calls to outside services, as a test has it answer. */
+/** The app's server, as far as it makes calls to outside services: a test has it answer. */
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
 import type { ProxyCallRequest } from '../src/lang/contracts/api_call.ts';
 import type { StreamEvent } from '../src/lang/contracts/stream.ts';
 
-export type Answer = (asked: ProxyCallRequest, reply: ServerResponse) => void;
+export type Answer<Asked = ProxyCallRequest> = (asked: Asked, reply: ServerResponse) => void;
 
-export async function start_proxy_server() {
-  const asked: ProxyCallRequest[] = [];
-  let answer: Answer = (_, reply) => void reply.writeHead(404).end();
+export async function start_proxy_server<Asked = ProxyCallRequest>() {
+  const asked: Asked[] = [];
+  let answer: Answer<Asked> = (_, reply) => void reply.writeHead(404).end();
   const server = createServer(async (request, reply) => {
     // A phone looks first whether the server can be reached.
     if (request.method !== 'POST') return void reply.end();
-    const body = (await json(request)) as ProxyCallRequest;
+    const body = (await json(request)) as Asked;
     asked.push(body);
     answer(body, reply);
   });
@@ -23,7 +23,7 @@ export async function start_proxy_server() {
     url: `http://127.0.0.1:${port}`,
     /** What it was sent, in order. */
     asked,
-    answer_with(next: Answer) {
+    answer_with(next: Answer<Asked>) {
       answer = next;
       asked.length = 0;
     },
@@ -36,7 +36,7 @@ export async function start_proxy_server() {
 
 /** For `answer_with`: the reply as it is, or an error. */
 export const reply_with =
-  (body: object, status = 200): Answer =>
+  (body: object, status = 200): Answer<unknown> =>
   (_, reply) =>
     void reply.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
 

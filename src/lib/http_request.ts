@@ -24,11 +24,6 @@ export interface HttpRequest {
   [more: string]: unknown;
 }
 
-export interface HttpReply extends CallReply {
-  /** The JSON text of what was received; of a failure, the text itself. */
-  body: string;
-}
-
 type Sender = (options: AjaxOptions) => AjaxRequest;
 
 const send_directly: Sender = (options) => ajax(options);
@@ -41,10 +36,13 @@ export function reset_do_request_client(): void {
   do_request = send_directly;
 }
 
-/** Never rejected for a refusal or a failure of the network: callers read the status. */
+/**
+ * Never rejected for a refusal or a failure of the network: callers read the status. The body is the
+ * JSON text of what was received; of a failure, the text itself.
+ */
 export function http_request_client(
   request: HttpRequest | PromiseClass<HttpRequest>,
-): PromiseClass<HttpReply> {
+): PromiseClass<CallReply> {
   return new PromiseClass<HttpRequest>(request).then((given) => send(pre_process_request(given)));
 }
 
@@ -68,9 +66,9 @@ function pre_process_request(request: HttpRequest): CompleteRequest {
   return { ...copy, method: copy.method ?? 'get', timeout: copy.timeout ?? 30000, gzip: true };
 }
 
-function send(request: CompleteRequest): PromiseClass<HttpReply> {
+function send(request: CompleteRequest): PromiseClass<CallReply> {
   const { method, qs, data, body, formData, timeout, ...others } = request;
-  const reply = new PromiseClass<HttpReply>(undefined, `default_lib.http_request ${request.url}`);
+  const reply = new PromiseClass<CallReply>(undefined, `default_lib.http_request ${request.url}`);
   const silence = limit_silence(timeout);
   const sent = do_request({
     dataType: 'jsonp',

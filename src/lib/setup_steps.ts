@@ -1,6 +1,8 @@
 import * as client_logger from '@/client/client_logger';
 import '@/client/register_shared_modules';
 import * as workflow_checks from '@/client/workflow/element_checks';
+import { register_stream_client } from '@/client/workflow/stream_clients';
+import { WorkflowStreamClient } from '@/client/workflow/WorkflowStreamClient';
 import { register_values } from '@/db/values/register_values';
 import * as geolocation from '@/geolocation/client_geolocation';
 import { appquery } from '@/lang/appquery';
@@ -27,6 +29,7 @@ export const shared_steps: readonly Step[] = [
   ['geocoding', geolocation.init],
   ['element service', element_service.initialize],
   ['workflow checks', workflow_checks.initialize],
+  ['streamed workflows', () => register_stream_client((event) => new WorkflowStreamClient(event))],
 ];
 
 /** What code that comes with an app finds by name. Each is loaded when it is first asked for. */

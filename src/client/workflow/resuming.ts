@@ -49,6 +49,7 @@ export function resume_local(
 ): PromiseClass<Ending> {
   note_resumption(context, action);
   record_draws(context);
+  end_stream(context);
   engine.start_server_call([{ context, item: action, send_to_server: from_outside }]);
   share_call(context);
   return go_on(engine, context, action);
@@ -77,6 +78,13 @@ const note_resumption = ({ log }: WorkflowRunContext, action: Action) =>
 function record_draws({ uid_generator, UUID_SEED }: WorkflowRunContext): void {
   uid_generator.iterations = UUID_SEED.iterations;
   Object.assign(UUID_SEED, get_uuid_seed(uid_generator));
+}
+
+/** One client reads one reply. What the server does from here on, it tells at the end. */
+function end_stream(context: WorkflowRunContext): void {
+  for (let one: WorkflowRunContext | undefined = context; one; one = one.triggered_by?.caller) {
+    Object.assign(one, { stream_client: undefined, should_stream: undefined });
+  }
 }
 
 /** The new call also carries those that triggered the custom workflow from which the app was left. */

@@ -146,6 +146,7 @@ export function start_workflows_on_server(engine: WorkflowEngine, runs: readonly
     if (engine.uses_stream(event)) {
       const shared = calls.find((call) => call.context.stream_client)?.context.stream_client;
       context.should_stream = true;
+      shared?.addEvent(event);
       context.stream_client = shared ?? make_stream_client(event);
     }
     calls.push({ context, item: event });

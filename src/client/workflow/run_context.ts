@@ -71,24 +71,17 @@ function get_server_outcome(
     const { return_value } = read_step(context, result);
     callback(null, rehydrate_tree(or_throw().db_instance(), return_value));
   };
-  let is_answered = false;
-  const { stream_client } = context;
-  stream_client
-    ?.getServerActionOutcome(id, context)
-    ?.callback((error: unknown, outcome?: AuthorValue) => {
-      if (is_answered) return;
-      is_answered = true;
-      if (error != null) callback(error);
-      else if (outcome?.getRes) callback(null, outcome.getRes());
-      else read(outcome?.step_results?.[id]);
-    });
+  const streamed = context.stream_client?.getServerActionOutcome(id, context);
+  streamed?.callback((error: unknown, outcome?: AuthorValue) => {
+    if (error != null) callback(error);
+    else if (outcome?.getRes) callback(null, outcome.getRes());
+    else read(outcome?.step_results?.[id]);
+  });
   completion_of(context).callback((error, outcome) => {
     context.server_workflow_completed = true;
-    if (is_answered) return;
-    if (error != null) {
-      is_answered = true;
-      callback(error);
-    } else if (stream_client) stream_client.onFinalRes(outcome);
+    // The stream's client hands out the final outcome, too.
+    if (streamed) return;
+    if (error != null) callback(error);
     else read(outcome?.step_results?.[id]);
   });
 }
@@ -130,7 +123,7 @@ function update_from_action(
   const outermost = this.original_context ?? this;
   const is_known =
     outermost.server_workflow_completed ??
-    outermost.stream_client?.isServerActionFinished(action.id(), this);
+    outermost.stream_client?.isServerActionFinished(action.id() as string, this);
   const { frozen_state } = this;
   if (!is_known || !action.can_fall_back_to_server()) {
     return frozen_state.update_from_action(action, result, properties, this);

@@ -28,7 +28,7 @@ import {
   UserError,
 } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
-import { json_deep_copy } from '@/u/shared/k_object';
+import { json_deep_copy, json_parse } from '@/u/shared/k_object';
 import type { WorkflowEngine } from './WorkflowEngine';
 
 /** The server's share of one run. */
@@ -72,10 +72,10 @@ export function start_server_call(engine: WorkflowEngine, calls: readonly Server
         sent.turn();
         return;
       }
-      or_throw().location.post<WorkflowStartReply>(
+      or_throw().location.post<WorkflowStartReply | string>(
         'server://workflow/start',
         request,
-        (failure, reply) => take_reply(engine, open, failure, reply),
+        (failure, reply) => take_reply(engine, open, failure, as_record(reply)),
         { stream_client },
       );
       setTimeout(() => sent.turn(), TIME_TO_LEAVE);
@@ -96,6 +96,10 @@ function open_call(engine: WorkflowEngine, call: ServerCall): OpenCall {
     `server call completed for ${id}`,
   );
   initiated.then(null, (error) => completed.reject(error));
+  const { stream_client } = call.context;
+  completed.callback((error, outcome) =>
+    stream_client?.onFinalRes(call.item.event(), error, outcome),
+  );
   Object.assign(call.context, {
     server_call_id,
     server_call_context: '',
@@ -167,6 +171,10 @@ function forget_when_done(engine: WorkflowEngine, { server_call_id, completed }:
     forget();
   });
 }
+
+/** The server was asked to stream, and has answered as a whole: that arrives as a text. */
+const as_record = (reply?: WorkflowStartReply | string): WorkflowStartReply | undefined =>
+  typeof reply === 'string' ? json_parse(reply, true) : reply;
 
 function take_reply(
   engine: WorkflowEngine,

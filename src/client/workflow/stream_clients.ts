@@ -1,8 +1,8 @@
-import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { UnexpectedError } from '@/u/shared/errors';
+import type { WorkflowStreamClient } from './WorkflowStreamClient';
 
-type StreamClientFactory = (event: GenericEvent) => AuthorValue;
+type StreamClientFactory = (event: GenericEvent) => WorkflowStreamClient;
 
 let factory: StreamClientFactory | undefined;
 
@@ -12,7 +12,7 @@ export function register_stream_client(make: StreamClientFactory): void {
 }
 
 /** One serves all streaming workflows of a batch. */
-export function make_stream_client(event: GenericEvent): AuthorValue {
+export function make_stream_client(event: GenericEvent): WorkflowStreamClient {
   if (!factory) throw new UnexpectedError('nothing reads the streamed replies of workflows');
   return factory(event);
 }

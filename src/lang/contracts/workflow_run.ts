@@ -1,3 +1,4 @@
+import type { WorkflowStreamClient } from '@/client/workflow/WorkflowStreamClient';
 import type { Action } from '@/lang/workflow/Action';
 import type { FrozenState } from '@/lang/workflow/FrozenState';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
@@ -55,7 +56,7 @@ export interface WorkflowRunContext extends StartingContext {
   server_completion_promise?: PromiseClass<WorkflowCallOutcome>;
   server_workflow_completed?: boolean;
   should_stream?: boolean;
-  stream_client?: AuthorValue;
+  stream_client?: WorkflowStreamClient;
 
   /**
    * Ids of the things that actions have made, changed or deleted here: they are read again when the

@@ -1,7 +1,8 @@
 import type { ElementInstance } from '@/core/element_instance';
+import type { get_ktypes_from_call } from '@/external/values/get_ktypes_from_call';
 import type { EventDefinition } from '@/lang/contracts/event';
 import type { FieldNames } from '@/lang/contracts/fields';
-import type { KtypeObject } from '@/lang/contracts/ktype';
+import type { KtypeObject, KtypePlugin } from '@/lang/contracts/ktype';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
@@ -270,5 +271,17 @@ export class APIEventObject extends GenericEvent {
       optional: null,
       ktype_id: is_list === true ? list_type(type) : type,
     };
+  }
+  /** The data types of such a request, by name; made by the function. */
+  get_ktype(make: typeof get_ktypes_from_call): Record<string, KtypePlugin> {
+    if (this.get_static_property('parameter_def') !== 'auto') return {};
+    const { types } = JSON.parse(this.get_static_property('data_type') || '{}');
+    const ktypes: Record<string, KtypePlugin> = {};
+    const call = { data_type: 'api_event', types };
+    make('', { calls: { [this.id() as string]: call } }, ktypes, '_wf_');
+    for (const [name, ktype] of Object.entries(ktypes)) {
+      Object.assign(ktype, { name, full_name: `api_wf_data.${name}` });
+    }
+    return ktypes;
   }
 }

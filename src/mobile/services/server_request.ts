@@ -11,6 +11,7 @@ import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { LONGEST_TIMER } from '@/u/shared/async/keys';
 import { AbortError, ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
+import { json_parse } from '@/u/shared/k_object';
 import { on_native_app } from '@/u/shared/run_environment';
 import { HttpHeaderName, HttpStatusCode } from './http_constants';
 import type { LocationService } from './LocationService';
@@ -154,7 +155,9 @@ export class ServerRequest<T> {
 
     store_reply_cookies(reply);
     if (SESSION_UID_ADDRESSES.includes(this.uri) && result) {
-      updateSessionUID((result as { kestro_session_uid?: string }).kestro_session_uid);
+      // Of a server that was asked to stream, and didn't, the whole reply is a text.
+      const told = typeof result === 'string' ? json_parse(result, true) : result;
+      updateSessionUID((told as { kestro_session_uid?: string }).kestro_session_uid);
     }
     rebuild_cookies();
     // Whoever reads the reply finds the user that it speaks of.
