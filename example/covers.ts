@@ -28,6 +28,14 @@ interface Book {
 /** The cover of a book as SVG, bound in the cloth of its genre. */
 export const draw_cover = (book: Book): string => svg(WIDTH, HEIGHT, cover_of(book));
 
+/** A letter that the font lacks would be drawn as an empty box. */
+const drawable = (font: Font, text: string): string =>
+  Array.from(text)
+    .filter((letter) => font.charToGlyphIndex(letter) > 0)
+    .join('')
+    .replace(/\s+/g, ' ')
+    .trim();
+
 const svg = (width: number, height: number, content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${width}" height="${height}">${content}</svg>`;
 
@@ -39,7 +47,7 @@ function cover_of({ title, author, genre }: Book): string {
 <g fill="${print}" stroke="${print}" stroke-width="0">${motifs[known](shift_of(title), cloth)}</g>
 <rect width="${SPINE}" height="${HEIGHT}" fill="#000" opacity=".17"/>
 <rect x="${SPINE}" width="2" height="${HEIGHT}" fill="#fff" opacity=".16"/>
-<path fill="${print}" d="${title_lines(title)}${author_line(author)}"/>`;
+<path fill="${print}" d="${title_lines(drawable(title_font, title))}${author_line(drawable(author_font, author))}"/>`;
 }
 
 /** Of the title and of the author. */

@@ -11,6 +11,8 @@ declare module 'opentype.js' {
   }
   export interface Font {
     getAdvanceWidth(text: string, size: number): number;
+    /** 0 for a letter that it lacks. */
+    charToGlyphIndex(letter: string): number;
     getPath(text: string, x: number, y: number, size: number): { commands: Command[] };
   }
   const opentype: { parse(file: ArrayBufferLike): Font };

@@ -1,7 +1,7 @@
 import type { Browser, Page } from '@playwright/test';
 import { example_reader } from '../example/server/first_things.ts';
 import type { RunningServer } from '../example/server/server.ts';
-import { expect, see_view, test } from './fixtures.ts';
+import { expect, see_view, sign_in, test } from './fixtures.ts';
 import { read } from './page_data.ts';
 
 const ida = '1700000000010x000000000000000001';
@@ -109,7 +109,7 @@ test('who forgot the password gets a link by mail, and chooses another one', asy
   page,
   server,
 }) => {
-  const sign_in = async (password: string) => {
+  const sign_in_with = async (password: string) => {
     await page.getByRole('tab', { name: 'You' }).click();
     await page.getByRole('button', { name: 'Sign in' }).click();
     await see_view(page, 'Sign in');
@@ -118,7 +118,7 @@ test('who forgot the password gets a link by mail, and chooses another one', asy
   };
   await page.goto('/');
   await see_view(page, 'Home');
-  await sign_in('');
+  await sign_in_with('');
   await page.getByText('Forgot password').click();
   await expect(page.getByText('a link for a new password is on its way')).toBeVisible();
   await expect.poll(() => server.mails).toHaveLength(1);
@@ -132,7 +132,142 @@ test('who forgot the password gets a link by mail, and chooses another one', asy
   await page.context().clearCookies();
   await page.goto('/');
   await see_view(page, 'Home');
-  await sign_in('a better book');
+  await sign_in_with('a better book');
   await page.getByRole('button', { name: 'Sign in' }).last().click();
   await expect(page.getByText('You like Mystery best.')).toBeVisible();
+});
+
+test('a phone that names the book of somebody else changes nothing of it, and reads no notes', async ({
+  browser,
+  server,
+}) => {
+  const hers = await phone_of(browser, server, ida);
+  const id_of = (title: string) =>
+    read(
+      hers,
+      `db.find('custom.book', [{ key: 'title_text', constraint_type: 'equals', value: '${title}' }]).all()[0]._id()`,
+    ) as Promise<string>;
+  const [own, foreign] = [await id_of('Treasure Island'), await id_of('Walden')];
+  server.write([{ id: foreign, type: 'custom.book', changes: { notes_text: 'A pond of my own' } }]);
+  await hers.route('**/workflow/start', (route) =>
+    route.continue({ postData: route.request().postData()?.replaceAll(own, foreign) }),
+  );
+  const claim = async (act: () => Promise<void>) => {
+    const answered = hers.waitForResponse('**/workflow/start');
+    await act();
+    await answered;
+  };
+
+  await open_list(hers);
+  await seen(hers, 'Treasure Island').click();
+  await see_view(hers, 'Book');
+  await seen(hers, 'Edit').click();
+  await see_view(hers, 'Add a book');
+  await hers.getByPlaceholder('What is it called?').fill('Mine');
+  await claim(() => seen(hers, 'Save').click());
+  await see_view(hers, 'Book');
+  await claim(() => seen(hers, 'I’ve finished it').click());
+  await seen(hers, 'Back').click();
+  await see_view(hers, 'My list');
+  await claim(async () => {
+    const { x = 0, y = 0 } = (await seen(hers, 'Mine').boundingBox()) ?? {};
+    await hers.mouse.move(x + 200, y + 5);
+    await hers.mouse.down();
+    await hers.mouse.move(x - 130, y + 5, { steps: 12 });
+    // A finger that rests has no speed.
+    await hers.waitForTimeout(200);
+    await hers.mouse.up();
+  });
+
+  const his = await phone_of(browser, server, jonas);
+  const walden = (page: Page) =>
+    read(
+      page,
+      `['title_text', 'state_option_state', 'notes_text'].map((field) => db.get('${foreign}').child(field).get())`,
+    );
+  await expect.poll(() => walden(his)).toEqual(['Walden', 'to_read', 'A pond of my own']);
+  await expect.poll(() => walden(hers)).toEqual(['Walden', 'to_read', null]);
+});
+
+test.describe('on a small phone', () => {
+  test.use({ viewport: { width: 320, height: 568 } });
+
+  test('signing in says what it does, and that it needs a connection', async ({
+    page,
+    server,
+    context,
+  }) => {
+    await page.goto('/');
+    await see_view(page, 'Home');
+    await seen(page, 'You').click();
+    await seen(page, 'Sign in').click();
+    await see_view(page, 'Sign in');
+    const fill = async () => {
+      await page.getByPlaceholder('you@example.com').fill(example_reader.email);
+      await page.getByPlaceholder('Your password').fill(example_reader.password);
+    };
+    await fill();
+    await seen(page, 'Forgot password').click();
+    await expect(page.getByText(/If we know this address/)).toBeInViewport({ ratio: 1 });
+
+    const asked: string[] = [];
+    page.on('request', (request) => void asked.push(new URL(request.url()).pathname));
+    await context.setOffline(true);
+    await seen(page, 'Sign in').click();
+    await expect(page.getByText('No connection. Signing in needs one.')).toBeInViewport();
+    await seen(page, 'Not now').click();
+    await see_view(page, 'You');
+    await context.setOffline(false);
+    await expect(seen(page, 'You are here as a visitor.')).toBeVisible();
+    expect(asked).not.toContain('/workflow/start');
+
+    await seen(page, 'Sign in').click();
+    await see_view(page, 'Sign in');
+    await fill();
+    server.misbehave({ path: '/workflow/start', delay: 1500 });
+    await seen(page, 'Sign in').click();
+    await expect(seen(page, 'Signing in…')).toBeInViewport({ ratio: 1 });
+    await see_view(page, 'You');
+    await expect(seen(page, 'Ida')).toBeVisible();
+  });
+
+  test('a book that is saved before its picture has arrived gets it, and one that is gone says so', async ({
+    page,
+    server,
+    context,
+  }) => {
+    await sign_in(context, server);
+    await page.goto('/');
+    await see_view(page, 'Home');
+    await open_list(page);
+    await seen(page, 'Treasure Island').click();
+    await see_view(page, 'Book');
+    const left = await seen(page, '111 left').boundingBox();
+    expect(left?.height).toBeLessThan(2 * 15);
+    await seen(page, 'Back').click();
+    await see_view(page, 'My list');
+
+    await seen(page, 'Add').click();
+    await see_view(page, 'Add a book');
+    await page.getByPlaceholder('What is it called?').fill('Evelina [b]& friends[/b]');
+    server.misbehave({ path: '/storage', delay: 1500 });
+    const chooser = page.waitForEvent('filechooser');
+    await seen(page, 'Use a picture').click();
+    const picture = { name: 'jacket.png', mimeType: 'image/png', buffer: Buffer.from('pixel') };
+    await (await chooser).setFiles([picture]);
+    await seen(page, 'Add to my list').click();
+    await expect(seen(page, 'Waiting for the picture…')).toBeVisible();
+    await see_view(page, 'My list');
+    await seen(page, 'Evelina [b]& friends[/b]').click();
+    await see_view(page, 'Book');
+    const shown = "Lib().native_bridge.currentView.state('param_book')";
+    await expect
+      .poll(() => read(page, `${shown}.child('cover_image').get()`))
+      .toContain('jacket.png');
+
+    const id = (await page.evaluate(`${shown}._id()`)) as string;
+    server.write([{ id, type: 'custom.book', changes: null }]);
+    await expect(seen(page, 'This book is gone')).toBeVisible();
+    await expect(seen(page, 'Notes')).toBeHidden();
+  });
 });

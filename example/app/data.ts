@@ -16,6 +16,22 @@ export const is_oneself = value(
   { name: 'equals', args: value('CurrentUser') },
 );
 
+/** What a reader notes of a book is his own business. */
+const open_fields = Object.fromEntries(
+  [
+    'title_text',
+    'author_text',
+    'pages_number',
+    'page_number',
+    'state_option_state',
+    'finished_on_date',
+    'genre_option_genre',
+    'cover_image',
+    'tags_list_text',
+    'sequel_custom_book',
+  ].entries(),
+);
+
 export const user_types = {
   user: {
     display: 'User',
@@ -49,7 +65,7 @@ export const user_types = {
       shelf_text: { display: 'shelf', value: 'text', deleted: true },
     },
     privacy_role: {
-      everyone: { permissions: everyone },
+      everyone: { permissions: { ...everyone, view_all: false, view_fields: open_fields } },
       owner: {
         display: 'Owner',
         condition: is_creator,

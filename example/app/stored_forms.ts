@@ -30,6 +30,12 @@ const chain = ([first, ...rest]: Stored[]): Stored => ({
   ...(rest.length > 0 && { next: chain(rest) }),
 });
 
+/** The expression with more fields and operators behind its last. */
+export const followed_by = ({ next, ...link }: Stored, ...messages: Stored[]): Stored => ({
+  ...link,
+  next: next ? followed_by(next as Stored, ...messages) : chain(messages),
+});
+
 /** What an element tells: what was typed into it, a state, a parameter. A name alone stands for a field. */
 export const told_by = (element_id: string, ...fields: (string | Stored)[]): Stored =>
   value(
@@ -40,25 +46,59 @@ export const told_by = (element_id: string, ...fields: (string | Stored)[]): Sto
 
 type Action = [type: string, properties?: Stored];
 
+const steps = (id: string, actions: Action[]) => ({
+  ...actions.map(([type, properties = {}], index) => ({
+    id: `${id}_action_${index + 1}`,
+    type,
+    properties,
+  })),
+});
+
 const workflow =
-  (type: string, ending: string) =>
+  (type: string, ending: string, prefix = '') =>
   (element_id: string, ...actions: Action[]): Identified => ({
     id: `${element_id}_${ending}`,
     type,
     properties: { element_id },
-    actions: {
-      ...actions.map(([type, properties = {}], index) => ({
-        id: `${element_id}_action_${index + 1}`,
-        type,
-        properties,
-      })),
-    },
+    actions: steps(prefix + element_id, actions),
   });
 
 /** What happens when somebody taps the element: actions, one after the other. */
 export const on_tap = workflow('ButtonClicked', 'tapped');
 /** What happens when an input, or the choice in a list, has another value. */
 export const on_change = workflow('InputChanged', 'changed');
+
+/** What happens when the element's workflow for a tap or a change has failed. */
+export const on_error = workflow('OnError', 'failed', 'failed_');
+
+/** What other workflows of the view start by this id. */
+export const custom_workflow = (id: string, ...actions: Action[]): Identified => ({
+  id,
+  type: 'CustomEvent',
+  properties: { event_name: id },
+  actions: steps(id, actions),
+});
+
+/** It runs only while the condition holds. */
+export const only_if = (condition: unknown, { properties, ...workflow }: Identified) => ({
+  ...workflow,
+  properties: { ...(properties as Stored), condition },
+});
+
+/** Sets states that the element has of its own. */
+export const set_states = (element_id: string, states: Stored, condition?: Stored): Action => [
+  'SetCustomState',
+  {
+    element_id,
+    ...(condition && { condition }),
+    custom_states_values: {
+      ...Object.entries(states).map(([name, value]) => ({
+        custom_state: `custom.${name}`,
+        value,
+      })),
+    },
+  },
+];
 
 /** Opens another view over this one. */
 export const open_view = (element_id: string, more: Stored = {}): Action => [

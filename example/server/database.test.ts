@@ -123,16 +123,18 @@ test('a search filters, sorts and pages, and says how new it is', async () => {
 });
 
 test('the nearest come first, or the farthest, and what has no place last', async () => {
-  const at = (lat: number, lng: number) => ({ place_geographic_address: { lat, lng } });
-  write([book('nowhere'), book('rome', at(41.9, 12.5)), book('oslo', at(59.9, 10.7))]);
+  const mine = { 'Created By': reference('ann') };
+  const at = (lat: number, lng: number) => ({ ...mine, place_geographic_address: { lat, lng } });
+  const cookie = server.session('ann');
+  write([book('nowhere', mine), book('rome', at(41.9, 12.5)), book('oslo', at(59.9, 10.7))]);
   const from = (geo_reference: unknown) => ({
     sorts_list: [{ sort_field: { location_field: 'place_geographic_address', geo_reference } }],
   });
-  expect(await search(from({ lat: 60, lng: 10 }))).toEqual(['oslo', 'rome', 'nowhere']);
-  expect(await search(from('sr2y/Rome'))).toEqual(['rome', 'oslo', 'nowhere']);
+  expect(await search(from({ lat: 60, lng: 10 }), { cookie })).toEqual(['oslo', 'rome', 'nowhere']);
+  expect(await search(from('sr2y/Rome'), { cookie })).toEqual(['rome', 'oslo', 'nowhere']);
   const { sorts_list } = from('sr2y/Rome');
   const farthest = sorts_list.map((one) => ({ ...one, descending: true }));
-  expect(await search({ sorts_list: farthest })).toEqual(['oslo', 'rome', 'nowhere']);
+  expect(await search({ sorts_list: farthest }, { cookie })).toEqual(['oslo', 'rome', 'nowhere']);
 });
 
 test('a random order is the same on all pages', async () => {
@@ -235,7 +237,8 @@ test('inputs write to the fields that a role lets them bind, and to no other', a
   expect(await modify('notes_text', 'bob')).toMatchObject(refused);
   expect(await modify('title_text', 'ann')).toMatchObject(refused);
   const updates = await modify('notes_text', 'ann');
-  const { _source, _version } = await ask('get', { id: 'a' });
+  const cookie = server.session('ann');
+  const { _source, _version } = await ask('get', { id: 'a' }, { cookie });
   expect(updates).toEqual({ a: _version });
   expect(_source).toMatchObject({ title_text: 'a', notes_text: 'new' });
 });

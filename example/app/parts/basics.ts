@@ -1,6 +1,6 @@
 /** Texts, buttons and fields in the look of the app, and how they are put together. */
 import { colour } from '../look.ts';
-import { type Elements, type Stored, text, told_by, value } from '../stored_forms.ts';
+import { type Elements, followed_by, type Stored, text, told_by, value } from '../stored_forms.ts';
 import type { styles } from '../styles.ts';
 
 type StyleOf<Type extends string> = keyof typeof styles extends infer Name
@@ -9,10 +9,11 @@ type StyleOf<Type extends string> = keyof typeof styles extends infer Name
     : never
   : never;
 
+/** What readers have written counts as it stands, brackets and all. */
 export const words = (style: StyleOf<'Text'>, words: unknown, properties: Stored = {}) => ({
   type: 'Text',
   style: `Text_${style}_`,
-  properties: { text: words, fit_height: true, ...properties },
+  properties: { text: words, fit_height: true, no_bbcode: true, ...properties },
 });
 
 export const button = (style: StyleOf<'Button'>, words: unknown, properties: Stored = {}) => ({
@@ -98,6 +99,9 @@ export const one_or_more = (one: string, more: string): Stored[] => [
   yes_or_no(one, more),
 ];
 
+export const is_offline = value('PageData', { name: 'IsOffline' });
+export const is_online = value('PageData', { name: 'IsOffline' }, { name: 'is_false' });
+
 /** An element that is there, and takes its place, only while the condition holds. */
 export const only_when = (
   condition: unknown,
@@ -112,6 +116,22 @@ export const only_when = (
       condition,
       properties: { is_visible: true },
     },
+  },
+});
+
+/** Holds once the thing has come, or that there is none: a condition that waits for data doesn't. */
+export const is_known = (thing: Stored): Stored =>
+  followed_by(
+    thing,
+    { name: 'is_empty' },
+    { name: 'or_', args: followed_by(thing, { name: 'is_not_empty' }) },
+  );
+
+/** Says that the thing is on its way. */
+export const loading_until = (thing: Stored, properties: Stored = {}): Elements[string] => ({
+  ...words('second', 'Loading…', { collapse_when_hidden: true, ...properties }),
+  states: {
+    0: { name: 'it is known', condition: is_known(thing), properties: { is_visible: false } },
   },
 });
 

@@ -131,14 +131,21 @@ export const finished_on = its('finished_on_date', {
   properties: { formatting_type: 'custom', custom_format: 'd mmmm' },
 });
 
+type Book = (...more: Stored[]) => Stored;
+
+/** Whoever changes a book has it on his own list. The server asks, too, whatever a phone names. */
+export const is_mine = (book: Book, ...more: Stored[]): Stored =>
+  book({ name: 'Created By' }, { name: 'equals', args: value('CurrentUser') }, ...more);
+
 /** For a workflow: the book has been read today. */
-export const finish = (book: unknown, pages: unknown): [string, Stored] => [
+export const finish = (book: Book): [string, Stored] => [
   'ChangeThing',
   {
-    to_change: book,
+    condition: is_mine(book),
+    to_change: book(),
     changes: {
       0: { key: 'state_option_state', value: option('state', 'was_read') },
-      1: { key: 'page_number', value: pages },
+      1: { key: 'page_number', value: book({ name: 'pages_number' }) },
       2: { key: 'finished_on_date', value: value('PageData', { name: 'Current Date/Time' }) },
     },
   },

@@ -25,20 +25,25 @@ const bar_button = (app_bar_button_type: 'leading' | 'trailing', words: string, 
 /** What the bar offers beside the way back. */
 export const offered_in_bar = (words: string) => bar_button('trailing', words);
 
-/** The bar of a view without a tab: it has no colour, and a button that leads back. */
+/**
+ * The bar of a view without a tab, with a button that leads back. It has the colour in which the view
+ * begins, so that nothing shows through its words.
+ */
 export const bar = (
   leave_id: string,
   leave: string,
   title: unknown = '',
   icon = '',
   more: Elements = {},
+  light: unknown = colour('glow'),
 ): Elements[string] => ({
   type: 'AppBar',
   properties: {
     title,
     title_color: colour('text'),
     title_style_android: 'center',
-    background_style: 'none',
+    background_style: 'bgcolor',
+    bgcolor: light,
     show_bottom_border: false,
     show_back_button: false,
   },

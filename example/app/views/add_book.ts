@@ -10,10 +10,19 @@ import {
   words,
   yes_or_no,
 } from '../parts/basics.ts';
-import { cover_frame, drawn_cover, in_address } from '../parts/books.ts';
+import { cover_frame, drawn_cover, in_address, is_mine } from '../parts/books.ts';
 import { genre_choices, option } from '../parts/choices.ts';
 import { bar, parameter, view } from '../parts/frames.ts';
-import { by_id, on_tap, type Stored, told_by, value } from '../stored_forms.ts';
+import {
+  by_id,
+  custom_workflow,
+  on_error,
+  on_tap,
+  type Stored,
+  set_states,
+  told_by,
+  value,
+} from '../stored_forms.ts';
 
 const typed = (element_id: string, ...more: Stored[]) => told_by(element_id, 'get_data', ...more);
 const genre = (...fields: string[]) => told_by('book_genre', 'selected_choices', ...fields);
@@ -43,8 +52,17 @@ const is_at_its_end = known(
     args: known({ name: 'page_number' }, { name: 'greater_than', args: typed('book_pages') }),
   },
 );
+
+const state =
+  (name: string) =>
+  (...more: Stored[]) =>
+    told_by('add_book', `custom.${name}`, ...more);
 /** The reader's own picture of the book. */
-const picture = (...more: Stored[]) => told_by('add_book', 'custom.picture_', ...more);
+const picture = state('picture_');
+const is_on_its_way = state('awaits_picture_');
+/** Whoever saves while the picture is on its way gets the book with it. */
+const is_to_be_saved = state('is_to_be_saved_');
+const waits = is_to_be_saved({ name: 'and_', args: is_on_its_way() });
 
 const typed_values = {
   0: { key: 'title_text', value: typed('book_title') },
@@ -58,7 +76,11 @@ export const add_book = view({
   id: 'add_book',
   name: 'Add a book',
   properties: { parameters: { 0: parameter('book', 'custom.book') } },
-  custom_states: { picture_: { display: 'picture', value: 'image' } },
+  custom_states: {
+    picture_: { display: 'picture', value: 'image' },
+    awaits_picture_: { display: 'awaits picture', value: 'boolean', default_val: false },
+    is_to_be_saved_: { display: 'is to be saved', value: 'boolean', default_val: false },
+  },
   elements: {
     add_bar: bar('add_cancel', 'Cancel', when_new('Add a book', 'Edit')),
     add_top: row(16, {
@@ -89,7 +111,16 @@ export const add_book = view({
       add_cover_from: column(
         12,
         {
-          add_hint: words('second', 'The cover is drawn from title, author and genre.'),
+          add_hint: {
+            ...words('second', 'The cover is drawn from title, author and genre.'),
+            states: {
+              0: {
+                name: 'a picture is on its way',
+                condition: is_on_its_way(),
+                properties: { text: 'Your picture is on its way.' },
+              },
+            },
+          },
           add_picture: button('quiet', 'Use a picture', { icon: 'phosphor camera', ...height(44) }),
         },
         { vert_alignment: 'center' },
@@ -143,23 +174,44 @@ export const add_book = view({
         ),
       }),
     ),
-    book_save: button('main', when_new('Add to my list', 'Save')),
+    book_save: {
+      ...button('main', when_new('Add to my list', 'Save')),
+      states: {
+        0: {
+          name: 'the picture is on its way',
+          condition: waits,
+          properties: { text: 'Waiting for the picture…' },
+        },
+      },
+    },
   },
   workflows: by_id(
     on_tap('add_cancel', ['GoPrevious']),
     on_tap(
       'add_picture',
+      set_states('add_book', { awaits_picture_: true }),
       ['LaunchImageLibrary'],
-      [
-        'SetCustomState',
-        {
-          ...{ element_id: 'add_book', custom_state: 'custom.picture_' },
-          value: value('PreviousStep', { action_id: 'add_picture_action_1' }),
-        },
-      ],
+      set_states('add_book', {
+        awaits_picture_: false,
+        picture_: value('PreviousStep', { action_id: 'add_picture_action_2' }),
+      }),
+      // A run sees the states with which it began. This one begins now.
+      ['ScheduleCustom', { custom_event: 'picture_arrived', delay: 0 }],
     ),
-    on_tap(
-      'book_save',
+    on_error(
+      'add_picture',
+      set_states('add_book', { awaits_picture_: false, is_to_be_saved_: false }),
+    ),
+    custom_workflow('picture_arrived', [
+      'TriggerCustomEvent',
+      { custom_event: 'save_book', condition: is_to_be_saved() },
+    ]),
+    on_tap('book_save', set_states('add_book', { is_to_be_saved_: true }), [
+      'TriggerCustomEvent',
+      { custom_event: 'save_book', condition: is_on_its_way({ name: 'is_false' }) },
+    ]),
+    custom_workflow(
+      'save_book',
       [
         'NewThing',
         {
@@ -175,7 +227,7 @@ export const add_book = view({
         'ChangeThing',
         {
           condition: was_read,
-          to_change: value('PreviousStep', { action_id: 'book_save_action_1' }),
+          to_change: value('PreviousStep', { action_id: 'save_book_action_1' }),
           changes: {
             0: { key: 'state_option_state', value: option('state', 'was_read') },
             1: { key: 'page_number', value: typed('book_pages') },
@@ -186,7 +238,7 @@ export const add_book = view({
       [
         'ChangeThing',
         {
-          condition: known({ name: 'is_not_empty' }),
+          condition: is_mine(known),
           to_change: known(),
           changes: typed_values,
         },
@@ -194,7 +246,7 @@ export const add_book = view({
       [
         'ChangeThing',
         {
-          condition: is_at_its_end,
+          condition: is_mine(known, { name: 'and_', args: is_at_its_end }),
           to_change: known(),
           changes: { 0: { key: 'page_number', value: typed('book_pages') } },
         },
@@ -202,10 +254,7 @@ export const add_book = view({
       [
         'ChangeThing',
         {
-          condition: known(
-            { name: 'is_not_empty' },
-            { name: 'and_', args: picture({ name: 'is_not_empty' }) },
-          ),
+          condition: is_mine(known, { name: 'and_', args: picture({ name: 'is_not_empty' }) }),
           to_change: known(),
           changes: { 0: { key: 'cover_image', value: picture() } },
         },

@@ -6,13 +6,14 @@ import {
   height,
   icon,
   its,
+  loading_until,
   only_when,
   row,
   saved_in,
   width,
   words,
 } from '../parts/basics.ts';
-import { cover, finish, finished_on, same_book } from '../parts/books.ts';
+import { cover, finish, finished_on, is_mine, same_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { bar, offered_in_bar, view } from '../parts/frames.ts';
 import {
@@ -29,11 +30,23 @@ import {
 /** The book that the view was opened with. */
 const shown = (...fields: (string | Stored)[]) => told_by('book', 'param_book', ...fields);
 
+/** Somebody may remove the book while others look at it. */
+const is_gone = { name: 'is_empty' };
+
+/** Falls from the cloth of its genre. */
+const light = shown('genre_option_genre', 'tint_text', {
+  name: 'defaulting_to',
+  args: colour('glow'),
+});
+
 const pages_left = its('pages_number', { name: 'minus', args: its('page_number') });
 
 const me = value('CurrentUser');
-const is_mine = its('Created By', { name: 'equals', args: me });
-const is_others = its('Created By', { name: 'not_equals', args: me });
+const is_others = its(
+  'Created By',
+  { name: 'not_equals', args: me },
+  { name: 'and_', args: its('Created By', { name: 'is_not_empty' }) },
+);
 
 /** Whoever is on some page of a book reads it. */
 const on_page = (...more: Stored[]) => told_by('book_page', 'get_data', ...more);
@@ -81,6 +94,8 @@ const my_card = column(
           words('left', text(pages_left, ' left'), {
             font_alignment: 'right',
             vert_alignment: 'center',
+            // On a narrow phone it takes the next line, whole.
+            min_width_css: '76px',
           }),
         ),
       },
@@ -141,7 +156,7 @@ export const book = view({
   id: 'book',
   name: 'Book',
   properties: {
-    backdrop_background_gradient_from: shown('genre_option_genre', 'tint_text'),
+    backdrop_background_gradient_from: light,
     parameters: {
       0: {
         param_id: 'book',
@@ -152,32 +167,50 @@ export const book = view({
     },
   },
   elements: {
-    book_bar: bar('book_leave', 'Back', '', 'phosphor caret-left', {
-      book_edit: only_when(
-        shown('Created By', { name: 'equals', args: me }),
-        offered_in_bar('Edit'),
-      ),
-    }),
-    book_shown: column(
-      16,
+    book_bar: bar(
+      'book_leave',
+      'Back',
+      '',
+      'phosphor caret-left',
       {
-        book_cover: cover('book_cover', 168, true, { horiz_alignment: 'center' }),
-        book_names: column(
-          4,
-          {
-            book_name: words('book', its('title_text'), { font_alignment: 'center' }),
-            book_author: words('plain', its('author_text'), {
-              font_alignment: 'center',
-              font_color: colour('soft'),
-            }),
-          },
-          same_book,
-        ),
-        book_card_of_mine: only_when(is_mine, my_card),
-        book_my_notes: only_when(is_mine, my_notes),
-        book_notice: only_when(is_others, notice),
+        book_edit: only_when(is_mine(shown), offered_in_bar('Edit')),
       },
-      { group_type: 'custom.book', data_source: shown() },
+      light,
+    ),
+    book_shown: only_when(
+      shown({ name: 'is_not_empty' }),
+      column(
+        16,
+        {
+          book_cover: cover('book_cover', 168, true, { horiz_alignment: 'center' }),
+          book_names: column(
+            4,
+            {
+              book_name: words('book', its('title_text'), { font_alignment: 'center' }),
+              book_author: words('plain', its('author_text'), {
+                font_alignment: 'center',
+                font_color: colour('soft'),
+              }),
+            },
+            same_book,
+          ),
+          book_card_of_mine: only_when(is_mine(shown), my_card),
+          book_my_notes: only_when(is_mine(shown), my_notes),
+          book_notice: only_when(is_others, notice),
+        },
+        { group_type: 'custom.book', data_source: shown() },
+      ),
+    ),
+    book_loading: loading_until(shown(), { font_alignment: 'center' }),
+    book_gone: only_when(
+      shown(is_gone),
+      column(4, {
+        gone_title: words('book', 'This book is gone', { font_alignment: 'center' }),
+        gone_why: words('plain', 'Its reader has taken it off the list.', {
+          font_alignment: 'center',
+          font_color: colour('soft'),
+        }),
+      }),
     ),
   },
   workflows: by_id(
@@ -192,11 +225,11 @@ export const book = view({
     on_change('book_page', [
       'ChangeThing',
       {
-        condition: is_in_the_middle,
+        condition: is_mine(shown, { name: 'and_', args: is_in_the_middle }),
         to_change: shown(),
         changes: { 0: { key: 'state_option_state', value: option('state', 'reading') } },
       },
     ]),
-    on_tap('book_finish', finish(shown(), shown('pages_number'))),
+    on_tap('book_finish', finish(shown)),
   ),
 });

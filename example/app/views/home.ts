@@ -5,6 +5,7 @@ import {
   field,
   height,
   icon,
+  is_known,
   its,
   one_or_more,
   only_when,
@@ -167,9 +168,16 @@ export const home = view({
           0,
           {
             home_newest_heading: words('heading', shown_books),
-            home_count: words('second', counted, {
-              font_alignment: 'right',
-            }),
+            home_count: {
+              ...words('second', 'Loading…', { font_alignment: 'right' }),
+              states: {
+                0: {
+                  name: 'it is known',
+                  condition: is_known(books(found, { name: 'first_element' })),
+                  properties: { text: counted },
+                },
+              },
+            },
           },
           sides,
         ),

@@ -3,7 +3,10 @@ import {
   button,
   column,
   icon,
+  is_offline,
+  is_online,
   its,
+  loading_until,
   of_cell,
   one_or_more,
   only_when,
@@ -13,7 +16,7 @@ import {
   words,
   yes_or_no,
 } from '../parts/basics.ts';
-import { book_row, finish, finished_on, opens_book } from '../parts/books.ts';
+import { book_row, finish, finished_on, is_mine, opens_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { floating, floats, list_view, view } from '../parts/frames.ts';
 import { by_id, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
@@ -58,12 +61,7 @@ const is_reading = is_reader_and(
 );
 const has_no_book = is_reader_and(mine([], { name: 'count' }, { name: 'equals', args: 0 }));
 const can_add = is_reader_and(
-  mine(
-    [],
-    { name: 'count' },
-    { name: 'greater_than', args: 0 },
-    { name: 'and_', args: value('PageData', { name: 'IsOffline' }, { name: 'is_false' }) },
-  ),
+  mine([], { name: 'count' }, { name: 'greater_than', args: 0 }, { name: 'and_', args: is_online }),
 );
 
 const pages = text(its('pages_number'), ' pages');
@@ -228,9 +226,10 @@ export const my_list = view({
                   count(being_read),
                   mine([being_read], { name: 'count' }, ...one_or_more(' book', ' books')),
                 ),
-                { font_color: colour('soft') },
+                { font_color: colour('soft'), no_bbcode: false },
               ),
             ),
+            mine_loading: loading_until(mine([], { name: 'first_element' })),
           },
           sides,
         ),
@@ -249,12 +248,15 @@ export const my_list = view({
         mine_add: button('main', 'Add', { icon: 'phosphor plus', ...width(100), ...floats }),
       }),
     ),
-    mine_offline: only_when(value('PageData', { name: 'IsOffline' }), offline),
+    mine_offline: only_when(is_offline, offline),
   },
   workflows: by_id(
     on_tap('mine_add', add),
-    on_tap('mine_finish', finish(swiped_book(), swiped_book({ name: 'pages_number' }))),
-    on_tap('mine_remove', ['DeleteThing', { to_delete: swiped_book() }]),
+    on_tap('mine_finish', finish(swiped_book)),
+    on_tap('mine_remove', [
+      'DeleteThing',
+      { condition: is_mine(swiped_book), to_delete: swiped_book() },
+    ]),
     on_tap('room_add', add),
     on_tap('room_others', ['MobileNavigateToTab', { element_id: 'home' }]),
     on_tap('welcome_sign_in', open_view('sign_in', { navigation_type: 'modal' })),

@@ -3,6 +3,8 @@ import {
   button,
   column,
   field,
+  is_offline,
+  is_online,
   labelled,
   only_when,
   picture,
@@ -10,21 +12,40 @@ import {
   words,
 } from '../parts/basics.ts';
 import { bar, view } from '../parts/frames.ts';
-import { by_id, on_tap, told_by } from '../stored_forms.ts';
+import {
+  by_id,
+  custom_workflow,
+  on_error,
+  on_tap,
+  only_if,
+  set_states,
+  told_by,
+  value,
+} from '../stored_forms.ts';
 
 const typed = (element_id: string) => told_by(element_id, 'get_data');
 const account = { email: typed('sign_in_email'), password: typed('sign_in_password') };
 
+/** What the view answers to a tap: at once that it does something, later what has come of it. */
+const says = (answer: unknown) => set_states('sign_in', { answer_: answer });
+const answer = (...more: Parameters<typeof told_by>[1][]) =>
+  told_by('sign_in', 'custom.answer_', ...more);
+
 const centred = { font_alignment: 'center' };
 const as_wide_as_its_words = {
-  ...{ fit_width: true, min_width_css: '0px', padding_left: 4, padding_right: 4 },
+  ...{ fit_width: true, min_width_css: '0px', padding_left: 4, padding_right: 4, font_size: 15 },
 };
+
+/** A reader who has gone back meanwhile stays where he is: with the view goes what it would do later. */
+const leave = ['ScheduleCustom', { custom_event: 'sign_in_done', delay: 0 }] as const;
+
+const said_by_error = value('CurrentWorkflowItem', {}, { name: 'message' });
 
 /** The way to a list of one's own. */
 export const sign_in = view({
   id: 'sign_in',
   name: 'Sign in',
-  custom_states: { mailed_: { display: 'mailed', value: 'boolean', default_val: false } },
+  custom_states: { answer_: { display: 'answer', value: 'text' } },
   elements: {
     sign_in_bar: bar('sign_in_not_now', 'Not now'),
     sign_in_picture: picture('books', 70),
@@ -47,6 +68,17 @@ export const sign_in = view({
       field('Input', 'Your password', { content_format: 'password', mandatory: true }),
       'A password is missing.',
     ),
+    // Above the buttons, so that it is in sight on a small phone, too.
+    sign_in_answer: only_when(answer({ name: 'is_not_empty' }, { name: 'or_', args: is_offline }), {
+      ...words('plain', answer(), centred),
+      states: {
+        0: {
+          name: 'there is no connection',
+          condition: is_offline,
+          properties: { text: 'No connection. Signing in needs one.' },
+        },
+      },
+    }),
     sign_in_go: button('main', 'Sign in'),
     sign_in_others: row(
       8,
@@ -56,21 +88,23 @@ export const sign_in = view({
       },
       { container_horiz_alignment: 'space-between' },
     ),
-    sign_in_mailed: only_when(
-      told_by('sign_in', 'custom.mailed_'),
-      words('plain', 'If we know this address, a link for a new password is on its way to it.', {
-        ...centred,
-      }),
-    ),
   },
   workflows: by_id(
     on_tap('sign_in_not_now', ['GoPrevious']),
-    on_tap('sign_in_go', ['LogIn', account], ['GoPrevious']),
-    on_tap('sign_in_new', ['SignUp', account], ['GoPrevious']),
-    on_tap(
-      'sign_in_forgot',
-      ['SendPasswordResetEmail', { to: typed('sign_in_email') }],
-      ['SetCustomState', { element_id: 'sign_in', custom_state: 'custom.mailed_', value: true }],
+    only_if(is_online, on_tap('sign_in_go', says('Signing in…'), ['LogIn', account], [...leave])),
+    only_if(is_online, on_tap('sign_in_new', says('Signing up…'), ['SignUp', account], [...leave])),
+    only_if(
+      is_online,
+      on_tap(
+        'sign_in_forgot',
+        says('One moment…'),
+        ['SendPasswordResetEmail', { to: typed('sign_in_email') }],
+        says('If we know this address, a link for a new password is on its way to it.'),
+      ),
     ),
+    on_error('sign_in_go', says(said_by_error)),
+    on_error('sign_in_new', says(said_by_error)),
+    on_error('sign_in_forgot', says(said_by_error)),
+    custom_workflow('sign_in_done', ['GoPrevious']),
   ),
 });

@@ -1,4 +1,13 @@
-import { button, column, field, one_or_more, only_when, saved_in, words } from '../parts/basics.ts';
+import {
+  button,
+  column,
+  field,
+  loading_until,
+  one_or_more,
+  only_when,
+  saved_in,
+  words,
+} from '../parts/basics.ts';
 import { view } from '../parts/frames.ts';
 import { by_id, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
 
@@ -56,6 +65,7 @@ export const you = view({
         },
       },
     }),
+    you_loading: loading_until(me()),
     you_form: only_when(
       me('logged_in'),
       column(
