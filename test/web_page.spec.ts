@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { value } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
-import { element, group, open_page, web_address, web_page } from './views.ts';
+import { element, group, open_page, reusable, web_address, web_page } from './views.ts';
 
 const fits = { fit_height: true, min_height_css: '0px' };
 const text = (id: string, words: unknown = id, properties = {}) =>
@@ -117,4 +117,37 @@ test('a page takes with it all that it drew', async ({ page, server }) => {
   await expect(page.getByText('inside')).toBeVisible();
   await page.evaluate('Lib().element.get_page().destroy()');
   expect(await page.locator('body > *').count()).toBe(0);
+});
+
+test('a reusable element is drawn wherever it is placed, and never inside itself', async ({
+  page,
+  server,
+}) => {
+  const said = value('GetElement', { element_id: 'card' }, { name: 'param_said' });
+  const nested = element('CustomElement', 'nested', { ...fits, custom_id: 'card', order: 2 });
+  const parameters = { 0: { param_id: 'said', param_name: 'said', editor_type: 'DynamicValue' } };
+  const card = reusable('card', { parameters }, { elements: [text('words', said), nested] });
+  const placed = (id: string) =>
+    element('CustomElement', id, { ...fits, custom_id: 'card', param_said: `said by ${id}` });
+  await open_page(page, server, {
+    pages: [web_page('index', {}, { elements: in_turn(placed('first'), placed('second')) })],
+    element_definitions: [card],
+  });
+  await expect(page.locator('.first .words')).toHaveText('said by first');
+  await expect(page.locator('.second .words')).toHaveText('said by second');
+  await expect(page.locator('.nested')).toHaveText([/^This is a circular/, /^This is a circular/]);
+});
+
+test('the canvas of the editor puts a wrapper around each element', async ({ page, server }) => {
+  const dynamic = text('dynamic', value('CurrentUser', {}, { name: 'email' }), { order: 2 });
+  const elements = [group('gr-oup', 50, {}, { elements: [text('inside')] }), dynamic];
+  const app = { pages: [web_page('index', {}, { elements })] };
+  await open_page(page, server, app, 'index?mode=edit');
+  const inner = page.locator('[data-element=gr-oup] > #gr_oup [data-element=inside]');
+  await expect(inner).toHaveText('inside');
+  await expect(page.locator('#dynamic')).toHaveText(/Current User/);
+  expect((await page.locator('[data-element=gr-oup]').boundingBox())?.height).toBe(50);
+
+  await open_page(page, server, app, 'index?mode=thumbnail');
+  await expect(page.locator('.kestro-element.Text.inside')).toHaveText('inside');
 });

@@ -1,5 +1,5 @@
 import type { Elements } from '../app/stored_forms.ts';
-import { view } from './view.ts';
+import { page, view } from './view.ts';
 
 const box = (bgcolor: string, width: number) => ({
   type: 'Group',
@@ -20,7 +20,7 @@ const boxes = (name: string): Elements => ({
 
 const group = { use_gap: true, row_gap: 8, column_gap: 8, fit_height: true };
 
-export const Group = view('Group', {
+const elements: Elements = {
   group_row: {
     type: 'Group',
     properties: { container_layout: 'row', ...group },
@@ -49,4 +49,7 @@ export const Group = view('Group', {
     },
     elements: boxes('card'),
   },
-});
+};
+
+export const Group = view('Group', elements);
+export const Group_page = page('Group', elements);

@@ -1,9 +1,9 @@
-import { text, value } from '../app/stored_forms.ts';
-import { view } from './view.ts';
+import { type Elements, text, value } from '../app/stored_forms.ts';
+import { page, view } from './view.ts';
 
 const fits = { fit_height: true };
 
-export const Text = view('Text', {
+const elements: Elements = {
   text_plain: {
     type: 'Text',
     style: 'Text_view_',
@@ -47,4 +47,7 @@ export const Text = view('Text', {
       border_roundness: 16,
     },
   },
-});
+};
+
+export const Text = view('Text', elements);
+export const Text_page = page('Text', elements);

@@ -8,7 +8,7 @@ import { CustomElement, element_definitions } from './CustomElement.ts';
 import { DateInput } from './DateInput.ts';
 import { FloatingGroup } from './FloatingGroup.ts';
 import { GoogleMap } from './GoogleMap.ts';
-import { Group } from './Group.ts';
+import { Group, Group_page } from './Group.ts';
 import { HorizontalList } from './HorizontalList.ts';
 import { Icon } from './Icon.ts';
 import { Image } from './Image.ts';
@@ -20,9 +20,9 @@ import { Shape } from './Shape.ts';
 import { Sheet } from './Sheet.ts';
 import { ShortList } from './ShortList.ts';
 import { other_tab, TabBar, tab_bar } from './TabBar.ts';
-import { Text } from './Text.ts';
+import { Text, Text_page } from './Text.ts';
 import { VerticalList } from './VerticalList.ts';
-import { view } from './view.ts';
+import { page, view } from './view.ts';
 import { WebView } from './WebView.ts';
 
 /** One for each element type that is drawn: it shows what the type can do. */
@@ -67,10 +67,21 @@ const list = view(
   },
 );
 
+/** Of the types that web pages draw already. */
+const pages = { Group: Group_page, Text: Text_page };
+
+const index = page(
+  'index',
+  Object.fromEntries(
+    Object.keys(pages).map((type) => [type, { type: 'Text', properties: { text: `/${type}` } }]),
+  ),
+);
+
 /** An app beside the reading list, with its data: the list of the element types, and their views. */
 export const definition: Definition = {
   ...reading_list,
   _id: 'elements',
+  pages: { index, ...pages },
   mobile_views: { Elements: list, ...views, [other_tab.id]: other_tab },
   element_definitions,
   global_elements: { [tab_bar.id]: tab_bar },

@@ -31,3 +31,16 @@ export const view = (
   elements: in_order(elements),
   ...more,
 });
+
+/** In a page an element has another id than in the view. */
+const for_page = (elements: Elements): Elements =>
+  Object.fromEntries(
+    Object.entries(elements).map(([id, { elements: inside, ...element }]) => [
+      `page_${id}`,
+      { ...element, ...(inside && { elements: for_page(inside) }) },
+    ]),
+  );
+
+/** The same as a page of the web. */
+export const page = (type: string, elements: Elements, more: Stored = {}): View =>
+  view(type, for_page(elements), { id: `page_${type}`, is_mobile_view: false, ...more });

@@ -1,7 +1,9 @@
 import './settings.ts';
+import type { InstanceMode } from '@/core/element_instance';
 import { type PageProperties, start_page } from '@/web/index';
 import { appData } from '../app/index.ts';
 import * as elements from '../elements/index.ts';
+import { open_canvas } from './canvas.tsx';
 
 declare global {
   /** What to start with in place of the example's own app: browser tests set it. */
@@ -11,4 +13,10 @@ declare global {
 /** Each app has a host of its own: the reading list, and that of the element types' small views. */
 const app_data = window.location.hostname.startsWith('elements.') ? elements.appData : appData;
 
-start_page(globalThis.example_page_properties ?? { app_data: app_data(window.location.origin) });
+const properties = globalThis.example_page_properties ?? {
+  app_data: app_data(window.location.origin),
+};
+const query = new URLSearchParams(window.location.search);
+const mode = query.get('mode') as InstanceMode | null;
+if (mode) open_canvas(properties.app_data, mode, query.get('view'));
+else start_page(properties);

@@ -4,6 +4,9 @@ import type { AppData } from '@/mobile/app_data';
 import { load_page } from './load_page';
 import { setup } from './setup';
 
+export { load_app } from './load_page';
+export { setup };
+
 export interface PageProperties {
   app_data: AppData;
 }

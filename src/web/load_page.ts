@@ -2,7 +2,7 @@ import { holds_input } from '@/core/core_elements/shared/inputs/states';
 import { create_slug_watcher } from '@/core/core_ktypes/utilities/slug_utilities';
 import { appquery } from '@/lang/appquery';
 import { page_current_scroll_position, page_width } from '@/lang/evaluation/page_state';
-import { or_throw } from '@/lib';
+import { type LibObject, or_throw } from '@/lib';
 import { type AppData, setWindowValues } from '@/mobile/app_data';
 import { setUserLanguage } from '@/mobile/user_language';
 import { PageParamService } from '@/services/client/page_param_service';
@@ -11,13 +11,13 @@ import { install_app, start_services } from '@/services/client/start_app';
 import { OwnerError } from '@/u/shared/errors';
 import { WebElementService } from './WebElementService';
 
-/** Runs the app, and shows the page that the address names. */
-export function load_page(data: AppData): void {
+/** Has the browser run the app. `more` is what the editor adds to its services. */
+export function load_app(data: AppData, more: Partial<LibObject> = {}): WebElementService {
   const { appjson, translation_data } = data;
   setWindowValues(data);
   const element = new WebElementService();
   const pageparam = new PageParamService();
-  install_app(appjson, window.location.href, { element, pageparam });
+  install_app(appjson, window.location.href, { element, pageparam, ...more });
   follow_revisions({
     restart: () => window.location.reload(),
     holds_input() {
@@ -28,11 +28,17 @@ export function load_page(data: AppData): void {
   start_services(appjson);
   if (translation_data) setUserLanguage(translation_data);
   follow_window();
+  return element;
+}
+
+/** Runs the app, and shows the page that the address names. */
+export function load_page(data: AppData): void {
+  const element = load_app(data);
   create_slug_watcher();
   or_throw().user.on_page_load_for_confirmation_email();
 
   const name = or_throw().location.get_underlying_page();
-  const page = appquery.get_page_by_name(name);
+  const page = appquery.get_page_by_name(name) ?? appquery.get_page_by_name('404');
   if (!page?.exists()) throw new OwnerError(`The app has no page "${name}"`);
   element.display(page);
 }

@@ -12,6 +12,7 @@ import { error } from '@/logger';
 import { autorun_cache } from '@/u/shared/async/autorun_cache';
 import { FakeKey, WaitFor } from '@/u/shared/async/k_async';
 import { incremental_for_each } from '@/u/shared/incremental';
+import { web_half_of_reusable } from './core_elements_utilities/web_layer';
 import { placement_fields } from './reusable/fields';
 import { is_offline_banner, lookups_in } from './reusable/lookups';
 import { CustomMissing, missing_custom_definition } from './reusable/missing_definition';
@@ -65,6 +66,7 @@ function build(custom_id: string): ElementDefinition {
       if (!is_missing) Object.assign(messages, customParameterMessages(definition));
       base.add_specific_messages?.(messages, element);
     },
+    ...web_half_of_reusable(definition, base),
   };
 }
 

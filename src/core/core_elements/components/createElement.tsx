@@ -119,7 +119,7 @@ function make_plan<Computed>(
   return { component, fixed, followed, styles: plan_styles(styles, cache?.styles), classes };
 }
 
-const CIRCULAR =
+export const CIRCULAR =
   'This is a circular Reusable Element... Reusable Elements cannot contain themselves (or other Reusable Elements that contain them).';
 
 function draw(plan: Plan, given: GivenProps): JSX.Element {

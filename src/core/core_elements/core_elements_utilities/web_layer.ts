@@ -2,6 +2,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { PropertyApplication } from '@/core/property_applications/PropertyApplication';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
+import type { CustomDefinition } from '@/lang/elements/CustomDefinition';
 
 /**
  * What a property application may do with the nodes that it styles: jQuery's, or those that only record
@@ -33,6 +34,8 @@ export interface WebLayer {
   half(type: string): Partial<ElementDefinition> | undefined;
   /** Adds, in place, what every type has there. The definition is complete otherwise. */
   complete?(definition: ElementDefinition): void;
+  /** The same for the type that a reusable element makes of a built-in one. */
+  reusable_half?(definition: CustomDefinition, base: ElementDefinition): Partial<ElementDefinition>;
   /** What each property application writes, by its `class_name`. */
   applications?: Readonly<Record<string, ApplyDirectly>>;
 }
@@ -45,6 +48,9 @@ export function set_web_layer(given: WebLayer): void {
 }
 
 export const web_half = (type: string): Partial<ElementDefinition> | undefined => layer?.half(type);
+
+export const web_half_of_reusable = (definition: CustomDefinition, base: ElementDefinition) =>
+  layer?.reusable_half?.(definition, base);
 
 export const complete_for_web = (definition: ElementDefinition): void =>
   layer?.complete?.(definition);
