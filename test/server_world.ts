@@ -10,6 +10,7 @@ import { open_store } from '../example/server/store.ts';
 import { watched_searches } from '../example/server/watched_searches.ts';
 import { workflow_routes } from '../example/server/workflow_start.ts';
 import { open_app } from '../example/server/workflows/app.ts';
+import type { Wire } from '../example/server/workflows/host.ts';
 import { runtime } from '../example/server/workflows/index.ts';
 import core_actions from '../src/core/core_actions/index.ts';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
@@ -28,6 +29,14 @@ interface Served {
   actions?: Record<string, AuthorValue>;
   /** The public ones. */
   settings?: Record<string, unknown>;
+}
+
+interface More {
+  cookie?: string;
+  wait_for?: object[];
+  page_url?: string;
+  accept?: string;
+  should_stream?: boolean;
 }
 
 /** An app with one view. Only one can be open at a time. */
@@ -63,48 +72,82 @@ export function open_server_world({
     send: (mail: Mail) => void mails.push(mail),
     url: () => 'https://shop.example',
   };
-  let dies = false;
+  let dies: When | undefined;
   const routes = workflow_routes({
     ...hosts,
     runtime: async () => ({
       ...runtime,
-      async run(call, wire) {
-        const outcome = await runtime.run(call, wire);
-        if (!dies) return outcome;
-        dies = false;
-        throw new Error('The process has died');
+      async run(call, wire, tell) {
+        const when = dies;
+        dies = undefined;
+        if (when === 'at a call') return die_at_call(call, wire);
+        const outcome = await runtime.run(call, wire, tell);
+        if (when) throw new Error('The process has died');
+        return outcome;
       },
     }),
   });
+
+  /** Sends calls as a phone does. */
+  async function send(calls: WorkflowServerCall[], more: More = {}): Promise<Response> {
+    const { cookie = '', wait_for = [], page_url = '', accept = '', should_stream } = more;
+    const request = new Request('http://shop/workflow/start', {
+      method: 'POST',
+      headers: { cookie, accept, 'x-kestro-r': page_url },
+      body: JSON.stringify({ calls, wait_for, should_stream, timezone_string: 'UTC' }),
+    });
+    await roles.ready();
+    return routes['POST /workflow/start']?.(request, '') as Promise<Response>;
+  }
 
   return {
     store,
     mails,
     hosts,
-    /** The next call is cut short when its last step is done. */
-    die() {
-      dies = true;
+    /** The next run is cut short, unless told otherwise when its last step is done. */
+    die(when: When = 'at the end') {
+      dies = when;
     },
-    /** Sends calls as a phone does. */
-    async start(
-      calls: WorkflowServerCall[],
-      { cookie = '', wait_for = [] as object[], page_url = '' } = {},
-    ) {
-      const body = JSON.stringify({ calls, wait_for, timezone_string: 'UTC' });
-      const request = new Request('http://shop/workflow/start', {
-        ...{ method: 'POST', headers: { cookie, 'x-kestro-r': page_url }, body },
-      });
-      await roles.ready();
-      const reply = await routes['POST /workflow/start']?.(request, '');
-      const answers = (await reply?.json()) as AuthorValue;
+    send,
+    /** Gives what comes of calls, each with its outcome. */
+    async start(calls: WorkflowServerCall[], more?: More) {
+      const reply = await send(calls, more);
+      const answers = (await reply.json()) as AuthorValue;
       return {
         answers,
         outcomes: calls.map(({ server_call_id }) => answers[server_call_id]),
-        cookie: reply?.headers.get('set-cookie')?.split(';')[0],
+        cookie: reply.headers.get('set-cookie')?.split(';')[0],
       };
     },
   };
 }
+
+type When = 'at the end' | 'at a call';
+
+/** As soon as the run has begun to call an outside service, nothing more comes of it. */
+const die_at_call = (call: string, wire: Wire): Promise<string> =>
+  new Promise((_, reject) => {
+    let is_calling = false;
+    const alive = () => {
+      if (is_calling) throw new Error('The process has died');
+    };
+    const dying: Wire = {
+      ...wire,
+      ask(name, args) {
+        alive();
+        const answer = wire.ask(name, args);
+        is_calling = name === 'note_calling';
+        return answer;
+      },
+      together(fn) {
+        alive();
+        const made = wire.together(fn);
+        if (is_calling) reject(new Error('The process has died'));
+        return made;
+      },
+    };
+    runtime.run(call, dying).catch(() => {});
+  });
 
 export const call = (
   item_id: string,

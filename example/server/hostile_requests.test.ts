@@ -65,6 +65,17 @@ const bodies: Record<string, object> = {
     calls: [call(item_id, { page_id: view, element_id: view })],
     ...{ wait_for: [], timezone_string: 'UTC', app_last_change: String(definition.last_change) },
   },
+  '/apiservice/doapicallfromserver': {
+    ...{ service_name: 'catalogue', call_name: 'find', timezone_string: 'UTC', prev: null },
+    properties: { number: '1' },
+    call_location: {
+      _raw: { '%x': 'CurrentUser' },
+      current_eval_node: 'mobile_views',
+      page_id: view,
+    },
+    serialized_context: { client_state: { values: {}, element_state: {}, other_data: {} } },
+    app_last_change: String(definition.last_change),
+  },
   '/fileupload/getpresignedurls': {
     ...{ file_names: ['a'], file_sizes: [1], content_types: ['text/plain'] },
     token: server.upload_token(),

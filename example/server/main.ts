@@ -2,8 +2,10 @@ import { join } from 'node:path';
 import { print_mail } from './mails.ts';
 import { startServer } from './server.ts';
 
+const port = Number(process.env.PORT ?? 8400);
 const server = await startServer({
-  port: Number(process.env.PORT ?? 8400),
+  port,
+  catalogue_port: port + 1,
   host: process.env.HOST,
   on_mail: print_mail,
   store: join(import.meta.dirname, '../things.sqlite'),
@@ -19,5 +21,6 @@ function web_address(app: string): string {
 console.log(`
   The example app is at ${server.url}
   All element types are at ${server.url}/elements
+  A service of books, for apps to call, is at ${server.catalogue_url}/books
   As web pages: ${web_address('example')} and ${web_address('elements')}
 `);

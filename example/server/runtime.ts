@@ -1,6 +1,7 @@
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { createContext, Script } from 'node:vm';
+import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import type { Definition } from '../app/ship.ts';
 import type { AppRuntime, OpenApp, ShipApp } from './workflows/host.ts';
 
@@ -9,22 +10,28 @@ const world = () => ({
   ...{ console, crypto, performance, structuredClone, queueMicrotask, AbortController },
   ...{ setTimeout, clearTimeout, setInterval, clearInterval },
   ...{ TextDecoder, TextEncoder, URL, URLSearchParams },
+  ...{ fetch, Blob, FormData },
 });
+
+const entry = join(import.meta.dirname, 'workflows/index.ts');
 
 interface Runtime {
   open: OpenApp;
   app_data: ShipApp;
 }
 
-let built: Promise<Script> | undefined;
+const built = new Map<string, Promise<Script>>();
 let for_shipping: Promise<Runtime> | undefined;
 
 /**
  * The runtime's own code evaluates what the server's share of a workflow reads. It gets a world of
  * its own, since a test may run a phone in the same process: the two share no globals.
  */
-export async function open_runtime(definition: Definition): Promise<AppRuntime> {
-  return (await new_runtime()).open(JSON.stringify(definition));
+export async function open_runtime(
+  definition: Definition,
+  services: string[] = [],
+): Promise<AppRuntime> {
+  return (await new_runtime(services)).open(JSON.stringify(definition));
 }
 
 /** The app data that phones run. */
@@ -33,16 +40,15 @@ export async function ship_app(definition: Definition, base_url: string): Promis
   return JSON.parse((await for_shipping).app_data(JSON.stringify(definition), base_url));
 }
 
-async function new_runtime(): Promise<Runtime> {
-  built ??= build_runtime();
-  const script = await built;
+async function new_runtime(services: string[] = []): Promise<Runtime> {
+  const script = await get_or_make(built, services.join(), () => build_runtime(services));
   const module = { exports: {} as Runtime };
   const run = script.runInContext(createContext(world()));
   run(module.exports, createRequire(import.meta.url), module);
   return module.exports;
 }
 
-async function build_runtime(): Promise<Script> {
+async function build_runtime(services: string[]): Promise<Script> {
   const { build } = await import('vite');
   const result = await build({
     configFile: false,
@@ -53,12 +59,19 @@ async function build_runtime(): Promise<Script> {
     },
     define: { __DEV__: 'false', 'process.env.NODE_ENV': '"production"' },
     ssr: { noExternal: true },
+    plugins: [
+      {
+        name: 'with services',
+        transform: (code, id) =>
+          id === entry ? [...services.map((path) => `import '${path}';`), code].join('\n') : null,
+      },
+    ],
     build: {
       ssr: true,
       write: false,
       minify: false,
       rolldownOptions: {
-        input: join(import.meta.dirname, 'workflows/index.ts'),
+        input: entry,
         output: { format: 'cjs', codeSplitting: false },
       },
     },

@@ -10,6 +10,7 @@ import { account_pages } from './account_pages.ts';
 import { accounts } from './accounts.ts';
 import { app_data_routes } from './app_data.ts';
 import { bug_routes } from './bug.ts';
+import { start_catalogue } from './catalogue.ts';
 import { certificate } from './certificate.ts';
 import { database_routes, open_database } from './database.ts';
 import { type Devices, device_routes } from './devices.ts';
@@ -20,6 +21,7 @@ import { look_routes } from './look.ts';
 import type { Mail } from './mails.ts';
 import { misbehaviour, type Order } from './misbehaviour.ts';
 import { app_news } from './news.ts';
+import { outside_call_routes } from './outside_calls.ts';
 import { page } from './page.ts';
 import { place_routes } from './places.ts';
 import { privacy } from './privacy.ts';
@@ -31,7 +33,7 @@ import { open_store, type Store } from './store.ts';
 import { user_routes } from './user.ts';
 import { app_versions } from './versions.ts';
 import { watched_searches } from './watched_searches.ts';
-import { workflow_routes } from './workflow_start.ts';
+import { type World as Hosts, workflow_routes } from './workflow_start.ts';
 
 /** Answers one address of the app's server. `path` is the part that a trailing `*` stands for. */
 export type Handler = (request: Request, path: string) => Response | Promise<Response>;
@@ -41,6 +43,8 @@ export type Routes = Record<string, Handler>;
 
 export interface RunningServer {
   url: string;
+  /** A public service of books, for apps to call (`catalogue`). */
+  catalogue_url: string;
   /** What it answers, each with its method: "POST /user/hi". */
   paths: string[];
   /** Of a server with HTTPS: what a client has to trust. */
@@ -65,11 +69,14 @@ export interface RunningServer {
 
 interface ServerOptions {
   port?: number;
+  catalogue_port?: number;
   host?: string;
   https?: boolean;
   /** The file of the app's data, made when there is none; without it, they end with the server. */
   store?: string;
   on_mail?: (mail: Mail) => void;
+  /** Modules that register outside services with the app's runtime, beside those that it has. */
+  services?: string[];
   /** Told of every request, its body unread, with the reply that is about to be sent. */
   watch?: (request: Request, response: Response) => void;
 }
@@ -105,9 +112,19 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   let url = '';
   /** Each is opened when a workflow first needs it: most tests have none. */
   const runtimes = new WeakMap<Definition, ReturnType<typeof open_runtime>>();
-  const open = (app: Definition) => get_or_make(runtimes, app, () => open_runtime(app));
+  const open = (app: Definition) =>
+    get_or_make(runtimes, app, () => open_runtime(app, options.services));
   const roles = role_conditions({ store, served: versions, open, ask });
   const news = app_news(store, searches, versions);
+  const hosts: Hosts = {
+    ...{ ...world, ask, files: storage, devices },
+    send(mail) {
+      mails.push(mail);
+      on_mail?.(mail);
+    },
+    runtime: async (last_change, view_id) =>
+      open(versions.running(last_change, view_id, element_types)),
+  };
   const routes: Routes = {
     ...ordered.routes,
     ...app_data_routes(versions),
@@ -119,15 +136,8 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...look_routes(versions),
     ...place_routes(),
     ...user_routes(world.sessions),
-    ...workflow_routes({
-      ...{ ...world, ask, files: storage, devices },
-      send(mail) {
-        mails.push(mail);
-        on_mail?.(mail);
-      },
-      runtime: (last_change, view_id) =>
-        open(versions.running(last_change, view_id, element_types)),
-    }),
+    ...workflow_routes(hosts),
+    ...outside_call_routes(hosts),
   };
 
   const handle = async (incoming: IncomingMessage) => {
@@ -155,12 +165,15 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   });
 
   const { port: own_port } = server.address() as AddressInfo;
-  url = `${https ? 'https' : 'http'}://${host === '0.0.0.0' ? own_address() : host}:${own_port}`;
+  const name = host === '0.0.0.0' ? own_address() : host;
+  url = `${https ? 'https' : 'http'}://${name}:${own_port}`;
+  const catalogue = await start_catalogue(options.catalogue_port, host);
 
   if (options.store) await open(versions.definition);
 
   return {
     url,
+    catalogue_url: `http://${name}:${catalogue.port}`,
     paths: Object.keys(routes),
     mails,
     certificate: identity?.cert,
@@ -171,6 +184,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     serve: versions.publish,
     async close() {
       news.close();
+      await catalogue.close();
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
       store.close();

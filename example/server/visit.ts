@@ -57,9 +57,12 @@ export class Visit {
       throw error;
     }
   }
-  /** Tells the phone who it is: it takes no word for nobody. */
+  /** With who the phone is: it takes no word for nobody. */
+  signed(answers: object): object {
+    return { ...answers, kestro_session_uid: this.user_id };
+  }
   reply(answers: object): Response {
-    const reply = Response.json({ ...answers, kestro_session_uid: this.user_id });
+    const reply = Response.json(this.signed(answers));
     if (this.cookie) reply.headers.append('set-cookie', this.cookie);
     return reply;
   }

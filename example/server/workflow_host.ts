@@ -86,6 +86,9 @@ export function host_of(
       return Object.fromEntries(known.map(([key, done]) => [key.slice(name.length + 1), done]));
     },
     note_done: (path, done) => void unnoted.set(path, { ...done, became: visit.became }),
+    note_calling: changing((path: string) =>
+      steps.put(`${name} ${path}`, { result: {}, changes: {}, is_calling: true }),
+    ),
     take_stop: changing((run_id: string, action_id: string) => {
       const stop = stops.get(run_id);
       if (stop?.action_id !== action_id || stop.user_id !== visit.user_id) return null;

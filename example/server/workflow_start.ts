@@ -4,13 +4,15 @@ import type {
   WorkflowCallOutcome,
 } from '../../src/lang/contracts/workflow_start.ts';
 import { body_of } from './body.ts';
+import { accepts_stream, event_stream, tell_child } from './event_stream.ts';
 import { Refusal } from './refusal.ts';
 import type { Routes } from './server.ts';
 import type { Sessions } from './sessions.ts';
+import { ToldEvents } from './told_events.ts';
 import { type Became, Visit } from './visit.ts';
 import { type World as Hosts, host_of, wire_to } from './workflow_host.ts';
 import { workflow_request } from './workflow_request.ts';
-import type { AppRuntime, Call } from './workflows/host.ts';
+import type { AppRuntime, Call, TellText } from './workflows/host.ts';
 
 /** What a call got. Given again, it gets the same, and nothing runs a second time. */
 interface Answer {
@@ -22,7 +24,12 @@ interface Answer {
   became?: Became;
 }
 
-interface World extends Hosts {
+interface RunningCall extends Pick<Answer, 'digest'> {
+  answer: Promise<Answer>;
+  told: ToldEvents;
+}
+
+export interface World extends Hosts {
   sessions: Sessions;
   /** Of the app as the phone runs it, told by its last change, which has the view. */
   runtime: (last_change?: string, view_id?: string) => Promise<AppRuntime>;
@@ -41,7 +48,7 @@ export function workflow_routes(world: World): Routes {
     store.kept(kind).drop_before(String(Date.now() - A_MONTH));
   }
   const waiting = new Set<() => void>();
-  const running = new Map<string, Promise<Answer>>();
+  const running = new Map<string, RunningCall>();
 
   /** An earlier call may still be on its way. */
   async function wait_for(actions: Array<Pick<OpenServerAction, 'server_call_id'>>): Promise<void> {
@@ -61,23 +68,32 @@ export function workflow_routes(world: World): Routes {
   }
 
   /** Runs the call, unless it has come before: then it gets the answer of that time. */
-  async function answer(call: Call, visit: Visit, app: AppRuntime): Promise<Answer> {
+  async function answer(
+    call: Call,
+    visit: Visit,
+    app: AppRuntime,
+    tell?: TellText,
+  ): Promise<Answer> {
     const id = call.server_call_id;
     const { timezone_string: _, page_url: __, ...own } = call;
     const digest = createHash('sha256').update(JSON.stringify(own)).digest('hex');
-    const known = (await running.get(id)) ?? answers.get(id);
+    const known = running.get(id) ?? answers.get(id);
     if (!known) {
-      const run = run_call(call, digest, visit, app).finally(() => running.delete(id));
+      const told = new ToldEvents();
+      if (tell) told.follow(tell);
+      const run = { digest, told, answer: run_call(call, digest, visit, app, told) };
       running.set(id, run);
-      return run;
+      return run.answer.finally(() => running.delete(id));
     }
     if (known.digest !== digest)
       throw new Refusal(409, 'ClientError', `Call ${id} was another one`);
-    if (known.became) {
-      visit.become_again(known.became);
-      answers.put(id, { ...known, became: visit.became ?? known.became });
+    if ('told' in known && tell) known.told.follow(tell);
+    const given = 'told' in known ? await known.answer : known;
+    if (given.became) {
+      visit.become_again(given.became);
+      answers.put(id, { ...given, became: visit.became ?? given.became });
     }
-    return known;
+    return given;
   }
 
   async function run_call(
@@ -85,11 +101,12 @@ export function workflow_routes(world: World): Routes {
     digest: string,
     visit: Visit,
     app: AppRuntime,
+    { tell }: ToldEvents,
   ): Promise<Answer> {
     const name = `${call.server_call_id} ${digest}`;
     visit.became = undefined;
     const { host, updates } = host_of({ ...call, name, visit }, world);
-    const outcome = JSON.parse(await app.run(JSON.stringify(call), wire_to(host)));
+    const outcome = JSON.parse(await app.run(JSON.stringify(call), wire_to(host), tell));
     const answer: Answer = { digest, outcome, updates, became: visit.became };
     store.together(() => {
       answers.put(call.server_call_id, answer);
@@ -106,14 +123,27 @@ export function workflow_routes(world: World): Routes {
       await wait_for(open);
       const visit = new Visit(request, world.sessions);
       const page_url = page_of(request);
-      const object_updates: Record<string, number> = {};
-      const outcomes: Record<string, WorkflowCallOutcome> = {};
-      for (const call of calls) {
-        const { outcome, updates } = await answer({ ...common, ...call, page_url }, visit, app);
-        Object.assign(object_updates, updates);
-        outcomes[call.server_call_id] = outcome;
+      const may_stream = common.should_stream && accepts_stream(request);
+      const stream =
+        may_stream && app.can_stream(calls.map(({ item_id }) => item_id))
+          ? event_stream()
+          : undefined;
+      const tell = stream && tell_child(stream);
+
+      async function finish(): Promise<Response> {
+        const object_updates: Record<string, number> = {};
+        const outcomes: Record<string, WorkflowCallOutcome> = {};
+        for (const call of calls) {
+          const started = { ...common, ...call, page_url };
+          const { outcome, updates } = await answer(started, visit, app, tell);
+          Object.assign(object_updates, updates);
+          outcomes[call.server_call_id] = outcome;
+        }
+        const data = { object_updates, ...outcomes };
+        stream?.tell({ event: 'metadata', data: { type: 'res', data: visit.signed(data) } });
+        return visit.reply(data);
       }
-      return visit.reply({ object_updates, ...outcomes });
+      return stream ? stream.reply(finish()) : finish();
     },
   };
 }

@@ -177,9 +177,9 @@ export class ExternalCall {
     const extract = (item: AuthorValue) => plugin.extract?.(item) ?? item;
     return Array.isArray(data) ? data.map(extract) : extract(data);
   }
-  /** Tells the data type of each item: it may keep them. */
+  /** Tells the data type of each item: it may keep them. A server has many users, and keeps none. */
   notify_value(value: AuthorValue): void {
-    if (!value) return;
+    if (!value || or_throw().make_call) return;
     const { plugin } = ktypes.get(this.ktype_id);
     for (const item of Array.isArray(value) ? value : [value]) plugin.notify?.(item, this);
   }

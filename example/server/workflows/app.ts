@@ -1,6 +1,8 @@
 import { NO_TRANSLATION } from '@/constants/system_texts';
+import { dehydrate_tree } from '@/db/hydrate';
 import { register_values } from '@/db/values/register_values';
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
+import type { MakeCall } from '@/lang/contracts/service';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { make_run_app } from '@/lang/lang';
 import { extend, type LibObject, or_throw, set_global_lib } from '@/lib';
@@ -10,11 +12,14 @@ import { register_logger } from '@/logger';
 import * as derived from '@/mobile/services/derived';
 import * as plugin_loader from '@/services/shared/plugin_loader_init';
 import { Dependency } from '@/u/shared/async/dependency';
+import { UnexpectedError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
 import { type Definition, ship } from '../../app/ship.ts';
 import { translation_data } from '../../app/texts.ts';
-import type { SeenDB } from './databases.ts';
+import { SeenDB } from './databases.ts';
 import type { Host } from './host.ts';
+import { http_request } from './http_request.ts';
+import { Waits } from './waiting.ts';
 
 /** For whom and on which data the present step runs. */
 export interface Run {
@@ -23,7 +28,12 @@ export interface Run {
   time_zone: string;
   /** Of the web page that asks. A phone's app has none. */
   page_url?: string;
+  waits: Waits;
 }
+
+export const make_run = (host: Host, time_zone: string, page_url?: string): Run => ({
+  ...{ host, db: new SeenDB(host), time_zone, page_url, waits: new Waits() },
+});
 
 const texts: Record<string, AuthorValue> = translation_data;
 
@@ -68,6 +78,10 @@ export function open_app(definition: Definition): ApplicationVersion {
         own(own(own(texts, of) as AuthorValue, section) as AuthorValue, key) || undefined;
       return translated(spoken) ?? translated('en_us') ?? NO_TRANSLATION;
     },
+    http_request,
+    make_call: () => {
+      throw new UnexpectedError('A call needs a run');
+    },
     derived: derived.get,
     pageparam: { get: () => null, invalidate() {}, _dependency: Dependency() },
   } as Partial<LibObject> as LibObject);
@@ -75,13 +89,20 @@ export function open_app(definition: Definition): ApplicationVersion {
 }
 
 /** Runs one step. What the lib answers for it, no other run sees. */
-export function within<T>({ host, db, time_zone, page_url = '' }: Run, fn: () => T): T {
+export function within<T>(run: Run, fn: () => T): T {
+  const { host, db, time_zone, page_url = '', waits } = run;
   const members = {
     // What is unique has to be so among all things.
     db_instance: () => (or_throw().ignore_privacy_rules() ? db.whole : db),
     current_user: () => db.get(host.user_id() ?? 'no_user'),
     current_timezone: () => time_zone,
     location: new Location(page_url),
+    // What a service has told one user is not for the next.
+    make_call: ((call, asked) => {
+      const { prev, properties, authentication } = asked;
+      const what = dehydrate_tree({ call: call.full_name, prev, properties, authentication });
+      return waits.get(JSON.stringify(what), () => call._execute_async(asked));
+    }) satisfies MakeCall,
   };
   const outer = logs_to;
   logs_to = host;

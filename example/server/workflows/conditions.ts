@@ -4,15 +4,15 @@ import { log } from '@/logger';
 import { ensure_kestro_error } from '@/u/shared/errors';
 import type { Stored } from '../../app/stored_forms.ts';
 import type { Thing } from '../store.ts';
-import { within } from './app.ts';
-import { SeenDB } from './databases.ts';
+import { make_run, within } from './app.ts';
 import type { Host } from './host.ts';
 import { at_once } from './steps.ts';
 
 /** Whether a privacy role is the user's, for the thing. One that can't be evaluated is nobody's. */
 export function holds(condition: Stored, { id, type, data, version }: Thing, host: Host): boolean {
-  const db = new SeenDB(host);
-  return within({ host, db, time_zone: 'UTC' }, () => {
+  const run = make_run(host, 'UTC');
+  const { db } = run;
+  return within(run, () => {
     try {
       // The thing may be told as it was before a change.
       db._set_data(id, data, type, version);

@@ -32,10 +32,23 @@ const MOST_DRAWS = 1_000_000;
 /** Begins the state keys of what steps have given. */
 export const RESULT = PreviousStep('');
 
+/** What phones tell of the place in which they evaluate something. */
+type Told = Pick<
+  Call,
+  | 'client_state'
+  | 'element_id'
+  | 'page_id'
+  | 'run_id'
+  | 'uid_generator'
+  | 'random_seed'
+  | 'current_date_time'
+  | 'current_wf_params'
+>;
+
 /** What the workflow is evaluated with; `stop` tells where its run had left the app. */
 export function context_of(
-  call: Call,
-  event: GenericEvent,
+  call: Told,
+  event: GenericEvent | null,
   elements: ShownElements,
   stop?: Stop,
 ): WorkflowRunContext {
@@ -50,7 +63,7 @@ export function context_of(
     _current_date_time: new Date(call.current_date_time),
   };
   FrozenState.deserialize(starting, trusted(client_state, stop));
-  return with_parameters(create_context(starting, event), call.current_wf_params);
+  return with_parameters(create_context(starting, event as GenericEvent), call.current_wf_params);
 }
 
 function trusted({ values, ...client_state }: ClientState, stop?: Stop): ClientState {
@@ -70,7 +83,7 @@ export function with_parameters(
     rehydrate_tree(db, one),
   );
   const datasources = {
-    ...get_basic_datasources(context.event.root() as Root),
+    ...get_basic_datasources((context.event ?? context.element.element).root() as Root),
     get_wf_param: generate_wf_param_datasource(parameters),
   };
   return Object.assign(context, { datasources });

@@ -20,6 +20,8 @@ export interface Call extends WorkflowServerCall {
 export interface Done {
   result: StepResult;
   changes: Record<string, StateChange>;
+  /** Has begun to call an outside service, and was not heard of since. */
+  is_calling?: true;
   /** The workflow ends here; or the whole run does, until the phone is back. */
   ending?: 'ended' | 'left';
   /** What a custom workflow hands to the one that triggered it. */
@@ -59,6 +61,8 @@ export interface Host extends SlowHost {
 
   done(): Record<string, Done>;
   note_done(path: string, done: Done): void;
+  /** From now on the step is never begun again. */
+  note_calling(path: string): void;
   /** Gives where a run has left the app, once, to the user who ran it. */
   take_stop(run_id: string, action_id: string): Stop | null;
   note_stop(run_id: string, stop: Stop): void;
@@ -97,9 +101,16 @@ export interface Wire {
   ask_slowly(name: string, args: string): Promise<string>;
   together<T>(fn: () => T): T;
 }
+/** Told events of streams as they come: the step that it belongs to, and the event's JSON text. */
+export type TellText = (step: string, event: string) => void;
+
 export interface AppRuntime {
   /** Runs the server's share of a call. */
-  run(call: string, wire: Wire): Promise<string>;
+  run(call: string, wire: Wire, tell?: TellText): Promise<string>;
+  /** Whether a reply may begin before these workflows are done: who signs in gets a cookie at its head. */
+  can_stream(item_ids: string[]): boolean;
+  /** Makes a call to an outside service for an expression. Gives the reply, or `error`. */
+  call_outside(request: string, wire: Wire, tell?: TellText): Promise<string>;
   /** Whether the condition of a privacy role is met for the thing. */
   holds(condition: string, thing: string, wire: Wire): boolean;
 }

@@ -1,9 +1,13 @@
+import type { StreamEvent } from '@/lang/contracts/stream';
+import type { Action } from '@/lang/workflow/Action';
+import { or_throw } from '@/lib';
 import { from_json_client } from '@/u/shared/errors';
 import { appData } from '../../app/index.ts';
 import { open_app } from './app.ts';
 import { holds } from './conditions.ts';
-import type { AppRuntime, Host, OpenApp, ShipApp, Wire } from './host.ts';
-import { run_call } from './run.ts';
+import type { AppRuntime, Host, OpenApp, ShipApp, TellText, Wire } from './host.ts';
+import { call_outside, error_of_call } from './outside_calls.ts';
+import { run_call, type Tell } from './run.ts';
 
 export const open: OpenApp = (definition) => {
   open_app(JSON.parse(definition));
@@ -12,13 +16,38 @@ export const open: OpenApp = (definition) => {
 
 /** Of the one app that is open here. */
 export const runtime: AppRuntime = {
-  run: async (call, wire) => JSON.stringify(await run_call(JSON.parse(call), host_over(wire))),
+  run: async (call, wire, tell) =>
+    JSON.stringify(await run_call(JSON.parse(call), host_over(wire), tell && tell_over(tell))),
+  can_stream: (item_ids) =>
+    item_ids.every((id) => {
+      const item = or_throw().app().workflow_item(id);
+      return !item
+        ?.event()
+        .actions()
+        .some((action: Action) => action.requires_cookies());
+    }),
+  async call_outside(request, wire, tell) {
+    try {
+      const stream = tell && ((event: StreamEvent) => tell_over(tell)('call', event));
+      return JSON.stringify(await call_outside(JSON.parse(request), host_over(wire), stream));
+    } catch (error) {
+      return JSON.stringify({ error: error_of_call(error) });
+    }
+  },
   holds: (condition, thing, wire) =>
     holds(JSON.parse(condition), JSON.parse(thing), host_over(wire)),
 };
 
 export const app_data: ShipApp = (definition, base_url) =>
   JSON.stringify(appData(base_url, JSON.parse(definition)));
+
+const tell_over =
+  (tell: TellText): Tell =>
+  (step, { event, data }) => {
+    const is_failure = typeof data === 'object' && data.type === 'raw';
+    const told = is_failure ? { ...data, data: error_of_call(data.data) } : data;
+    tell(step, JSON.stringify({ event, data: told }));
+  };
 
 /** Those members of `SlowHost`. */
 const SLOW = ['user_with', 'hash_password', 'random_password'];

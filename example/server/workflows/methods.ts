@@ -1,10 +1,24 @@
+import type { MakeCall } from '@/lang/contracts/service';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type { Action } from '@/lang/workflow/Action';
 import type { PromiseClass } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
-import type { Host } from './host.ts';
-import type { AskSlowly } from './waiting.ts';
+import type { Host, SlowHost } from './host.ts';
+import type { Waits } from './waiting.ts';
+
+/** Asks the server for what takes a while: the step gives way, and starts anew when it is there. */
+export type AskSlowly = <Name extends keyof SlowHost>(
+  name: Name,
+  ...args: Parameters<SlowHost[Name]>
+) => Awaited<ReturnType<SlowHost[Name]>>;
+
+export const ask_slowly =
+  (host: SlowHost, waits: Waits, step: string): AskSlowly =>
+  (name, ...args) => {
+    const answer = host[name] as (...given: unknown[]) => Promise<never>;
+    return waits.get(JSON.stringify([step, name, args]), () => answer(...args));
+  };
 
 /** One action whose turn it is. */
 export interface Step {
@@ -13,6 +27,8 @@ export interface Step {
   context: WorkflowRunContext;
   host: Host;
   ask: AskSlowly;
+  /** Makes a call of the step to an outside service: once, whatever becomes of the server. */
+  call_outside: MakeCall;
   /** What the phone has brought from outside the app. */
   from_outside: Record<string, AuthorValue>;
 }

@@ -1,7 +1,10 @@
 import { child_context, nothing_returned } from '@/client/workflow/custom_workflows';
 import { read_step } from '@/client/workflow/run_context';
+import { KestroSSEType } from '@/constants/streams';
 import { dehydrate_wf_params } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
 import { dehydrate_tree, rehydrate_tree } from '@/db/hydrate';
+import type { MakeCall } from '@/lang/contracts/service';
+import type { StreamEvent } from '@/lang/contracts/stream';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type { StepResult } from '@/lang/contracts/workflow_start';
@@ -11,11 +14,12 @@ import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
 import { type ErrorRecord, ExpectedError, ensure_kestro_error } from '@/u/shared/errors';
-import { type Run, runs_later, within } from './app.ts';
+import { make_run, type Run, runs_later, within } from './app.ts';
 import { context_of, RESULT, with_parameters } from './contexts.ts';
-import { SeenDB } from './databases.ts';
+import type { SeenDB } from './databases.ts';
 import { ShownElements } from './elements.ts';
 import type { Call, Done, Host, Outcome, Stop } from './host.ts';
+import { ask_slowly } from './methods.ts';
 import {
   at_once,
   type Changes,
@@ -25,7 +29,6 @@ import {
   nothing_done,
   result_changes,
 } from './steps.ts';
-import { type AskSlowly, until_ready } from './waiting.ts';
 
 type Parameters = Record<string, unknown>;
 
@@ -40,13 +43,14 @@ interface Workflow {
   returned?: unknown;
 }
 
+/** Hears of each step as soon as it is done, and of what outside services write. */
+export type Tell = (step: string, event: StreamEvent) => void;
+
 /** Runs the server's share of one workflow. */
-export async function run_call(call: Call, host: Host): Promise<Outcome> {
-  const db = new SeenDB(host);
-  const { timezone_string: time_zone, page_url } = call;
-  const run: Run = { host, db, time_zone, page_url };
+export async function run_call(call: Call, host: Host, tell?: Tell): Promise<Outcome> {
+  const run = make_run(host, call.timezone_string, call.page_url);
   try {
-    return await new Share(call, run, db).run();
+    return await new Share(call, run, tell).run();
   } catch (thrown) {
     const error = ensure_kestro_error(thrown);
     within(run, () => log(error.extend({ item_id: call.item_id })));
@@ -64,6 +68,7 @@ const to_record = (error: ReturnType<typeof ensure_kestro_error>): ErrorRecord =
 class Share {
   private readonly call: Call;
   private readonly in_step: Run;
+  private readonly tell: Tell;
   private readonly db: SeenDB;
   private readonly host: Host;
   private readonly elements: ShownElements;
@@ -72,10 +77,11 @@ class Share {
   /** By state key: what the steps have given so far. */
   private readonly results: Record<string, unknown> = {};
 
-  constructor(call: Call, in_step: Run, db: SeenDB) {
+  constructor(call: Call, in_step: Run, tell: Tell = () => {}) {
     this.call = call;
     this.in_step = in_step;
-    this.db = db;
+    this.tell = tell;
+    this.db = in_step.db;
     this.host = in_step.host;
     this.elements = new ShownElements(call.client_state);
     this.done = this.host.done();
@@ -163,23 +169,37 @@ class Share {
   private async once(
     path: string,
     context: WorkflowRunContext | undefined,
-    step: (ask: AskSlowly) => Done,
+    step: () => Done,
   ): Promise<Done> {
     const known = this.done[path];
+    if (known?.is_calling) throw new ExpectedError('The server has stopped during a call');
     if (known) return known;
     const start_anew = context ? draws_again(context) : () => {};
-    return until_ready(this.host, (ask) =>
-      within(this.in_step, () =>
-        this.host.together(() => {
-          start_anew();
-          this.db.forget();
-          const done = step(ask);
-          this.db.whole.write();
-          this.host.note_done(path, done);
-          return done;
-        }),
-      ),
+    const { in_step, host, db } = this;
+    return in_step.waits.until_ready(
+      () =>
+        within(in_step, () =>
+          host.together(() => {
+            start_anew();
+            db.forget();
+            const done = step();
+            db.whole.write();
+            host.note_done(path, done);
+            return done;
+          }),
+        ),
+      (ask) => within(in_step, ask),
     );
+  }
+  private call_outside(path: string): MakeCall {
+    const { host, in_step } = this;
+    return (call, asked) =>
+      in_step.waits.get(`the call of ${path}`, () => {
+        host.together(() => host.note_calling(path));
+        return call.is_stream
+          ? call.handle_fetch_stream(asked, (event) => this.tell(path, event))
+          : call._execute_async(asked);
+      });
   }
 
   private async run_actions(
@@ -202,8 +222,15 @@ class Share {
   ): Promise<Done['ending']> {
     const id = action.id() as string;
     const { context } = workflow;
-    const done = await this.once(workflow.path + id, context, (ask) => {
-      const made = do_action(action, { context, host: this.host, ask, from_outside });
+    const { host, in_step } = this;
+    const path = workflow.path + id;
+    const means = {
+      ...{ context, host, from_outside },
+      ask: ask_slowly(host, in_step.waits, path),
+      call_outside: this.call_outside(path),
+    };
+    const done = await this.once(path, context, () => {
+      const made = do_action(action, means);
       const leaves = made.is_done && !from_outside && action.terminate_server_workflow();
       if (leaves) this.host.note_stop(this.call.run_id, this.stop_at(workflow, action, made));
       return leaves ? { ...made, ending: 'left' } : made;
@@ -259,6 +286,7 @@ class Share {
     workflow.results[id] = { return_value: custom.results, ...draws_of(context) };
     // The phone reads them as it reads the results.
     workflow.changes[id] = custom.changes as never;
+    this.tell_step(workflow, id);
     if (ending === 'left') return 'left';
     this.give_result(workflow, trigger, custom.returned);
     return undefined;
@@ -276,6 +304,11 @@ class Share {
     workflow.changes[id] = is_secret
       ? Object.fromEntries(Object.entries(changes).filter(([key]) => !key.startsWith(RESULT)))
       : changes;
+    this.tell_step(workflow, id);
+  }
+  private tell_step({ path, results, changes }: Workflow, id: string): void {
+    const data = { step_results: { [id]: results[id] }, state_changes: { [id]: changes[id] } };
+    this.tell(path + id, { event: KestroSSEType.Metadata, data: { type: 'stepRes', data } });
   }
   private give_result({ context }: Workflow, trigger: Action, returned?: unknown): void {
     const changes = within(this.in_step, () => {

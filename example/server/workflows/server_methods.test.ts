@@ -5,10 +5,9 @@ import { open_server_world } from '../../../test/server_world.ts';
 import { is_oneself } from '../../app/data.ts';
 import { Visit } from '../visit.ts';
 import { host_of } from '../workflow_host.ts';
-import { within } from './app.ts';
-import { SeenDB } from './databases.ts';
+import { make_run, within } from './app.ts';
+import { ask_slowly } from './methods.ts';
 import { call_method } from './server_methods.ts';
-import { until_ready } from './waiting.ts';
 
 const user_types = {
   user: {
@@ -35,16 +34,19 @@ function phone() {
       const visit = new Visit(new Request('http://shop', { headers: { cookie } }), sessions);
       const call = { name: 'call', visit, mobile_password_reset_token: token };
       const { host } = host_of(call, hosts);
-      const db = new SeenDB(host);
-      const result = await until_ready(host, (ask) =>
-        within({ host, db, time_zone: 'UTC' }, () =>
-          host.together(() => {
-            const step = { properties, host, ask, from_outside: {}, ...more };
-            const made = call_method(name, step as never);
-            db.whole.write();
-            return made;
-          }),
-        ),
+      const run = make_run(host, 'UTC');
+      const ask = ask_slowly(host, run.waits, name);
+      const step = { properties, host, ask, from_outside: {}, ...more };
+      const result = await run.waits.until_ready(
+        () =>
+          within(run, () =>
+            host.together(() => {
+              const made = call_method(name, step as never);
+              run.db.whole.write();
+              return made;
+            }),
+          ),
+        (question) => question(),
       );
       const given = visit.reply({}).headers.get('set-cookie');
       if (given) cookie = given.split(';')[0] ?? '';

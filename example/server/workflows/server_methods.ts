@@ -2,6 +2,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { UnexpectedError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
 import { account_methods } from './account_methods.ts';
+import { call_methods } from './call_methods.ts';
 import { data_methods } from './data_methods.ts';
 import { device_methods } from './device_methods.ts';
 import type { ServerMethods, Step } from './methods.ts';
@@ -14,6 +15,7 @@ const server_methods: ServerMethods = {
   ...data_methods,
   ...account_methods,
   ...device_methods,
+  ...call_methods,
 
   send_email({ properties, host }) {
     const { to, cc, bcc, replyTo, different_reply_to, sender_name } = properties;

@@ -35,7 +35,7 @@ export function evaluate(action: Action, context: WorkflowRunContext): AuthorVal
   return at_once(() => evaluate_action_properties(action, context));
 }
 
-type Surroundings = Pick<Step, 'context' | 'host' | 'ask'> & {
+type Surroundings = Pick<Step, 'context' | 'host' | 'ask' | 'call_outside'> & {
   /** Given when the phone is back. */
   from_outside?: Step['from_outside'];
 };
@@ -43,7 +43,7 @@ type Surroundings = Pick<Step, 'context' | 'host' | 'ask'> & {
 /** Runs one action, or follows what the phone does with it. */
 export function do_action(
   action: Action,
-  { context, host, ask, from_outside }: Surroundings,
+  { context, from_outside, ...means }: Surroundings,
 ): Done & { is_done?: boolean } {
   const name = from_outside ? action.server_method_resume() : action.server_method();
   if (action.type() === 'TerminateWorkflow') return end_workflow(action, context);
@@ -51,7 +51,7 @@ export function do_action(
   const properties = evaluate(action, context);
   if (!properties.condition && !action.A.handle_condition_internally) return nothing_done(context);
   const given = call_method(name, {
-    ...{ action, properties, context, host, ask },
+    ...{ action, properties, context, ...means },
     from_outside: from_outside ?? {},
   });
   const return_value = dehydrate_tree(given);

@@ -1,38 +1,49 @@
 import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
-import { NotReadyError } from '@/u/shared/errors';
+import { NotReadyError, UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
-import type { SlowHost } from './host.ts';
 
-type Name = keyof SlowHost;
+/** What a run wants to know and doesn't at once. Each is asked for once, by the name it is given. */
+export class Waits {
+  private readonly answers = new Map<string, PromiseClass<unknown>>();
+  private unasked: Array<() => void> = [];
 
-/** Asks the server for what takes a while. The same question is asked once. */
-export type AskSlowly = <N extends Name>(
-  name: N,
-  ...args: Parameters<SlowHost[N]>
-) => Awaited<ReturnType<SlowHost[N]>>;
+  /** Gives the answer. Before it is there, this throws what `until_ready` waits by. */
+  get<T>(name: string, ask: () => T | PromiseClass<T> | Promise<T>): T {
+    const answer = get_or_make(this.answers, name, () => {
+      const awaited = new PromiseClass<T>(undefined, name);
+      this.unasked.push(() => follow(ask, awaited));
+      return awaited;
+    });
+    return answer.sync() as T;
+  }
 
-/** Runs the function from its start whenever something is there for which it had to wait. */
-export async function until_ready<T>(host: SlowHost, fn: (ask: AskSlowly) => T): Promise<T> {
-  const answers = new Map<string, PromiseClass<never>>();
-  const ask: AskSlowly = (name, ...args) =>
-    get_or_make(answers, JSON.stringify([name, args]), () =>
-      follow((host[name] as (...given: unknown[]) => Promise<never>)(...args)),
-    ).sync();
-  while (true) {
-    try {
-      return fn(ask);
-    } catch (thrown) {
-      if (!(thrown instanceof NotReadyError)) throw thrown;
-      await new Promise<void>((resolve) => WaitFor(thrown.not_ready_key as never, resolve));
+  /**
+   * Runs the function from its start whenever something is there for which it had to wait. What it
+   * wants is asked for `around` nothing but the question: the function has given way by then.
+   */
+  async until_ready<T>(fn: () => T, around: (ask: () => void) => void): Promise<T> {
+    while (true) {
+      try {
+        return fn();
+      } catch (thrown) {
+        if (!(thrown instanceof NotReadyError)) throw thrown;
+        const answers = [...this.answers.values()];
+        if (!answers.some((answer) => answer.ready_key() === thrown.not_ready_key)) {
+          throw new UnexpectedError('A step waits for what the server does not have');
+        }
+        for (const ask of this.unasked.splice(0)) around(ask);
+        await new Promise<void>((resolve) => WaitFor(thrown.not_ready_key as never, resolve));
+      }
     }
   }
 }
 
-function follow<T>(promise: Promise<T>): PromiseClass<T> {
-  const followed = new PromiseClass<T>(undefined, 'an answer of the server');
-  promise.then(
-    (value) => followed.resolve(value),
-    (error) => followed.reject(error),
-  );
-  return followed;
+function follow<T>(ask: () => T | PromiseClass<T> | Promise<T>, answer: PromiseClass<T>): void {
+  try {
+    const given = ask();
+    if (!(given instanceof Promise)) answer.resolve(given);
+    else given.then(answer.resolve.bind(answer), answer.reject.bind(answer));
+  } catch (error) {
+    answer.reject(error);
+  }
 }

@@ -135,6 +135,7 @@ export class APIValue extends ExternalValue {
       if (instance == null) return cast(null);
       const id = String(typeof instance._id === 'function' ? instance._id() : instance);
       if (field === type.uid_field) return cast(id);
+      if (or_throw().make_call) return cast(own(type.ask_for(id, raw, context), field));
       const name = type.full_name as string;
       const known = api_value_get(name, id);
       if (known?.data && (field in known.data || !known.partial)) return cast(known.data[field]);
@@ -143,6 +144,13 @@ export class APIValue extends ExternalValue {
     };
   }
 
+  /** For the app's server: the record as the service tells it now. */
+  private ask_for(id: string, raw: AuthorValue, context: AuthorValue): AuthorValue {
+    const { name, prev, properties = {} } = this.build_call_from_uid(id);
+    const call = this._service?.get_call(name);
+    const told: AuthorValue = call?.execute(prev, properties, null, raw, context);
+    return [told].flat().find((record) => this.id_in(record) === id);
+  }
   /** Fetches the complete record, unless it is on its way. */
   execute_my_call(id: string, raw: AuthorValue, context: AuthorValue): null {
     if (this._is_executing.has(id)) return null;

@@ -1,0 +1,97 @@
+import type { BuiltRequest, CallReply, HttpClient, OnChunk } from '@/lang/contracts/service';
+import { is_retryable } from '@/shared/is_retryable';
+import { add_query } from '@/shared/url_parts';
+import { PromiseClass } from '@/u/shared/async/k_async';
+import { UnexpectedError } from '@/u/shared/errors';
+
+/** Milliseconds. */
+const LONGEST_SILENCE = 30_000;
+const FIRST_PAUSE = 500;
+
+/** The server's own way to outside services. */
+export const http_request: HttpClient = (request, on_chunk) => {
+  const reply = new PromiseClass<CallReply>(undefined, 'a request to an outside service');
+  new PromiseClass<BuiltRequest>(request).then((built) => {
+    send_with_patience(built, on_chunk).then(
+      (received) => reply.resolve(received),
+      (error) => reply.reject(error),
+    );
+  }, reply.reject.bind(reply));
+  return reply;
+};
+
+/** Whoever has heard a part of the reply must not hear it twice. */
+async function send_with_patience(request: BuiltRequest, on_chunk?: OnChunk): Promise<CallReply> {
+  const { max_retries = 0, custom_retry_handler } = request;
+  let has_begun = false;
+  const tell: OnChunk = (chunk) => {
+    has_begun = true;
+    on_chunk?.(chunk);
+  };
+  for (let retry = 0; ; retry++) {
+    const reply = await send(request, on_chunk && tell);
+    const may_pass = !reply.statusCode || is_retryable(null, reply, custom_retry_handler);
+    if (retry >= max_retries || !may_pass || has_begun) return reply;
+    await new Promise((resolve) => setTimeout(resolve, FIRST_PAUSE * 2 ** retry));
+  }
+}
+
+/** A reply that breaks off is none: half of it would pass for the whole. */
+async function send(request: BuiltRequest, on_chunk?: OnChunk): Promise<CallReply> {
+  if (request.cert || request.key) {
+    throw new UnexpectedError('The server has no certificates to show to outside services');
+  }
+  const { method = 'get', url, qs, encoding, timeout = LONGEST_SILENCE } = request;
+  const silence = new AbortController();
+  const end = () => silence.abort(new Error(`Nothing was received for ${timeout} ms`));
+  let limit = setTimeout(end, timeout);
+  try {
+    const reply = await fetch(add_query(url, qs), {
+      method: method.toUpperCase(),
+      ...content(request),
+      signal: silence.signal,
+    });
+    const chunks: Uint8Array[] = [];
+    for await (const chunk of reply.body ?? []) {
+      clearTimeout(limit);
+      limit = setTimeout(end, timeout);
+      // The platform's bytes are of another world than those that the runtime knows.
+      const bytes = new Uint8Array(chunk);
+      chunks.push(bytes);
+      if (reply.ok) on_chunk?.(bytes);
+    }
+    const body = await new Blob(chunks as BlobPart[]).arrayBuffer();
+    return {
+      statusCode: reply.status,
+      statusMessage: reply.statusText,
+      headers: Object.fromEntries(reply.headers),
+      body:
+        encoding === null ? new Uint8Array(new Uint8Array(body)) : new TextDecoder().decode(body),
+    };
+  } catch (error) {
+    const { message, cause } = error as Error;
+    return { statusCode: 0, body: String((cause as Error | undefined)?.message ?? message) };
+  } finally {
+    clearTimeout(limit);
+  }
+}
+
+/** The content is the first of these: a value sent as JSON, a body as it stands, a form. */
+function content({ method = 'get', headers, data, body, formData }: BuiltRequest): RequestInit {
+  if (/^(get|head)$/i.test(method)) return { headers };
+  const type = Object.entries(headers ?? {}).find(
+    ([name]) => name.toLowerCase() === 'content-type',
+  );
+  if (data !== undefined) {
+    const is_json = !type || type[1].startsWith('application/json');
+    return {
+      headers: type ? headers : { ...headers, 'content-type': 'application/json' },
+      body: is_json ? JSON.stringify(data) : data,
+    };
+  }
+  if (body !== undefined) return { headers, body };
+  if (!formData) return { headers };
+  const form = new FormData();
+  for (const [name, value] of Object.entries(formData)) form.append(name, value);
+  return { headers, body: form };
+}

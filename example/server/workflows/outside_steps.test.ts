@@ -1,0 +1,112 @@
+import { afterAll, expect, test } from 'vitest';
+import '../../../test/catalogue_service.ts';
+import { call, open_server_world } from '../../../test/server_world.ts';
+import { actions, workflow } from '../../../test/workflows.ts';
+import { type Stored, value } from '../../app/stored_forms.ts';
+import { start_catalogue } from '../catalogue.ts';
+
+const catalogue = await start_catalogue();
+afterAll(() => catalogue.close());
+
+const user_types = { note: { fields: { text_text: { display: 'text', value: 'text' } } } };
+const note = (text_text: unknown): [string, Stored] => [
+  'NewThing',
+  { thing_type: 'custom.note', initial_values: { 0: { key: 'text_text', value: text_text } } },
+];
+const result = (action_id: string, ...messages: string[]) =>
+  value('PreviousStep', { action_id }, ...messages.map((name) => ({ name })));
+const open = (workflows: Record<string, ReturnType<typeof actions>>) =>
+  open_server_world({
+    user_types,
+    settings: { catalogue_address: `http://127.0.0.1:${catalogue.port}` },
+    workflows: Object.fromEntries(
+      Object.entries(workflows).map(([id, steps]) => [
+        id,
+        { id, ...workflow(id === 'inner' ? 'CustomEvent' : 'ButtonClicked', {}, steps) },
+      ]),
+    ),
+  });
+type World = ReturnType<typeof open>;
+const texts_of = ({ store }: World) =>
+  store.things('live', 'custom.note').map(({ data }) => data?.text_text);
+const emma = { number: '978-08' };
+
+test('steps read what a service has answered to those before them, and data of services', async () => {
+  const record = value(
+    'GetDataFromAPI',
+    { provider: 'catalogue.record', ...emma },
+    { name: 'title' },
+  );
+  const server = open({
+    read: actions(
+      ['catalogue-find', emma, 'found'],
+      ['catalogue-summarize', emma, 'sum'],
+      note(result('found', 'title')),
+      note(result('sum', 'full_text')),
+      note(record),
+    ),
+  });
+  const { outcomes } = await server.start([call('read')]);
+  expect(outcomes).toMatchObject([{ outcome: 'success' }]);
+  expect(texts_of(server).sort()).toEqual(['Emma', 'Emma', expect.stringMatching(/^“Emma” is by/)]);
+});
+
+test('a run that calls out holds up no other; who asks for it again joins it', async () => {
+  const server = open({
+    slow: actions(['catalogue-summarize', emma, 'sum'], note(result('sum', 'full_text'))),
+    quick: actions(note('quick')),
+  });
+  const slow = call('slow');
+  const both = [server.start([slow]), server.start([slow])];
+  await server.start([call('quick', { uid_generator: { timestamp: 1, seed: 1 } })]);
+  expect(texts_of(server)).toEqual(['quick']);
+  const [first, second] = await Promise.all(both);
+  expect(first?.answers).toEqual(second?.answers);
+  expect(texts_of(server)).toHaveLength(2);
+});
+
+test('a call that the server did not survive is not made a second time', async () => {
+  const server = open({
+    tell: actions(note('before'), ['catalogue-summarize', emma], note('after')),
+  });
+  const interrupted = call('tell');
+  server.die('at a call');
+  await expect(server.start([interrupted])).rejects.toThrow('died');
+  const { outcomes } = await server.start([interrupted]);
+  expect(outcomes).toMatchObject([{ outcome: 'error' }]);
+  expect(texts_of(server)).toEqual(['before']);
+});
+
+test('a phone hears of each step at once, and of all again when it asks again', async () => {
+  const inner = { custom_event: 'inner' };
+  const server = open({
+    inner: actions(note('inner')),
+    tell: actions(
+      note('first'),
+      ['TriggerCustomEvent', inner, 'go'],
+      ['catalogue-summarize', emma, 'sum'],
+    ),
+  });
+  const asked = call('tell');
+  const listen = async () => {
+    const reply = await server.send([asked], { accept: 'text/event-stream', should_stream: true });
+    expect(reply.headers.get('content-type')).toBe('text/event-stream');
+    const events = (await reply.text()).trim().split('\n\n');
+    return events.map((event) => event.split('\n').map((line) => line.replace(/^\w+: /, '')));
+  };
+  const [first, second] = await Promise.all([listen(), listen()]);
+  expect(second).toEqual(first);
+  const names = first.map(([name]) => name);
+  expect(names.filter((name) => name !== 'proxy sum')).toEqual([
+    'metadata step0',
+    ...['metadata go.step0', 'metadata go'],
+    ...['metadata sum', 'metadata sum', 'metadata sum'],
+    'metadata',
+  ]);
+  const pieces = first
+    .filter(([name]) => name === 'proxy sum')
+    .map(([, ...lines]) => lines.join('\n'));
+  expect(pieces.join('')).toMatch(/^“Emma” is by Jane Austen.\nWho likes novel — and/);
+  const end = JSON.parse(first.at(-1)?.[1] ?? '');
+  expect(end.data[asked.server_call_id]).toMatchObject({ outcome: 'success' });
+});
