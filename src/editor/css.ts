@@ -1,0 +1,63 @@
+const names = [
+  'ACTIONS_CANVAS',
+  'ACTIONS_TAB',
+  'API_CANVAS',
+  'API_TAB',
+  'APPEARANCE',
+  'BACKEND_WORKFLOWS_TAB',
+  'CONDITIONAL',
+  'CONTEXTUAL_VIDEO_PALETTE',
+  'DATA_TAB',
+  'DEDICATED_PALETTE',
+  'DEFAULT_WORKFLOWCANVAS_TOOLBOX_WIDTH',
+  'DESIGN_TAB_TOOLBOX',
+  'EDITOR_CHECKLIST_ALERT_BAR',
+  'ELEMENTS_CANVAS',
+  'ELEMENTS_TAB',
+  'FEEDBACK_WINDOW',
+  'GENERAL_CANVAS',
+  'GENERAL_TAB',
+  'HIGHLIGHT_BOX',
+  'IMAGE_EDITOR_PALETTE',
+  'LOGS_TAB',
+  'MAINWINDOW',
+  'MAIN_TABS',
+  'MAIN_TABS_TAB',
+  'MAIN_TABS_TAB_PLUGIN',
+  'MAXIMUM_TOOLBOX_WIDTH',
+  'MESSAGE_POPUP',
+  'MINIMUM_TOOLBOX_WIDTH',
+  'PLUGIN_TAB',
+  'POPOVER',
+  'PRIVACY_SUBTAB',
+  'PROPERTY_EDITOR',
+  'PROP_NAME',
+  'PROP_NAME_SELECTOR',
+  'PROP_ROW',
+  'SEARCH_PALETTE',
+  'SETTINGS_TAB',
+  'SHAREDTECH_CANVAS',
+  'SHAREDTECH_TAB',
+  'SPOT',
+  'STATS_CANVAS',
+  'STATS_TAB',
+  'STYLES_TAB',
+  'TABBAR_WIDTH',
+  'TEMPLATE_TAB',
+  'TOOLBOX_PANE',
+  'TRANSITIONS',
+  'VERSIONS_CANVAS',
+  'VERSIONS_TAB',
+  'VISUAL_TAB',
+  'WORKFLOW_TAB',
+] as const;
+
+/**
+ * Parts of the editor's page by name: the selector that finds the part, or a width. The editor's page fills
+ * them in; elsewhere all names are there, without a value.
+ */
+export const css = Object.fromEntries(names.map((name) => [name, undefined])) as Record<
+  (typeof names)[number],
+  string | undefined
+>;
+export default css;
