@@ -10,8 +10,12 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { Box } from '@/u/shared/async/autorun';
 import { is_record, own } from '@/u/shared/k_object';
 
+/** Most texts tell by their first letter that they are none, which is cheaper than a failure. */
+const JSON_BEGINS = /^\s*[[{"\d\-tfn]/;
+
 /** The value of a JSON text; nothing for another text. */
 export function tryParse(text: string): AuthorValue {
+  if (!JSON_BEGINS.test(text)) return undefined;
   try {
     return JSON.parse(text);
   } catch {
