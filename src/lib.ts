@@ -2,7 +2,7 @@ import type { WorkflowEngine } from './client/workflow/WorkflowEngine';
 import type { current_user, instance } from './db/client_db';
 import type { ApplicationVersion } from './lang/app/ApplicationVersion';
 import type { ElementDefinition } from './lang/contracts/element_definition';
-import type { HttpClient, MakeCall } from './lang/contracts/service';
+import type { CallHost, HttpClient, MakeCall } from './lang/contracts/service';
 import type { AuthorValue } from './lang/contracts/values';
 import type { evaluate } from './lang/evaluation/evaluator';
 import type { AppIndicator } from './lib/lib_factory';
@@ -75,6 +75,8 @@ export interface LibObject {
   http_request: HttpClient;
   /** Of the app's server, which makes calls to outside services itself; absent on the phone. */
   make_call?: MakeCall;
+  /** What it does for them beside. */
+  call_host?: CallHost;
   /** The current user's bucket, counted from 0; -1 without a user. */
   experiment(name: string, buckets: number): number;
   app_indicator(app?: string | AppIndicator, app_version?: string, temp_db?: unknown): AppIndicator;

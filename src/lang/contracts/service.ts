@@ -181,6 +181,26 @@ export interface ReadLocation {
  */
 export type MakeCall = (call: Call, asked: AskedCall) => CallOutcome;
 
+/** What else only the app's server can do for calls: the lib's `call_host`, absent on the phone. */
+export interface CallHost {
+  /** Keeps what a service sent as a file of the app, and gives its address. */
+  store_file(file: StoredReply): string;
+  /** As a tree of records: each element a list of those of its name, attributes under "$". */
+  parse_xml(text: string): AuthorValue;
+  /** Signs by RSA and SHA-256, as Base64 for addresses; the key is a PEM text. */
+  sign(text: string, private_key: string): string;
+  /** Keeps a small text for the time of a login; without one, gives what is kept. */
+  small(key: string, value?: string): string | undefined;
+}
+
+export interface StoredReply {
+  name: string;
+  content_type?: string;
+  body: Uint8Array;
+  appname: string;
+  app_version: string;
+}
+
 export interface CallOutcome {
   ret: AuthorValue;
   /** Those that the call was made with. */
