@@ -32,22 +32,52 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
   const reports: string[] = [];
   let screen: Drawn[] = [];
   let frames: Map<Drawn, Frame> | undefined;
+  let frames_by_tag = new Map<number, Frame>();
   const laid_out = () => {
-    frames ??= lay_out(screen, size.width, size.height);
+    if (!frames) {
+      frames = lay_out(screen, size.width, size.height);
+      frames_by_tag = new Map([...frames].map(([{ tag }, frame]) => [tag, frame]));
+    }
     return frames;
   };
+  const frame_of = ({ tag }: Drawn) => {
+    laid_out();
+    return frames_by_tag.get(tag);
+  };
+
+  let tell: (handle: unknown, event: string, payload: object) => void = () => {};
+  const told = new Map<number, string>();
+  /** Each view that wants to know hears where it is, whenever that has changed. */
+  function tell_layouts(): void {
+    for (const [around, frame] of laid_out()) {
+      for (const { tag, handle, props } of around.children) {
+        const own = props.onLayout && frames_by_tag.get(tag);
+        if (!own) continue;
+        const { width, height } = own;
+        const layout = { x: own.left - frame.left, y: own.top - frame.top, width, height };
+        const news = JSON.stringify(layout);
+        if (told.get(tag) === news) continue;
+        told.set(tag, news);
+        tell(handle, 'topLayout', { layout, target: tag });
+      }
+    }
+  }
   const timers = new Set<ReturnType<typeof setTimeout>>();
   let app_registry: () => AuthorValue = () => undefined;
 
   const members: Record<string, AuthorValue> = {
     NativeDOMCxx: {
+      getBoundingClientRect(node: Drawn) {
+        const { left = 0, top = 0, width = 0, height = 0 } = frame_of(node) ?? {};
+        return [left, top, width, height];
+      },
       measureLayout(
         node: Drawn,
         from: Drawn,
         _fail: unknown,
         succeed: (...frame: number[]) => void,
       ) {
-        const [frame, start] = [node, from].map((one) => laid_out().get(one));
+        const [frame, start] = [node, from].map(frame_of);
         if (!frame || !start) return;
         succeed(frame.left - start.left, frame.top - start.top, frame.width, frame.height);
       },
@@ -99,9 +129,18 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
     },
     nativeFabricUIManager: completed(
       {
-        createNode(_tag: number, view: string, _root: number, props: Drawn['props']): Drawn {
+        registerEventHandler(handler: typeof tell) {
+          tell = handler;
+        },
+        createNode(
+          tag: number,
+          view: string,
+          _root: number,
+          props: Drawn['props'],
+          handle: unknown,
+        ): Drawn {
           if (props?.text) texts.push(props.text);
-          return { view, props: { ...props }, children: [] };
+          return { tag, handle, view, props: { ...props }, children: [] };
         },
         cloneNodeWithNewProps: (node: Drawn, props: Drawn['props']) => ({
           ...node,
@@ -109,9 +148,9 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
         }),
         // The new children are appended.
         cloneNodeWithNewChildren: (node: Drawn) => ({ ...node, children: [] }),
-        cloneNodeWithNewChildrenAndProps: ({ view, props }: Drawn, more: Drawn['props']) => ({
-          view,
-          props: { ...props, ...more },
+        cloneNodeWithNewChildrenAndProps: (node: Drawn, props: Drawn['props']) => ({
+          ...node,
+          props: { ...node.props, ...props },
           children: [],
         }),
         appendChild: (node: Drawn, child: Drawn) => node.children.push(child),
@@ -120,6 +159,7 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
         completeRoot(_root: number, drawn: Drawn[]) {
           screen = drawn;
           frames = undefined;
+          setImmediate(tell_layouts);
         },
       },
       () => () => ({}),

@@ -2,6 +2,7 @@ import Yoga, {
   Align,
   Display,
   Edge,
+  Errata,
   FlexDirection,
   Gutter,
   Justify,
@@ -15,6 +16,10 @@ import type { AuthorValue } from '../src/lang/contracts/values.ts';
 
 /** What a phone draws. */
 export interface Drawn {
+  /** The same for all copies of a view, as its properties and children change. */
+  tag: number;
+  /** What the renderer knows the view by. */
+  handle: unknown;
   view: string;
   props: Record<string, AuthorValue>;
   children: Drawn[];
@@ -31,6 +36,10 @@ export interface Frame {
   height: number;
 }
 
+/** Phones keep the old errors of their layout engine. */
+const config = Yoga.Config.create();
+config.setErrata(Errata.All);
+
 /**
  * Places all that is drawn with the layout engine of phones. Letters count as half as wide as high.
  */
@@ -38,7 +47,7 @@ export function lay_out(screen: Drawn[], width: number, height: number): Map<Dra
   const nodes = new Map<Drawn, Node>();
   function build(drawn: Drawn): Node {
     const { view, props, children } = drawn;
-    const node = Yoga.Node.create();
+    const node = Yoga.Node.createWithConfig(config);
     nodes.set(drawn, node);
     for (const [name, value] of Object.entries(props)) apply(node, name, value);
     if (/^RNSScreen$|HeaderConfig/.test(view)) fill(node);
@@ -48,7 +57,8 @@ export function lay_out(screen: Drawn[], width: number, height: number): Map<Dra
     }
     return node;
   }
-  const root: Drawn = { view: 'RCTView', props: { width, height }, children: screen };
+  const props = { width, height };
+  const root: Drawn = { tag: 0, handle: null, view: 'RCTView', props, children: screen };
   const node = build(root);
   node.calculateLayout(width, height);
 

@@ -130,7 +130,8 @@ test('who forgot the password gets a link by mail, and chooses another one', asy
   await page.getByRole('button', { name: 'Save' }).click();
   await see_view(page, 'My list');
   await page.context().clearCookies();
-  await page.goto('/');
+  // As a phone does that starts the app anew: by the link that once opened it.
+  await page.goto(link);
   await see_view(page, 'Home');
   await sign_in_with('a better book');
   await page.getByRole('button', { name: 'Sign in' }).last().click();
