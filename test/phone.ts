@@ -14,6 +14,8 @@ export interface Phone {
   texts: string[];
   /** Of what is on the screen, and under it: all that reaches sideways out of the view around it. */
   what_sticks_out(): string[];
+  /** Where everything is that is drawn. */
+  frames(): Map<Drawn, Frame>;
   /** The warnings and errors in the platform's log. */
   reports: string[];
   switch_off(): void;
@@ -186,6 +188,7 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
     open_view: (name) => focused().message('push_page', name),
     texts,
     what_sticks_out: () => what_sticks_out(laid_out()),
+    frames: () => laid_out(),
     reports,
     switch_off: () => timers.forEach(clearTimeout),
   };
@@ -214,6 +217,9 @@ class Emitter {
 /** What the example's host has no module for. */
 const missing = /Updates|DevLauncher|ExpoGo|KestroModule|AppHandler/;
 
+/** What the phone's own bars cover. */
+export const safe_area = { top: 47, right: 0, bottom: 34, left: 0 };
+
 const size = { width: 390, height: 844, scale: 2, fontScale: 1 };
 const constants: Record<string, unknown> = {
   PlatformConstants: { reactNativeVersion: { major: 0, minor: 0, patch: 0 } },
@@ -221,7 +227,7 @@ const constants: Record<string, unknown> = {
   RNCSafeAreaContext: {
     initialWindowMetrics: {
       frame: { x: 0, y: 0, ...size },
-      insets: { top: 47, right: 0, bottom: 34, left: 0 },
+      insets: safe_area,
     },
   },
 };

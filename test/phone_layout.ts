@@ -36,24 +36,31 @@ export interface Frame {
   height: number;
 }
 
-/** Phones keep the old errors of their layout engine. */
-const config = Yoga.Config.create();
-config.setErrata(Errata.All);
+const rules = (errata: Errata) => {
+  const config = Yoga.Config.create();
+  config.setErrata(errata);
+  return config;
+};
+/** Phones keep the old errors of their layout engine, but for what asks for none. */
+const [phone_rules, strict_rules] = [rules(Errata.All), rules(Errata.None)];
+/** In points. */
+const PIXEL = 1;
 
 /**
  * Places all that is drawn with the layout engine of phones. Letters count as half as wide as high.
  */
 export function lay_out(screen: Drawn[], width: number, height: number): Map<Drawn, Frame> {
   const nodes = new Map<Drawn, Node>();
-  function build(drawn: Drawn): Node {
+  function build(drawn: Drawn, config = phone_rules): Node {
     const { view, props, children } = drawn;
-    const node = Yoga.Node.createWithConfig(config);
+    const inside = view === 'LayoutConformance' && props.mode === 'strict' ? strict_rules : config;
+    const node = Yoga.Node.createWithConfig(inside);
     nodes.set(drawn, node);
     for (const [name, value] of Object.entries(props)) apply(node, name, value);
     if (/^RNSScreen$|HeaderConfig/.test(view)) fill(node);
     if (view === 'RCTText') measure_text(node, text_of(drawn), props);
     else if (!view.startsWith('RNSVG')) {
-      for (const child of children) node.insertChild(build(child), node.getChildCount());
+      for (const child of children) node.insertChild(build(child, inside), node.getChildCount());
     }
     return node;
   }
@@ -63,14 +70,16 @@ export function lay_out(screen: Drawn[], width: number, height: number): Map<Dra
   node.calculateLayout(width, height);
 
   const frames = new Map<Drawn, Frame>();
-  function place(drawn: Drawn, x: number, y: number): void {
+  function place(drawn: Drawn, around: Frame): void {
     const found = nodes.get(drawn)?.getComputedLayout();
     if (!found) return;
-    const frame = { ...found, left: x + found.left, top: y + found.top };
+    const [{ translateY = 0 } = {}] = drawn.props.transform ?? [];
+    const [left, top] = [around.left + found.left, around.top + found.top + translateY];
+    const frame = drawn.props.display === 'contents' ? around : { ...found, left, top };
     frames.set(drawn, frame);
-    for (const child of drawn.children) place(child, frame.left, frame.top);
+    for (const child of drawn.children) place(child, frame);
   }
-  place(root, 0, 0);
+  place(root, { left: 0, top: 0, width, height });
   node.freeRecursive();
   return frames;
 }
@@ -81,7 +90,9 @@ export function what_sticks_out(frames: Map<Drawn, Frame>): string[] {
     children.filter((child) => {
       const frame = frames.get(child);
       if (!frame || child.props.position === 'absolute' || view.includes('Scroll')) return false;
-      return frame.left < around.left || frame.left + frame.width > around.left + around.width;
+      // Texts are rounded up.
+      const [start, end] = [around.left - PIXEL, around.left + around.width + PIXEL];
+      return frame.left < start || frame.left + frame.width > end;
     }),
   );
   return found.map((drawn) => text_of(drawn) || drawn.view);

@@ -4,6 +4,7 @@ import { type Definition, ship } from '../example/app/ship.ts';
 import { by_id, type Identified, type Stored } from '../example/app/stored_forms.ts';
 import { translation_data } from '../example/app/texts.ts';
 import type { RunningServer } from '../example/server/server.ts';
+import type { AppData } from '../src/mobile/App.tsx';
 import { host_gives } from './start.ts';
 
 interface Parts extends Stored {
@@ -65,7 +66,7 @@ interface App {
 }
 
 /** Has the server run the app, and gives what runs it in a browser. */
-function serve(server: RunningServer, app: App) {
+export function serve(server: RunningServer, app: App) {
   const { views = [], pages = [], settings, user_types } = app;
   const { global_elements = [], element_definitions = [] } = app;
   const client_safe = {

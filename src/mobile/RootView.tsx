@@ -6,6 +6,7 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { getGlobalTabBar } from '@/core/core_elements/shared/tab_bar_utils';
 import { KeyboardProvider } from '@/platform/keyboard';
+import { LayoutRules } from '@/platform/layout_rules';
 import { setupPushNotificationHandling } from './native_bridge/push_notifications';
 import { NoTabEntrypoint, TabEntrypoint } from './navigation/entrypoints';
 import { type ResetView, ResetViewProvider } from './navigation/navigationActions';
@@ -55,14 +56,16 @@ export function RootView({ previewView }: { previewView?: string }) {
       >
         <GestureHandlerRootView style={StyleSheet.absoluteFill}>
           <KeyboardProvider>
-            {/* It brings the hosts' provider, too: with another one in it no sheet would be drawn. */}
-            <BottomSheetModalProvider>
-              <ResetViewProvider resetView={resetView}>
-                <RootSizingProvider style={StyleSheet.absoluteFill}>
-                  <Entrypoint firstView={firstView} />
-                </RootSizingProvider>
-              </ResetViewProvider>
-            </BottomSheetModalProvider>
+            <LayoutRules>
+              {/* It brings the hosts' provider, too: with another one in it no sheet would be drawn. */}
+              <BottomSheetModalProvider>
+                <ResetViewProvider resetView={resetView}>
+                  <RootSizingProvider style={StyleSheet.absoluteFill}>
+                    <Entrypoint firstView={firstView} />
+                  </RootSizingProvider>
+                </ResetViewProvider>
+              </BottomSheetModalProvider>
+            </LayoutRules>
           </KeyboardProvider>
         </GestureHandlerRootView>
       </NavigationContainer>

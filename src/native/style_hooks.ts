@@ -98,7 +98,7 @@ export const useBoxShadowStyle = (instance: ElementInstance): Style =>
 export const rotation_style: StyleRule = {
   get(instance) {
     const angle = read(instance, 'rotation_angle');
-    return { transform: angle ? [{ rotate: `${angle}deg` }] : undefined };
+    return angle ? { transform: [{ rotate: `${angle}deg` }] } : {};
   },
 };
 export const useRotationStyle = (instance: ElementInstance): Style =>

@@ -3,6 +3,7 @@ import type { HostInstance, LayoutChangeEvent } from 'react-native';
 import type { ElementInstance } from '@/core/element_instance';
 import { ResponsiveElement } from '@/core/property_applications';
 import * as sizes from '@/lang/evaluation/element_props';
+import { in_wrapping_row } from '@/platform/layout_rules';
 import { has_size, watch_size } from '@/platform/view_size';
 import { useLook } from '../hooks/look';
 import { getBorderStyle } from './borders';
@@ -35,6 +36,7 @@ export function getElementLayoutStyle(instance: ElementInstance): Style {
   const layout = instance.parent()?.element.container_layout();
   switch (layout) {
     case 'row':
+      return in_wrapping_row(in_line(instance, 'row', read(instance, 'vert_alignment')));
     case 'app_bar':
       return in_line(instance, 'row', read(instance, 'vert_alignment'));
     case 'column':
@@ -64,6 +66,8 @@ function in_line(
   const fits_width = sizes.is_fitting_width(instance);
   const fills_width = sizes.is_filling_width(instance) || element.no_width();
   const fits_height = sizes.is_fitting_height(instance);
+  const is_free = !fits_width && !fills_width;
+  const follows = is_free && follows_content(instance.parent());
   const fills_height = sizes.is_filling_height(instance);
 
   const style = {
@@ -83,8 +87,12 @@ function in_line(
     margin_left: read(instance, 'margin_left'),
   };
 
-  if (fits_width) style.width = 'auto';
-  else if (fills_width) style.width = '100%';
+  if (fits_width) {
+    style.width = 'auto';
+    // A long text ends with its row.
+    if (direction === 'row') style.flexShrink = 1;
+  } else if (fills_width) style.width = '100%';
+  else if (follows) Object.assign(style, width_among_others(style, direction));
   else if (direction === 'row') {
     style.width = style.minWidth;
     style.flexGrow = 1;
@@ -107,14 +115,31 @@ function in_line(
   return style;
 }
 
+/** Whether the width of a container is that of what it holds, itself or through a container around it. */
+function follows_content(container: ElementInstance | null | undefined): boolean {
+  if (!container) return false;
+  if (sizes.is_fitting_width(container)) return true;
+  const layout = container.parent()?.element.container_layout();
+  if (layout !== 'row' && layout !== 'column') return false;
+  return !container.element.is_fixed_dimension('width') && follows_content(container.parent());
+}
+
+/** Where the others in the container, and the element itself, make the width there is. */
+function width_among_others(
+  { alignSelf, maxWidth }: Style,
+  direction: 'row' | 'column',
+): Partial<Style> {
+  if (direction === 'row') return { width: 'auto', flexShrink: 1 };
+  // What is stretched up to a limit would stand at the start.
+  const is_placed = maxWidth !== undefined && alignSelf !== 'flex-start';
+  return { width: 'auto', alignSelf: is_placed ? alignSelf : 'stretch' };
+}
+
 /** All of the parent's width that its own edges and the element's margins leave. */
 function width_between(instance: ElementInstance, margins: number): Style['width'] {
   const parent = instance.parent();
   if (!margins || !parent) return '100%';
-  const is_page = parent.element.type() === 'Page';
-  const padding = is_page
-    ? 0
-    : (read(parent, 'padding_left') ?? 0) + (read(parent, 'padding_right') ?? 0);
+  const padding = (read(parent, 'padding_left') ?? 0) + (read(parent, 'padding_right') ?? 0);
   const border = getBorderStyle(parent);
   const { borderWidth = 0 } = border;
   const borders =
@@ -141,6 +166,7 @@ export function useElementLayoutTransitions({ element }: ElementInstance): strin
 export function applyElementLayoutTransitions(style: Style, transitions: TransitionData): Style {
   'worklet';
   const [minWidth, maxWidth, minHeight, maxHeight, top, right, bottom, left] = transitions;
+  const is_in_line = style.position !== 'absolute';
   return {
     ...style,
     minWidth: mapTransition(style.minWidth ?? 0, minWidth),
@@ -148,6 +174,8 @@ export function applyElementLayoutTransitions(style: Style, transitions: Transit
     minHeight: mapTransition(style.minHeight ?? 0, minHeight),
     maxHeight: mapTransition(style.maxHeight ?? UNLIMITED, maxHeight),
     marginTop: mapTransition(style.marginTop ?? 0, top),
+    // In a row of a phone it stands for the margin.
+    top: is_in_line ? mapTransition(style.top ?? 0, top) : style.top,
     marginRight: mapTransition(style.marginRight ?? 0, right),
     marginBottom: mapTransition(style.marginBottom ?? 0, bottom),
     marginLeft: mapTransition(style.marginLeft ?? 0, left),
