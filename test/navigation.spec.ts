@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
+import { on_tap, open_view } from '../example/app/stored_forms.ts';
 import { expect, see_view, test } from './fixtures.ts';
-import { element, open_app, view } from './views.ts';
+import { element, group, open_app, view } from './views.ts';
 
 /** What the tests do in the page: they speak to a view as workflows do. */
 const tools = `globalThis.tools = {
@@ -134,4 +135,43 @@ test('each tab keeps the views that are open in it, and modals make way for it',
   await see_view(page, 'shelf');
   await run(page, "view().message('go_back')");
   await see_view(page, 'about');
+});
+
+test('the keyboard reaches what can be pressed, but nothing in a closed tab', async ({
+  page,
+  server,
+}) => {
+  const first = view(
+    'first',
+    {},
+    {
+      elements: [element('Input', 'note', { order: 1 }), group('card', 80, { order: 2 })],
+      workflows: [on_tap('card', open_view('second'))],
+    },
+  );
+  const tab = (target_view: string, order: number) =>
+    element('TabItem', `tab_${target_view}`, { target_view, order, text: target_view });
+  const bar = element('TabBar', 'bar', {}, { elements: [tab('first', 1), tab('second', 2)] });
+  const second = view('second', {}, { elements: [element('Input', 'other')] });
+  const settings = { global_tab_bar: 'bar' };
+  await open_app(page, server, { views: [first, second], settings, global_elements: [bar] });
+  await see_view(page, 'first');
+  const focus = page.locator(':focus');
+  await page.getByTestId('note').focus();
+  await page.keyboard.press('Tab');
+  await expect(focus).toHaveRole('button');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Tab');
+  await expect(focus).toHaveText('second');
+  await page.keyboard.press('Enter');
+  await see_view(page, 'second');
+  await page.getByTestId('other').focus();
+  await page.keyboard.press('Shift+Tab');
+  await expect(focus).toHaveCount(0);
+
+  await page.getByRole('tab', { name: 'first' }).click();
+  await see_view(page, 'first');
+  await page.getByRole('button').focus();
+  await page.keyboard.press('Enter');
+  await see_view(page, 'second');
 });

@@ -5,6 +5,7 @@ import { definition as element_types } from '../example/elements/definition.ts';
 import * as elements from '../example/elements/index.ts';
 import { expect, test } from './fixtures.ts';
 import { open_on_phone } from './phone.ts';
+import { serve_app, view } from './views.ts';
 
 const read_bundle = () => readFile('dist/android.js', 'utf8');
 
@@ -44,5 +45,30 @@ test.describe('on a phone, with the data of its server, all has its place in', (
         phone.switch_off();
       }
     });
+  }
+});
+
+test('a view has the status bar that its author wants, and a deleted one opens nothing', async ({
+  server,
+}) => {
+  const app = { views: [view('with'), view('without', { show_status_bar: false })] };
+  const phone = open_on_phone(await read_bundle(), {
+    originallyBundledAppData: serve_app(server, app),
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
+  });
+  const hidden_bars = () =>
+    [...phone.frames().keys()]
+      .filter((drawn) => drawn.view === 'RNSScreen')
+      .map(({ props }) => props.statusBarHidden);
+  try {
+    await expect.poll(hidden_bars).toEqual([false]);
+    phone.open_view('without');
+    await expect.poll(hidden_bars).toEqual([false, true]);
+    phone.open_view('deleted');
+    await expect.poll(() => phone.reports).toEqual([expect.stringContaining('was deleted')]);
+    expect(hidden_bars()).toHaveLength(2);
+  } finally {
+    phone.switch_off();
   }
 });

@@ -9,18 +9,26 @@ interface Props extends ImageProps {
 
 /**
  * A private file opens in its readers' sessions alone. So what the app's own server refuses to a
- * phone's picture view is asked for once more, as the user.
+ * phone's picture view is asked for once more, as the user. And what fails without a connection is
+ * asked for again when there is one.
  */
 export function Picture({ source, onError, ...props }: Props) {
   const [own, set_own] = useState<{ address: string; content: string }>();
   const content = own && own.address === source ? own.content : undefined;
+  const [attempt, set_attempt] = useState(0);
 
   const answer_error: typeof onError = async (event) => {
     const found = !content && source ? await load_as_user(source) : undefined;
-    if (source && found) set_own({ address: source, content: found });
-    else onError?.(event);
+    if (source && found) {
+      set_own({ address: source, content: found });
+      return;
+    }
+    onError?.(event);
+    const { location } = or_throw();
+    if (!location.is_online()) location.once_online(() => set_attempt(attempt + 1));
   };
-  return <Image {...props} source={content ?? source} onError={answer_error} />;
+  // Another picture view asks again.
+  return <Image {...props} key={attempt} source={content ?? source} onError={answer_error} />;
 }
 
 /** What fails here has failed before, and is told as that. */

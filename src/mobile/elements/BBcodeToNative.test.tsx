@@ -11,7 +11,11 @@ vi.mock('@/platform/links', () => ({ canOpenURL, openURL }));
 import { open_world } from '../../../test/world';
 import { BBcodeToNative } from './BBcodeToNative';
 
-const location = { protocol: () => 'https:', get_server_base: () => 'https://shelf.example/' };
+const location = {
+  protocol: () => 'https:',
+  get_server_base: () => 'https://shelf.example/',
+  is_online: () => true,
+};
 open_world({ lib: { appname: () => 'shelf', location } });
 const font = { fontFamily: 'Lato', fontWeight: '400', fontSize: 20 };
 const show = (source: string) =>

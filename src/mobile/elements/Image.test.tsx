@@ -1,15 +1,18 @@
 // @vitest-environment happy-dom
 import type { ImageProps } from 'expo-image';
-import { act } from 'react';
+import { act, useRef } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { draw } from '../../../test/draw';
 import { open_view } from '../../../test/world';
 
 const drawn: ImageProps[] = [];
 vi.hoisted(() => Object.assign(globalThis, { isNativeRuntime: true }));
+const requests = vi.hoisted(() => new Set<unknown>());
 vi.mock('expo-image', () => ({
   Image(props: ImageProps) {
     drawn.push(props);
+    // A picture view loads its picture when it is made.
+    requests.add(useRef({}).current);
     return null;
   },
 }));
@@ -23,8 +26,13 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { ImageElement } from './Image';
 import { ShapeElement } from './Shape';
 
+/** Without a connection: what is to happen once there is one. */
+let waiting: (() => void)[] | undefined;
+
 beforeEach(() => {
+  waiting = undefined;
   drawn.length = 0;
+  requests.clear();
   report_crash.mockClear();
 });
 
@@ -38,6 +46,8 @@ async function show(type: string, properties: AuthorValue) {
         location: {
           protocol: () => 'https:',
           get_server_base: () => 'https://shelf.example/test/',
+          is_online: () => !waiting,
+          once_online: (callback: () => void) => waiting?.push(callback),
         },
         workflow: {},
       },
@@ -49,7 +59,11 @@ async function show(type: string, properties: AuthorValue) {
     [...place.querySelectorAll<HTMLElement>('*')]
       .map((one) => one.style.aspectRatio)
       .filter(Boolean);
-  return { ratios, picture: () => drawn.at(-1) as ImageProps };
+  return {
+    ratios,
+    picture: () => drawn.at(-1) as ImageProps,
+    requests: () => requests.size,
+  };
 }
 
 const size = (width: number, height: number) => ({ source: { width, height } }) as never;
@@ -99,6 +113,15 @@ test.each([
   const { picture } = await show('Image', { src });
   await act(async () => picture().onError?.({ error: 'Forbidden' }));
   expect([picture().source, report_crash.mock.calls.length]).toEqual([shown, reports]);
+});
+
+test('a picture that fails without a connection is asked for again when there is one', async () => {
+  const { picture, requests } = await show('Image', { src: 'https://a.example/b.png' });
+  waiting = [];
+  await act(async () => picture().onError?.({ error: 'No network' }));
+  expect(requests()).toBe(1);
+  await act(async () => waiting?.forEach((callback) => void callback()));
+  expect(requests()).toBe(2);
 });
 
 test.each([

@@ -27,6 +27,7 @@ export const TabItemElement: NativeComponent = ({ instance }) => {
     <ButtonElement
       instance={instance}
       role="tab"
+      focusable
       aria-selected={is_open}
       gestureCallback={open}
       gestureType="tap"

@@ -71,6 +71,10 @@ function OpenPage({ page, navigation }: Props & { page: ElementInstance }) {
     // Where there is a bar, the title is its own matter.
     if (!has_app_bar) navigation.setOptions({ title });
   }, [navigation, title, has_app_bar]);
+  useLayoutEffect(() => {
+    // An iPhone asks the screen alone whether it has a status bar.
+    navigation.setOptions({ statusBarHidden: !show_status_bar });
+  }, [navigation, show_status_bar]);
 
   return (
     <>

@@ -1,5 +1,7 @@
 import { type BottomTabScreenProps, createBottomTabNavigator } from '@react-navigation/bottom-tabs';
+import { useIsFocused } from '@react-navigation/native';
 import { useContext, useEffect, useState } from 'react';
+import { Platform, StyleSheet, View, type ViewStyle } from 'react-native';
 import { findTabItem, getPageTabBar } from '@/core/core_elements/shared/tab_bar_utils';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { or_throw } from '@/lib';
@@ -91,9 +93,13 @@ function hides_tab_bar(viewId: string): boolean {
 
 type TabScreenProps = BottomTabScreenProps<TabScreens>;
 
+/** In a browser the keyboard would go through what lies in closed tabs. Phones take it off the screen. */
+const closed = Platform.OS === 'web' && ({ visibility: 'hidden' } as ViewStyle);
+
 function TabScreen({ route }: TabScreenProps) {
   const scope = useContext(TabScreenContext);
-  return (
+  const is_open = useIsFocused();
+  const views = (
     <StackRoot
       initialParams={route.params}
       stackListeners={({ route: { params } }) => ({
@@ -102,4 +108,7 @@ function TabScreen({ route }: TabScreenProps) {
       modalListeners={() => ({ focus: () => scope?.setHidden(true) })}
     />
   );
+  return closed ? <View style={[styles.tab, !is_open && closed]}>{views}</View> : views;
 }
+
+const styles = StyleSheet.create({ tab: { flex: 1 } });

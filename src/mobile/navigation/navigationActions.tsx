@@ -2,6 +2,7 @@ import { type NavigationProp, type ParamListBase, useNavigation } from '@react-n
 import { createContext, type ReactNode, useContext, useMemo } from 'react';
 import { findTabItem, getGlobalTabBar } from '@/core/core_elements/shared/tab_bar_utils';
 import { OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { view_must_exist } from './deleted_views';
 import { all_close, move_focus } from './open_views';
 
 /** Makes a view the new first one: all open views are dropped, and the navigation begins afresh. */
@@ -37,9 +38,13 @@ export function useNavigationActions(): NavigationActions {
         const tab_bar = getGlobalTabBar();
         if (!tab_bar) return;
         if (tabs) await open_tab(tabs, findTabItem(tab_bar, viewId)?.id(), viewId);
-        else await begin_afresh(viewId);
+        else {
+          view_must_exist(viewId);
+          await begin_afresh(viewId);
+        }
       },
       async resetView(viewId, data) {
+        view_must_exist(viewId);
         await popModals(navigation);
         await begin_afresh(viewId, data);
       },

@@ -48,3 +48,18 @@ test('the view that asks for an update opens over no sheet, of a reusable elemen
   ).toEqual(['group']);
   expect(push).toHaveBeenCalledOnce();
 });
+
+test('a view that was deleted is not opened, and who asked for it hears so', () => {
+  const page = open_view({});
+  const push = vi.fn();
+  const told = vi.fn();
+  view_opens(page);
+  answer_page_messages(page, { navigation: { push } } as unknown as Place);
+  page.message('push_page', 'deleted', { cb: told });
+  expect(push).not.toHaveBeenCalled();
+  expect(told).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ message: expect.stringContaining('deleted') }),
+  );
+  page.message('push_page', 'view', { cb: told });
+  expect(push).toHaveBeenCalledOnce();
+});

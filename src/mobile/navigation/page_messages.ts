@@ -3,7 +3,8 @@ import { is_sheet } from '@/core/core_elements/shared/sheets';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
-import { owner_error, warn } from '@/logger';
+import { log, owner_error, warn } from '@/logger';
+import { view_must_exist } from './deleted_views';
 import { is_in_open_tab, type NavigationActions } from './navigationActions';
 import { is_open, with_focused_view } from './open_views';
 import { parameters_in, type StackScreens, updateCustomProps } from './route_params';
@@ -34,6 +35,13 @@ export function answer_page_messages(page: ElementInstance, place: Place): void 
     push_page(viewId: string, { type, reset, data, cb }: PushPageOptions = {}) {
       if (reset) {
         settle(place.resetView(viewId, data), 'Error reseting view', cb);
+        return;
+      }
+      try {
+        view_must_exist(viewId);
+      } catch (failure) {
+        if (cb) cb(failure);
+        else log(failure);
         return;
       }
       const screen = type === 'modal' ? 'ModalNavigation' : 'StackNavigation';
