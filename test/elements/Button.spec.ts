@@ -33,6 +33,8 @@ test('a button feels the finger', async ({ page }) => {
     'background-color',
     'rgb(40, 80, 106)',
   );
-  await page.mouse.up();
+  // Also of one that slides off it.
+  await page.mouse.move(5, 5, { steps: 5 });
   await expect(button).toHaveCSS('background-color', 'rgb(127, 149, 235)');
+  await page.mouse.up();
 });

@@ -1,6 +1,7 @@
 import { type ReactNode, useRef } from 'react';
 import {
   type HostInstance,
+  Platform,
   StyleSheet,
   Text,
   type TextProps,
@@ -137,7 +138,12 @@ export function ElementView({
   const background = found?.background && (
     <ElementBackground data={{ ...found.background, instance }} />
   );
-  const given = { ...props, ...sizing_of(instance, viewRef, props.onLayout), ref: viewRef };
+  const given = {
+    ...props,
+    ...(props.role === 'button' && keeps_finger),
+    ...sizing_of(instance, viewRef, props.onLayout),
+    ref: viewRef,
+  };
   const PlainView = is_animated(style) ? Animated.View : View;
   const view = found?.moving ? (
     <MovingView {...given} instance={instance} moving={found.moving} style={[found.style, style]}>
@@ -157,6 +163,14 @@ export function ElementView({
     </>
   );
 }
+
+/** In a browser the gestures of a button lose a finger that slides off it, unless it is held. */
+const keeps_finger: ViewProps | false = Platform.OS === 'web' && {
+  onPointerDown({ target, nativeEvent: { pointerId } }) {
+    const touched = target as unknown as HTMLElement;
+    if (!touched.closest('input, textarea, select')) touched.setPointerCapture(pointerId);
+  },
+};
 
 function Measuring({ instance, viewRef }: { instance: ElementInstance; viewRef: ViewRef }) {
   useMeasuring(instance, viewRef, true);
