@@ -5,7 +5,7 @@ import { definition as element_types } from '../example/elements/definition.ts';
 import * as elements from '../example/elements/index.ts';
 import { expect, test } from './fixtures.ts';
 import { open_on_phone } from './phone.ts';
-import { serve_app, view } from './views.ts';
+import { serve, view } from './views.ts';
 
 const read_bundle = () => readFile('dist/android.js', 'utf8');
 
@@ -53,7 +53,7 @@ test('a view has the status bar that its author wants, and a deleted one opens n
 }) => {
   const app = { views: [view('with'), view('without', { show_status_bar: false })] };
   const phone = open_on_phone(await read_bundle(), {
-    originallyBundledAppData: serve_app(server, app),
+    originallyBundledAppData: serve(server, app),
     originallyBundledMetadata: { timestamp: 1 },
     runtimeVersion: '1',
   });

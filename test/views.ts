@@ -4,7 +4,6 @@ import { type Definition, ship } from '../example/app/ship.ts';
 import { by_id, type Identified, type Stored } from '../example/app/stored_forms.ts';
 import { translation_data } from '../example/app/texts.ts';
 import type { RunningServer } from '../example/server/server.ts';
-import type { AppData } from '../src/mobile/App.tsx';
 import { host_gives } from './start.ts';
 
 interface Parts extends Stored {
