@@ -32,11 +32,18 @@ await build({
 });
 
 const fixed = { fit_height: true, min_height_css: '0px' };
+const card = {
+  ...{ background_style: 'bgcolor', bgcolor: '#FFFDFB', border_style: 'solid', border_width: 1 },
+  ...{ border_color: '#8F7085', border_roundness: 8 },
+  ...{ padding_top: 4, padding_right: 4, padding_bottom: 4, padding_left: 4 },
+};
+const words = { font_family: 'Lato', font_weight: '700', font_size: 16, font_color: '#33192B' };
 const groups = (count: number) =>
   Array.from({ length: count }, (_, order) => {
-    const text = element('Text', `text${order}`, { ...fixed, text: `Text ${order}`, order: 0 });
-    const layout = { ...fixed, container_layout: 'column', order };
-    return element('Group', `group${order}`, layout, { elements: [text] });
+    const text = { ...fixed, ...words, text: `Text ${order}`, order: 0 };
+    const elements = [element('Text', `text${order}`, text)];
+    const layout = { ...fixed, ...card, container_layout: 'column', order };
+    return element('Group', `group${order}`, layout, { elements });
   });
 
 const server = await startServer();

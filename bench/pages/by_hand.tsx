@@ -14,14 +14,33 @@ const placed = {
   height: 'max-content',
 };
 
+const card = {
+  'background-color': '#FFFDFB',
+  'border-width': '1px',
+  'border-style': 'solid',
+  'border-color': '#8F7085',
+  'border-radius': '8px',
+  'padding-top': '4px',
+  'padding-right': '4px',
+  'padding-bottom': '4px',
+  'padding-left': '4px',
+};
+const words = {
+  'font-family': '"Lato"',
+  'font-weight': '700',
+  'font-size': '16px',
+  color: '#33192B',
+  'text-align': 'left' as const,
+};
+
 const Group = (props: { order: number }) => (
   <div
     class={`kestro-element Group group${props.order} kestro-r-container flex column`}
-    style={{ 'justify-content': 'flex-start', order: props.order, ...placed }}
+    style={{ 'justify-content': 'flex-start', order: props.order, ...card, ...placed }}
   >
     <div
       class={`kestro-element Text text${props.order}`}
-      style={{ 'white-space': 'pre-wrap', order: 0, ...placed }}
+      style={{ 'white-space': 'pre-wrap', order: 0, ...words, ...placed }}
     >
       Text {props.order}
     </div>

@@ -1,12 +1,19 @@
-import { set_web_layer } from '@/core/core_elements/core_elements_utilities/web_layer';
+import {
+  set_web_layer,
+  type WebLayer,
+} from '@/core/core_elements/core_elements_utilities/web_layer';
 import { web_halves } from '@/core/core_elements/web';
 import { reusable_half } from '@/core/core_elements/web/reusable';
 import { run_steps, shared_steps } from '@/lib/setup_steps';
 import { own } from '@/u/shared/k_object';
+import { looks } from './looks';
+
+const layer: WebLayer = {
+  half: (type) => own(web_halves, type),
+  reusable_half,
+  applications: looks,
+};
 
 export function setup(): void {
-  run_steps([
-    ['web layer', () => set_web_layer({ half: (type) => own(web_halves, type), reusable_half })],
-    ...shared_steps,
-  ]);
+  run_steps([['web layer', () => set_web_layer(layer)], ...shared_steps]);
 }

@@ -4,6 +4,7 @@ import { application } from './PropertyApplication';
 export const NoSelect = application('NoSelect', { field_names: {} });
 
 export const ToolTip = application('ToolTip', {
+  no_solid_support: true,
   field_names: { tooltip: { prop_not_in_style: true } },
 });
 

@@ -190,6 +190,13 @@ export class GenericElement extends ElementLayout {
     return styled?.exists() ? styled : create('Transition', json, this);
   }
 
+  /** Without them nobody needs to ask for each property. */
+  has_transitions(): boolean {
+    const stores_some = (node: { json: JSONNode } | null) =>
+      !!node?.json.child('transitions').exists();
+    return !!this.E.transition || stores_some(this) || stores_some(this.get_style_if_exists());
+  }
+
   element_custom_states(): EnhancedArray<CustomState> {
     const states = this.definition_or_self.json.child('custom_states').children();
     return enhance_array(states.map((json) => create('CustomState', json)));

@@ -82,23 +82,34 @@ export function createWatcher<T>(fn: (...values: Values) => T, options: WatcherO
   return value;
 }
 
+interface FollowOptions<T> {
+  /** Nothing is worked out before this holds. */
+  may_begin?: Getter<boolean>;
+  /** Is given a value that will never change, for others that would work out the same. */
+  keep?: (value: T) => void;
+}
+
 /**
  * The function's value, worked out while the component is drawn, and followed from then on. When it
  * read nothing that can change, neither watcher nor signal is left of it. `otherwise` stands in while
- * there is no value, and nothing is worked out before `may_begin` holds.
+ * there is no value.
  */
-export function follow<T>(fn: () => T, otherwise: T, may_begin?: Getter<boolean>): Getter<T> {
-  if (!may_begin || untrack(may_begin)) return follow_now(fn, otherwise);
+export function follow<T>(fn: () => T, otherwise: T, options: FollowOptions<T> = {}): Getter<T> {
+  const { may_begin, keep } = options;
+  if (!may_begin || untrack(may_begin)) return follow_now(fn, otherwise, keep);
   const [current, begin] = createSignal<Getter<T>>(() => otherwise);
   createEffect(() => {
-    if (may_begin()) begin(() => follow_now(fn, otherwise));
+    if (may_begin()) begin(() => follow_now(fn, otherwise, keep));
   });
   return () => current()();
 }
 
-function follow_now<T>(fn: () => T, otherwise: T): Getter<T> {
+function follow_now<T>(fn: () => T, otherwise: T, keep?: (value: T) => void): Getter<T> {
   const fixed = fixed_value(fn);
-  if (fixed) return () => fixed.value;
+  if (fixed) {
+    keep?.(fixed.value);
+    return () => fixed.value;
+  }
   const watcher = new Autorun(fn, { watcher: true });
   const [is_ready, first] = watcher.get_current(true);
   const [value, set_value] = createSignal(is_ready ? (first as T) : otherwise);

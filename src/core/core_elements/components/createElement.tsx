@@ -1,5 +1,6 @@
 /** @jsxImportSource solid-js */
 import { type Component, createComponent, type JSX } from 'solid-js';
+import type { PropertyApplication } from '@/core/property_applications/PropertyApplication';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
@@ -9,6 +10,7 @@ import { createCanvasRef, createVisibilityLatch } from './canvas_ref';
 import { type StyleRecord, toClass } from './css_text';
 import { follow_styles, plan_styles, type StylePlan } from './element_styles';
 import { id_property } from './id_property';
+import { applications_to_node, follow_application } from './node_applications';
 import type { ComponentProperty, ComponentStyle } from './properties';
 import { draw_wrapped } from './wrapping';
 
@@ -97,6 +99,8 @@ interface Plan {
   fixed: Record<string, AuthorValue>;
   followed: [name: string, property: ComponentProperty, cached: AuthorValue][];
   styles: StylePlan;
+  /** What can't be told as a style, and so is written into the node. */
+  applied_to_node: PropertyApplication[];
   classes: Record<string, boolean>;
 }
 
@@ -116,7 +120,14 @@ function make_plan<Computed>(
   }
   const names = ['kestro-element', element.type(), toClass(element.ssr_key())];
   const classes = Object.fromEntries(names.map((name) => [name, true]));
-  return { component, fixed, followed, styles: plan_styles(styles, cache?.styles), classes };
+  return {
+    component,
+    fixed,
+    followed,
+    styles: plan_styles(styles, cache?.styles),
+    applied_to_node: applications_to_node(element),
+    classes,
+  };
 }
 
 export const CIRCULAR =
@@ -148,6 +159,7 @@ function draw(plan: Plan, given: GivenProps): JSX.Element {
 
   onAfterMount(() => {
     if (instance.is_destroyed()) return;
+    for (const application of plan.applied_to_node) follow_application(application, instance);
     instance.mark_drawn();
     if (!element.draws_own_children()) instance.mark_children_drawn();
   });

@@ -30,7 +30,7 @@ test('a node says only what the stylesheet does not', () => {
   const live = { color: 'red', width: 10, opacity: null };
   const inline = (notInStylesheet: boolean) =>
     new ComponentStyle(() => live, { notInStylesheet, noWaitVisible: true }).createClientWatcher(
-      {} as never,
+      { run_mode: () => false } as never,
       { color: 'red', width: 20, opacity: 1 },
       () => true,
     )();

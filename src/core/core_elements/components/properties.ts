@@ -1,5 +1,6 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { propagated_error } from '@/u/shared/errors';
 import { follow } from './autorun_hooks';
 import { apply_css_fallbacks, fixValue, type StyleRecord, toDashes } from './css_text';
@@ -30,6 +31,7 @@ export class ComponentProperty<T = AuthorValue> {
   readonly alwaysDynamic: boolean;
   readonly mayContainDynamic: boolean;
   readonly noWaitVisible: boolean;
+  private known: { element: GenericElement; value: T | undefined } | undefined = undefined;
 
   constructor(fn: Compute<T>, options: PropertyOptions<T> = {}) {
     this.fn = fn;
@@ -63,8 +65,25 @@ export class ComponentProperty<T = AuthorValue> {
     has_been_seen: Getter<boolean>,
   ): Getter<T | undefined> {
     const compute = () => this.fn(instance) ?? this.fallback;
+    return this.follow(compute, cached ?? this.fallback, instance, has_been_seen);
+  }
+
+  /** What can't change while the app runs is worked out for the first instance of an element. */
+  protected follow<V extends T | undefined>(
+    compute: () => V,
+    otherwise: V,
+    instance: ElementInstance,
+    has_been_seen: Getter<boolean>,
+  ): Getter<V> {
     const may_begin = this.noWaitVisible ? undefined : has_been_seen;
-    return follow(compute, cached ?? this.fallback, may_begin);
+    if (!instance.run_mode()) return follow(compute, otherwise, { may_begin });
+    const { element } = instance;
+    const { known } = this;
+    if (known?.element === element) return () => known.value as V;
+    const keep = (value: V) => {
+      this.known = { element, value };
+    };
+    return follow(compute, otherwise, { may_begin, keep });
   }
 }
 
@@ -104,7 +123,7 @@ export class ComponentStyle extends ComponentProperty<StyleRecord> {
     has_been_seen: Getter<boolean>,
   ): Getter<StyleRecord> {
     const compute = () => this.beside_stylesheet(written(this.fn(instance) ?? {}), cached);
-    return follow(compute, {}, this.noWaitVisible ? undefined : has_been_seen);
+    return this.follow(compute, {}, instance, has_been_seen);
   }
 
   /** Only what differs from the stylesheet goes into the node, and takes back what that says too much. */

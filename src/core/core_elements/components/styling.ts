@@ -63,7 +63,7 @@ export const propertyApplicationStyles = (element: GenericElement): ComponentSty
 
 /** How values move when they change. In the editor they jump. */
 export function transitionStyles(element: GenericElement): ComponentStyle[] {
-  if (is_edited()) return [];
+  if (is_edited() || !element.has_transitions()) return [];
   const by_selector = new Map<string, PropertyApplication[]>([['', []]]);
   for (const application of applications_of(element)) {
     const selector: unknown = application.sel_fn ?? '';
