@@ -43,13 +43,23 @@ export interface Definition extends Stored {
   api?: Record<string, { id: string; properties: { wf_name: string } }>;
 }
 
-/** What the app's server makes of a definition before it ships it: short keys, and indexes. */
-export function ship(definition: Definition) {
-  const stored: Definition = shrink_object(definition);
+/**
+ * What the app's server makes of a definition before it ships it: short keys, and indexes. The keys
+ * of outside services stay on the server.
+ */
+export function ship(definition: Definition, is_for_server = false) {
+  const stored: Definition = shrink_object(is_for_server ? definition : without_keys(definition));
   return {
     appjson: { ...stored, _index: { id_to_path: paths_by_id(stored) } },
     kestro_run_derived: derived(definition),
   };
+}
+
+/** Of the private settings, phones have only those that are about them. */
+function without_keys(definition: Definition): Definition {
+  const { secure, ...others } = (definition.settings ?? {}) as { secure?: { mobile?: unknown } };
+  if (!secure) return definition;
+  return { ...definition, settings: { ...others, secure: { mobile: secure.mobile } } };
 }
 
 /** Whatever has an id is found by it, but nothing inside the properties of something. */

@@ -37,7 +37,8 @@ const formats: Record<string, { word(text: string): string; end(words: number): 
 };
 
 /** What somebody may want to see go wrong: "?answer=half". */
-const failures: Record<string, (reply: ServerResponse) => void> = {
+const failures: Record<string, (reply: ServerResponse, key?: unknown) => void> = {
+  401: (reply, key) => send(reply, { reason: `The key "${key}" opens nothing` }, 401),
   404: (reply) => send(reply, { reason: 'The catalogue has no such book' }, 404),
   500: (reply) => send(reply, { reason: 'The catalogue is being sorted' }, 500),
   no_json: (reply) => void reply.end('<h1>Closed on Sundays</h1>'),
@@ -75,7 +76,9 @@ export async function start_catalogue(port = 0, host = '127.0.0.1') {
 async function answer({ url = '/', headers }: IncomingMessage, reply: ServerResponse) {
   const { pathname, searchParams } = new URL(url, 'http://catalogue');
   const failure = searchParams.get('answer') ?? '';
-  if (Object.hasOwn(failures, failure)) return failures[failure]?.(reply);
+  if (Object.hasOwn(failures, failure)) {
+    return failures[failure]?.(reply, headers['x-api-key']);
+  }
 
   const [, place, number, part] = pathname.split('/');
   const book = books.find((one) => one.number === number);

@@ -4,18 +4,24 @@ vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 
 import '@/mobile/prelude';
 import '../../test/catalogue_service.ts';
+import { register_stream_client } from '@/client/workflow/stream_clients';
+import { WorkflowStreamClient } from '@/client/workflow/WorkflowStreamClient';
 import type { ProxyCallRequest } from '@/lang/contracts/api_call';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
 import { LocationService } from '@/mobile/services/LocationService';
+import { get_plugin } from '@/services/shared/plugin_getter';
 import { Watcher } from '@/u/shared/async/autorun';
+import { encipher } from '../../test/encipher.ts';
+import { actions, open_workflows, set_state, workflow } from '../../test/workflows.ts';
 import { open_view } from '../../test/world.ts';
 import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
 import { value } from '../app/stored_forms.ts';
 import { startServer } from './server.ts';
 
 vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
+register_stream_client((event) => new WorkflowStreamClient(event));
 
 const sent: ProxyCallRequest[] = [];
 const server = await startServer({
@@ -31,6 +37,15 @@ const settings = {
   secure: { catalogue_secret: 'a key of the app' },
 };
 
+const lib = () => ({
+  location: new LocationService(server.url),
+  appname: () => 'test-app',
+  app_version: () => 'test',
+  current_timezone: () => 'UTC',
+  current_user: () => or_throw().db_instance().get('no_user'),
+  kestro_version: () => 30,
+});
+
 /** What a text shows, one after the other. */
 function show(provider: string, properties: object, ...operators: object[]) {
   const text = value('GetDataFromAPI', { provider, ...properties }, ...(operators as never[]));
@@ -39,14 +54,7 @@ function show(provider: string, properties: object, ...operators: object[]) {
     {
       app: { settings },
       serve: server.serve,
-      lib: {
-        location: new LocationService(server.url),
-        appname: () => 'test-app',
-        app_version: () => 'test',
-        current_timezone: () => 'UTC',
-        current_user: () => or_throw().db_instance().get('no_user'),
-        kestro_version: () => 30,
-      },
+      lib: lib(),
     },
   );
   const shown: AuthorValue[] = [];
@@ -84,7 +92,11 @@ test('an expression shows what a service answers, which only the server knows ho
 });
 
 test('a service that fails is told without the keys with which it was asked', async () => {
+  // The phone's own app has none of them.
+  const phone = or_throw().app();
+  expect(phone.get_private_setting('catalogue_secret')).toBeNull();
   for (const [answer, told] of [
+    ['401', { statusCode: 401, body: expect.stringContaining('The key \\"a ') }],
     ['404', { statusCode: 404, body: '{"reason":"The catalogue has no such book"}' }],
     ['500', { statusCode: 500 }],
     ['no_json', { err: { display: expect.stringContaining('Closed on Sundays') } }],
@@ -108,7 +120,7 @@ test('a text grows while the service writes it, whatever lies across two pieces'
   for (const one of text) expect(summary).toContain(one);
   // Who doesn't ask for a stream gets all of it at the end.
   const reply = await post(sent.at(-1) as object);
-  expect(await reply.json()).toMatchObject({ ret: summary.replace('\n', '\r\n') });
+  expect(await reply.json()).toMatchObject({ ret: summary });
 });
 
 test('what is written in records becomes fields; half a reply becomes none', async () => {
@@ -117,4 +129,45 @@ test('what is written in records becomes fields; half a reply becomes none', asy
   const half = { number: '978-08', answer: 'half' };
   const text = show('catalogue.summarize', half, { name: 'text_so_far' });
   await expect.poll(() => text).toEqual(['', 'Half of the', undefined]);
+});
+
+test('steps on the phone go on while a service still writes, and the server saves the whole', async () => {
+  const result = (action_id: string, name: string) =>
+    value('PreviousStep', { action_id }, { name });
+  const action = 'catalogue-summarize';
+  const saved = { 0: { key: 'text_text', value: result('sum', 'full_text') } };
+  const phone = open_workflows(
+    {
+      write: workflow(
+        'ButtonClicked',
+        {},
+        actions(
+          [action, { number: '978-08' }, 'sum'],
+          set_state('begun', result('sum', 'text_so_far')),
+          ['NewThing', { thing_type: 'custom.note', initial_values: saved }],
+          set_state('whole', result('sum', 'full_text')),
+        ),
+      ),
+    },
+    {
+      states: { begun: 'text', whole: 'text' },
+      app: {
+        settings,
+        user_types: { note: { fields: { text_text: { display: 'text', value: 'text' } } } },
+      },
+      serve: server.serve,
+      definitions: { [`Action:${action}`]: get_plugin('catalogue').get_action(action) },
+      lib: lib(),
+    },
+  );
+  await phone.run('write');
+  await expect.poll(() => phone.read('whole')).toBe(summary);
+  const begun = phone.read('begun');
+  expect(summary.startsWith(begun) && begun.length < summary.length).toBe(true);
+  const notes = await fetch(`${server.url}/elasticsearch/search`, {
+    method: 'POST',
+    body: JSON.stringify(encipher({ app_version: 'live', type: 'custom.note', n: 2 })),
+  });
+  const { hits } = (await notes.json()).hits;
+  expect(hits).toMatchObject([{ _source: { text_text: summary } }]);
 });

@@ -34,7 +34,8 @@ export function fetch_stream(
   const tell_text = (text: string) => {
     if (!text) return;
     begin();
-    tell({ event: KestroSSEType.Proxy, data: text });
+    // Phones read every line break as a line feed: the server has the same text.
+    tell({ event: KestroSSEType.Proxy, data: text.replace(/\r\n?/g, '\n') });
   };
 
   return call

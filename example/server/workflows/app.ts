@@ -19,6 +19,7 @@ import { translation_data } from '../../app/texts.ts';
 import { SeenDB } from './databases.ts';
 import type { Host } from './host.ts';
 import { http_request } from './http_request.ts';
+import { make_call } from './make_call.ts';
 import { Waits } from './waiting.ts';
 
 /** For whom and on which data the present step runs. */
@@ -53,7 +54,7 @@ export function open_app(definition: Definition): ApplicationVersion {
     if (LATER.includes(value?.type)) run_later.add(value.properties?.custom_event);
     return value;
   });
-  const { appjson, kestro_run_derived } = ship(definition);
+  const { appjson, kestro_run_derived } = ship(definition, true);
   const { _id, app_version } = appjson;
   const app = make_run_app(appjson, _id, app_version);
   register_logger({ log: (level, message, data) => logs_to?.log(level, message ?? '', data) });
@@ -101,7 +102,7 @@ export function within<T>(run: Run, fn: () => T): T {
     make_call: ((call, asked) => {
       const { prev, properties, authentication } = asked;
       const what = dehydrate_tree({ call: call.full_name, prev, properties, authentication });
-      return waits.get(JSON.stringify(what), () => call._execute_async(asked));
+      return waits.get(JSON.stringify(what), () => make_call(call, asked));
     }) satisfies MakeCall,
   };
   const outer = logs_to;

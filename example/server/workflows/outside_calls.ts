@@ -24,6 +24,7 @@ import { make_run, within } from './app.ts';
 import { context_of } from './contexts.ts';
 import { ShownElements } from './elements.ts';
 import type { Host } from './host.ts';
+import { make_call } from './make_call.ts';
 import { at_once } from './steps.ts';
 
 /**
@@ -44,11 +45,7 @@ export async function call_outside(
   const call = within(run, () => find_call(request));
   const asked = await wait(() => what_to_ask(call, request));
   const { ret, properties } = await wait(() =>
-    run.waits.get('the call itself', () =>
-      call.is_stream
-        ? call.handle_fetch_stream(asked, stream ?? (() => {}))
-        : call._execute_async(asked),
-    ),
+    run.waits.get('the call itself', () => make_call(call, asked, stream)),
   );
   return within(run, () => ({ ret: dehydrate_tree(ret), properties: dehydrate_tree(properties) }));
 }
@@ -110,9 +107,9 @@ function what_is_read(
   );
   // A list may read it for each of its items. The phone asks for one of these.
   const asked: AskedCall[] = [];
-  const { make_call } = or_throw();
+  const { make_call: make_other } = or_throw();
   const note: MakeCall = (other, one) => {
-    if (one.call_location?._raw !== reading.link) return (make_call as MakeCall)(other, one);
+    if (one.call_location?._raw !== reading.link) return (make_other as MakeCall)(other, one);
     if (other.full_name !== call.full_name) throw refusal(call);
     asked.push({ prev: one.prev, properties: one.properties, context });
     return { ret: null, properties: {} };

@@ -19,6 +19,7 @@ import { context_of, RESULT, with_parameters } from './contexts.ts';
 import type { SeenDB } from './databases.ts';
 import { ShownElements } from './elements.ts';
 import type { Call, Done, Host, Outcome, Stop } from './host.ts';
+import { make_call } from './make_call.ts';
 import { ask_slowly } from './methods.ts';
 import {
   at_once,
@@ -196,9 +197,7 @@ class Share {
     return (call, asked) =>
       in_step.waits.get(`the call of ${path}`, () => {
         host.together(() => host.note_calling(path));
-        return call.is_stream
-          ? call.handle_fetch_stream(asked, (event) => this.tell(path, event))
-          : call._execute_async(asked);
+        return make_call(call, asked, (event) => this.tell(path, event));
       });
   }
 
