@@ -52,7 +52,7 @@ export function open_world(world: World): ApplicationVersion {
   const db = new MemoryDB();
   const written = { _id: 'test-app', app_version: 'test', ...world.app };
   world.serve?.(written);
-  const shipped = ship(written);
+  const shipped = ship(written, true);
   globalThis.kestro_run_derived = shipped.kestro_run_derived;
   const app = make_run_app(shipped.appjson, 'test-app', 'test');
   const locale = new Locale({ posix_code: 'en_us' });

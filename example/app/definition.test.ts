@@ -21,3 +21,9 @@ test.each([
     expect(read).toEqual(JSON.parse(JSON.stringify(written)));
   },
 );
+
+test('phones get the app without the keys of its services', () => {
+  const secure = { catalogue_secret: 'a key', mobile: { app_scheme: 'shop' } };
+  const { appjson } = ship({ _id: 'shop', app_version: 'live', settings: { secure } });
+  expect(appjson).toHaveProperty('settings', { secure: { mobile: secure.mobile } });
+});

@@ -92,9 +92,6 @@ test('an expression shows what a service answers, which only the server knows ho
 });
 
 test('a service that fails is told without the keys with which it was asked', async () => {
-  // The phone's own app has none of them.
-  const phone = or_throw().app();
-  expect(phone.get_private_setting('catalogue_secret')).toBeNull();
   for (const [answer, told] of [
     ['401', { statusCode: 401, body: expect.stringContaining('The key \\"a ') }],
     ['404', { statusCode: 404, body: '{"reason":"The catalogue has no such book"}' }],
