@@ -18,10 +18,14 @@ let temp_db = 0;
 beforeEach(() => void temp_db++);
 const write = (things: Parameters<RunningServer['write']>[0]) => server.write(things, `${temp_db}`);
 
-async function ask(command: string, body: object, { url = server.url, cookie = '' } = {}) {
+async function ask(
+  command: string,
+  body: object,
+  { url = server.url, cookie = '', name = '' } = {},
+) {
   const reply = await fetch(`${url}/version-test/elasticsearch/${command}`, {
     method: 'POST',
-    headers: { cookie },
+    headers: { cookie, 'x-kestro-fiber-id': name },
     body: JSON.stringify(encipher({ app_version: 'test', temp_db: `${temp_db}`, ...body })),
   });
   return reply.json();
@@ -241,6 +245,19 @@ test('inputs write to the fields that a role lets them bind, and to no other', a
   const { _source, _version } = await ask('get', { id: 'a' }, { cookie });
   expect(updates).toEqual({ a: _version });
   expect(_source).toMatchObject({ title_text: 'a', notes_text: 'new' });
+});
+
+test('an edit that comes again leaves what others have made of it since', async () => {
+  write([book('a', { 'Created By': reference('ann') })]);
+  const cookie = server.session('ann');
+  const edit = (value: string, name: string) => {
+    const items = [{ id: 'a', changes: { 0: { key: 'notes_text', value } } }];
+    return ask('modify', { data: { type: 'custom.book', items } }, { cookie, name });
+  };
+  const first = await edit('first', 'one');
+  await edit('second', 'two');
+  expect(await edit('first', 'one')).toEqual(first);
+  expect((await ask('get', { id: 'a' }, { cookie }))._source.notes_text).toBe('second');
 });
 
 test('without roles, inputs write to the fields to which the app binds them', async () => {

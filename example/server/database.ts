@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { Bucketer, group_rows, type Row, rows_after } from '../../src/db/grouping.ts';
 import { numeric_operations } from '../../src/db/numeric_operations.ts';
 import { body_of, optional, record, text } from './body.ts';
@@ -5,11 +6,11 @@ import { decipher } from './cipher.ts';
 import { type Requests, requests } from './database_requests.ts';
 import type { Privacy } from './privacy.ts';
 import { referred_id } from './references.ts';
-import { Refusal } from './refusal.ts';
+import { Refusal, SIGN_IN_FIRST } from './refusal.ts';
 import { filter, sort, value } from './search.ts';
 import type { Routes } from './server.ts';
 import type { Sessions } from './sessions.ts';
-import type { Fields, Store, Thing } from './store.ts';
+import { A_MONTH, type Fields, type Store, type Thing } from './store.ts';
 import { database_of } from './visit.ts';
 import type { WatchedSearches } from './watched_searches.ts';
 
@@ -118,7 +119,8 @@ function database_commands({ store, privacy, searches }: World) {
       const is_there = thing?.data && thing.type === type;
       const refused = fields.find(({ key }) => !is_there || !privacy.binds(thing, key, user_id));
       if (refused) {
-        throw new Refusal(401, 'Unauthorized', `${refused.key} of ${item.id} can't be changed`);
+        const message = `${refused.key} of ${item.id} can't be changed`;
+        throw new Refusal(401, 'Unauthorized', message, user_id ? undefined : SIGN_IN_FIRST);
       }
       return {
         id: item.id,
@@ -166,18 +168,41 @@ export function open_database(world: World): AskDatabase {
 const enciphered_request = record({ enciphered: text });
 const data_asked = record({ app_version: optional(text), temp_db: optional(text) });
 
-/** The channel through which phones read the app's data. */
-export const database_routes = (ask: AskDatabase, sessions: Sessions): Routes => ({
-  'POST /elasticsearch/*': async (request, command) => {
-    const body = read_body(await body_of(request, enciphered_request));
-    const asker = {
-      user_id: sessions.user(request),
-      database: database_of(data_asked(body, command)),
-      visit: request.headers.get('x-kestro-pl') ?? '',
-    };
-    return Response.json(ask(command, body, asker));
-  },
-});
+/** The channel through which phones read the app's data, and inputs write to it. */
+export function database_routes(
+  ask: AskDatabase,
+  { sessions, store }: { sessions: Sessions; store: Store },
+): Routes {
+  const edits = store.kept<{ answer: unknown; digest: string }>('edit');
+  edits.drop_before(String(Date.now() - A_MONTH));
+
+  /** An edit that comes again changes nothing: somebody else may have gone on from it. */
+  function once(name: string | null, body: object, edit: () => unknown): unknown {
+    if (!name) return edit();
+    const digest = createHash('sha256').update(JSON.stringify(body)).digest('hex');
+    const known = edits.get(name);
+    if (known?.digest === digest) return known.answer;
+    return store.together(() => {
+      const answer = edit();
+      edits.put(name, { answer, digest });
+      return answer;
+    });
+  }
+
+  return {
+    'POST /elasticsearch/*': async (request, command) => {
+      const body = read_body(await body_of(request, enciphered_request));
+      const asker = {
+        user_id: sessions.user(request),
+        database: database_of(data_asked(body, command)),
+        visit: request.headers.get('x-kestro-pl') ?? '',
+      };
+      const answer = () => ask(command, body, asker);
+      const name = request.headers.get('x-kestro-fiber-id');
+      return Response.json(command === 'modify' ? once(name, body, answer) : answer());
+    },
+  };
+}
 
 function read_body({ enciphered }: { enciphered: string }): object {
   try {

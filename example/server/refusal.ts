@@ -14,6 +14,9 @@ export class Refusal extends Error {
   }
 }
 
+/** Told to somebody whose session has ended, when he saves. */
+export const SIGN_IN_FIRST = 'You are signed out. Please sign in, then try again.';
+
 /** As the phone reads it. */
 export const error_record = (error: unknown) =>
   error instanceof Refusal

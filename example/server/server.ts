@@ -129,7 +129,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...ordered.routes,
     ...app_data_routes(versions),
     ...bug_routes,
-    ...database_routes(ask, world.sessions),
+    ...database_routes(ask, world),
     ...device_routes(devices),
     ...storage.routes,
     ...account_pages({ ...world, schemes: () => schemes_of(versions.definition) }),

@@ -1,5 +1,8 @@
 import { DatabaseSync } from 'node:sqlite';
 
+/** For so long a phone that asks again gets the answer that it has missed. */
+export const A_MONTH = 30 * 24 * 60 * 60_000;
+
 export type Fields = Record<string, unknown>;
 
 export interface Thing {

@@ -18,6 +18,8 @@ export class Visit {
   /** The address of the client. */
   readonly from: string;
   private readonly sessions: Sessions;
+  /** Somebody whose session has ended goes on as if it had not: nothing is done in his name. */
+  is_refused = false;
   /** Present when somebody has signed in or out meanwhile. */
   became: Became | undefined;
   private cookie: string | undefined;

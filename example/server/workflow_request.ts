@@ -45,6 +45,7 @@ export const workflow_request = record({
   calls: list(call),
   wait_for: list(record({ server_call_id: text })),
   timezone_string: text,
+  user_id: optional(text),
   app_last_change: optional(text),
   push_notification_token: optional(record({ token: text, type: text })),
   mobile_password_reset_token: optional(text),

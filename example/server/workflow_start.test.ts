@@ -261,7 +261,7 @@ test('what a phone claims to know of users and data does not count', async () =>
     ...{ item_id: 'publish', server_call_id: 'claim' },
     client_state: { ...request.calls[0]?.client_state, values },
   };
-  const reply = await post({ ...request, user_id: 'ida', calls: [claim] });
+  const reply = await post({ ...request, calls: [claim] });
   expect(reply).toEqual({ object_updates: {}, claim: { outcome: 'event_failed' } });
 });
 
@@ -303,4 +303,35 @@ test('who signs up on a phone is its user from then on, and signs in on another'
   await expect(phone.run('guess')).rejects.toThrow('INVALID_LOGIN_CREDENTIALS');
   await phone.run('enter');
   await expect.poll(() => phone.read('name')).toBe('Dora');
+});
+
+test('who saves when his session has ended is told to sign in, and nobody has made what he saved', async () => {
+  const join = ['SignUp', { email: 'eve@example.com', password: 'correct horse' }];
+  const phone = open({
+    join: workflow('ButtonClicked', {}, actions(join as [string, Stored])),
+    leave: workflow('ButtonClicked', {}, actions(['LogOut'])),
+    add: workflow('ButtonClicked', {}, actions(new_book({ title_text: 'Nobody knows' }))),
+  });
+  await phone.run('join');
+  const eve = current_user()._id();
+  const told = new Promise<AuthorValue>((tell_failure) => {
+    // With their user, all his sessions end.
+    server.write([{ id: eve, type: 'user', changes: null }]);
+    phone.engine.run_workflows({ element: phone.page, tell_failure }, [phone.event('add')]);
+  });
+  expect((await told).args.display).toBe('You are signed out. Please sign in, then try again.');
+  expect(current_user()._id()).toBe('no_user');
+  const { request, reply } = sent.at(-1) as (typeof sent)[number];
+  expect(reply.object_updates).toEqual({});
+
+  // Behind a call by which he has signed out, the phone may name him still.
+  await phone.run('leave');
+  await expect.poll(() => sent).toHaveLength(3);
+  const [{ server_call_id = '' } = {}] = sent.at(-1)?.request.calls ?? [];
+  const [call] = request.calls;
+  const again = { ...request, user_id: eve, calls: [{ ...call, server_call_id: 'late' }] };
+  expect((await post(again)).late).toMatchObject({ outcome: 'error' });
+  const behind = { ...again, wait_for: [{ server_call_id, action_id: '' }] };
+  behind.calls = [{ ...call, server_call_id: 'behind' }] as typeof behind.calls;
+  expect((await post(behind)).behind).toMatchObject({ outcome: 'success' });
 });

@@ -1,13 +1,15 @@
 import { createHash } from 'node:crypto';
+import { NO_USER } from '../../src/constants/db.ts';
 import type {
   OpenServerAction,
   WorkflowCallOutcome,
 } from '../../src/lang/contracts/workflow_start.ts';
 import { body_of } from './body.ts';
 import { accepts_stream, event_stream, tell_child } from './event_stream.ts';
-import { Refusal } from './refusal.ts';
+import { error_record, Refusal, SIGN_IN_FIRST } from './refusal.ts';
 import type { Routes } from './server.ts';
 import type { Sessions } from './sessions.ts';
+import { A_MONTH } from './store.ts';
 import { ToldEvents } from './told_events.ts';
 import { type Became, Visit } from './visit.ts';
 import { type World as Hosts, host_of, wire_to } from './workflow_host.ts';
@@ -36,7 +38,6 @@ export interface World extends Hosts {
 }
 
 const LONGEST_WAIT = 30_000;
-const A_MONTH = 30 * 24 * 60 * 60_000;
 
 /** The server's share of the workflows that a phone starts. */
 export function workflow_routes(world: World): Routes {
@@ -66,6 +67,17 @@ export function workflow_routes(world: World): Routes {
       });
     }
   }
+
+  /** Who waits for a call by which he signs in or out may still be named as he was before. */
+  const is_signed_out = (
+    user_id: string | undefined,
+    open: Array<Pick<OpenServerAction, 'server_call_id'>>,
+    visit: Visit,
+  ): boolean =>
+    !!user_id &&
+    user_id !== NO_USER &&
+    user_id !== visit.user_id &&
+    !open.some(({ server_call_id }) => answers.get(server_call_id)?.became);
 
   /** Runs the call, unless it has come before: then it gets the answer of that time. */
   async function answer(
@@ -106,7 +118,11 @@ export function workflow_routes(world: World): Routes {
     const name = `${call.server_call_id} ${digest}`;
     visit.became = undefined;
     const { host, updates } = host_of({ ...call, name, visit }, world);
-    const outcome = JSON.parse(await app.run(JSON.stringify(call), wire_to(host), tell));
+    const has_begun = steps.under(`${name} `).length > 0;
+    const outcome =
+      visit.is_refused && !has_begun
+        ? refused
+        : JSON.parse(await app.run(JSON.stringify(call), wire_to(host), tell));
     const answer: Answer = { digest, outcome, updates, became: visit.became };
     store.together(() => {
       answers.put(call.server_call_id, answer);
@@ -118,12 +134,19 @@ export function workflow_routes(world: World): Routes {
 
   return {
     'POST /workflow/start': async (request) => {
-      const { calls, wait_for: open, ...common } = await body_of(request, workflow_request);
+      const {
+        calls,
+        wait_for: open,
+        user_id,
+        should_stream,
+        ...common
+      } = await body_of(request, workflow_request);
       const app = await world.runtime(common.app_last_change, calls[0]?.page_id);
       await wait_for(open);
       const visit = new Visit(request, world.sessions);
+      visit.is_refused = is_signed_out(user_id, open, visit);
       const page_url = page_of(request);
-      const may_stream = common.should_stream && accepts_stream(request);
+      const may_stream = should_stream && accepts_stream(request);
       const stream =
         may_stream && app.can_stream(calls.map(({ item_id }) => item_id))
           ? event_stream()
@@ -147,6 +170,11 @@ export function workflow_routes(world: World): Routes {
     },
   };
 }
+
+const refused: WorkflowCallOutcome = {
+  outcome: 'error',
+  error: error_record(new Refusal(401, 'Unauthorized', 'Signed out', SIGN_IN_FIRST)),
+};
 
 /** The page that the phone or the browser shows, as its requests name it. */
 function page_of({ headers }: Request): string | undefined {

@@ -10,5 +10,6 @@ export const getResultCachePrefix = prefix(LOCAL_STORAGE_PREFIXES.RESULT_CACHE_E
 export const getResultDependencyPrefix = prefix(LOCAL_STORAGE_PREFIXES.RESULT_DEP_ENTRY);
 export const getViewCountPrefix = prefix(LOCAL_STORAGE_PREFIXES.VIEW_COUNT_ENTRY);
 export const getOwningViewPrefix = prefix(LOCAL_STORAGE_PREFIXES.OWNING_VIEW_ENTRY);
+export const getUnsavedChangePrefix = prefix('unsaved_change_');
 /** The user to whom the stored data were sent. */
 export const getDataOwnerKey = prefix('data_owner');

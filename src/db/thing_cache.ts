@@ -304,6 +304,27 @@ export function undo_edits(db: DB, id: string): void {
   db.flush(id);
 }
 
+/** A thing as its user sees it while the server has yet to save it. */
+export interface UnsavedEdit {
+  id: string;
+  type?: string;
+  /** Null for a thing that was deleted. */
+  data: Raw | null;
+  is_new: boolean;
+}
+
+export function read_edit(db: DB, id: string): UnsavedEdit | undefined {
+  const { raw = null, type, just_created } = db._local(id);
+  return db.local_changes.has(id) ? { id, type, data: raw, is_new: just_created } : undefined;
+}
+
+export function restore_edit(db: DB, { id, type, data, is_new }: UnsavedEdit): void {
+  const local = db._local(id);
+  local.type ??= type;
+  db._set_data(id, data, null, LOCAL_VERSION);
+  local.just_created = is_new;
+}
+
 // News
 
 /** By the thing's id: its new version, or "clear" for data that can't be trusted any more. */

@@ -2,7 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { value } from '../../../example/app/stored_forms';
 import { actions, open_workflows, set_state, state, workflow } from '../../../test/workflows';
 
-vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
+vi.hoisted(() =>
+  Object.assign(globalThis, {
+    ...{ window: globalThis, isNativeRuntime: true },
+    local_storage_fallback: () => undefined,
+  }),
+);
 
 import '@/core/core_elements';
 import type { ActionDefinition } from '@/lang/contracts/action';

@@ -1,7 +1,5 @@
-import { updateSessionUID } from '@/client/session_uid';
 import client_config from '@/client_config';
 import { MINUTE_MS } from '@/constants/time';
-import { WORKFLOW_FAILED_SERVERSIDE } from '@/constants/workflow';
 import { dehydrate_wf_params } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
 import { dehydrate_tree } from '@/db/hydrate';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
@@ -15,20 +13,13 @@ import { get_page_data } from '@/lang/evaluation/page_state';
 import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
-import { log, error as log_error } from '@/logger';
+import { error as log_error } from '@/logger';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
-import {
-  DeprecatedVersionError,
-  type ErrorRecord,
-  ensure_kestro_error,
-  from_json_client,
-  Unauthorized,
-  UnexpectedError,
-  UserError,
-} from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
 import { json_deep_copy, json_parse } from '@/u/shared/k_object';
+import { failure_of_call, take_failed_request } from './call_outcomes';
+import { post_change } from './unsaved_changes';
 import type { WorkflowEngine } from './WorkflowEngine';
 
 /** The server's share of one run. */
@@ -46,6 +37,7 @@ interface OpenCall extends ServerCall {
   server_call_id: string;
   initiated: PromiseClass<void>;
   completed: PromiseClass<WorkflowCallOutcome>;
+  keep_changes?(): void;
 }
 
 /** Seconds until the values that a call tells have to be there. */
@@ -64,7 +56,7 @@ export function start_server_call(engine: WorkflowEngine, calls: readonly Server
 
   run_once(TIMEOUT, () => build_request(engine, open, !!stream_client)).callback(
     (error, request) => {
-      if (error != null) {
+      if (error != null || !request) {
         for (const { completed, initiated } of open) {
           completed.reject(error);
           initiated.reject(error);
@@ -72,14 +64,17 @@ export function start_server_call(engine: WorkflowEngine, calls: readonly Server
         sent.turn();
         return;
       }
-      or_throw().location.post<WorkflowStartReply | string>(
-        'server://workflow/start',
-        request,
-        (failure, reply) => take_reply(engine, open, failure, as_record(reply)),
-        { stream_client },
-      );
+      const keep_changes = post_change<WorkflowStartReply | string>({
+        uri: 'server://workflow/start',
+        body: request,
+        things: () => open.flatMap(({ context }) => [...context.changed_things]),
+        is_secret: holds_secret(request),
+        stream_client,
+        cb: (failure, reply) => take_reply(open, failure, as_record(reply)),
+      });
       setTimeout(() => sent.turn(), TIME_TO_LEAVE);
       for (const call of open) {
+        call.keep_changes = keep_changes;
         call.initiated.resolve();
         forget_when_done(engine, call);
       }
@@ -100,7 +95,9 @@ function open_call(engine: WorkflowEngine, call: ServerCall): OpenCall {
   completed.callback((error, outcome) =>
     stream_client?.onFinalRes(call.item.event(), error, outcome),
   );
+  const open: OpenCall = { ...call, server_call_id, initiated, completed };
   Object.assign(call.context, {
+    keep_changes: () => open.keep_changes?.(),
     server_call_id,
     server_call_context: '',
     server_initiation_promise: initiated,
@@ -108,7 +105,7 @@ function open_call(engine: WorkflowEngine, call: ServerCall): OpenCall {
     server_workflow_completed: undefined,
   });
   engine.all_server_completed.add_promise(completed);
-  return { ...call, server_call_id, initiated, completed };
+  return open;
 }
 
 function build_request(
@@ -130,6 +127,11 @@ function build_request(
     should_stream,
   };
 }
+
+/** What was typed into password inputs, or a way to choose a new password. */
+const holds_secret = ({ calls, mobile_password_reset_token }: WorkflowStartRequest): boolean =>
+  !!mobile_password_reset_token ||
+  calls.some(({ client_state }) => !!client_state.other_data.secure_list?.length);
 
 function describe_call(call: OpenCall): WorkflowServerCall {
   const { context, item, server_call_id } = call;
@@ -177,59 +179,17 @@ const as_record = (reply?: WorkflowStartReply | string): WorkflowStartReply | un
   typeof reply === 'string' ? json_parse(reply, true) : reply;
 
 function take_reply(
-  engine: WorkflowEngine,
   calls: readonly OpenCall[],
   failure: unknown,
   reply: WorkflowStartReply | undefined,
 ): void {
-  if (failure != null) take_failure(engine, calls, failure);
-  else or_throw().db_instance().ensure_object_updates(reply?.object_updates);
-  for (const call of calls) {
-    if (failure != null) call.completed.reject(failure);
-    else settle(call, reply?.[call.server_call_id] as WorkflowCallOutcome | undefined, reply);
-  }
-}
-
-function take_failure(engine: WorkflowEngine, calls: readonly OpenCall[], failure: unknown): void {
-  const error = ensure_kestro_error(failure);
-  if (error.message === 'BAD_REVISION') {
-    // Not the request itself: it holds what the user has typed.
-    console.log('PLEASE REFRESH:', 'workflow', calls.map(({ item }) => item.id()).join(', '));
-    engine.show_bad_revision();
-  } else if (error instanceof DeprecatedVersionError) {
-    const view = or_throw().native_bridge?.currentView;
-    engine.trigger_update_app_view(view, !!error.args.can_update_via_refresh);
-  } else {
-    log(error);
-    const { kestro_session_uid } = error.args;
-    if (error instanceof Unauthorized && typeof kestro_session_uid === 'string') {
-      updateSessionUID(kestro_session_uid);
-    }
-  }
-}
-
-function settle(
-  { completed, server_call_id }: OpenCall,
-  outcome: WorkflowCallOutcome | undefined,
-  reply: unknown,
-): void {
-  switch (outcome?.outcome) {
-    case 'success':
-    // A phone has no page to leave for the address.
-    case 'redirect':
-      completed.resolve(outcome);
-      break;
-    case 'error':
-      completed.reject(from_json_client(outcome.error as ErrorRecord));
-      break;
-    case 'event_failed':
-      completed.reject(new UserError(null, WORKFLOW_FAILED_SERVERSIDE));
-      break;
-    default: {
-      const text = outcome
-        ? `non-success workflow outcome: ${JSON.stringify(outcome)}`
-        : 'missing outcome';
-      completed.reject(new UnexpectedError(text, { reply, server_call_id }));
-    }
+  if (failure != null) {
+    const item_ids = calls.map(({ item }) => item.id());
+    take_failed_request(failure, item_ids);
+  } else or_throw().db_instance().ensure_object_updates(reply?.object_updates);
+  for (const { completed, server_call_id } of calls) {
+    const error = failure ?? failure_of_call(reply, server_call_id);
+    if (error != null) completed.reject(error);
+    else completed.resolve(reply?.[server_call_id] as WorkflowCallOutcome);
   }
 }

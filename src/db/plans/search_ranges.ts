@@ -141,7 +141,9 @@ export function _adjust_range_length(
 ): void {
   const { from, to, results } = range;
   const shrink_amount = to - from - results.length;
-  if (shrink_amount < 0) range.at_end = undefined;
+  // A complete list that grows here stays complete: the rest can't be asked for without a connection.
+  if (shrink_amount < 0 && range.at_end && !initial) range.to = from + results.length;
+  else if (shrink_amount < 0) range.at_end = undefined;
   if (shrink_amount <= 0 || range.at_end) return;
   if (!initial) {
     const { type, constraints, sorts_list } = plan;

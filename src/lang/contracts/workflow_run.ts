@@ -63,6 +63,8 @@ export interface WorkflowRunContext extends StartingContext {
    * server has failed to do the same. Whoever writes a thing before the server does enters it.
    */
   changed_things: Set<string>;
+  /** Told when there may be more of them: the device keeps them until the server has answered. */
+  keep_changes?(): void;
 
   /** In a custom workflow: the run that was started first, and the one that triggered this. */
   original_context?: WorkflowRunContext;

@@ -131,23 +131,57 @@ test('each attempt sends what the caller gave, whatever becomes of that later', 
   ]);
 });
 
-test('what found no network goes out once the device reports one, unless it was told to wait', async () => {
+test.each<[string, () => unknown]>([
+  ['the device reports one', () => report_connection(true)],
+  ['the server answers somebody else', () => location.post('server://USER/hi')],
+])('what found no network goes out once %s, unless it was told to wait', async (_, news) => {
   const drop = { drop: true };
   const told_to_wait = { status: 503, headers: { 'retry-after': '1000' } };
   const attempts = async (trouble: object) => {
     order(trouble);
     const abort = new AbortController();
-    const options = { timeout: 60_000, abort_signal: abort.signal };
+    const options = { timeout: 60_000, abort_signal: abort.signal, fiber_id: 'mine' };
     const request = location.post('server://user/hi', {}, null, options);
     await vi.waitFor(() => expect(seen).toHaveLength(1));
     await new Promise((resolve) => setTimeout(resolve, 50));
-    report_connection(true);
+    news();
     await Promise.race([request, new Promise((resolve) => setTimeout(resolve, 500))]);
     abort.abort();
-    return seen.length;
+    return seen.filter(({ request: { headers } }) => headers.get('x-kestro-fiber-id') === 'mine')
+      .length;
   };
   expect(await attempts(drop)).toBe(2);
   expect(await attempts(told_to_wait)).toBe(1);
+});
+
+/** Posts edits whose pauses get ever shorter, and tells in which order the server got them for good. */
+async function order_of_edits(...edits: object[]): Promise<string[]> {
+  const posts = edits.map((more, at) => {
+    const options = { fiber_id: `${at}`, timeout: 160 / 4 ** at, changes_data: true, ...more };
+    return location.post('server://user/hi', {}, null, options);
+  });
+  await Promise.all(posts);
+  const names = seen.map(({ request }) => request.headers.get('x-kestro-fiber-id') ?? '');
+  return names.filter((name, at) => names.lastIndexOf(name) === at);
+}
+
+test.each<[string, object[]]>([
+  ['found no server', [{ drop: true, times: 4 }]],
+  ['were refused for a while', [{ status: 503, times: 4 }]],
+  ['got the login page of a hotel', [{ body: '<html>', times: 4 }]],
+  ['waited on a connection that had died', [{ delay: 60_000 }, { drop: true, times: 2 }]],
+])('edits that %s arrive in the order in which they were made', async (_, troubles) => {
+  for (const trouble of troubles) order(trouble);
+  expect(await order_of_edits({}, {}, {})).toEqual(['0', '1', '2']);
+});
+
+test('in calm times no edit waits for another, and never for a reply that streams', async () => {
+  order({ delay: 300 });
+  expect(await order_of_edits({}, {})).toEqual(['1', '0']);
+  order({ delay: 300 });
+  order({ drop: true });
+  const stream_client = { onProgress() {}, onEnd() {} };
+  expect(await order_of_edits({ stream_client }, {})).toEqual(['1', '0']);
 });
 
 const user_error = { error_class: 'UserError', message: 'FILE_TOO_LARGE', args: {} };

@@ -8,6 +8,7 @@ import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import type { KestroError } from '@/u/shared/errors';
 import { read_reply, wipe_reply } from './request_cache';
 import { error_of_reply, type FailedRequest } from './response_error';
+import { SendOrder } from './send_order';
 import { type RequestOptions, ServerRequest } from './server_request';
 
 type Callback<T> = RequestOptions<T>['cb'];
@@ -22,6 +23,7 @@ export class LocationService extends Location {
   readonly can_reach_server = Box(true);
   /** Requests whose last attempt found no network. */
   readonly cut_off = new Set<ServerRequest<unknown>>();
+  readonly send_order = new SendOrder();
   private online_callbacks: Array<() => void> = [];
 
   constructor(base_url: string, options?: ConstructorParameters<typeof Location>[1]) {
@@ -31,9 +33,7 @@ export class LocationService extends Location {
       this.tell_waiting();
     };
     addEventListener('online', set_online(true));
-    addEventListener('online', () => {
-      for (const request of [...this.cut_off]) request.try_again();
-    });
+    addEventListener('online', () => this.hurry_cut_off());
     addEventListener('offline', set_online(false));
   }
 
@@ -95,6 +95,11 @@ export class LocationService extends Location {
   once_online(callback: () => void): void {
     this.online_callbacks.push(callback);
     this.tell_waiting();
+  }
+
+  /** Their pauses were meant for an outage that is over. */
+  hurry_cut_off(): void {
+    for (const request of [...this.cut_off]) request.try_again();
   }
 
   set_server_reachable(is_reachable: boolean): void {

@@ -19,6 +19,7 @@ import { store_reply_cookies } from './reply_cookies';
 import { body_text, request_options, type StreamClient } from './request_options';
 import { type FailedRequest, media_type } from './response_error';
 import { doubled, FIRST_DELAY, get_retry_after_millisecond } from './retry_delay';
+import type { Ordered, SendOrder } from './send_order';
 import { resolve_address, type ServerAddress } from './server_address';
 
 export interface RequestOptions<T = AuthorValue> {
@@ -32,6 +33,10 @@ export interface RequestOptions<T = AuthorValue> {
   start_time?: number;
   stream_client?: StreamClient;
   abort_signal?: AbortSignal;
+  /** Changes data: it reaches the server after those that were made before it, whatever that takes. */
+  changes_data?: boolean;
+  /** An earlier run of the app has sent it, or tried to. */
+  comes_again?: boolean;
 }
 
 /** As callers write them, not as they are sent. */
@@ -50,7 +55,7 @@ const RETRIED: number[] = [TooManyRequests, ServiceUnavailable, ...WITHOUT_NETWO
 const RETRIED_ON_OWN_SERVER: number[] = [...RETRIED, BadGateway, GatewayTimeout];
 
 /** One request with all its attempts. Its promise settles once, when no further attempt follows. */
-export class ServerRequest<T> {
+export class ServerRequest<T> implements Ordered {
   readonly promise: PromiseClass<T>;
   private readonly transport: LocationService;
   private readonly uri: string;
@@ -66,6 +71,10 @@ export class ServerRequest<T> {
   private delay: number;
   private sent?: AjaxRequest;
   private next_attempt?: ReturnType<typeof setTimeout>;
+  private readonly order?: SendOrder;
+  private readonly comes_again: boolean;
+  /** The next attempt leaves when those before this request are answered. */
+  private waits_for_turn = false;
 
   constructor(
     transport: LocationService,
@@ -84,20 +93,33 @@ export class ServerRequest<T> {
     this.delay = this.first_delay;
     this.stream_client = options.stream_client;
     this.abort_signal = options.abort_signal;
+    if (options.changes_data) this.order = transport.send_order;
+    this.comes_again = !!options.comes_again;
     this.refuse_when_late();
     this.promise = new PromiseClass<T>(undefined, `${method} ${uri}`);
     if (options.cb) this.promise.callback(options.cb);
   }
 
+  get holds_nobody(): boolean {
+    return !!this.stream_client;
+  }
+
   start(): void {
-    const { abort_signal, transport } = this;
+    const { abort_signal, transport, order } = this;
+    order?.join(this, this.comes_again);
     abort_signal?.addEventListener('abort', this.abort);
     WaitFor(this.promise.ready_key(), () => {
       abort_signal?.removeEventListener('abort', this.abort);
       transport.cut_off.delete(this);
+      order?.leave(this);
     });
     if (abort_signal?.aborted) this.abort();
-    else this.guarded(this.send)();
+    else this.guarded(this.first_attempt)();
+  }
+
+  private first_attempt(): void {
+    this.body = body_text(this.method, this.data, this.transport);
+    this.send();
   }
 
   private readonly abort = (): void => {
@@ -128,7 +150,8 @@ export class ServerRequest<T> {
     const { transport, method, fiber_id, stream_client } = this;
     this.next_attempt = undefined;
     this.refuse_when_late();
-    this.body ??= body_text(method, this.data, transport);
+    this.waits_for_turn = !(this.order?.may_leave(this) ?? true);
+    if (this.waits_for_turn) return;
     const address = resolve_address(this.uri, transport);
     const request_data = request_options(
       { address, method, body: this.body, fiber_id, stream_client },
@@ -147,6 +170,7 @@ export class ServerRequest<T> {
   private succeed(address: ServerAddress, value: unknown, reply: AjaxRequest): void {
     if (address.on_own_server) {
       this.transport.set_server_reachable(true);
+      this.transport.hurry_cut_off();
       Lib()?.workflow?.debugger?.getRequestSize(address.url);
     }
     const stream_result = this.stream_client?.onEnd();
@@ -184,13 +208,17 @@ export class ServerRequest<T> {
     recheck_uid();
 
     const { on_own_server } = address;
-    if (on_own_server) this.transport.set_server_reachable(status >= 400 && status <= 599);
+    const is_answer = status >= 400 && status <= 599;
+    if (on_own_server) this.transport.set_server_reachable(is_answer);
 
     const { cut_off } = this.transport;
+    // What changes data is not lost to the login page of a hotel, which answers in the server's place.
+    const is_cut_off = WITHOUT_NETWORK.includes(status) || (!!this.order && !is_answer);
     const may_hurry = !reply.getResponseHeader(HttpHeaderName.RetryAfter);
-    if (WITHOUT_NETWORK.includes(status) && may_hurry) cut_off.add(this);
+    if (is_cut_off && may_hurry) cut_off.add(this);
     else cut_off.delete(this);
-    if ((on_own_server ? RETRIED_ON_OWN_SERVER : RETRIED).includes(status)) {
+    if (is_cut_off || (on_own_server ? RETRIED_ON_OWN_SERVER : RETRIED).includes(status)) {
+      this.order?.repeat(this, is_answer);
       if (status === 0 && error_text) {
         warn(new UnexpectedError('Bad request not sent', { status: error_text }));
       }
@@ -216,6 +244,14 @@ export class ServerRequest<T> {
     if (this.next_attempt === undefined) return;
     clearTimeout(this.next_attempt);
     this.guarded(this.send)();
+  }
+
+  take_turn(): void {
+    if (this.waits_for_turn) this.guarded(this.send)();
+  }
+
+  recall(): void {
+    this.sent?.abort();
   }
 
   private retry_after(delay: number): void {

@@ -1,3 +1,4 @@
+import { post_change } from '@/client/workflow/unsaved_changes';
 import { ERROR_SOURCES } from '@/constants/workflow';
 import { type Changes, update_thing } from '@/core/core_actions/utilities/update_thing';
 import { handle_uncaught_error } from '@/core/core_events/uncaught_errors';
@@ -131,7 +132,7 @@ export function do_auto_binding(
     if (error != null) log(error);
   });
   instance.state('currently_binding', true);
-  const saved = save_changes(thing, type, changes);
+  const saved = save_changes(thing, type, changes, instance.is_secure());
   latest.set(instance, saved);
   or_throw().workflow.all_server_completed.add_promise(saved);
 
@@ -160,10 +161,10 @@ function save_changes(
   thing: AuthorValue,
   type: string,
   changes: Changes,
+  is_secret: boolean,
 ): PromiseClass<AuthorValue> {
   const saved = new PromiseClass<AuthorValue>(undefined, `saving ${thing._id()}`);
-  const { appname, app_version, db_instance, kestro_version, current_timezone, location } =
-    or_throw();
+  const { appname, app_version, db_instance, kestro_version, current_timezone } = or_throw();
   try {
     const items = [{ id: thing._id(), changes: dehydrate_tree(changes) }];
     const request = {
@@ -174,7 +175,13 @@ function save_changes(
     };
     const zone = kestro_version() >= VERSION_TIMEZONE && { timezone_string: current_timezone() };
     const body = { ...encode_data(request, appname()), ...zone };
-    location.post('server://elasticsearch/modify', body, saved.make_cb());
+    post_change({
+      uri: 'server://elasticsearch/modify',
+      body,
+      things: () => [thing._id()],
+      is_secret,
+      cb: saved.make_cb(),
+    });
   } catch (error) {
     saved.reject(error);
   }

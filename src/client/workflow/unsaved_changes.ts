@@ -1,0 +1,170 @@
+import { NO_USER } from '@/constants/db';
+import { ERROR_SOURCES } from '@/constants/workflow';
+import { handle_uncaught_error } from '@/core/core_events/uncaught_errors';
+import { _uid, is_other_user } from '@/db/current_uid';
+import { DelayedStore } from '@/db/delayed_store';
+import { getUnsavedChangePrefix } from '@/db/storage_prefixes';
+import { read_edit, restore_edit, type UnsavedEdit } from '@/db/thing_cache';
+import type { WorkflowStartRequest } from '@/lang/contracts/workflow_start';
+import { or_throw } from '@/lib';
+import { human_friendly } from '@/logger';
+import { offlineSupportEnabled } from '@/mobile/offline_support';
+import type { StreamClient } from '@/mobile/services/request_options';
+import { alert } from '@/platform/alert';
+import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
+import { PromiseClass } from '@/u/shared/async/k_async';
+import { UUID } from '@/u/shared/ids';
+import { failure_of_call, take_failed_request } from './call_outcomes';
+
+/*
+ * What users change goes to the server in the order in which they did it. A phone keeps each request
+ * until it is answered, with the things as they look meanwhile: who closes the app before the
+ * connection is back finds all of it at the next start, which sends the requests first.
+ */
+
+export interface ChangeRequest<Reply> {
+  uri: string;
+  body: object;
+  /** Ids of the things that the user sees changed already. More may come until the reply does. */
+  things: () => Iterable<string>;
+  /** It holds a password, and is not to be found on the device. */
+  is_secret?: boolean;
+  stream_client?: StreamClient;
+  // biome-ignore lint/suspicious/noExplicitAny: whoever asks knows which errors to expect.
+  cb: (error: any, reply?: Reply) => void;
+}
+
+interface KeptRequest {
+  uri: string;
+  /** As it was sent first. By it and the name the server knows the request when it comes again. */
+  body: string;
+  fiber_id: string;
+  user_id: string;
+  edits: UnsavedEdit[];
+}
+
+const store = new DelayedStore();
+/** Keys of the kept requests that this run of the app has sent, or is about to. */
+const on_their_way = new Set<string>();
+
+/** Gives what is to be called when more things have changed. */
+export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
+  const { uri, body, things, is_secret, stream_client, cb } = change;
+  const fiber_id = UUID();
+  const key = is_secret || !keeps_changes() ? undefined : next_key();
+  const keep = () => {
+    if (key && on_their_way.has(key)) store.write(key, read);
+  };
+  const text = key ? JSON.stringify(body) : '';
+  const user_id = current_uid();
+  const read = (): KeptRequest => {
+    const db = or_throw().db_instance();
+    const edits = [...new Set(things())].flatMap((id) => read_edit(db, id) ?? []);
+    return { uri, body: text, fiber_id, user_id, edits };
+  };
+
+  if (key) on_their_way.add(key);
+  keep();
+  const take_reply = (error: unknown, reply?: Reply) => {
+    if (key) forget(key);
+    cb(error, reply);
+  };
+  or_throw().location.post(uri, body, take_reply, { fiber_id, stream_client, changes_data: true });
+  return keep;
+}
+
+/**
+ * Takes up what an earlier run of the app has left: at the start, and when somebody signs in. It is
+ * sent for the user who has made it, or for whom a visitor has turned out to be. Another user is not
+ * to find it.
+ */
+export function resend_changes(): void {
+  if (!keeps_changes()) return;
+  const now = current_uid();
+  for (const key of kept_keys()) {
+    if (on_their_way.has(key)) continue;
+    const kept = store.read<KeptRequest>(key);
+    if (kept && !is_other_user(kept.user_id, now)) resend(key, kept);
+    else if (!kept || now !== NO_USER) store.remove(key);
+  }
+}
+
+function resend(key: string, { uri, body, fiber_id, edits }: KeptRequest): void {
+  const { db_instance, location, workflow } = or_throw();
+  const db = db_instance();
+  for (const edit of edits) restore_edit(db, edit);
+  on_their_way.add(key);
+  // Nobody reads its steps any more.
+  const request = { ...JSON.parse(body), should_stream: undefined };
+  const answered = new PromiseClass<unknown>(undefined, `sending ${uri} again`);
+  workflow.all_server_completed.add_promise(answered);
+  answered.callback((error, reply) => {
+    forget(key);
+    const failure = error ?? take_reply(request, reply);
+    if (error != null) take_failed_request(error, [uri]);
+    if (failure == null) return;
+    for (const { id } of edits) db.undo_edits(id);
+    tell(failure);
+  });
+  const options = { fiber_id, changes_data: true, comes_again: true };
+  location.post(uri, request, answered.make_cb(), options);
+}
+
+/** The reply tells the versions of what was written: that of workflows beside how each has ended. */
+function take_reply({ calls }: Partial<WorkflowStartRequest>, reply: AnyReply): unknown {
+  or_throw()
+    .db_instance()
+    .ensure_object_updates(calls ? reply?.object_updates : reply);
+  const failures = calls?.map(({ server_call_id }) => failure_of_call(reply, server_call_id));
+  return failures?.find(Boolean);
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: of either kind.
+type AnyReply = any;
+
+function tell(original_error: unknown): void {
+  handle_uncaught_error({
+    original_error,
+    caught_from: ERROR_SOURCES.ELEMENT_WORKFLOW,
+    cb(error) {
+      if (error != null) alert(human_friendly(error));
+    },
+  });
+}
+
+// On the device.
+
+/** A temporary database is gone at the next start. */
+const keeps_changes = (): boolean =>
+  offlineSupportEnabled() && !or_throw().db_instance().cur_temp_db();
+
+const current_uid = (): string => _uid.dangerously_peek() ?? NO_USER;
+
+function forget(key: string): void {
+  on_their_way.delete(key);
+  store.remove(key);
+}
+
+const prefix = (): string => {
+  const { appname, app_version } = or_throw().db_instance();
+  return getUnsavedChangePrefix(appname, canonicalizeLiveVersion(app_version));
+};
+
+/** The oldest first. */
+const kept_keys = (): string[] => {
+  const begin = prefix();
+  return store
+    .keys()
+    .filter((key) => key.startsWith(begin))
+    .sort();
+};
+
+let latest: number | undefined;
+
+/** Keys are numbered: the device's clock may be set back. */
+function next_key(): string {
+  const begin = prefix();
+  latest ??= Number(kept_keys().at(-1)?.slice(begin.length) ?? 0);
+  latest++;
+  return begin + String(latest).padStart(12, '0');
+}
