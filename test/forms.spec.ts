@@ -152,6 +152,10 @@ test('what is typed in a row goes to its thing, also when the row moves meanwhil
   await expect
     .poll(async () => (await titles()).slice(0, 3))
     .toEqual([changes.title_text, 'A Room with a View', 'Around the World in Eighty Days!']);
-  // Nothing that is typed now reaches the book that has come in its place.
-  await expect(page.locator('input:focus')).toHaveCount(0);
+  // Its reader types on, and saves it with the last letter.
+  await page.keyboard.type('!');
+  await page.locator('input:focus').blur();
+  await expect
+    .poll(() => read(page, `titles(db.find('custom.book', [])).filter((one) => one.includes('!'))`))
+    .toEqual(['Around the World in Eighty Days!!']);
 });

@@ -7,6 +7,7 @@ import { shrink_object } from '@/lang/json/shrinks';
 import { LocationService } from '@/mobile/services/LocationService';
 import { base } from '@/runtime_versions/base';
 import { autorun } from '@/u/shared/async/autorun';
+import { NotReadyError } from '@/u/shared/errors';
 import { database_cipher } from '../../example/app/cipher.ts';
 import { type Stored, value } from '../../example/app/stored_forms.ts';
 import { startServer } from '../../example/server/server.ts';
@@ -18,13 +19,15 @@ vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
 client_config.database_cipher = database_cipher;
 
 /** Each test has a type of its own: what one list has loaded serves others of its type. */
-const [BOOK, NOVEL, POEM] = ['custom.book', 'custom.novel', 'custom.poem'];
+const [BOOK, NOVEL, POEM, SAGA] = ['custom.book', 'custom.novel', 'custom.poem', 'custom.saga'];
 /** What the phone asked for. It subscribes to searches when it finds the time. */
 let sent: string[] = [];
+let is_watching = false;
 const server = await startServer({
   watch({ url }) {
     const command = url.replace(/.*\//, '');
-    if (command !== 'bulk_watch') sent.push(command);
+    if (command === 'bulk_watch') is_watching = true;
+    else sent.push(command);
   },
 });
 const location = new LocationService(server.url);
@@ -35,7 +38,9 @@ beforeAll(() => {
     pages_number: { display: 'pages', value: 'number' },
   };
   open_world({
-    app: { user_types: { book: { fields }, novel: { fields }, poem: { fields } } },
+    app: {
+      user_types: { book: { fields }, novel: { fields }, poem: { fields }, saga: { fields } },
+    },
     lib: {
       appname: () => 'example',
       app_version: () => 'test',
@@ -64,6 +69,12 @@ function shown<T>(read: () => T): T[] {
   autorun(() => values.push(read()));
   return values;
 }
+
+test('a search is watched from when it is asked for: its reader may wait for others first', async () => {
+  const sagas = instance().find(SAGA, []);
+  expect(() => sagas.length()).toThrow(NotReadyError);
+  await expect.poll(() => is_watching).toBe(true);
+});
 
 test('a list follows what is written here and elsewhere', async () => {
   server.write([book('Emma', 500), book('Odes', 90)], 'test');

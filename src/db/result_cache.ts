@@ -119,6 +119,8 @@ export function read_window(db: DB, plan: QueryNode, from: number, n: number): A
     keys.push(db.load_get_children(plan, gap.from, gap.to - gap.from));
   }
   if (keys.every((key) => key.is_turned())) return read_window(db, plan, from, n);
+  // Whoever waits for another result may never read this one, which must follow the data all the same.
+  db.register_call_dependency(plan);
   ensure_ready(TransientKeyList(keys));
   return [];
 }

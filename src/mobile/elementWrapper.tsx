@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import type { HostInstance } from 'react-native';
-import { Gesture, GestureDetector, State } from 'react-native-gesture-handler';
+import { Gesture, GestureDetector, PointerType, State } from 'react-native-gesture-handler';
 import { type AnimatedRef, measure, useAnimatedRef, useSharedValue } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import type { WorkflowEngine } from '@/client/workflow/WorkflowEngine';
@@ -8,7 +8,9 @@ import { run_element_workflow_if_debugger_allow } from '@/core/core_elements/cor
 import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { Lib } from '@/lib';
+import { claim_taps } from '@/platform/finger_taps';
 import type { ViewRef } from './styles/layoutHooks';
+import { is_repeated_elsewhere, is_same_target, type Target, target_of } from './touch_targets';
 
 export interface GestureProps {
   /** Told of what the user does, after the element's workflows for it. */
@@ -82,17 +84,22 @@ function Recogniser({
   useLayoutEffect(() => {
     view(viewRef.current);
     shown.current = { instance, gestureCallback };
+    if (feels_taps) claim_taps(viewRef.current);
   });
 
   // A row of a list that is given another cell keeps its recognisers: they cost more than the row.
   const element = instance.element.stored_node;
   const gesture = useMemo(() => {
     /** What the finger went down on. */
-    let touched = shown.current;
-    const set_pressed = (is_pressed: boolean) => {
-      if (is_pressed) touched = shown.current;
-      touched.instance.state('is_pressed', is_pressed);
+    let touched: (typeof shown.current & { target: Target }) | undefined;
+    const set_pressed = (is_pressed: boolean) => touched?.instance.state('is_pressed', is_pressed);
+    const touch = () => {
+      touched = { ...shown.current, target: target_of(shown.current.instance) };
+      set_pressed(true);
     };
+    /** Nothing once its row shows another thing, which the finger doesn't mean. */
+    const still_touched = () =>
+      touched && is_same_target(touched.target, target_of(touched.instance)) ? touched : undefined;
 
     const hold_times: number[] = [];
     const presses = workflows_of(element, 'ElementPressed').map((workflow) => {
@@ -101,13 +108,14 @@ function Recogniser({
       return Gesture.LongPress()
         .runOnJS(true)
         .minDuration(hold_time)
-        .onBegin(() => set_pressed(true))
+        .onBegin(() => touch())
         .onStart(() => {
-          const { instance, gestureCallback } = touched;
-          run_element_workflow_if_debugger_allow(instance, 'ElementPressed', undefined, [
+          const held = still_touched();
+          if (!held) return;
+          run_element_workflow_if_debugger_allow(held.instance, 'ElementPressed', undefined, [
             workflow,
           ])?.then(
-            () => gestureCallback?.('press'),
+            () => held.gestureCallback?.('press'),
             // The runner has told of it.
             () => {},
           );
@@ -118,8 +126,13 @@ function Recogniser({
     if (!feels_taps) return held;
 
     const workflows = workflows_of(element, 'ButtonClicked');
-    const answer_tap = () => {
-      const { instance, gestureCallback } = touched;
+    const answer_tap = (x: number, y: number, pointer: PointerType) => {
+      const tapped = still_touched();
+      if (!tapped) return;
+      const { instance, gestureCallback, target } = tapped;
+      // A key or a screen reader presses at no place.
+      const has_place = pointer !== PointerType.KEY && pointer !== PointerType.OTHER;
+      if (has_place && is_repeated_elsewhere(target, x, y)) return;
       if (workflows.length) {
         run_element_workflow_if_debugger_allow(instance, 'ButtonClicked', undefined, workflows);
       }
@@ -136,7 +149,8 @@ function Recogniser({
       .shouldCancelWhenOutside(false)
       .onBegin(() => {
         'worklet';
-        turn(true);
+        gestureWasInView.set(true);
+        scheduleOnRN(touch);
       })
       .onTouchesMove((event) => {
         'worklet';
@@ -147,7 +161,10 @@ function Recogniser({
       })
       .onStart((event) => {
         'worklet';
-        if (is_inside(view, event.absoluteX, event.absoluteY)) scheduleOnRN(answer_tap);
+        const { absoluteX, absoluteY, pointerType } = event;
+        if (is_inside(view, absoluteX, absoluteY)) {
+          scheduleOnRN(answer_tap, absoluteX, absoluteY, pointerType);
+        }
       })
       .onFinalize(() => {
         'worklet';

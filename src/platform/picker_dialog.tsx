@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 
 interface Props {
@@ -10,9 +10,18 @@ interface Props {
 
 /** Whatever something is chosen with, above the view that wants it. */
 export function PickerDialog({ color, onCancel, onConfirm, children }: Props) {
+  /** The press that has opened the dialog may end over it. */
+  const began_here = useRef(false);
   return (
     <View style={styles.backdrop}>
-      <Pressable style={StyleSheet.absoluteFill} aria-hidden onPress={onCancel} />
+      <Pressable
+        style={StyleSheet.absoluteFill}
+        aria-hidden
+        onPressIn={() => {
+          began_here.current = true;
+        }}
+        onPress={() => began_here.current && onCancel()}
+      />
       <View style={styles.dialog} role="dialog" aria-modal>
         {children}
         <View style={styles.buttons}>

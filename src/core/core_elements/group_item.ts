@@ -1,5 +1,6 @@
 import { STATE_NOT_READY } from '@/constants/elements';
 import type { ElementInstance } from '@/core/element_instance';
+import { leave_namespaces } from '@/core/element_instance/namespaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { type Key, MakeKey } from '@/u/shared/async/k_async';
@@ -26,7 +27,11 @@ function set_group_data(instance: ElementInstance, value: AuthorValue = null): v
   instance.state('group_data', value);
   const known_id = node.id();
   node.update_id(value !== STATE_NOT_READY);
-  if (node.id() !== known_id) instance.parent()?.add_to_namespace(instance);
+  if (node.id() !== known_id) {
+    // Else a cell that often moves, or shows other items, would leave a trail of names.
+    if (node.shown !== null) leave_namespaces(instance);
+    instance.parent()?.add_to_namespace(instance);
+  }
   if (value === STATE_NOT_READY || k_object.compare(value, node.shown)) return;
   const is_for_another = node.shown !== null;
   node.shown = value;

@@ -23,6 +23,7 @@ import { RepeatingGroupLayoutStyle } from './shared/repeating_layout';
 import {
   add_selection_messages,
   entry_messages,
+  follow_selected,
   is_valid_selection,
   starting_selection,
 } from './shared/selections';
@@ -158,6 +159,10 @@ export const SelectableList: ElementDefinition = {
   add_specific_messages(messages, element) {
     add_choices_message(messages, element);
     add_selection_messages(messages, element);
+  },
+  register(instance) {
+    register(instance);
+    if (instance.run_mode()) follow_selected(instance);
   },
   get_starting_content: starting_selection,
   content_validated: is_valid_selection,

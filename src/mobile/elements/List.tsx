@@ -18,7 +18,7 @@ import { useWatcher } from '../hooks/watchers';
 import { NativeElement } from '../NativeElement';
 import type { Style } from '../styles/rules';
 import { ListSizingContext } from './ListSizingContext';
-import { arrange, getRepeatingType, give, initialize } from './list_cells';
+import { arrange, draw_key, getRepeatingType, initialize } from './list_cells';
 import { loading_of } from './list_loading';
 import { find_groupings, type Grouping, type LoadedItems, read_items } from './list_sections';
 import { has_swipe_actions, SwipeableElementWrapper } from './SwipeableElementWrapper';
@@ -59,6 +59,9 @@ export function ListElement({
       {...useOffset(instance)}
       data={items}
       renderItem={isHorizontal ? draw_item : draw_row}
+      keyExtractor={draw_key}
+      // Else a list whose items move scrolls by itself.
+      maintainVisibleContentPosition={scrolls_never_by_itself}
       getItemType={type_of}
       nestedScrollEnabled
       onEndReachedThreshold={1}
@@ -80,6 +83,8 @@ export function ListElement({
 
 /** Moves the sheet where the list can't be scrolled further. */
 const SheetScroller = BottomSheetScrollView as ComponentType<ScrollViewProps>;
+
+const scrolls_never_by_itself = { disabled: true };
 
 const type_of = (item: ElementInstance): string => item.element.ssr_key();
 
@@ -122,29 +127,30 @@ function useOffset(instance: ElementInstance) {
 
 function useItems(instance: ElementInstance, is_reversed: boolean) {
   const loading = loading_of(instance);
-  const { maxIndices } = loading;
+  const { counts } = loading;
   const groupings = useWatcher(() => find_groupings(instance), [instance]);
   const loaded = useWatcher(
-    () => (groupings ?? no_groupings).map((grouping, at) => read_items(grouping, maxIndices[at])),
-    [groupings, maxIndices],
+    () =>
+      (groupings ?? no_groupings).map((grouping) =>
+        read_items(grouping, loading.count_of(grouping)),
+      ),
+    [groupings, counts],
     { recyclingKey: instance },
   );
 
-  const { items, changed } = useMemo(() => {
+  const { items, settle } = useMemo(() => {
     const around: ElementInstance[][] = [
       instance.state('header_elements'),
       instance.state('footer_elements'),
     ];
     const [before = [], after = []] = is_reversed ? around.reverse() : around;
-    const { cells, changed } = arrange(instance, groupings ?? no_groupings, loaded ?? none_loaded);
-    return { items: [...before, ...cells, ...after], changed };
+    const { cells, settle } = arrange(instance, groupings ?? no_groupings, loaded ?? none_loaded);
+    return { items: [...before, ...cells, ...after], settle };
   }, [instance, groupings, loaded, is_reversed]);
 
   const [, redraw] = useState({});
   useEffect(() => loading.attach(() => redraw({})), [loading]);
-  useEffect(() => {
-    for (const [cell, item] of changed) give(cell, item);
-  }, [changed]);
+  useEffect(settle, [settle]);
   useEffect(() => {
     if (groupings && loaded) loading.follow(groupings, loaded);
   }, [loading, groupings, loaded]);

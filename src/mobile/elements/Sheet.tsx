@@ -356,12 +356,13 @@ function Content({ instance, name, insets, fits, measure, children }: ContentPro
 
   const elements = (
     <ElementWrapper instance={instance} viewRef={content}>
-      <View style={styles.grows}>
+      <View style={holds_list ? styles.fills : styles.grows}>
         {data && <ElementBackground data={data} />}
         <Animated.View
           ref={content}
           style={[
-            { flexGrow: fits && !holds_list ? 0 : 1 },
+            // A list is scrolled within what there is; higher than that it would draw all of its rows.
+            holds_list ? styles.fills : { flexGrow: fits ? 0 : 1 },
             useNonBottomPaddingStyle(instance),
             useContainerStyle(instance),
             useBoxShadowStyle(instance),

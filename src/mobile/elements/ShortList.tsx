@@ -14,10 +14,12 @@ import { border_style } from '../styles/borders';
 import { ElementView, element_look } from '../styles/element_look';
 import { convertLength, placement_style } from '../styles/layoutHooks';
 import { read, type Style } from '../styles/rules';
-import { give, initialize, make_cell } from './list_cells';
+import { arrange_items, draw_key, initialize } from './list_cells';
 import { ShortListContext } from './ShortListContext';
 
 const MOST_COLUMNS = 100;
+/** What a row leaves free, in percent: else inexact fractions could push its last cell down. */
+const SLACK = 0.01;
 
 const look = element_look(
   background_style,
@@ -27,7 +29,10 @@ const look = element_look(
   padding_style,
 );
 
-/** Shows all items of its list at once, in rows of equally wide cells. */
+/**
+ * Shows all items of its list at once, in rows of equally wide cells. No view stands around a row, so
+ * that a cell is drawn on when it moves to another one.
+ */
 export const ShortListElement: NativeComponent = ({ instance }) => {
   initialize(instance);
   const cells = useCells(instance);
@@ -35,9 +40,9 @@ export const ShortListElement: NativeComponent = ({ instance }) => {
   const grid = useLook(instance, get_grid);
   useEffect(() => instance.mark_children_drawn(), [instance]);
 
-  const columns = grid ? count_columns(grid, width) : 1;
-  const rows = Array.from({ length: Math.ceil(cells.length / columns) }, (_, row) => row);
-  const slots = Array.from({ length: columns }, (_, column) => column);
+  const columns = grid ? count_columns(grid, width - (grid.gap ?? 0)) : 1;
+  const rest = (columns - (cells.length % columns)) % columns;
+  const slots = [...cells, ...Array.from({ length: rest }, () => undefined)];
   return (
     <ElementView instance={instance} look={look} style={styles.listContainer}>
       {!instance.state('repeating_instance') &&
@@ -48,23 +53,21 @@ export const ShortListElement: NativeComponent = ({ instance }) => {
         style={[styles.list, grid?.list]}
         onLayout={(event) => measure(event.nativeEvent.layout.width)}
       >
-        {rows.map((row) => (
-          <View key={row} style={[styles.row, grid?.row, row > 0 && grid?.row_separator]}>
-            {slots.map((column) => {
-              const cell = cells[row * columns + column];
-              return (
-                <View
-                  key={column}
-                  style={[styles.cell, grid?.cell, column > 0 && grid?.cell_separator]}
-                >
-                  {cell && (
-                    <ShortListContext value={in_short_list}>
-                      <NativeElement key={cell.toUniqueString()} instance={cell} />
-                    </ShortListContext>
-                  )}
-                </View>
-              );
-            })}
+        {slots.map((cell, at) => (
+          <View
+            key={cell ? draw_key(cell) : `empty ${at % columns}`}
+            style={[
+              { width: `${(100 - SLACK) / columns}%` },
+              grid?.cell,
+              at >= columns && grid?.row_separator,
+              at % columns > 0 && grid?.cell_separator,
+            ]}
+          >
+            {cell && (
+              <ShortListContext value={in_short_list}>
+                <NativeElement instance={cell} />
+              </ShortListContext>
+            )}
           </View>
         ))}
       </View>
@@ -75,27 +78,16 @@ export const ShortListElement: NativeComponent = ({ instance }) => {
 const in_short_list = { hasShortListParent: true };
 const no_items: AuthorValue[] = [];
 
-/** New cells whenever the items change. They end once the next ones are drawn, or with the list. */
 function useCells(list: ElementInstance): ElementInstance[] {
   const items = useWatcher(() => {
     const data: ListWrapper | null = list.state('list_data');
     return data ? data.get_children(0, data.length()) : no_items;
   }, [list]);
-  const cells = useMemo(() => {
-    const template = list.state('repeating_instance');
-    if (!template) return [];
-    return (items ?? no_items).map((item, at) => {
-      const cell = make_cell(list, at, template);
-      give(cell, item);
-      return cell;
-    });
-  }, [list, items]);
+  const { cells, settle } = useMemo(() => arrange_items(list, items ?? no_items), [list, items]);
+  useEffect(settle, [settle]);
   useEffect(() => {
     if (items) list.state('loading', false);
-    return () => {
-      for (const cell of cells) cell.destroy();
-    };
-  }, [cells]);
+  }, [list, items]);
   return cells;
 }
 
@@ -103,8 +95,9 @@ interface Grid {
   /** Nothing where the width of the cells decides. */
   columns: number | undefined;
   cell_width: string | number | undefined;
+  /** Between two columns, in points. */
+  gap?: number;
   list?: Style;
-  row?: Style;
   cell: Style;
   row_separator?: Style;
   cell_separator?: Style;
@@ -118,8 +111,13 @@ function get_grid(instance: ElementInstance): Grid {
   };
   const spacing = read(instance, 'spacing_type');
   if (spacing === 'gap') {
-    grid.list = { rowGap: read(instance, 'row_gap_shortlist') ?? 0 };
-    grid.row = { columnGap: read(instance, 'column_gap_shortlist') ?? 0 };
+    grid.gap = Number(read(instance, 'column_gap_shortlist') ?? 0);
+    // Half of the gap on each side of a cell: so all are equally wide, whatever their number.
+    grid.list = {
+      rowGap: read(instance, 'row_gap_shortlist') ?? 0,
+      marginHorizontal: -grid.gap / 2,
+    };
+    grid.cell.paddingHorizontal = grid.gap / 2;
   }
   if (spacing === 'separator') {
     const line = read(instance, 'separator_style');
@@ -127,7 +125,11 @@ function get_grid(instance: ElementInstance): Grid {
     const given = read(instance, 'separator_width');
     const width = given === 'hairline' ? StyleSheet.hairlineWidth : Number(given ?? 0);
     const color = handleColor(read(instance, 'separator_color'));
-    grid.row_separator = { borderStyle, borderTopWidth: width, borderTopColor: color };
+    const { minHeight: least } = grid.cell;
+    grid.row_separator = {
+      ...{ borderStyle, borderTopWidth: width, borderTopColor: color },
+      minHeight: typeof least === 'number' ? least + width : least,
+    };
     grid.cell_separator = { borderStyle, borderLeftWidth: width, borderLeftColor: color };
   }
   return grid;
@@ -145,13 +147,5 @@ export function count_columns(
 
 const styles = StyleSheet.create({
   listContainer: { flexDirection: 'column', overflow: 'hidden' },
-  list: { flexDirection: 'column', height: 'auto' },
-  row: {
-    flexDirection: 'row',
-    flexWrap: 'nowrap',
-    height: 'auto',
-    alignItems: 'stretch',
-    alignContent: 'stretch',
-  },
-  cell: { flex: 1, flexShrink: 1, width: 0, height: 'auto' },
+  list: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'stretch', height: 'auto' },
 });

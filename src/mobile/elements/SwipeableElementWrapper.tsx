@@ -13,10 +13,12 @@ import Animated, {
 import { scheduleOnRN } from 'react-native-worklets';
 import { run_element_workflow_if_debugger_allow } from '@/core/core_elements/core_elements_utilities/element_workflows';
 import type { GroupItem } from '@/core/core_elements/shared/group_item_node';
+import { key_of } from '@/core/core_elements/shared/lists';
 import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { useWatcher } from '../hooks/watchers';
+import { is_same_target, type Target, target_of } from '../touch_targets';
 import { SwipeActionComponent } from './SwipeAction';
 import {
   SwipeableElementWrapperContext,
@@ -43,14 +45,20 @@ export const animationConstants = {
 };
 const times = animationConstants;
 
-/** How a cell has been swiped. The component may show another cell meanwhile. */
+/** How a cell has been swiped. The component may show another cell meanwhile, and the cell another thing. */
 interface Swiped {
   state: SwipeState;
   /** Where it rests. */
   at: number;
+  target?: Target;
 }
 const swiped = new WeakMap<ElementInstance, Swiped>();
 const closed: Swiped = { state: 'closed', at: 0 };
+
+function swipe_of(cell: ElementInstance): Swiped {
+  const found = swiped.get(cell);
+  return found?.target && is_same_target(found.target, target_of(cell)) ? found : closed;
+}
 
 const known_items = new WeakMap<GenericElement, boolean>();
 
@@ -112,7 +120,8 @@ interface Props {
 /** A row that can be moved aside, to reach the actions behind it. */
 export function SwipeableElementWrapper({ instance, children }: Props) {
   const [, redraw] = useState({});
-  const { state } = swiped.get(instance) ?? closed;
+  const thing = useWatcher(() => key_of(instance.state('group_data')), [instance]);
+  const { state } = swipe_of(instance);
   const actions = useWatcher(() => find_actions(instance), [instance]) ?? no_actions;
   const allowed = useWatcher(() => full_swipes(instance), [instance]) ?? none_allowed;
   /** Most rows are never swiped: the first touch draws what lies behind. */
@@ -122,7 +131,8 @@ export function SwipeableElementWrapper({ instance, children }: Props) {
   const rowWidth = useSharedValue(0);
   const widths = useSharedValue<Record<string, number>>({});
   const actionExpansionFactor = useSharedValue(0);
-  const touchStart = useSharedValue({ x: 0, y: 0 });
+  /** Nothing once the row shows another thing than the one that the finger went down on. */
+  const touchStart = useSharedValue<Point | undefined>(undefined);
   const is_finishing = useSharedValue(false);
   const info = useSharedValue<Info>({ state, leading: [], trailing: [], ...none_allowed });
   const { leading, trailing } = actions;
@@ -132,24 +142,30 @@ export function SwipeableElementWrapper({ instance, children }: Props) {
   }, [info, state, leading, trailing, allowed]);
 
   /** What happens to the cell that the row shows now. */
-  const row = useRef({ instance, full_swipe: undefined as Side | undefined });
+  const row = useRef({ instance, full_swipe: undefined as FullSwipe | undefined });
   const [on] = useState(() => {
     const set_state = (state: SwipeState, at: number) => {
-      swiped.set(row.current.instance, { state, at });
+      const { instance } = row.current;
+      swiped.set(instance, { state, at, target: target_of(instance) });
       redraw({});
     };
     return {
       touch: () => set_touched(true),
       release(state: SwipeState, at: number) {
-        if (state === 'full-left') row.current.full_swipe = 'leading';
-        if (state === 'full-right') row.current.full_swipe = 'trailing';
+        const target = target_of(row.current.instance);
+        if (state === 'full-left') row.current.full_swipe = { side: 'leading', target };
+        if (state === 'full-right') row.current.full_swipe = { side: 'trailing', target };
         set_state(state, at);
       },
       finish_full_swipe() {
-        const { instance, full_swipe } = row.current;
+        const { full_swipe } = row.current;
         if (!full_swipe) return;
         row.current.full_swipe = undefined;
-        runActionWorkflows(instance, full_swipe);
+        const { side, target } = full_swipe;
+        // Its thing may have gone, and another have come in its place.
+        if (is_same_target(target, target_of(target.instance))) {
+          runActionWorkflows(target.instance, side);
+        }
         set_state('closed', 0);
       },
       close() {
@@ -162,12 +178,13 @@ export function SwipeableElementWrapper({ instance, children }: Props) {
   // A full swipe counts, even if the row is scrolled away before it has come to its end.
   useLayoutEffect(() => {
     row.current.instance = instance;
-    const { at } = swiped.get(instance) ?? closed;
+    const { at } = swipe_of(instance);
     if (shift.get() !== at) shift.set(at);
+    if (touchStart.get()) touchStart.set(undefined);
     if (is_finishing.get()) is_finishing.set(false);
     if (actionExpansionFactor.get()) actionExpansionFactor.set(0);
     return on.finish_full_swipe;
-  }, [instance, on, shift, is_finishing, actionExpansionFactor]);
+  }, [instance, thing, on, shift, touchStart, is_finishing, actionExpansionFactor]);
 
   const scope = useMemo(
     () => ({ shift, widths, actionExpansionFactor, closeSwipeableContainer: on.close }),
@@ -208,12 +225,22 @@ function runActionWorkflows(cell: ElementInstance, side: Side): void {
   run_element_workflow_if_debugger_allow(action, 'ButtonClicked', undefined, workflows);
 }
 
+interface Point {
+  x: number;
+  y: number;
+}
+
+interface FullSwipe {
+  side: Side;
+  target: Target;
+}
+
 interface Values {
   shift: SharedValue<number>;
   widths: SharedValue<Record<string, number>>;
   actionExpansionFactor: SharedValue<number>;
   rowWidth: SharedValue<number>;
-  touchStart: SharedValue<{ x: number; y: number }>;
+  touchStart: SharedValue<Point | undefined>;
   /** While a full swipe comes to its end, its action covers the others. */
   is_finishing: SharedValue<boolean>;
   info: SharedValue<Info>;
@@ -263,10 +290,15 @@ function swipe(values: Values, { touch, release, finish_full_swipe }: Told) {
     .onTouchesMove((event, manager) => {
       'worklet';
       const [moved] = event.changedTouches;
+      const start = touchStart.get();
       if (!moved || event.state === State.ACTIVE) return;
+      if (!start) {
+        manager.fail();
+        return;
+      }
       const { state } = info.get();
-      const x = Math.abs(moved.absoluteX - touchStart.get().x);
-      const y = Math.abs(moved.absoluteY - touchStart.get().y);
+      const x = Math.abs(moved.absoluteX - start.x);
+      const y = Math.abs(moved.absoluteY - start.y);
       if (2 * x > y && state !== 'full-left' && state !== 'full-right') {
         manager.activate();
         scheduleOnRN(touch);
@@ -274,11 +306,13 @@ function swipe(values: Values, { touch, release, finish_full_swipe }: Told) {
     })
     .onChange((event) => {
       'worklet';
+      if (!touchStart.get()) return;
       const width = rowWidth.get();
       shift.set(Math.min(width, Math.max(-width, shift.get() + event.changeX)));
     })
     .onEnd((event) => {
       'worklet';
+      if (!touchStart.get()) return;
       const { leading, trailing, ...row } = info.get();
       const total = (ids: string[]) => sum(ids.map((id) => widths.get()[id] ?? 0));
       const velocity = event.velocityX;

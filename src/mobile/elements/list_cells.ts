@@ -1,11 +1,12 @@
 import { LIST_ITEMS } from '@/constants/mobile';
 import { GroupItem } from '@/core/core_elements/shared/group_item_node';
+import { key_of } from '@/core/core_elements/shared/lists';
 import type { ElementInstance } from '@/core/element_instance';
-import { ClientDBObject } from '@/db/values/ClientDBObject';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { owner_error } from '@/logger';
 import { page_loaded_key } from '@/u/client/page_loaded';
 import { WaitFor } from '@/u/shared/async/k_async';
+import { begin_anew } from './fresh_cells';
 import type { Grouping, LoadedItems } from './list_sections';
 
 const is_template = ({ element }: ElementInstance) => LIST_ITEMS.includes(element.type());
@@ -42,103 +43,195 @@ export function initialize(list: ElementInstance): void {
 export const getRepeatingType = ({ element }: ElementInstance): string | undefined =>
   element instanceof GroupItem ? element.repeating_instance.element.type() : undefined;
 
-/** Makes the cell at the place `index`. Whoever asks for it keeps it. */
-export function make_cell(
+const keys = new WeakMap<ElementInstance, string>();
+let last_key = 0;
+
+/**
+ * For whatever draws the elements of a list: the drawn row moves with its cell, and so do the focus
+ * and the keyboard. The id of a cell changes with its place.
+ */
+export function draw_key(instance: ElementInstance): string {
+  let key = keys.get(instance);
+  if (!key) {
+    key = String(++last_key);
+    keys.set(instance, key);
+  }
+  return key;
+}
+
+/** An item, and where the list shows it. */
+interface Entry {
+  item: AuthorValue;
+  /** Equal for equal items. */
+  key: unknown;
+  /** Within the section, from 0. */
+  index: number;
+  /** Nothing in a list that has none. */
+  section?: number;
+}
+
+/** What each cell really shows: a draw can be dropped, and with it what was planned for a cell. */
+const shown = new WeakMap<ElementInstance, Entry>();
+
+interface Arranged {
+  /** In the order of their items. */
+  cells: ElementInstance[];
+  /** Hands the cells what is new to them. To be called once they are on the screen. */
+  settle(): void;
+}
+
+type Make = (entry: Entry) => ElementInstance;
+
+/**
+ * The cells of a list, or the headers of its sections. They live as long as the list, whoever draws
+ * it. An item keeps the cell that shows it, wherever it moves: who types in a row, or has swiped it,
+ * goes on. A new item takes the cell of one that is gone.
+ */
+class Pool {
+  /** As they stand on the screen, then those whose items are gone. */
+  private cells: ElementInstance[] = [];
+
+  has(key: unknown): boolean {
+    return this.cells.some((cell) => key_in(cell) === key);
+  }
+
+  /** Missing cells are made, and have their item from the start: they are drawn but once. */
+  arrange(entries: Entry[], make: Make): Arranged {
+    const found = this.find(entries);
+    const known = new Set(found);
+    const gone = this.cells.filter((cell) => !known.has(cell));
+    const add = (entry: Entry) => {
+      const cell = make(entry);
+      this.cells.push(cell);
+      return cell;
+    };
+    const cells = entries.map((entry, at) => found[at] ?? gone.pop() ?? add(entry));
+    return { cells, settle: () => this.settle(cells, entries) };
+  }
+
+  private settle(cells: ElementInstance[], entries: Entry[]): void {
+    const on_screen = new Set(cells);
+    this.cells = [...cells, ...this.cells.filter((cell) => !on_screen.has(cell))];
+    entries.forEach((entry, at) => {
+      const cell = cells[at] as ElementInstance;
+      if (!is_same(shown.get(cell), entry)) give(cell, entry);
+    });
+  }
+
+  /** The cell that shows each item; of equal items the first has the first cell. */
+  private find(entries: Entry[]): (ElementInstance | undefined)[] {
+    const { cells } = this;
+    const same = entries.findIndex(({ key }, at) => !cells[at] || key_in(cells[at]) !== key);
+    // Most often nothing has changed, or the list has grown at its end.
+    if (same < 0) return cells.slice(0, entries.length);
+    const others = new Map<unknown, ElementInstance[]>();
+    for (const cell of cells.slice(same)) {
+      const equal = others.get(key_in(cell));
+      if (equal) equal.push(cell);
+      else others.set(key_in(cell), [cell]);
+    }
+    return entries.map(({ key }, at) => (at < same ? cells[at] : others.get(key)?.shift()));
+  }
+}
+
+const key_in = (cell: ElementInstance): unknown => shown.get(cell)?.key;
+
+const is_same = (a: Entry | undefined, b: Entry): boolean =>
+  a !== undefined && a.key === b.key && a.index === b.index && a.section === b.section;
+
+/** Makes the cell for an item of the list. */
+export function addChild(
   list: ElementInstance,
-  index: number,
+  entry: Entry,
   template: ElementInstance,
 ): ElementInstance {
-  const node = new GroupItem(template, 0, index, list);
+  const node = new GroupItem(template, 0, entry.index, list);
   const cell = list.make(node);
   cell._is_visible_me = true;
   node.instance = cell;
-  cell.state('cell_index', index + 1);
   cell.register_self(list);
-  return cell;
-}
-
-/** Adds the cell at the place `index` of a section to the list. */
-export function addChild(
-  list: ElementInstance,
-  index: number,
-  section: number,
-  template: ElementInstance | null | undefined,
-): ElementInstance | undefined {
-  if (!template) return undefined;
-  const cell = make_cell(list, index, template);
-  cell.state('grouping_index', section);
   list.children.push(cell);
+  give(cell, entry);
   return cell;
 }
 
-interface Section {
-  header?: ElementInstance;
-  /** In the order of their items. */
-  cells: ElementInstance[];
+/** Hands an item to a cell, which then shows it at its place. */
+export function give(cell: ElementInstance, entry: Entry): void {
+  const last = shown.get(cell);
+  shown.set(cell, entry);
+  (cell.element as GroupItem).num = entry.index;
+  cell.state('cell_index', entry.index + 1);
+  if (entry.section !== undefined) cell.state('grouping_index', entry.section);
+  if (!last) {
+    WaitFor(page_loaded_key, () => cell.can_register_workflows()?.turn());
+    cell.do_show();
+  }
+  // Also names the cell, by its item and its place.
+  cell.message('set_group_data', entry.item);
+  if (last && last.key !== entry.key) begin_anew(cell);
 }
 
-/** The cells of a list live as long as the list, whoever draws it. */
-const sections_of = new WeakMap<ElementInstance, Section[]>();
+interface Pools {
+  items: Pool;
+  headers: Pool;
+}
 
-/** Cells that exist, and now have another item. */
-export type Changed = [cell: ElementInstance, item: AuthorValue][];
+const pools = new WeakMap<ElementInstance, Pools>();
 
-/**
- * The cells for the loaded items, each section after its header. Those that are missing are made, and
- * have their item from the start: they are drawn but once. For the others `changed` tells the items.
- */
+function pools_of(list: ElementInstance): Pools {
+  const known = pools.get(list) ?? { items: new Pool(), headers: new Pool() };
+  pools.set(list, known);
+  return known;
+}
+
+const no_cells: Arranged = { cells: [], settle() {} };
+
+/** The cells for the items of a list without sections. */
+export function arrange_items(list: ElementInstance, items: readonly AuthorValue[]): Arranged {
+  const template: ElementInstance | null = list.state('repeating_instance');
+  if (!template) return no_cells;
+  const entries = items.map((item, index) => ({ item, key: key_of(item), index }));
+  return pools_of(list).items.arrange(entries, (entry) => addChild(list, entry, template));
+}
+
+/** The cells for the loaded items, each section after its header. */
 export function arrange(
   list: ElementInstance,
   groupings: Grouping[],
   loaded: (LoadedItems | undefined)[],
-): { cells: ElementInstance[]; changed: Changed } {
-  const sections = sections_of.get(list) ?? [];
-  sections_of.set(list, sections);
-  const template = list.state('repeating_instance');
-  const header_template = list.state('section_header_instance');
-  const cells: ElementInstance[] = [];
-  const changed: Changed = [];
-
-  const show = (cell: ElementInstance, item: AuthorValue, is_new: boolean) => {
-    if (is_new) give(cell, item);
-    else if (!is_same(items.get(cell), item)) changed.push([cell, item]);
-    cells.push(cell);
-  };
-
-  groupings.forEach((grouping, at) => {
-    sections[at] ??= { cells: [] };
-    const section = sections[at];
-    const children = loaded[at]?.children ?? [];
-    if (header_template && (section.header || children.length || grouping.is_always_shown)) {
-      const is_new = !section.header;
-      section.header ??= addChild(list, at, at, header_template);
-      if (section.header) show(section.header, grouping.rawGrouping ?? null, is_new);
+): Arranged {
+  const template: ElementInstance | null = list.state('repeating_instance');
+  const header_template: ElementInstance | null = list.state('section_header_instance');
+  const { items, headers } = pools_of(list);
+  const of_items: Entry[] = [];
+  const of_headers: Entry[] = [];
+  groupings.forEach(({ group, rawGrouping: item = null, is_always_shown }, section) => {
+    const children = loaded[section]?.children ?? [];
+    const key = key_of(group);
+    if (header_template && (children.length || is_always_shown || headers.has(key))) {
+      of_headers.push({ item, key, index: section, section });
     }
+    if (!template) return;
     children.forEach((item, index) => {
-      const known = section.cells[index];
-      const cell = known ?? addChild(list, index, at, template);
-      if (!cell) return;
-      section.cells[index] = cell;
-      show(cell, item, !known);
+      of_items.push({ item, key: key_of(item), index, section });
     });
   });
-  return { cells, changed };
-}
 
-/** Each page reads all things of the list again, as other objects. */
-const is_same = (item: AuthorValue, other: AuthorValue): boolean =>
-  item === other || (item instanceof ClientDBObject && item.is_equal_to(other));
-
-/** What each cell was given last. */
-const items = new WeakMap<ElementInstance, AuthorValue>();
-
-/** Hands an item to a cell, which then shows it. */
-export function give(cell: ElementInstance, item: AuthorValue): void {
-  const is_new = !items.has(cell);
-  items.set(cell, item);
-  if (is_new) {
-    WaitFor(page_loaded_key, () => cell.can_register_workflows()?.turn());
-    cell.do_show();
-  }
-  cell.message('set_group_data', item);
+  const make = (from: ElementInstance | null) => (entry: Entry) =>
+    addChild(list, entry, from as ElementInstance);
+  const rows = items.arrange(of_items, make(template));
+  if (!header_template) return rows;
+  const heads = headers.arrange(of_headers, make(header_template));
+  const sections = [...of_headers, ...of_items].map(({ section }) => section as number);
+  return {
+    cells: [...heads.cells, ...rows.cells]
+      .map((cell, at) => ({ cell, section: sections[at] as number }))
+      // Within a section they keep their order, in which its header comes first.
+      .sort((a, b) => a.section - b.section)
+      .map(({ cell }) => cell),
+    settle() {
+      heads.settle();
+      rows.settle();
+    },
+  };
 }

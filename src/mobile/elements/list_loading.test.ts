@@ -26,7 +26,8 @@ const section = (count: number): Grouping => {
 function draw(...groupings: Grouping[]) {
   const state = vi.fn();
   const loading = loading_of({ state } as unknown as ElementInstance);
-  const read = () => groupings.map((grouping, at) => read_items(grouping, loading.maxIndices[at]));
+  const counts = () => groupings.map(loading.count_of);
+  const read = () => groupings.map((grouping) => read_items(grouping, loading.count_of(grouping)));
   let loaded = read();
   const follow = () => {
     loaded = read();
@@ -37,6 +38,7 @@ function draw(...groupings: Grouping[]) {
   const reach_end = (shown = loaded) => loading.reach_end(groupings, shown);
   return {
     loading,
+    counts,
     leave,
     read,
     reach_end,
@@ -63,27 +65,27 @@ afterEach(() => {
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
 test('a load fills one page, over as many sections as it takes', async () => {
-  const { loading, reach_end, has_ended } = draw(section(3), section(40));
+  const { counts, reach_end, has_ended } = draw(section(3), section(40));
   await settle();
-  expect([loading.maxIndices, has_ended()]).toEqual([[3, 25], false]);
+  expect([counts(), has_ended()]).toEqual([[3, 25], false]);
   reach_end();
   await settle();
-  expect([loading.maxIndices, has_ended()]).toEqual([[3, 40], true]);
+  expect([counts(), has_ended()]).toEqual([[3, 40], true]);
 });
 
 test('the end of what was shown before the newest page loads nothing', async () => {
-  const { loading, read, reach_end } = draw(section(100));
+  const { counts, read, reach_end } = draw(section(100));
   const empty = read();
   await settle();
   const first_page = read();
   reach_end(empty);
   await settle();
-  expect(loading.maxIndices).toEqual([25]);
+  expect(counts()).toEqual([25]);
   reach_end();
   await settle();
   reach_end(first_page);
   await settle();
-  expect(loading.maxIndices).toEqual([50]);
+  expect(counts()).toEqual([50]);
 });
 
 test.each([0, 10, 25])('a list of %i things is loaded at once', async (count) => {
@@ -96,7 +98,7 @@ test('a load that failed is repeated, after longer and longer pauses, while the 
   const log = vi.spyOn(logger, 'log').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   failure = new Error('no answer');
-  const { loading, leave } = draw(section(10));
+  const { counts, loading, leave } = draw(section(10));
   await vi.advanceTimersByTimeAsync(29_000);
   expect(log).toHaveBeenCalledTimes(1);
   await vi.advanceTimersByTimeAsync(62_000);
@@ -107,18 +109,18 @@ test('a load that failed is repeated, after longer and longer pauses, while the 
   failure = undefined;
   loading.attach(() => {});
   await settle();
-  expect(loading.maxIndices).toEqual([10]);
+  expect(counts()).toEqual([10]);
 });
 
 test('without a connection a list waits for it', async () => {
   is_online = false;
-  const { loading } = draw(section(10));
+  const { counts } = draw(section(10));
   await settle();
-  expect(loading.maxIndices).toEqual([]);
+  expect(counts()).toEqual([undefined]);
   is_online = true;
   for (const go_on of waiting) go_on();
   await settle();
-  expect(loading.maxIndices).toEqual([10]);
+  expect(counts()).toEqual([10]);
 });
 
 test('a section ends where the next one begins', () => {

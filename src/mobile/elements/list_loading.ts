@@ -1,4 +1,5 @@
 import { MINUTE_MS, SECOND_MS } from '@/constants/time';
+import { key_of } from '@/core/core_elements/shared/lists';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
@@ -22,12 +23,16 @@ interface Load {
   setMaxIndices: (change: (latest: MaxIndices) => MaxIndices) => void;
 }
 
-/** Reactive: what the section has loaded, and its next page. */
+/**
+ * Reactive: what the section has loaded, its next page, and one item more, which tells whether others
+ * follow. The list reads as many, and so needs no request of its own.
+ */
 export const fetchChildren = (
   groupings: Grouping[],
   at: number,
   maxIndices: MaxIndices,
-): AuthorValue[] => groupings[at]?.listWrapper?.get_children(0, (maxIndices[at] ?? 0) + PAGE) ?? [];
+): AuthorValue[] =>
+  groupings[at]?.listWrapper?.get_children(0, (maxIndices[at] ?? 0) + PAGE + 1) ?? [];
 
 /**
  * Loads the next page of a section. One that has no more hands over to the next section, until one
@@ -59,7 +64,11 @@ const LONGEST_PAUSE = 5 * MINUTE_MS;
 
 /** How far a list has been loaded. It belongs to the list, since a component may be given another. */
 class ListLoading {
-  maxIndices: MaxIndices = [];
+  /**
+   * How many items of each section have been loaded, by what they have in common: sections may come
+   * and go. Another map after each load.
+   */
+  counts: ReadonlyMap<unknown, number> = new Map();
   /** How far it has been scrolled, in points. */
   offset = 0;
   private readonly list: ElementInstance;
@@ -75,6 +84,9 @@ class ListLoading {
   constructor(list: ElementInstance) {
     this.list = list;
   }
+
+  /** Nothing where none was asked for. */
+  readonly count_of = ({ group }: Grouping): number | undefined => this.counts.get(key_of(group));
 
   attach(redraw: () => void): () => void {
     this.redraw = redraw;
@@ -101,20 +113,25 @@ class ListLoading {
   reach_end(groupings: Grouping[], loaded: (LoadedItems | undefined)[]): void {
     this.follow(groupings, loaded);
     const shown = loaded[this.loadingIndex]?.children.length ?? 0;
-    if (shown > (this.maxIndices[this.loadingIndex] ?? -1)) void this.load_more();
+    const section = groupings[this.loadingIndex];
+    if (section && shown > (this.count_of(section) ?? -1)) void this.load_more();
   }
 
   private async load_more(): Promise<void> {
     if (this.is_busy) return;
     this.is_busy = true;
     clearTimeout(this.retry);
-    const { groupings, loadingIndex, maxIndices } = this;
+    const { groupings, loadingIndex } = this;
     const is_done = await updateIndexLogic({
       groupings,
       loadingIndex,
-      maxIndices,
+      maxIndices: groupings.map(this.count_of),
       setMaxIndices: (change) => {
-        this.maxIndices = change(this.maxIndices);
+        const counts = new Map(this.counts);
+        change(groupings.map(this.count_of)).forEach((count, at) => {
+          if (count !== undefined) counts.set(key_of(groupings[at]?.group), count);
+        });
+        this.counts = counts;
         this.redraw?.();
       },
     });

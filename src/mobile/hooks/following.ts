@@ -28,6 +28,10 @@ class Following<T> {
   /** What was ready last. */
   value: T | undefined = undefined;
   watcher: Autorun<T> | undefined = undefined;
+  /** What the component shows on the screen. */
+  shown: T | undefined = undefined;
+  /** Tells the component of a value; there is none while it isn't on the screen. */
+  private tell: ((value: T) => void) | undefined = undefined;
   private dependencies: Dependencies | undefined = undefined;
   private recycling_key: unknown = undefined;
   private is_reading = false;
@@ -66,20 +70,28 @@ class Following<T> {
     this.is_reading = true;
     try {
       const [is_ready, value] = watcher.get_current(true);
-      if (is_ready) this.value = value;
+      if (is_ready && !Object.is(value, this.value)) {
+        this.value = value;
+        if (this.tell) await_screen(this);
+      }
       return !!is_ready;
     } finally {
       this.is_reading = false;
     }
   }
 
+  /** To be called a moment after a draw has read a new value. */
+  check(): void {
+    if (!Object.is(this.value, this.shown)) this.tell?.(this.value as T);
+  }
+
   /** The component now stands on the screen. Gives what ends that. */
   attach(watcher: Autorun<T>, redraw: () => void, hear: (value?: T) => void): () => void {
     uncommitted.delete(watcher);
     if (watcher.alive()) {
-      const drawn = this.value;
       this.pull(watcher);
-      if (!Object.is(this.value, drawn)) hear(this.value as T);
+      this.tell = hear;
+      this.check();
       watcher.on_change((value) => {
         if (!this.is_reading) hear(value);
       });
@@ -96,6 +108,7 @@ class Following<T> {
     }
     return () => {
       on_screen.delete(watcher);
+      if (this.tell === hear) this.tell = undefined;
       watcher.destroy();
     };
   }
@@ -110,6 +123,20 @@ export function forget_values(): void {
     run_anew(on_screen.keys());
     for (const show of on_screen.values()) show();
   });
+}
+
+/** Drawn with a new value, which is lost to the screen if React drops the draw. */
+const drawn_anew = new Set<{ check(): void }>();
+
+function await_screen(following: { check(): void }): void {
+  if (!drawn_anew.size) setTimeout(check_drawn, 0);
+  drawn_anew.add(following);
+}
+
+function check_drawn(): void {
+  const drawn = [...drawn_anew];
+  drawn_anew.clear();
+  for (const following of drawn) following.check();
 }
 
 /** Drawn, but perhaps never to be seen: a draw can be given up. Whoever comes later starts anew. */
@@ -146,10 +173,13 @@ export function useFollowing<T>(
 ): T | undefined {
   const [{ following }, set] = useState(() => ({ following: new Following<T>() }));
   following.read(fn, dependencies, options);
-  const { watcher } = following;
+  const { watcher, value } = following;
+  useLayoutEffect(() => {
+    following.shown = value;
+  }, [following, value]);
   useLayoutEffect(() => {
     const redraw = () => set({ following });
     return watcher && following.attach(watcher, redraw, options?.hear ?? redraw);
   }, [watcher]);
-  return following.value;
+  return value;
 }

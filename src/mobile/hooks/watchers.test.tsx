@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act, useState } from 'react';
 import type { SharedValue } from 'react-native-reanimated';
 import { expect, test, vi } from 'vitest';
 import { draw, settle } from '../../../test/draw';
@@ -48,6 +49,22 @@ test('a change between the draw and the screen is not missed', async () => {
   };
   const { seen } = await follow(use, {});
   expect(seen).toEqual([1, 2]);
+});
+
+test('a change that was read by a draw which React drops reaches the screen', async () => {
+  const visits = Box(1);
+  let set_width = (_: number) => {};
+  function Shown() {
+    [, set_width] = useState(0);
+    return useWatcher(() => visits(), []);
+  }
+  const { text } = await draw(<Shown />);
+  await act(async () => set_width(320));
+  // React draws once more before it knows that nothing is to be done for the same state.
+  visits(2);
+  await act(async () => set_width(320));
+  await settle();
+  expect(text()).toBe('2');
 });
 
 test('while a value loads, or when it fails, the component keeps the last one', async () => {

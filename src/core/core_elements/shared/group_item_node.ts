@@ -49,8 +49,8 @@ const answered_by_repeated: [layouts: RepeatingLayout[], names: string[]][] = [
 export class GroupItem extends Element {
   readonly repeating_instance: ElementInstance;
   readonly height: number;
-  /** Among the cells, from 0. */
-  readonly num: number;
+  /** Among the cells, from 0. The cells of some lists move. */
+  num: number;
   readonly data_instance: ElementInstance;
   readonly repeating_layout: RepeatingLayout;
   /** The cell's own. */

@@ -1,5 +1,7 @@
 import type { ElementInstance } from '@/core/element_instance';
+import { dehydrate_tree_to_string_safe } from '@/db/hydrate';
 import type { MessageSpec } from '@/lang/contracts/message';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { kestro_null, list_type } from '@/lang/ktype_ids';
 import { or_throw } from '@/lib';
@@ -8,6 +10,14 @@ type Messages = Record<string, MessageSpec>;
 
 export const list_of = (item_type: string | null | undefined): string =>
   item_type ? list_type(item_type) : kestro_null;
+
+/**
+ * Equal for equal items of a list: things are known by their ids, others by their value.
+ */
+export function key_of(item: AuthorValue): unknown {
+  if (typeof item !== 'object' || item === null) return item;
+  return typeof item._id === 'function' ? item._id() : dehydrate_tree_to_string_safe(item);
+}
 
 /** An operator that reads what only the phone knows of an element. */
 export const state_message = (

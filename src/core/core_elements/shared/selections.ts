@@ -12,7 +12,8 @@ import {
   value_to_list_wrapper_index,
 } from '@/lang/mobile_views/list_scaffolds';
 import { or_throw } from '@/lib';
-import { state_message } from './lists';
+import type { Watcher } from '@/u/shared/async/autorun';
+import { key_of, state_message } from './lists';
 
 /* What a user has selected of a list: the positions of the entries, counted from 1. */
 
@@ -50,6 +51,44 @@ function find_default(instance: ElementInstance): number[] {
         : [],
     );
 }
+
+/**
+ * Keeps the user's choice with what he chose. When entries come, go or move, also while nobody draws
+ * the list, the positions of those that he selected are looked up anew.
+ */
+export function follow_selected(instance: ElementInstance): void {
+  let entries: Watcher<unknown[]> | undefined;
+  /** Of each selected entry its key, and how many equal ones stand before it. */
+  let selected: [key: unknown, rank: number][] = [];
+  const find = (keys: unknown[]) => {
+    const is_users = Array.isArray(instance.state('value', undefined, true));
+    if (is_users) instance.state('value', selected.flatMap(position_in(keys)));
+  };
+  instance.on_message('user_submit', () => {
+    const watcher =
+      entries ?? owned_watcher(instance, () => read_keys(instance.state('list_data')));
+    const [is_ready, keys] = watcher.get_current();
+    if (!is_ready) return;
+    selected = (selection(instance) ?? []).map((position) => {
+      const index = value_to_list_wrapper_index(position);
+      const key = keys[index];
+      return [key, keys.slice(0, index).filter((other) => other === key).length];
+    });
+    if (!entries) watcher.on_value(find);
+    entries = watcher;
+  });
+}
+
+/** As the list reads them to show them. */
+const read_keys = (list: ListWrapper | null): unknown[] =>
+  list?.get_children(0, list.length()).map(key_of) ?? [];
+
+const position_in =
+  (keys: unknown[]) =>
+  ([key, rank]: [unknown, number]): number[] => {
+    const equal = keys.flatMap((other, index) => (other === key ? [index] : []));
+    return equal.slice(rank, rank + 1).map(list_wrapper_index_to_value);
+  };
 
 export function is_valid_selection(
   selected: number[] | null | undefined,

@@ -1,0 +1,42 @@
+import type { ElementInstance } from '@/core/element_instance';
+import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { log } from '@/logger';
+import { NotReadyError } from '@/u/shared/errors';
+
+/**
+ * To be called when a cell shows another item: what users and workflows did to the last one's
+ * elements is undone, down to the cells of lists in there. The inputs know by themselves.
+ */
+export function begin_anew(instance: ElementInstance): void {
+  reset_custom_states(instance);
+  for (const child of instance.current_children) {
+    reset_visibility(child);
+    if (child.element.type() === 'GroupItem') child.message('reset_group', true);
+    begin_anew(child);
+  }
+}
+
+/** A state without a value has its default. */
+function reset_custom_states(instance: ElementInstance): void {
+  if (!instance._states) return;
+  for (const state of instance.element.element_custom_states()) {
+    if (instance._states.has(state.name())) instance.state(state.name(), null);
+  }
+}
+
+/** Workflows may have shown or hidden the element, whatever its property says. */
+function reset_visibility(instance: ElementInstance): void {
+  if (instance._has_been_hidden === null) return;
+  try {
+    const is_visible =
+      evaluate_property(instance, 'is_visible') ?? instance.element.is_visible_on_page_load();
+    if (!!is_visible !== instance._is_visible_me) {
+      if (is_visible) instance.do_show();
+      else instance.do_hide();
+    }
+    instance._has_been_hidden = null;
+  } catch (failure) {
+    // The element follows the property as soon as that has loaded.
+    if (!(failure instanceof NotReadyError)) log(failure);
+  }
+}
