@@ -151,3 +151,41 @@ test('the canvas of the editor puts a wrapper around each element', async ({ pag
   await open_page(page, server, app, 'index?mode=thumbnail');
   await expect(page.locator('.kestro-element.Text.inside')).toHaveText('inside');
 });
+
+test('who asks for the size of an element hears of each change, and can wait for it to have one', async ({
+  page,
+  server,
+}) => {
+  const width = value('GetElement', { element_id: 'wide' }, { name: 'get_width' });
+  const elements = in_turn(
+    group('wide', 20),
+    text('told', width),
+    element(
+      'Group',
+      'empty',
+      { ...fits, container_layout: 'column', fit_width: true },
+      { elements: [text('silent', '', { fit_width: true })] },
+    ),
+  );
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await expect(page.locator('.told')).toHaveText('390');
+  await page.setViewportSize({ width: 500, height: 700 });
+  await expect(page.locator('.told')).toHaveText('500');
+
+  await page.evaluate(`Lib().element.get_page().find_instance_by_id_no_retry('empty')
+    .wait_for_visible(() => { document.title = 'seen'; })`);
+  expect(await page.title()).not.toBe('seen');
+  // A text deep inside changes neither the style of the group nor its children.
+  await page.evaluate("document.querySelector('.silent').textContent = 'said'");
+  await expect(page).toHaveTitle('seen');
+});
+
+test('what was deleted, and what needs the older layout, is told', async ({ page, server }) => {
+  const errors: string[] = [];
+  page.on('pageerror', ({ message }) => errors.push(message));
+  const deleted = element('CustomElement', 'gone', { ...fits, custom_id: 'no_such' });
+  await open_page(page, server, { pages: [web_page('index', {}, { elements: [deleted] })] });
+  await expect(page.getByText('Deleted reusable element')).toBeVisible();
+  await open_page(page, server, { pages: [web_page('old', { responsive_version: 0 })] }, 'old');
+  await expect.poll(() => errors.join()).toContain('needs the older layout');
+});

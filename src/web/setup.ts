@@ -7,6 +7,7 @@ import { reusable_half } from '@/core/core_elements/web/reusable';
 import { run_steps, shared_steps } from '@/lib/setup_steps';
 import { own } from '@/u/shared/k_object';
 import { looks } from './looks';
+import { register_modules } from './register_modules';
 
 const layer: WebLayer = {
   half: (type) => own(web_halves, type),
@@ -15,5 +16,9 @@ const layer: WebLayer = {
 };
 
 export function setup(): void {
-  run_steps([['web layer', () => set_web_layer(layer)], ...shared_steps]);
+  run_steps([
+    ['web layer', () => set_web_layer(layer)],
+    ...shared_steps,
+    ['web modules', register_modules],
+  ]);
 }

@@ -4,7 +4,10 @@ import type { WebElementInstance } from './WebElementInstance';
 
 const LOOK_AGAIN = 150;
 
-const takes_up_room = ({ drawn_node }: WebElementInstance): boolean => !!drawn_node?.is(':visible');
+function takes_up_room({ drawn_node }: WebElementInstance): boolean {
+  const { offsetWidth = 0, offsetHeight = 0 } = drawn_node?.[0] ?? {};
+  return offsetWidth > 0 || offsetHeight > 0;
+}
 
 export function wait_for_visible(instance: WebElementInstance, callback: () => void): void {
   if (instance.is_destroyed()) return;

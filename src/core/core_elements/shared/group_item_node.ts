@@ -7,6 +7,7 @@ import { Element } from '@/lang/elements/Element';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { RuntimeJSON } from '@/lang/json';
 import type { EnhancedArray } from '@/lang/nodes';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { registered_elements } from '../core_elements_utilities/element_registry';
 
 /** How a repeating element repeats: an item of a list, a row of a table, or its own content. */
@@ -113,6 +114,10 @@ export class GroupItem extends Element {
   override elements(): EnhancedArray<GenericElement> {
     return this.repeated.elements();
   }
+  /** All cells of a list are drawn by one. */
+  override solid_component(): AuthorValue {
+    return get_or_make(components, this.repeated, () => super.solid_component());
+  }
   override get_height(): number {
     return this.repeating_layout === 'List' ? this.repeated.get_height() : this.height;
   }
@@ -146,6 +151,8 @@ export class GroupItem extends Element {
     }
   }
 }
+
+const components = new WeakMap<GenericElement, AuthorValue>();
 
 const without_value = (json: JSONNode): JSONNode =>
   new RuntimeJSON(undefined, json.parent(), json.name(), json.root());

@@ -1,0 +1,14 @@
+import LegacyContainerComponent from '@/core/core_elements/components/LegacyContainerComponent';
+import * as element_optional_utils from '@/core/core_elements/core_elements_utilities/element_optional_utils';
+import { applications } from '@/core/property_applications';
+import { safe_register_on_demand } from '@/shared/safe_require';
+import * as css_helpers from './css_helpers';
+
+/** What plugin code finds by path in web pages alone, or finds more in than on a phone. */
+export const register_modules = (): void =>
+  safe_register_on_demand({
+    './core/property_applications': () => ({ ...applications, ...css_helpers }),
+    './core/core_elements/components/LegacyContainerComponent': () => LegacyContainerComponent,
+    './core/core_elements/core_elements_utilities/element_optional_utils': () =>
+      element_optional_utils,
+  });
