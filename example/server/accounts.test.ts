@@ -17,6 +17,19 @@ test('a user who is deleted is signed out, and can not log in again', async () =
   expect(await who()).toEqual({});
 });
 
+test('while passwords are checked, others are answered', async () => {
+  const address = `/api/1.1/mobile/browser-login?redirect_uri=app-example%3A%2F%2Fauth`;
+  const log_in = async (name: string) => {
+    const body = new URLSearchParams({ email: `${name}@example.com`, password: 'guess' });
+    await ask(address, { method: 'POST', body });
+    return 'checked';
+  };
+  const checks = Array.from({ length: 20 }, (_, at) => log_in(`reader${at}`));
+  const others = ask('/user/hi', { method: 'POST' }).then(() => 'answered');
+  expect(await Promise.race([...checks, others])).toBe('answered');
+  await Promise.all(checks);
+});
+
 test('the login page gives its code to the app alone', async () => {
   const { email, password } = example_reader;
   const log_in = (redirect_uri: string, given: string) =>

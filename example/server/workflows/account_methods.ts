@@ -75,6 +75,9 @@ function make_account(
   return user;
 }
 
+/** The phone may name any thing as the user whose account is meant. */
+const is_seen = (user: AuthorValue): boolean => user?._type?.() === 'user';
+
 const text = (value: AuthorValue): string => String(value ?? '');
 
 const confirmation_mail = (host: Host, user_id: string, email: string) => {
@@ -147,13 +150,14 @@ export const account_methods: ServerMethods = {
     if (properties.send_confirm_email) confirmation_mail(host, id, email);
   },
   change_email_for_another_user({ properties: { user, new_email }, host }) {
-    if (user) set_address(host, user._id(), check_address(host, new_email, user._id()));
+    if (!is_seen(user)) return;
+    set_address(host, user._id(), check_address(host, new_email, user._id()));
   },
   check_user_password({ properties: { password }, host, ask }) {
     sure_of_user({ host, ask }, password);
   },
   set_temporary_password({ properties: { user }, host, ask }) {
-    if (!user) return null;
+    if (!is_seen(user)) return null;
     const password = ask('random_password');
     host.set_password(user._id(), ask('hash_password', password));
     host.end_sessions(user._id(), false);

@@ -6,6 +6,7 @@ import { is_oneself } from '../../app/data.ts';
 import { Visit } from '../visit.ts';
 import { host_of } from '../workflow_host.ts';
 import { make_run, within } from './app.ts';
+import type { SeenDB } from './databases.ts';
 import { ask_slowly } from './methods.ts';
 import { call_method } from './server_methods.ts';
 
@@ -19,6 +20,8 @@ const user_types = {
 const { hosts, mails, store } = open_server_world({ user_types });
 const { sessions } = hosts;
 
+type Properties = Record<string, AuthorValue>;
+
 /** A phone, known by its cookie. */
 function phone() {
   let cookie = '';
@@ -27,7 +30,7 @@ function phone() {
     /** What the server does for an action whose properties have these values. */
     async run(
       name: string,
-      properties: Record<string, AuthorValue> = {},
+      given: Properties | ((db: SeenDB) => Properties) = {},
       token?: string,
       more = {},
     ): Promise<AuthorValue> {
@@ -36,6 +39,7 @@ function phone() {
       const { host } = host_of(call, hosts);
       const run = make_run(host, 'UTC');
       const ask = ask_slowly(host, run.waits, name);
+      const properties = typeof given === 'function' ? given(run.db) : given;
       const step = { properties, host, ask, from_outside: {}, ...more };
       const result = await run.waits.until_ready(
         () =>
@@ -48,8 +52,8 @@ function phone() {
           ),
         (question) => question(),
       );
-      const given = visit.reply({}).headers.get('set-cookie');
-      if (given) cookie = given.split(';')[0] ?? '';
+      const set = visit.reply({}).headers.get('set-cookie');
+      if (set) cookie = set.split(';')[0] ?? '';
       return result;
     },
   };
@@ -122,6 +126,18 @@ test('a link that was mailed gives a new password once, and ends the sessions of
   await expect(thief.run('reset_password', again, to_old_address)).rejects.toThrow('BAD_TOKEN');
   await thief.run('log_in', { email: 'C@example.com', password: 'battery staple' });
   expect(thief.user()).toBe(visitor);
+});
+
+test('accounts that a user does not see are not his to change', async () => {
+  const [owner, other] = [phone(), phone()];
+  await owner.run('sign_up', { email: 'dana@example.com', password });
+  await other.run('sign_up', { email: 'eve@example.com', password });
+  const named = (db: SeenDB) => ({
+    ...{ user: db.get(owner.user() as string), new_email: 'mine@example.com' },
+  });
+  await other.run('change_email_for_another_user', named);
+  expect(await other.run('set_temporary_password', named)).toBeNull();
+  await phone().run('log_in', { email: 'dana@example.com', password });
 });
 
 test('a file is deleted by whoever may read it', async () => {
