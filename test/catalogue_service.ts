@@ -27,7 +27,16 @@ class Search extends BookCall {
   ktype_id = 'api.catalogue.book';
   is_list = true;
   data_container = ['books'];
-  build = (_prev: AuthorValue, { text }: AuthorValue) => ({ path: '/books', qs: { search: text } });
+  build(_prev: AuthorValue, { text }: AuthorValue): CallRequest {
+    return { path: '/books', qs: { search: text } };
+  }
+}
+/** Is asked of a book. */
+class SameAuthor extends Search {
+  override human = 'Same author';
+  override build = (book: AuthorValue) => ({
+    ...{ path: '/books', qs: { search: book.child('author').get() } },
+  });
 }
 /** Reads a record that the app knows by its number. */
 class Record extends BookCall {
@@ -73,7 +82,11 @@ class CountWords extends SummaryCall {
   });
 }
 
-const fields = { title: { ret_ktype: 'text' }, pages: { ret_ktype: 'number' } };
+const fields = {
+  title: { ret_ktype: 'text' },
+  author: { ret_ktype: 'text' },
+  pages: { ret_ktype: 'number' },
+};
 class Catalogue extends Service {
   human = 'Catalogue';
   authenticator = new NoAuth();
@@ -82,12 +95,16 @@ class Catalogue extends Service {
   calls = {
     find: Find,
     search: Search,
+    same_author: SameAuthor,
     record: Record,
     summarize: Summarize,
     count_words: CountWords,
   };
   values = {
-    book: new StructValue('Book', fields),
+    book: new StructValue('Book', {
+      ...fields,
+      same_author: { ret_ktype: '', call: 'catalogue.same_author' },
+    }),
     record: new APIValue({
       ...{
         human: 'Record',

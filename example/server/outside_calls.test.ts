@@ -91,6 +91,17 @@ test('an expression shows what a service answers, which only the server knows ho
   }
 });
 
+test('what a call is asked of the server finds out, too', async () => {
+  const verne = { number: '978-03' };
+  const [same_author, count] = [{ name: 'same_author' }, { name: 'count' }];
+  const books = show('catalogue.find', verne, same_author, count);
+  await expect.poll(() => books.at(-1)).toBe(3);
+  const request = sent.at(-1) as ProxyCallRequest;
+  expect(request).toMatchObject({ call_name: 'same_author', prev: expect.any(String) });
+  const { ret } = await (await post({ ...request, prev: null })).json();
+  expect(ret).toHaveLength(3);
+});
+
 test('a service that fails is told without the keys with which it was asked', async () => {
   for (const [answer, told] of [
     ['401', { statusCode: 401, body: expect.stringContaining('The key \\"a ') }],

@@ -6,8 +6,9 @@ import { appData } from '../../app/index.ts';
 import { open_app } from './app.ts';
 import { holds } from './conditions.ts';
 import type { AppRuntime, Host, OpenApp, ShipApp, TellText, Wire } from './host.ts';
-import { call_outside, error_of_call } from './outside_calls.ts';
+import { call_outside } from './outside_calls.ts';
 import { run_call, type Tell } from './run.ts';
+import { told_error } from './told_error.ts';
 
 export const open: OpenApp = (definition) => {
   open_app(JSON.parse(definition));
@@ -31,7 +32,7 @@ export const runtime: AppRuntime = {
       const stream = tell && ((event: StreamEvent) => tell_over(tell)('call', event));
       return JSON.stringify(await call_outside(JSON.parse(request), host_over(wire), stream));
     } catch (error) {
-      return JSON.stringify({ error: error_of_call(error) });
+      return JSON.stringify({ error: told_error(error) });
     }
   },
   holds: (condition, thing, wire) =>
@@ -45,7 +46,7 @@ const tell_over =
   (tell: TellText): Tell =>
   (step, { event, data }) => {
     const is_failure = typeof data === 'object' && data.type === 'raw';
-    const told = is_failure ? { ...data, data: error_of_call(data.data) } : data;
+    const told = is_failure ? { ...data, data: told_error(data.data) } : data;
     tell(step, JSON.stringify({ event, data: told }));
   };
 

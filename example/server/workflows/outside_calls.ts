@@ -12,13 +12,7 @@ import { evaluate } from '@/lang/evaluation/expression_eval';
 import { S } from '@/lang/json/shrinks';
 import { extend, or_throw } from '@/lib';
 import { get_plugin } from '@/services/shared/plugin_getter';
-import { clean_entry } from '@/shared/clean_args';
-import {
-  type ErrorRecord,
-  ExpectedError,
-  ensure_kestro_error,
-  NotReadyError,
-} from '@/u/shared/errors';
+import { ExpectedError, NotReadyError } from '@/u/shared/errors';
 import { is_record } from '@/u/shared/k_object';
 import { make_run, within } from './app.ts';
 import { context_of } from './contexts.ts';
@@ -48,16 +42,6 @@ export async function call_outside(
     run.waits.get('the call itself', () => make_call(call, asked, stream)),
   );
   return within(run, () => ({ ret: dehydrate_tree(ret), properties: dehydrate_tree(properties) }));
-}
-
-/** What a phone may know of a failure: no secrets, and nothing of the server. */
-export function error_of_call(thrown: unknown): ErrorRecord {
-  const error = ensure_kestro_error(thrown);
-  const { message, data } = clean_entry(error.message, error.args);
-  const without_stacks = JSON.stringify(data, (key, value) =>
-    key === 'stack' ? undefined : value,
-  );
-  return { error_class: error.constructor.name, message, args: JSON.parse(without_stacks) };
 }
 
 function find_call({ service_name, call_name }: ProxyCallRequest): Call {

@@ -13,7 +13,7 @@ import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
-import { type ErrorRecord, ExpectedError, ensure_kestro_error } from '@/u/shared/errors';
+import { ExpectedError, ensure_kestro_error } from '@/u/shared/errors';
 import { make_run, type Run, runs_later, within } from './app.ts';
 import { context_of, RESULT, with_parameters } from './contexts.ts';
 import type { SeenDB } from './databases.ts';
@@ -30,6 +30,7 @@ import {
   nothing_done,
   result_changes,
 } from './steps.ts';
+import { told_error } from './told_error.ts';
 
 type Parameters = Record<string, unknown>;
 
@@ -55,16 +56,14 @@ export async function run_call(call: Call, host: Host, tell?: Tell): Promise<Out
   } catch (thrown) {
     const error = ensure_kestro_error(thrown);
     within(run, () => log(error.extend({ item_id: call.item_id })));
-    return { outcome: 'error', error: to_record(error) };
+    const { args, ...record } = told_error(error);
+    const { display } = args;
+    return {
+      outcome: 'error',
+      error: { ...record, args: display === undefined ? {} : { display } },
+    };
   }
 }
-
-/** What a phone may know of a failure. */
-const to_record = (error: ReturnType<typeof ensure_kestro_error>): ErrorRecord => ({
-  error_class: error.constructor.name,
-  message: error.message,
-  args: 'display' in error.args ? { display: error.args.display } : {},
-});
 
 class Share {
   private readonly call: Call;
