@@ -20,8 +20,8 @@ const books: Book[] = first_things
     genre: String(changes?.genre_option_genre),
   }));
 
-const summary_of = ({ title, author, pages, genre }: Book): string =>
-  `“${title}” is by ${author}.\r\nWho likes ${genre} — and has time for ${pages} pages — will read it to the end.`;
+const summary_of = ({ title, author, pages }: Book): string =>
+  `“${title}” is by ${author}.\r\nIt has ${pages} pages — take your time, and read them all.`;
 
 /** How a summary is written, word by word, by the media type that is accepted. */
 const formats: Record<string, { word(text: string): string; end(words: number): string }> = {

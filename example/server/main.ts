@@ -5,7 +5,7 @@ import { startServer } from './server.ts';
 const port = Number(process.env.PORT ?? 8400);
 const server = await startServer({
   port,
-  catalogue_port: port + 1,
+  catalogue_port: port && port + 1,
   host: process.env.HOST,
   on_mail: print_mail,
   store: join(import.meta.dirname, '../things.sqlite'),

@@ -118,8 +118,7 @@ test('a service that fails is told without the keys with which it was asked', as
   }
 });
 
-const summary =
-  '“Emma” is by Jane Austen.\nWho likes novel — and has time for 474 pages — will read it to the end.';
+const summary = '“Emma” is by Jane Austen.\nIt has 474 pages — take your time, and read them all.';
 
 test('a text grows while the service writes it, whatever lies across two pieces', async () => {
   const text = show('catalogue.summarize', { number: '978-08' }, { name: 'text_so_far' });
