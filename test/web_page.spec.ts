@@ -189,3 +189,33 @@ test('what was deleted, and what needs the older layout, is told', async ({ page
   await open_page(page, server, { pages: [web_page('old', { responsive_version: 0 })] }, 'old');
   await expect.poll(() => errors.join()).toContain('needs the older layout');
 });
+
+test('what is shown for the first time is drawn then, with all around it', async ({
+  page,
+  server,
+}) => {
+  const hidden = { is_visible: false, collapse_when_hidden: true };
+  const inner = group('inner', 30, hidden, { elements: [text('deep')] });
+  const elements = in_turn(group('outer', 50, hidden, { elements: [inner] }), text('last'));
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await expect(page.getByText('last')).toBeVisible();
+  const tell = (id: string, step: string) =>
+    page.evaluate(`(() => {
+      const page = Lib().element.get_page();
+      const look = () => {
+        const found = page.find_instance_by_id_no_retry('${id}');
+        if (found) found.${step}();
+        else page.try_register(appquery.element('${id}').parent());
+        return found;
+      };
+      look() ?? look();
+    })()`);
+  await tell('inner', 'do_show');
+  await expect(page.getByText('deep')).toBeHidden();
+  await tell('outer', 'do_show');
+  await expect(page.getByText('deep')).toBeVisible();
+  expect((await box(page, 'last')).y).toBe(50);
+  await tell('outer', 'do_hide');
+  await expect(page.getByText('deep')).toBeHidden();
+  expect((await box(page, 'last')).y).toBe(0);
+});

@@ -5,6 +5,7 @@ import {
 import { web_halves } from '@/core/core_elements/web';
 import { reusable_half } from '@/core/core_elements/web/reusable';
 import { run_steps, shared_steps } from '@/lib/setup_steps';
+import { log } from '@/logger';
 import { own } from '@/u/shared/k_object';
 import { looks } from './looks';
 import { register_modules } from './register_modules';
@@ -15,8 +16,18 @@ const layer: WebLayer = {
   applications: looks,
 };
 
+/** As on a phone, they reach the app's log. */
+function log_uncaught_errors(): void {
+  addEventListener('error', ({ error }) => {
+    // Without one it is a remark of the browser, or comes from a script of another site.
+    if (error) log(error);
+  });
+  addEventListener('unhandledrejection', ({ reason }) => log(reason));
+}
+
 export function setup(): void {
   run_steps([
+    ['uncaught errors', log_uncaught_errors],
     ['web layer', () => set_web_layer(layer)],
     ...shared_steps,
     ['web modules', register_modules],

@@ -1,9 +1,10 @@
 import { mustRegisterId } from '@/core/core_elements/core_elements_utilities/deferred_drawing';
-import { type Dimension, ElementInstance } from '@/core/element_instance';
+import { type Dimension, ElementInstance, type InstanceMode } from '@/core/element_instance';
 import { lifecycle_statuses, reach } from '@/core/element_instance/lifecycle';
 import type { AuthorValue } from '@/lang/contracts/values';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { make_partial_expression_evaluator } from '@/lang/evaluation/expression_eval';
-import type { DrawReason } from '@/monitoring/element_performance_counts';
+import { type DrawReason, record_lifecycle } from '@/monitoring/element_performance_counts';
 import { autorun_top, type BoxClass } from '@/u/shared/async/autorun';
 import { UnexpectedError } from '@/u/shared/errors';
 import type { Container, HeightOptions } from '../containers';
@@ -47,6 +48,15 @@ export class WebElementInstance extends ElementInstance {
   _wait_for_visible_polls = 0;
   private _is_style_preview = false;
 
+  constructor(element: GenericElement, mode: InstanceMode) {
+    super(element, mode);
+    record_lifecycle('Constructed');
+  }
+
+  override register_self(parent?: ElementInstance | null): void {
+    if (!this.is_registered) record_lifecycle('Registered');
+    super.register_self(parent);
+  }
   override parent(): WebElementInstance | null | undefined {
     return this._parent ?? (this.container?.get_owner() as WebElementInstance | undefined);
   }
@@ -63,21 +73,22 @@ export class WebElementInstance extends ElementInstance {
     if (!this.element.can_defer_drawing()) return this.is_drawn;
     return this.has_skeleton || this.is_solid_initialized;
   }
-  private mark(status: number): void {
-    this.status |= status;
+  private tell_if_ready(): void {
     if (this.is_ready) reach(this, 'is_ready');
   }
   override mark_skeleton_ready(): void {
     super.mark_skeleton_ready();
-    this.mark(0);
+    this.tell_if_ready();
   }
   override mark_solid_initialized(): void {
-    this.mark(lifecycle_statuses.SOLID_INITIALIZED);
+    super.mark_solid_initialized();
+    this.tell_if_ready();
   }
   mark_drawn(): void {
     if (this.is_drawn) return;
-    this.mark(lifecycle_statuses.DRAWN);
+    this.status |= lifecycle_statuses.DRAWN;
     drawing.count_drawn(this);
+    this.tell_if_ready();
     this.run_draw_cbs();
   }
   override mark_children_registered(): void {
