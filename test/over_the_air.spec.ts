@@ -56,6 +56,11 @@ test('newer app data is seen at the next start, and broken data never stays', as
   await publish(app_data(baseURL, 'Broken', { settings }), 'Newer');
   await start(page, 'Newer');
 
+  // And this one fails while its view is drawn.
+  const no_layout = 'ResizeObserver = class { observe() { throw new Error("No layout"); } }';
+  await publish(app_data(baseURL, 'Broken', { optional_code: no_layout }), 'Newer');
+  await start(page, 'Newer');
+
   await publish(app_data(baseURL, 'Repaired'), 'Newer');
   await page.route(/\/(api|user|bug)\//, (route) => route.abort('internetdisconnected'));
   await page.goto('/index.html');

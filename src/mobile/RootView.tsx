@@ -3,16 +3,16 @@ import { NavigationContainer } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
 import { LogBox, StyleSheet } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
-import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { getGlobalTabBar } from '@/core/core_elements/shared/tab_bar_utils';
 import { KeyboardProvider } from '@/platform/keyboard';
 import { LayoutRules } from '@/platform/layout_rules';
+import { first_window_margins } from '@/platform/window_margins';
 import { setupPushNotificationHandling } from './native_bridge/push_notifications';
 import { NoTabEntrypoint, TabEntrypoint } from './navigation/entrypoints';
 import { type ResetView, ResetViewProvider } from './navigation/navigationActions';
 import { RootSizingProvider } from './navigation/rootSizing';
 import { loadFonts } from './ota/assets';
-import { first_view_drawn } from './run_app';
 import { hide_splash_screen } from './splash_screen';
 import { type FirstView, first_view, useInitialURL } from './useInitialURL';
 
@@ -41,14 +41,11 @@ export function RootView({ previewView }: { previewView?: string }) {
   );
 
   const isReady = fontsReady && !processing;
-  useEffect(() => {
-    if (isReady) first_view_drawn();
-  }, [isReady]);
   if (!isReady) return null;
 
   return (
-    // A phone knows its margins from the start: without them the first draw waits for a report.
-    <SafeAreaProvider initialMetrics={initialWindowMetrics}>
+    // Without margins the first draw would wait for a report of them.
+    <SafeAreaProvider initialMetrics={first_window_margins()}>
       <NavigationContainer
         key={firstView.key}
         // A browser's page keeps its own title, whichever view is open.

@@ -8,9 +8,10 @@ import { start_services } from '@/services/client/start_app';
 import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { type AppData, setWindowValues } from './app_data';
 import { report_crash } from './crash_reports';
+import { after_first_view, stop_waiting, view_drawn } from './first_view';
 import { forget_values } from './hooks/following';
 import { loadApp, setUserLanguage } from './loadApp';
-import { log_load, mark, mark_load } from './marks';
+import { log_load, mark_load } from './marks';
 import { ownerError, setGoogleMapsKey } from './native_host';
 import { offlineSupportEnabled } from './offline_support';
 import { evictAssets, failTrial, passTrial, startTrial } from './ota/assets';
@@ -71,18 +72,18 @@ function apply(data: AppData): unknown {
 function load({ appjson, base_url, translation_data }: AppData): void {
   mark_load('appLoadStart');
   loadApp(appjson, { baseUrl: base_url });
-  start_services(appjson);
+  start_services(appjson, after_first_view);
   if (offlineSupportEnabled()) or_throw().db_instance().populate_from_storage();
   when_user_changes((uid, before) => {
     if (is_other_user(before, uid)) forget_values();
   });
   resend_changes();
   when_user_changes(resend_changes);
-  evictAssets(globalThis.app_fonts).catch(log);
+  after_first_view(() => void evictAssets(globalThis.app_fonts).catch(log));
   if (appjson._id === 'vantor') hand_over_maps_key();
   if (translation_data) setUserLanguage(translation_data);
   mark_load('loadAppEnd');
-  log_load();
+  after_first_view(log_load);
 }
 
 function hand_over_maps_key(): void {
@@ -90,14 +91,20 @@ function hand_over_maps_key(): void {
   if (key) setGoogleMapsKey(key).catch((failure) => error(ensure_kestro_error(failure)));
 }
 
-export function first_view_drawn(): void {
-  mark('first view');
+let has_drawing_failed = false;
+
+/** The user sees a view: newer data have shown that they can be drawn. */
+function first_view_painted(): void {
+  if (has_drawing_failed) return;
   is_on_trial = false;
   passTrial();
 }
 
+export const page_drawn = (): void => view_drawn(first_view_painted);
+
 /** An error that ended the drawing of the app, and would leave an empty screen. */
 export function drawing_failed(failure: unknown): void {
+  has_drawing_failed = true;
   if (is_on_trial) drop_newer(failure).catch(give_up);
   else give_up(failure);
 }
@@ -114,6 +121,8 @@ async function drop_newer(failure: unknown): Promise<void> {
 export function give_up(failure: unknown): void {
   report(failure);
   set_stage('failed');
+  // Newer data may mend it.
+  stop_waiting();
 }
 
 /** Loads the runtime anew, as if the user had closed the app and opened it again. */

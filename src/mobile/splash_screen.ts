@@ -1,6 +1,7 @@
 import * as SplashScreen from 'expo-splash-screen';
 import { wait_for_lib } from '@/lib';
 import { info, warn } from '@/logger';
+import { after_first_view } from './first_view';
 
 /** Keeps the platform's own screen up until there is something to show. */
 export function keep_splash_screen(): void {
@@ -10,6 +11,7 @@ export function keep_splash_screen(): void {
 }
 
 export function hide_splash_screen(): void {
-  info('Hiding splash screen', { date: Date.now() });
+  const date = Date.now();
+  after_first_view(() => info('Hiding splash screen', { date }));
   SplashScreen.hideAsync().catch((err) => warn('Error hiding splash screen', { err }));
 }

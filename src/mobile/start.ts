@@ -7,6 +7,7 @@ import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/err
 import type { AppData, Metadata } from './app_data';
 import { tag_crash_reports } from './crash_reports';
 import { setEnvironment } from './environment';
+import { after_first_view } from './first_view';
 import { mark_branch, mark_load } from './marks';
 import { ownerError } from './native_host';
 import { views_hold_input } from './navigation/open_views';
@@ -84,7 +85,7 @@ async function start_newest(shipped: Release, runtimeVersion: string): Promise<v
   else mark_branch('at_once');
   const running = await run_newest(shipped);
   follow_app(() => has_newer(running, runtimeVersion));
-  if (!is_always_new) await update(running, runtimeVersion);
+  if (!is_always_new) after_first_view(() => void update(running, runtimeVersion));
 }
 
 /** Waits until the first view has had its requests. */

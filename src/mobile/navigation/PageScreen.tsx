@@ -8,6 +8,7 @@ import { or_throw } from '@/lib';
 import { owner_error } from '@/logger';
 import { useProperties } from '../hooks/watchers';
 import { NativeElement } from '../NativeElement';
+import { page_drawn } from '../run_app';
 import { useNavigationActions } from './navigationActions';
 import { gets_focus, view_closes, view_opens } from './open_views';
 import { announce_page_events } from './page_events';
@@ -53,6 +54,7 @@ function OpenPage({ page, navigation }: Props & { page: ElementInstance }) {
   // Later than that: fields that go with the view still tell what was typed into them.
   useEffect(() => () => destroy_when_idle(page), [page]);
   useEffect(() => announce_page_events(page), [page]);
+  useEffect(page_drawn, []);
   // A screen hears of it before the view leaves it.
   useEffect(
     () => navigation.addListener('beforeRemove', () => view_closes(page)),

@@ -32,10 +32,11 @@ export class UserService extends EventEmitter<'cookie_opt_in'> {
   user_watcher?: Autorun<UserState>;
   private last_beat?: AbortController;
 
-  initialize(): void {
+  /** `later` runs what nobody waits for. */
+  initialize(later = (run: () => void) => run()): void {
     if (this.heartbeat_interval === undefined) {
       this.heartbeat_interval = setInterval(() => this.beat(), HEARTBEAT_MS);
-      this.beat();
+      later(() => this.beat());
     }
     this.user_watcher = Watcher({ fn: user_state, compare: equal });
     this.user_watcher.on_value((state) => this.user_changed(state));

@@ -46,12 +46,12 @@ export function install_app(
   } as LibObject);
 }
 
-/** Has the installed app go on with the user who was there last. */
-export function start_services(app_json: AppJSON): void {
+/** Has the installed app go on with the user who was there last. `later` runs what nobody waits for. */
+export function start_services(app_json: AppJSON, later?: (run: () => void) => void): void {
   restore_session(app_json);
   const { workflow, user } = or_throw();
   workflow.initialize();
-  user.initialize();
+  user.initialize(later);
 }
 
 /** The session outlives the run, in the store that all versions called "live" share. */
