@@ -1,3 +1,4 @@
+import * as apiconnectorbase from '@/apiconnectorbase';
 import * as assert from '@/assert';
 import * as box from '@/box';
 import * as analytics from '@/client/analytics';
@@ -94,6 +95,7 @@ import * as webfonts from '@/webfonts';
 
 /** The runtime's own modules, for plugin code. Each is loaded when it is first asked for. */
 safe_register_on_demand({
+  './apiconnectorbase': () => apiconnectorbase,
   './assert': () => assert,
   './box': () => box,
   './client_config': () => client_config,

@@ -221,10 +221,8 @@ export class ExternalService {
   private find_action(name: string): ActionDefinition | undefined {
     const declared = own<ActionDefinition>(this._get_raw_list('actions'), name);
     if (declared) return declared;
-    const call =
-      own(this._get_raw_list('calls'), name) || this.dynamic_calls
-        ? this.get_call(name)
-        : undefined;
+    // An app may name a call that it has no longer: then the step does nothing.
+    const call = this.get_call_class(name) ? this.get_call(name) : undefined;
     return call?.can_be_used_as_action ? create_external_action(this.name, null, call) : undefined;
   }
 
@@ -276,11 +274,15 @@ export class ExternalService {
 
   static {
     const { prototype } = ExternalService;
-    // Whoever reads a call runs again only when its definition has changed.
-    const compare_fn = (a: AuthorValue, b: AuthorValue) =>
-      a?.call_raw_data && b?.call_raw_data
-        ? k_object.compare(a.call_raw_data, b.call_raw_data)
-        : k_object.compare(a, b);
-    prototype.get_call = cached({ type: AUTORUN, compare_fn })('get_call', prototype.get_call);
+    prototype.get_call = keep_calls(prototype.get_call);
   }
+}
+
+/** Whoever reads a call runs again only when its definition has changed. */
+export function keep_calls<M extends ExternalService['get_call']>(get_call: M): M {
+  const compare_fn = (a: AuthorValue, b: AuthorValue) =>
+    a?.call_raw_data && b?.call_raw_data
+      ? k_object.compare(a.call_raw_data, b.call_raw_data)
+      : k_object.compare(a, b);
+  return cached({ type: AUTORUN, compare_fn })('get_call', get_call);
 }

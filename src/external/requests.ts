@@ -23,7 +23,7 @@ export function build_request(
   // A call may have to fetch a file first.
   return new PromiseClass<CallRequest>(() => call.build(prev, properties)).then((built) => {
     if (built.dont_do_call || built.override_output) return built;
-    const request = complete(call, built);
+    const request = complete_request(call, built);
     const authenticator = call.get_authenticator();
     authenticator.add_shared_params_and_headers?.(request);
     const signed = authenticator.add_authentication(request, authentication);
@@ -31,8 +31,10 @@ export function build_request(
   });
 }
 
-function complete(call: ExternalCall, built: CallRequest): CallRequest {
-  const { path, ...request } = built;
+/** With the address, and what the call says of all its requests. */
+export function complete_request(call: ExternalCall, built: CallRequest): BuiltRequest {
+  const { path, ...others } = built;
+  const request = { ...others, url: others.url ?? '' };
   if (request.url && path) {
     throw new UnexpectedError(
       `call ${call.name} @build() call returned an object with both a url and a path: do one or the other`,

@@ -15,8 +15,8 @@ interface CallsWithTypes {
     string,
     {
       name?: string;
-      data_type?: string;
-      types?: Record<string, { caption?: string; fields?: ExternalFields }>;
+      data_type?: string | null;
+      types?: Record<string, { caption?: string; fields?: ExternalFields } | undefined>;
     }
   >;
 }
@@ -29,7 +29,7 @@ export function get_ktypes_from_call(
   key_prefix?: string,
 ): void {
   for (const call of Object.values(calls)) {
-    for (const [name, type] of Object.entries(call.types ?? {})) {
+    for (const [name, type = {}] of Object.entries(call.types ?? {})) {
       const fields = normalised(type.fields);
       output[name] =
         call.data_type === 'stream'

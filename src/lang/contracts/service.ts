@@ -189,6 +189,7 @@ export interface CallHost {
   parse_xml(text: string): AuthorValue;
   /** Signs by RSA and SHA-256, as Base64 for addresses; the key is a PEM text. */
   sign(text: string, private_key: string): string;
+  set_private_setting(name: string, value: string): void;
   /** Keeps a small text for the time of a login; without one, gives what is kept. */
   small(key: string, value?: string): string | undefined;
 }

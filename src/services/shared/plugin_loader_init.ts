@@ -1,3 +1,5 @@
+import { APIConnector } from '@/apiconnectorbase/APIConnector';
+import { API_CONNECTOR } from '@/constants/known_plugins';
 import '@/core/core_elements';
 import core_actions from '@/core/core_actions';
 import core_datasources from '@/core/core_datasources';
@@ -6,6 +8,7 @@ import core_events from '@/core/core_events';
 import { all as core_ktypes } from '@/core/core_ktypes';
 import { safe_require } from '@/shared/safe_require';
 import { inject_dependencies } from './plugin_loader';
+import { offer_plugin } from './plugin_registry';
 
 const server_services = ['algolia_search_engine'];
 
@@ -14,6 +17,7 @@ export function initialize(): void {
   if (globalThis.window === undefined) {
     for (const name of server_services) safe_require(`./optional/services/${name}`);
   }
+  offer_plugin(API_CONNECTOR, () => APIConnector);
   inject_dependencies({
     element: registered_elements,
     event: core_events,

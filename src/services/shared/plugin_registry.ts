@@ -23,6 +23,10 @@ export function register_plugin(name: string, { cls }: { cls: ServiceClass }): v
   for (const listener of listeners) listener(name, service);
 }
 
+/** Made when it is first asked for, unless the app's own code has registered another one. */
+const offered = new Map<string, () => ServiceClass>();
+export const offer_plugin = (name: string, load: () => ServiceClass) => offered.set(name, load);
+
 /** Tells the listener of every registration, past ones first. */
 export function on_plugin_registration(listener: Listener): void {
   listeners.push(listener);
@@ -30,7 +34,10 @@ export function on_plugin_registration(listener: Listener): void {
 }
 
 export function get_hardcoded_plugin(name: string | null | undefined): Service | undefined {
-  return services.get(name ?? '');
+  if (!name) return undefined;
+  const load = services.has(name) ? undefined : offered.get(name);
+  if (load) register_plugin(name, { cls: load() });
+  return services.get(name);
 }
 
 /** The built-in plugins of the app: those whose version is simply "on". */

@@ -1,0 +1,159 @@
+import { text_of } from '@/external/response_to_data';
+import type { ApiCallDefinition } from '@/lang/contracts/api_definition';
+import type { CallReply, CallRequest } from '@/lang/contracts/service';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { or_throw } from '@/lib';
+import { traceSpan } from '@/monitoring/apm';
+import { OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { xml_to_json } from './xml';
+
+interface Information
+  extends Pick<
+    ApiCallDefinition,
+    'data_type' | 'api_human' | 'name' | 'get_headers' | 'wrap_error'
+  > {
+  /** The address as the definition has it. */
+  passed_url?: string;
+  is_stream?: boolean;
+  returned_an_error?: boolean;
+}
+
+interface Asked {
+  properties: AuthorValue;
+  reply: CallReply;
+  request: CallRequest;
+  call: Information;
+  initialize: boolean;
+}
+
+/** What the reply gives, or the refusal that stands in its place for calls that want to see those. */
+interface Given {
+  value?: AuthorValue;
+  refusal?: { message: string; status_message: string; display: string };
+}
+
+type Read = (asked: Asked) => Given;
+
+const as_text: Read = ({ reply }) => ({ value: text_of(reply.body ?? '') });
+
+const readers = new Map<unknown, Read>([
+  ['XML', read_xml],
+  ['image', read_file],
+  ['file', read_file],
+  ['text', as_text],
+  ['number', as_text],
+  ['stream', as_text],
+  ['empty', () => ({ value: null })],
+]);
+
+/** Makes the value of a call out of the raw reply. */
+export default function post_processing(
+  properties: AuthorValue,
+  reply: CallReply,
+  request: CallRequest,
+  call: Information,
+  initialize = false,
+): AuthorValue {
+  const length = (part: AuthorValue) => part?.length ?? 0;
+  const sizes = { request_bytes: length(request.body), response_bytes: length(reply.body) };
+  return traceSpan('post processing', sizes, () => {
+    const read = readers.get(call.data_type) ?? read_json;
+    return wrap({ properties, reply, request, call, initialize }, read);
+  });
+}
+
+function wrap(asked: Asked, read: Read): AuthorValue {
+  const { call, initialize } = asked;
+  const { value, refusal } = read(asked);
+  if (refusal && !call.wrap_error) {
+    throw new OwnerError(refusal.message, { display: refusal.display });
+  }
+  const reply: CallReply = refusal
+    ? {
+        ...asked.reply,
+        ...{ statusCode: 400, statusMessage: refusal.status_message, body: refusal.display },
+      }
+    : asked.reply;
+  const has_headers = call.get_headers || call.is_stream;
+  if (!has_headers && !call.wrap_error) return value;
+
+  const returned_an_error = !!refusal || !!call.returned_an_error;
+  const error = {
+    status_code: reply.statusCode,
+    status_message: reply.statusMessage,
+    body: text_of(reply.body ?? ''),
+  };
+  return {
+    body: value,
+    ...(call.wrap_error && (initialize || returned_an_error) && { error }),
+    ...(call.wrap_error && { returned_an_error }),
+    ...(has_headers && { headers: reply.headers }),
+  };
+}
+
+function read_xml({ reply, call }: Asked): Given {
+  try {
+    return { value: xml_to_json(text_of(reply.body)) };
+  } catch {
+    const display = `There was an issue parsing the XML body for the call ${call.api_human} - ${call.name}`;
+    const status_message = 'Issue Parsing XML';
+    return { refusal: { message: 'issue parsing XML', status_message, display } };
+  }
+}
+
+function read_json({ reply, call, initialize }: Asked): Given {
+  const { body, statusCode } = reply;
+  const text = text_of(statusCode === 202 && !body?.length ? '{}' : (body ?? '')).trim();
+  try {
+    return { value: JSON.parse(text) };
+  } catch (original) {
+    if (!initialize || (call.get_headers && call.wrap_error)) return { value: {} };
+    const what = text ? 'a non-object' : 'an empty body';
+    const message = `The API call returns ${what} and you picked JSON. Please check.`;
+    throw new OwnerError(message, { display: message, original });
+  }
+}
+
+/** A service that has no file for the app tells so in JSON. */
+function read_file({ properties, reply, request, call, initialize }: Asked): Given {
+  const text = text_of(reply.body ?? '');
+  if (is_json(text)) {
+    const display = `There was an issue getting the file for the call ${call.api_human} - ${call.name}. See the response ${text}`;
+    const status_message = 'Issue Getting File For Call';
+    return { refusal: { message: 'Issue getting file for call', status_message, display } };
+  }
+  const { call_host, appname, app_version } = or_throw();
+  if (!call_host) throw new UnexpectedError('Only the app’s server keeps files');
+  const { body, headers } = reply;
+  const value = call_host.store_file({
+    name: initialize ? `api_initialize_${call.data_type}` : file_name(reply, request, call),
+    content_type: headers?.['content-type'],
+    body: body instanceof Uint8Array ? body : new TextEncoder().encode(text),
+    appname: properties?.appname ?? appname(),
+    app_version: properties?.app_version ?? app_version(),
+  });
+  return { value };
+}
+
+function is_json(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function file_name(
+  { headers }: CallReply,
+  { url }: CallRequest,
+  { passed_url }: Information,
+): string {
+  const told = headers?.['content-disposition'] ?? '';
+  const [, quoted, plain] = /filename="([^"]+)"|filename=([^";\s]+)/i.exec(told) ?? [];
+  const name = quoted ?? plain;
+  if (name) return name;
+  const address = [url, passed_url].find((one) => one && URL.canParse(one));
+  const pieces = address ? new URL(address).pathname.split('/') : [];
+  return pieces.filter(Boolean).at(-1) ?? 'root_file';
+}
