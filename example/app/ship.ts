@@ -55,11 +55,18 @@ export function ship(definition: Definition, is_for_server = false) {
   };
 }
 
-/** Of the private settings, phones have only those that are about them. */
+interface Settings {
+  client_safe?: { apiconnector2_apis?: Record<string, { auth?: string }> };
+  secure?: { mobile?: { app_scheme?: string } };
+}
+
+/** Of the private settings, phones have only the one that names the app to them. */
 function without_keys(definition: Definition): Definition {
-  const { secure, ...others } = (definition.settings ?? {}) as { secure?: { mobile?: unknown } };
+  const { secure, ...others } = (definition.settings ?? {}) as Settings;
   if (!secure) return definition;
-  return { ...definition, settings: { ...others, secure: { mobile: secure.mobile } } };
+  const { app_scheme } = secure.mobile ?? {};
+  const told = app_scheme ? { mobile: { app_scheme } } : {};
+  return { ...definition, settings: { ...others, secure: told } };
 }
 
 /** Whatever has an id is found by it, but nothing inside the properties of something. */
@@ -94,6 +101,9 @@ function derived(definition: Definition): Record<string, unknown> {
       Object.entries(fields).map(([name, field]) => ({ name, ...field })),
     ]),
   );
+  const { client_safe } = (definition.settings ?? {}) as Settings;
+  const apis = Object.entries(client_safe?.apiconnector2_apis ?? {});
+  const with_login = apis.flatMap(([id, { auth }]) => (auth === 'oauth2_user' ? [id] : []));
   const results: Array<[function_name: string, result: unknown, ...args: unknown[]]> = [
     ['PageByName', by_name('pages')],
     ['MobileViewByName', by_name('mobile_views')],
@@ -101,8 +111,8 @@ function derived(definition: Definition): Record<string, unknown> {
     ['APIWFByName', ids_by_workflow],
     ['APIWFByName', ids_by_workflow, true],
     ['DefaultValues', default_values],
-    ['OAuthProviders', []],
-    ['UserCalls', []],
+    ['OAuthProviders', with_login.map((id) => `apiconnector2-${id}`)],
+    ['UserCalls', with_login.map((id) => `apiconnector2-${id}_oauth_user_data_call`)],
     ['AppFonts', []],
   ];
   return Object.fromEntries(

@@ -35,11 +35,11 @@ let app_version: string;
 beforeEach(() => {
   app_version = 'test';
   initialize_loader();
-  const settings = {
-    client_safe: { shop_appid: 'live', shop_appid_test: 'trial' },
-    secure: { shop_appsecret: 'quiet' },
-  };
+  const settings = { client_safe: { shop_appid: 'live', shop_appid_test: 'trial' } };
   const app = open_world({ app: { settings }, lib: { appname: () => 'test-app' } });
+  // Only the app's server has these.
+  const secrets: Record<string, string> = { shop_appsecret: 'quiet' };
+  vi.spyOn(app, 'get_private_setting').mockImplementation((name) => secrets[name]);
   vi.spyOn(app, 'app_version').mockImplementation(() => app_version);
 });
 
