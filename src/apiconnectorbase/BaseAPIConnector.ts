@@ -41,7 +41,7 @@ export abstract class BaseAPIConnector extends ExternalService {
   override readonly dynamic_calls = true;
   readonly do_not_report_error = true;
   /** The address of a call comes whole from its definition. */
-  readonly base_url = '';
+  readonly base_url = () => '';
 
   abstract get_all_apis(): Record<string, ApiDefinition>;
   get_single_call_raw(_api_id: string, _call_id: string): ApiCallDefinition | undefined {
