@@ -1,4 +1,6 @@
+import { execFile } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
+import { promisify } from 'node:util';
 import { definition as reading_list } from '../example/app/definition.ts';
 import * as app from '../example/app/index.ts';
 import { definition as element_types } from '../example/elements/definition.ts';
@@ -71,4 +73,16 @@ test('a view has the status bar that its author wants, and a deleted one opens n
   } finally {
     phone.switch_off();
   }
+});
+
+test('the projects that phones are built from keep the direction, show the icon, and know maps', async () => {
+  const [command, ...args] = 'npx expo config --type introspect --json'.split(' ') as [string];
+  const { stdout } = await promisify(execFile)(command, args, { maxBuffer: 2 ** 24 });
+  const { android, ios } = JSON.parse(stdout)._internal.modResults;
+  const [application] = android.manifest.manifest.application;
+  expect(application.$['android:supportsRtl']).toBe('false');
+  expect(JSON.stringify(application)).toContain('com.google.android.geo.API_KEY');
+  expect(JSON.stringify(android.styles)).toContain('splashscreen_logo');
+  // Without it no view can hide the status bar.
+  expect(ios.infoPlist.UIViewControllerBasedStatusBarAppearance).toBe(true);
 });
