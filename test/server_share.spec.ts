@@ -1,3 +1,4 @@
+import type { FileChooser } from '@playwright/test';
 import { text, value } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
 import { element, open_app, view } from './views.ts';
@@ -49,6 +50,7 @@ test('what a press has made is stored once, though the connection breaks before 
 
 test('a picture from the phone becomes part of a thing, whose workflow went on when it was there', async ({
   page,
+  context,
   server,
 }) => {
   const picture = value('PreviousStep', { action_id: 'picked' });
@@ -94,6 +96,27 @@ test('a picture from the phone becomes part of a thing, whose workflow went on w
   await expect(page.getByText(/Cover: .*\/storage\/.*\/Emma.png/)).toBeVisible();
   await page.reload();
   await expect(page.getByText(/Cover: .*\/storage\/.*\/Emma.png/)).toBeVisible();
+
+  // Without a connection its user hears so at once, and no dialog opens later.
+  const choosers: unknown[] = [];
+  page.on('filechooser', (opened) => choosers.push(opened));
+  const told: string[] = [];
+  page.on('dialog', (dialog) => {
+    told.push(dialog.message());
+    dialog.accept();
+  });
+  await context.setOffline(true);
+  await page.getByText('Pick', { exact: true }).click();
+  await expect.poll(() => told).toEqual([expect.stringContaining('connection')]);
+  await context.setOffline(false);
+
+  server.misbehave({ path: '/storage', status: 500 });
+  await page.getByText('Pick', { exact: true }).click();
+  await expect.poll(() => choosers).toHaveLength(1);
+  await (choosers[0] as FileChooser).setFiles([
+    { name: 'Odes.png', mimeType: 'image/png', buffer: Buffer.from('pixel') },
+  ]);
+  await expect.poll(() => told).toHaveLength(2);
 });
 
 test('a mailed link opens the app on the view for a new password, which then logs in', async ({
