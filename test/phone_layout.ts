@@ -74,7 +74,9 @@ export function lay_out(screen: Drawn[], width: number, height: number): Map<Dra
     const found = nodes.get(drawn)?.getComputedLayout();
     if (!found) return;
     const [{ translateY = 0 } = {}] = drawn.props.transform ?? [];
-    const [left, top] = [around.left + found.left, around.top + found.top + translateY];
+    // What moves has no place here.
+    const shift = Number.isFinite(translateY) ? translateY : 0;
+    const [left, top] = [around.left + found.left, around.top + found.top + shift];
     const frame = drawn.props.display === 'contents' ? around : { ...found, left, top };
     frames.set(drawn, frame);
     for (const child of drawn.children) place(child, frame);
