@@ -45,7 +45,7 @@ const failures: Record<string, (reply: ServerResponse, key?: unknown) => void> =
   nothing: (reply) => void reply.destroy(),
   half(reply) {
     reply.writeHead(200, { 'content-type': 'text/plain' });
-    reply.write('Half of the', () => setTimeout(() => reply.destroy(), 20));
+    reply.write('Half of the', () => setTimeout(() => reply.destroy(), 200));
   },
 };
 

@@ -225,13 +225,13 @@ test('a user sees all of himself, and of others what the roles show', async () =
 
 test('inputs write to the fields that a role lets them bind, and to no other', async () => {
   write([book('a', { 'Created By': reference('ann') })]);
-  const modify = (key: string, user_id?: string) =>
+  const modify = (key: string, user_id?: string, value: unknown = 'new') =>
     ask(
       'modify',
       {
         data: {
           type: 'custom.book',
-          items: [{ id: 'a', changes: { 0: { key, value: 'new' } } }],
+          items: [{ id: 'a', changes: { 0: { key, value } } }],
         },
       },
       { cookie: user_id && server.session(user_id) },
@@ -240,6 +240,7 @@ test('inputs write to the fields that a role lets them bind, and to no other', a
   expect(await modify('notes_text')).toMatchObject(refused);
   expect(await modify('notes_text', 'bob')).toMatchObject(refused);
   expect(await modify('title_text', 'ann')).toMatchObject(refused);
+  expect(await modify('notes_text', 'ann', { a: 1 })).toMatchObject(refused);
   const updates = await modify('notes_text', 'ann');
   const cookie = server.session('ann');
   const { _source, _version } = await ask('get', { id: 'a' }, { cookie });

@@ -117,7 +117,9 @@ function database_commands({ store, privacy, searches }: World) {
       const thing = store.thing(database, item.id);
       const fields = Object.values(item.changes);
       const is_there = thing?.data && thing.type === type;
-      const refused = fields.find(({ key }) => !is_there || !privacy.binds(thing, key, user_id));
+      const refused = fields.find(
+        ({ key, value }) => !is_there || !privacy.binds(thing, key, value, user_id),
+      );
       if (refused) {
         const message = `${refused.key} of ${item.id} can't be changed`;
         throw new Refusal(401, 'Unauthorized', message, user_id ? undefined : SIGN_IN_FIRST);

@@ -12,8 +12,10 @@ afterAll(() => server.close());
 
 const post = (path: string, body: BodyInit, headers = {}) =>
   fetch(server.url + path, { method: 'POST', body, headers, redirect: 'manual' });
+const ask_text = (command: string, json: string) =>
+  post(`/elasticsearch/${command}`, JSON.stringify(encipher(json)));
 const ask = (command: string, body: object) =>
-  post(`/elasticsearch/${command}`, JSON.stringify(encipher({ app_version: 'live', ...body })));
+  ask_text(command, JSON.stringify({ app_version: 'live', ...body }));
 const is_alive = async () => (await post('/user/hi', '{}')).status === 200;
 
 /** Some workflow of the app, with the view that it belongs to. */
@@ -162,6 +164,9 @@ test('no junk stops the server, holds it up or makes it fail', async () => {
   expect(await is_alive()).toBe(true);
 });
 
+const nested = (depth: number) =>
+  `${'{"constraint_type":"or","opts":['.repeat(depth)}${']}'.repeat(depth)}`;
+
 test.each<[string, () => Promise<Response>, status: number]>([
   [
     'a list with billions of groups',
@@ -174,6 +179,12 @@ test.each<[string, () => Promise<Response>, status: number]>([
     () => post('/user/hi', '{}', { origin: 'https://elsewhere.example' }),
     403,
   ],
+  [
+    'a search that is nested without end',
+    () => ask_text('search', `{"type":"user","n":1,"constraints":[${nested(20_000)}]}`),
+    400,
+  ],
+  ['an address that can not be read', () => fetch(`${server.url}/covers/%`), 400],
 ])('%s is refused', async (_, request, status) => {
   expect((await request()).status).toBe(status);
 });

@@ -1,5 +1,6 @@
 import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import type { Definition, PrivacyRole } from '../app/ship.ts';
+import { fits_field } from './field_values.ts';
 import type { MeetsCondition } from './role_conditions.ts';
 import type { Fields, Thing } from './store.ts';
 
@@ -59,12 +60,14 @@ export function privacy(served: { definition: Definition }, meets: MeetsConditio
       !!thing?.data &&
       (roles(thing, user_id)?.some(({ view_attachments }) => view_attachments) ?? true),
 
-    /** Whether the user's inputs may write to the field by themselves. */
-    binds: (thing: Thing, field: string, user_id?: string): boolean =>
-      roles(thing, user_id)?.some(
+    /** Whether the user's inputs may write this to the field by themselves. */
+    binds: (thing: Thing, field: string, value: unknown, user_id?: string): boolean =>
+      fits_field(served.definition, thing.type, field, value) &&
+      (roles(thing, user_id)?.some(
         ({ auto_binding, binding_fields }) =>
           auto_binding && Object.values(binding_fields ?? {}).includes(field),
-      ) ?? bound_fields(served.definition).has(field),
+      ) ??
+        bound_fields(served.definition).has(field)),
   };
 }
 

@@ -26,6 +26,12 @@ export const error_record = (error: unknown) =>
 /** What goes wrong inside the server is told here, and not to phones. */
 export function error_reply(error: unknown): Response {
   if (error instanceof Refusal) return Response.json(error_record(error), { status: error.status });
+  // The stack is only so deep, and "%" alone is no letter.
+  if (error instanceof RangeError || error instanceof URIError) {
+    return error_reply(
+      new Refusal(400, 'ClientError', `The request can't be read: ${error.message}`),
+    );
+  }
   print_log('error', 'A request has failed', error);
   return Response.json(error_record('The server has failed'), { status: 500 });
 }

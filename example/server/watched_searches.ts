@@ -26,8 +26,13 @@ export function watched_searches({ store, privacy }: { store: Store; privacy: Pr
 
   /** Whether the search finds the thing, as its user sees it. */
   function found(thing: Thing | undefined, { user_id, constraints }: WatchedSearch): boolean {
-    const seen = privacy.searched(thing, user_id);
-    return !!seen && constraints.every((constraint) => meets(seen, constraint));
+    try {
+      const seen = privacy.searched(thing, user_id);
+      return !!seen && constraints.every((constraint) => meets(seen, constraint));
+    } catch {
+      // Whoever writes has nothing to do with it. The phone finds out when it searches again.
+      return true;
+    }
   }
 
   return {
