@@ -40,6 +40,26 @@ test('a picture is stored under its own name, once its upload was granted', asyn
   expect(await (await fetch(address)).text()).toBe('pixel');
 });
 
+test('a large file is stored whole, also by phones, which escape its name', async () => {
+  const content = Buffer.from(Array.from({ length: 1_500_000 }, (_, at) => `--${at}\r\n`).join(''));
+  const [name, type] = ['a b?.mp4', 'video/mp4'];
+  const wanted = { name, size: content.length, content_type: type };
+  const { url, fields, file_url } = await (await ask('/fileupload/geturl', wanted)).json();
+  const send = (file: Buffer) => {
+    const head = (field: string) => `--0\r\ncontent-disposition: form-data; name="${field}"`;
+    const file_head = `${head('file')}; filename="${encodeURIComponent(name)}"\r\ncontent-type: ${type}`;
+    const start = `${head('key')}\r\n\r\n${fields.key}\r\n${file_head}\r\n\r\n`;
+    const body = Buffer.concat([Buffer.from(start), file, Buffer.from('\r\n--0--\r\n')]);
+    const headers = { 'content-type': 'multipart/form-data; boundary=0' };
+    return fetch(url, { method: 'POST', headers, body });
+  };
+  expect((await send(content.subarray(1))).status).toBe(400);
+  expect((await fetch(file_url)).status).toBe(404);
+  expect((await send(content)).status).toBe(204);
+  const stored = Buffer.from(await (await fetch(file_url)).arrayBuffer());
+  expect(stored.equals(content)).toBe(true);
+});
+
 test.each(['..', '.'])('a file that is called "%s" is found where it was stored', async (name) => {
   const file = new File(['hi'], name, { type: 'text/plain' });
   const wanted = { name, size: 2, content_type: 'text/plain', public: true };

@@ -1,6 +1,7 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import type { Accounts } from './accounts.ts';
 import { body_of, list, number, optional, record, text } from './body.ts';
+import { read_form, text_of } from './form.ts';
 import type { Privacy } from './privacy.ts';
 import { Refusal } from './refusal.ts';
 import type { Routes } from './server.ts';
@@ -16,6 +17,8 @@ interface Announced {
   /** Of a private file: the thing that it belongs to, whose readers see it too. */
   thing_id?: string;
   database: string;
+  /** Of the content, once it is there. */
+  digest?: string;
 }
 
 interface World {
@@ -87,50 +90,41 @@ export function files({ store, privacy, sessions, accounts }: World) {
       const wanted = await body_of(request, whole_file);
       const { name = '', contents = '', attach_to, type = '' } = wanted;
       const data = Buffer.from(contents, 'base64');
-      const file = announce(request, { name, size: data.length, type, thing_id: attach_to });
-      store.put_file(file.fields.key, data);
-      return Response.json(file.file_url);
+      const { fields, file_url } = announce(request, {
+        ...{ name, size: data.length, type, thing_id: attach_to },
+      });
+      await take(fields.key, announced.get(fields.key) as Announced, [data]);
+      return Response.json(file_url);
     },
 
     // Fields that come after the file are ignored, as storage services do.
-    'POST /storage': async (request) => {
-      const form = await request.formData().catch(() => {
-        throw new Refusal(400, 'ClientError', 'The body is no form');
-      });
-      const entries = [...(form as unknown as Iterable<[string, unknown]>)];
-      const end = entries.findIndex(([name]) => name === 'file');
-      const key = String(new Map(entries.slice(0, end)).get('key'));
-      const file = entries[end]?.[1];
-      const known = announced.get(key);
-      if (!known || !(file instanceof File)) {
+    'POST /storage': (request) =>
+      read_form(request, async (parts) => {
+        let key = '';
+        for await (const { name, file_name, type, content } of parts) {
+          if (name === 'key') key = await text_of(content);
+          if (name !== 'file') continue;
+          const known = announced.get(key);
+          if (!known) break;
+          const is_file = names_of(file_name).includes(known.name) && is_of_type(type, known.type);
+          if (!is_file) throw not_announced(known);
+          await take(key, known, content);
+          return new Response(null, { status: 204 });
+        }
         throw new Refusal(403, 'ClientError', 'No such upload was granted');
-      }
-      const { size, name, type } = known;
-      // Browsers name a type also where they know none.
-      const is_of_type = file.type === type || (!type && file.type === 'application/octet-stream');
-      if (file.size !== size || last_of(file.name) !== name || !is_of_type) {
-        throw new Refusal(400, 'ClientError', `${file.name} is not the file that was announced`);
-      }
-      const data = Buffer.from(await file.arrayBuffer());
-      // The key stands in the file's address. Who sends it again has not heard the first answer.
-      const stored = store.file(key);
-      if (stored && !data.equals(stored)) {
-        throw new Refusal(403, 'ClientError', 'This upload is done');
-      }
-      store.put_file(key, data);
-      return new Response(null, { status: 204 });
-    },
+      }),
 
     'GET /storage/*': (request, path) => {
       const key = path.split('/')[0] ?? '';
       const known = announced.get(key);
-      const data = known && store.file(key);
-      if (!data || !may_read(known, sessions.user(request))) {
+      const content = known && store.file(key);
+      if (!content || !may_read(known, sessions.user(request))) {
         throw new Refusal(404, 'ClientError', 'No such file');
       }
-      return new Response(data, {
+      return new Response(content, {
         headers: {
           'content-type': known.type || 'application/octet-stream',
+          'content-length': String(known.size),
           'content-disposition': `inline; filename*=UTF-8''${encodeURIComponent(known.name)}`,
           // A page that somebody has uploaded runs no scripts as the app.
           'content-security-policy': 'sandbox',
@@ -139,6 +133,37 @@ export function files({ store, privacy, sessions, accounts }: World) {
       });
     },
   };
+
+  /** Stores the file, unless it isn't the one that was announced, or another one was stored. */
+  async function take(
+    key: string,
+    known: Announced,
+    content: AsyncIterable<Buffer> | Buffer[],
+  ): Promise<void> {
+    const upload = `${key} ${randomUUID()}`;
+    const hash = createHash('sha256');
+    let size = 0;
+    try {
+      for await (const part of in_large_parts(content)) {
+        size += part.length;
+        if (size > known.size) throw not_announced(known);
+        hash.update(part);
+        store.add_to_file(upload, part);
+      }
+      if (size !== known.size) throw not_announced(known);
+      const digest = hash.digest('hex');
+      const { digest: stored = digest } = announced.get(key) ?? {};
+      // The key stands in the file's address. Who sends it again has not heard the first answer.
+      if (stored !== digest) throw new Refusal(403, 'ClientError', 'This upload is done');
+      store.together(() => {
+        store.drop_file(key);
+        store.rename_file(upload, key);
+        announced.put(key, { ...known, digest });
+      });
+    } finally {
+      store.drop_file(upload);
+    }
+  }
 
   const may_read = ({ thing_id, database }: Announced, user_id?: string) =>
     !thing_id || privacy.shows_files(store.thing(database, thing_id), user_id);
@@ -151,9 +176,44 @@ export function files({ store, privacy, sessions, accounts }: World) {
       const known = announced.get(key);
       if (!known || !may_read(known, user_id)) return;
       announced.drop(key);
-      store.put_file(key, null);
+      store.drop_file(key);
     },
   };
+}
+
+const not_announced = ({ name }: Announced) =>
+  new Refusal(400, 'ClientError', `This is not the file ${name} that was announced`);
+
+/** Browsers name a type also where they know none. */
+const is_of_type = (given = '', type: string): boolean =>
+  given === type || (!type && given === 'application/octet-stream');
+
+/** Browsers escape quotation marks and line ends of a name, phones all that is no letter. */
+function names_of(file_name = ''): string[] {
+  const names = [file_name, file_name.replace(/%(22|0D|0A)/g, decodeURIComponent)];
+  try {
+    names.push(decodeURIComponent(file_name));
+  } catch {
+    // A name may have a "%" of its own.
+  }
+  return names.map(last_of);
+}
+
+/** In bytes. */
+const PART = 4_000_000;
+
+async function* in_large_parts(content: AsyncIterable<Buffer> | Buffer[]): AsyncGenerator<Buffer> {
+  let chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of content) {
+    chunks.push(chunk);
+    size += chunk.length;
+    if (size < PART) continue;
+    yield Buffer.concat(chunks);
+    chunks = [];
+    size = 0;
+  }
+  yield Buffer.concat(chunks);
 }
 
 /** "../x" names a place elsewhere, and so do "." and ".." themselves. */

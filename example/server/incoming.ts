@@ -1,4 +1,6 @@
+import { constants } from 'node:buffer';
 import type { IncomingMessage } from 'node:http';
+import { Readable } from 'node:stream';
 import { Refusal } from './refusal.ts';
 
 /** A header that the server itself adds to requests. */
@@ -6,8 +8,10 @@ export const CLIENT_ADDRESS = 'x-client-address';
 
 /** In bytes. */
 const LARGEST_BODY = 100_000_000;
-/** They take files, which may have any size. */
-const UPLOADS = ['/storage', '/fileupload'];
+/** Takes files of any size, and reads them piece by piece. */
+const STORAGE = '/storage';
+/** The older way of uploads, where a file has to fit into one text. */
+const FILE_IN_TEXT = '/fileupload';
 /** They change, or tell, what concerns the developer alone. */
 const OWN_MACHINE = ['/misbehave', '/publish', '/devices'];
 
@@ -22,8 +26,15 @@ export async function read_request(incoming: IncomingMessage): Promise<Request> 
   const address = `${scheme}://${headers.host}${incoming.url}`;
   if (!URL.canParse(address)) throw new Refusal(400, 'ClientError', `${address} is no address`);
   const path = path_of(address);
-  const body = await read_body(incoming, UPLOADS.includes(path) ? Infinity : LARGEST_BODY);
-  refuse_strangers(incoming, path);
+  const is_upload = method === 'POST' && path === STORAGE;
+  const most = path === FILE_IN_TEXT ? constants.MAX_STRING_LENGTH : LARGEST_BODY;
+  const body = is_upload ? undefined : await read_body(incoming, most);
+  try {
+    refuse_strangers(incoming, path);
+  } catch (error) {
+    incoming.resume();
+    throw error;
+  }
   try {
     return new Request(address, {
       method,
@@ -33,12 +44,16 @@ export async function read_request(incoming: IncomingMessage): Promise<Request> 
       }).flatMap(([name, value]) =>
         [value ?? []].flat().map((one): [string, string] => [name, one]),
       ),
-      body: body.length > 0 ? body : undefined,
+      body: body ? (body.length > 0 ? body : undefined) : as_stream(incoming),
+      ...{ duplex: 'half' },
     });
   } catch (error) {
     throw new Refusal(400, 'ClientError', String(error));
   }
 }
+
+const as_stream = (incoming: IncomingMessage) =>
+  Readable.toWeb(incoming) as ReadableStream<Uint8Array<ArrayBuffer>>;
 
 /** Reads on to the end in any case: a client that is still sending hears no answer. */
 async function read_body(incoming: IncomingMessage, most: number): Promise<Buffer<ArrayBuffer>> {

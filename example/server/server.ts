@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
+import { pipeline } from 'node:stream/promises';
 import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import { definition as example } from '../app/definition.ts';
 import type { Definition } from '../app/ship.ts';
@@ -224,6 +225,6 @@ async function answer(routes: Routes, request: Request, pathname: string): Promi
 
 async function send(response: Response, outgoing: ServerResponse): Promise<void> {
   outgoing.writeHead(response.status, [...response.headers].flat());
-  for await (const chunk of response.body ?? []) outgoing.write(chunk);
-  outgoing.end();
+  if (response.body) await pipeline(response.body, outgoing);
+  else outgoing.end();
 }

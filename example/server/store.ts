@@ -53,9 +53,15 @@ export function open_store(file = ':memory:') {
       database TEXT, id TEXT, type TEXT, version INTEGER, data TEXT, PRIMARY KEY (database, id)
     );
     CREATE INDEX IF NOT EXISTS things_by_type ON things (database, type, id);
-    CREATE TABLE IF NOT EXISTS files (key TEXT PRIMARY KEY, data BLOB);
+    CREATE TABLE IF NOT EXISTS file_parts (
+      key TEXT, part INTEGER, data BLOB, PRIMARY KEY (key, part)
+    );
     CREATE TABLE IF NOT EXISTS kept (kind TEXT, key TEXT, value TEXT, PRIMARY KEY (kind, key));
   `);
+  // Stores that were made before files had parts.
+  if (sqlite.prepare("SELECT 1 FROM sqlite_master WHERE name = 'files'").get()) {
+    sqlite.exec('INSERT INTO file_parts SELECT key, 0, data FROM files; DROP TABLE files');
+  }
   const by_id = sqlite.prepare('SELECT * FROM things WHERE database = ? AND id = ?');
   const by_type = sqlite.prepare(
     'SELECT * FROM things WHERE database = ? AND type = ? AND data IS NOT NULL ORDER BY id',
@@ -73,9 +79,12 @@ export function open_store(file = ':memory:') {
   const drop = sqlite.prepare('DELETE FROM kept WHERE kind = ? AND key = ?');
   const drop_before = sqlite.prepare('DELETE FROM kept WHERE kind = ? AND key < ?');
 
-  const file_by_key = sqlite.prepare('SELECT data FROM files WHERE key = ?');
-  const put_file = sqlite.prepare('REPLACE INTO files VALUES (?, ?)');
-  const drop_file = sqlite.prepare('DELETE FROM files WHERE key = ?');
+  const file_part = sqlite.prepare('SELECT data FROM file_parts WHERE key = ? AND part = ?');
+  const add_to_file = sqlite.prepare(
+    'INSERT INTO file_parts SELECT ?, count(*), ? FROM file_parts WHERE key = ?',
+  );
+  const rename_file = sqlite.prepare('UPDATE file_parts SET key = ? WHERE key = ?');
+  const drop_file = sqlite.prepare('DELETE FROM file_parts WHERE key = ?');
 
   const listeners: Array<(written: Written[]) => void> = [];
   /** What the open transaction has written. */
@@ -151,9 +160,22 @@ export function open_store(file = ':memory:') {
           .all(kind, prefix, prefix)
           .map(({ key, value }) => [String(key), JSON.parse(String(value))]),
     }),
-    file: (key: string) => file_by_key.get(key)?.data as Uint8Array<ArrayBuffer> | undefined,
-    put_file: (key: string, data: Uint8Array | null): void =>
-      void (data ? put_file.run(key, data) : drop_file.run(key)),
+    /** The content of a file, which is read while it is sent. */
+    file(key: string): ReadableStream<Uint8Array> | undefined {
+      if (!file_part.get(key, 0)) return undefined;
+      let part = 0;
+      return new ReadableStream({
+        pull(controller) {
+          const next = file_part.get(key, part++);
+          if (next) controller.enqueue(next.data as Uint8Array);
+          else controller.close();
+        },
+      });
+    },
+    /** Files may be larger than the database takes in one piece. */
+    add_to_file: (key: string, data: Uint8Array): void => void add_to_file.run(key, data, key),
+    rename_file: (from: string, to: string): void => void rename_file.run(to, from),
+    drop_file: (key: string): void => void drop_file.run(key),
     on_write: (listener: (written: Written[]) => void) => void listeners.push(listener),
     close: () => sqlite.close(),
   };
