@@ -75,6 +75,8 @@ test('a choice stays with what was chosen, also in a list that nobody sees', asy
   write(server, '10:20');
   await expect.poll(() => times(page)).toEqual(['10:00', '10:20', '11:00', '12:00']);
   await expect(page.getByText('Chosen: 11:00')).toBeVisible();
+  await page.evaluate(`Lib().native_bridge.currentView.find_instance_by_id('choices').do_hide()`);
+  await expect(page.getByText('12:00')).toHaveCount(0);
   remove(server, '11:00');
   await expect(page.getByText(/^Chosen:\s*$/)).toBeVisible();
 });
@@ -86,10 +88,14 @@ test('a second tap on "Delete" leaves the row that has moved up', async ({ page,
   await open(page, server, { elements: [list], workflows: [deletes] }, vertical);
   const button = await page.getByText('X').first().boundingBox();
   const tap = () => page.mouse.click((button?.x ?? 0) + 5, (button?.y ?? 0) + 5);
+  const now = Date.now();
+  // However slow the machine is, the second tap follows at once.
+  await page.clock.setFixedTime(now);
   await tap();
   await expect.poll(() => times(page)).toEqual(['11:00', '12:00']);
   await tap();
-  await page.waitForTimeout(700);
+  await page.waitForTimeout(500);
+  await page.clock.setFixedTime(now + 1000);
   expect(await times(page)).toEqual(['11:00', '12:00']);
   await tap();
   await expect.poll(() => times(page)).toEqual(['12:00']);
@@ -207,5 +213,10 @@ test.describe('with a finger', () => {
     await expect(name).toBeFocused();
     await page.waitForTimeout(400);
     await expect(name).toBeFocused();
+
+    // What was typed counts as done, as after a tap with a mouse.
+    await page.keyboard.type('Ida');
+    await page.getByText('Which day?').tap();
+    await expect(name).not.toBeFocused();
   });
 });

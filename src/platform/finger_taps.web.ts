@@ -1,4 +1,4 @@
-/** What the browser itself answers, or what is pressed by its click alone. */
+/** What the browser itself answers. */
 const FOR_BROWSER = 'a, iframe, input, select, textarea';
 
 const claimed = new WeakSet<EventTarget>();
@@ -10,13 +10,24 @@ const claimed = new WeakSet<EventTarget>();
 export function claim_taps(view: unknown): void {
   if (!(view instanceof HTMLElement) || claimed.has(view)) return;
   claimed.add(view);
+  view.addEventListener('pointerup', leave_field, { capture: true });
   view.addEventListener('touchend', end_touch, { passive: false });
 }
 
-function end_touch(event: TouchEvent): void {
-  const { target, currentTarget } = event;
-  if (!event.cancelable || !(target instanceof Element) || target.closest(FOR_BROWSER)) return;
+/** Not what lies in the view and is pressed by the browser's click alone, such as a map's marker. */
+function is_for_view({ target, currentTarget }: Event): boolean {
+  if (!(target instanceof Element) || target.closest(FOR_BROWSER)) return false;
   const button = target.closest('[role="button"]');
-  const is_inner = button !== currentTarget && (currentTarget as Element).contains(button);
-  if (!is_inner) event.preventDefault();
+  return button === currentTarget || !(currentTarget as Element).contains(button);
+}
+
+/** As a mouse does: what was typed is told before the tap is answered. */
+function leave_field(event: PointerEvent): void {
+  const { activeElement } = document;
+  if (event.pointerType !== 'touch' || !activeElement?.matches(FOR_BROWSER)) return;
+  if (is_for_view(event)) (activeElement as HTMLElement).blur();
+}
+
+function end_touch(event: TouchEvent): void {
+  if (event.cancelable && is_for_view(event)) event.preventDefault();
 }

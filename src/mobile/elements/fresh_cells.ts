@@ -1,7 +1,6 @@
 import type { ElementInstance } from '@/core/element_instance';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
-import { log } from '@/logger';
-import { NotReadyError } from '@/u/shared/errors';
+import { Watcher } from '@/u/shared/async/autorun';
 
 /**
  * To be called when a cell shows another item: what users and workflows did to the last one's
@@ -24,19 +23,19 @@ function reset_custom_states(instance: ElementInstance): void {
   }
 }
 
-/** Workflows may have shown or hidden the element, whatever its property says. */
+/**
+ * Workflows may have shown or hidden the element, whatever its property says. One whose property still
+ * loads follows it by itself as soon as it has.
+ */
 function reset_visibility(instance: ElementInstance): void {
   if (instance._has_been_hidden === null) return;
-  try {
-    const is_visible =
-      evaluate_property(instance, 'is_visible') ?? instance.element.is_visible_on_page_load();
-    if (!!is_visible !== instance._is_visible_me) {
-      if (is_visible) instance.do_show();
-      else instance.do_hide();
-    }
-    instance._has_been_hidden = null;
-  } catch (failure) {
-    // The element follows the property as soon as that has loaded.
-    if (!(failure instanceof NotReadyError)) log(failure);
-  }
+  const watcher = Watcher(
+    () => evaluate_property(instance, 'is_visible') ?? instance.element.is_visible_on_page_load(),
+  );
+  const [is_ready, value] = watcher.get_current(true);
+  watcher.destroy();
+  if (!is_ready) return;
+  if (value && !instance._is_visible_me) instance.do_show();
+  if (!value && instance._is_visible_me) instance.do_hide();
+  instance._has_been_hidden = null;
 }

@@ -9,7 +9,7 @@ import type { DB } from '@/db/db';
 import { ClientDBObject } from '@/db/values/ClientDBObject';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { Random } from '@/u/shared/ids';
-import { open_view, type StoredElements } from '../../../test/world';
+import { open_view, type StoredElements, source } from '../../../test/world';
 import { arrange, initialize } from './list_cells';
 
 const db = {} as DB;
@@ -23,7 +23,11 @@ function open(elements: StoredElements = {}, item = {}) {
   const row = { type: 'VerticalListItem', elements, ...item };
   const [list] = open_view(
     { list: { type: 'VerticalList', elements: { row } } },
-    { definitions, lib: { kestro_version: () => 30 } },
+    {
+      definitions,
+      lib: { kestro_version: () => 30 },
+      sources: { Always: source('boolean', () => true) },
+    },
   ).children as [ElementInstance];
   initialize(list);
   return {
@@ -113,30 +117,35 @@ test('a cell that gets another thing comes clean, one that moves stays as it is'
     {
       card: { custom_states, elements: { note: { type: 'Input' } } },
       hint: { type: 'Text', properties: { is_visible: false } },
+      badge: { type: 'Text', properties: { is_visible: { type: 'Always' } } },
     },
     { custom_states },
   );
   const parts = (cell: ElementInstance) => {
-    const [card, hint] = ['card', 'hint'].map((id) => cell.find_instance_by_id_no_retry(id));
-    return { cell, card, hint, note: card?.children[0] };
+    const [card, hint, badge] = ['card', 'hint', 'badge'].map((id) =>
+      cell.find_instance_by_id_no_retry(id),
+    );
+    return { cell, card, hint, badge, note: card?.children[0] };
   };
   const look = (cell: ElementInstance) => {
-    const { card, hint, note } = parts(cell);
+    const { card, hint, badge, note } = parts(cell);
     const states = [cell, card].map((one) => one?.state('custom.open') ?? null);
-    return [...states, card?._is_visible_me, hint?._is_visible_me, note?.state('value')];
+    const are_visible = [card, hint, badge].map((one) => one?._is_visible_me);
+    return [...states, ...are_visible, note?.state('value')];
   };
   const [emma, jane] = [thing('emma'), thing('jane')];
   const [cell] = draw([emma]).cells as [ElementInstance];
   cell.children;
   const at_first = look(cell);
 
-  const { card, hint, note } = parts(cell);
+  const { card, hint, badge, note } = parts(cell);
   for (const one of [cell, card]) one?.state('custom.open', true);
   card?.do_hide();
   hint?.do_show();
+  badge?.do_hide();
   note?.message('user_change', 'Her best');
-  const touched = [true, true, false, true, 'Her best'];
-  expect([at_first, look(cell)]).toEqual([[null, null, true, false, null], touched]);
+  const touched = [true, true, false, true, false, 'Her best'];
+  expect([at_first, look(cell)]).toEqual([[null, null, true, false, true, null], touched]);
 
   const moved = draw([jane, emma]);
   moved.settle();

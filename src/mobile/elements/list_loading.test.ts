@@ -23,7 +23,8 @@ const section = (count: number): Grouping => {
 };
 
 /** A list on the screen: whatever is loaded is drawn, and the loading told of it. */
-function draw(...groupings: Grouping[]) {
+function draw(...first: Grouping[]) {
+  let groupings = first;
   const state = vi.fn();
   const loading = loading_of({ state } as unknown as ElementInstance);
   const counts = () => groupings.map(loading.count_of);
@@ -33,11 +34,16 @@ function draw(...groupings: Grouping[]) {
     loaded = read();
     loading.follow(groupings, loaded);
   };
+  const add = (...more: Grouping[]) => {
+    groupings = [...more, ...groupings];
+    follow();
+  };
   const leave = loading.attach(follow);
   follow();
   const reach_end = (shown = loaded) => loading.reach_end(groupings, shown);
   return {
     loading,
+    add,
     counts,
     leave,
     read,
@@ -71,6 +77,13 @@ test('a load fills one page, over as many sections as it takes', async () => {
   reach_end();
   await settle();
   expect([counts(), has_ended()]).toEqual([[3, 40], true]);
+});
+
+test('sections that come while another one loads are loaded, too', async () => {
+  const { add, counts } = draw(section(3));
+  add(section(1), section(2));
+  await settle();
+  expect(counts()).toEqual([1, 2, 3]);
 });
 
 test('the end of what was shown before the newest page loads nothing', async () => {

@@ -97,13 +97,16 @@ class ListLoading {
     };
   }
 
-  /** To be told what the list shows. The first page is loaded at once, and data that grow again. */
+  /**
+   * To be told what the list shows. The first page is loaded at once, and data that grow again; so is a
+   * section that has come between others.
+   */
   follow(groupings: Grouping[], loaded: (LoadedItems | undefined)[]): void {
     const last = this.loadingIndex;
     this.groupings = groupings;
     this.loadingIndex = loaded.findIndex((section) => !section?.atEnd);
     if (this.loadingIndex < 0) this.list.state('loading', false);
-    else if (last < 0) void this.load_more();
+    else if (last < 0 || this.is_new(this.loadingIndex)) void this.load_more();
   }
 
   /**
@@ -115,6 +118,11 @@ class ListLoading {
     const shown = loaded[this.loadingIndex]?.children.length ?? 0;
     const section = groupings[this.loadingIndex];
     if (section && shown > (this.count_of(section) ?? -1)) void this.load_more();
+  }
+
+  private is_new(at: number): boolean {
+    const section = this.groupings[at];
+    return !!section && !this.has_failed && this.count_of(section) === undefined;
   }
 
   private async load_more(): Promise<void> {
@@ -137,8 +145,12 @@ class ListLoading {
     });
     this.is_busy = false;
     this.has_failed = !is_done;
-    if (is_done) this.pause = FIRST_PAUSE;
-    else this.try_again();
+    if (!is_done) this.try_again();
+    else {
+      this.pause = FIRST_PAUSE;
+      // Another section may have come meanwhile.
+      if (this.is_new(this.loadingIndex)) void this.load_more();
+    }
   }
 
   /** A list too short to be scrolled would never ask again. */
