@@ -3,7 +3,7 @@ import pixelmatch from 'pixelmatch';
 import { PNG } from 'pngjs';
 import { value } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
-import { group, open_app, open_page, view, web_page } from './views.ts';
+import { element, group, open_app, open_page, view, web_address, web_page } from './views.ts';
 
 const picture = async (page: Page) => PNG.sync.read(await page.screenshot());
 
@@ -79,4 +79,43 @@ test('a look follows its conditions, with the transitions of the element', async
   await expect(node).toHaveCSS('background-color', 'rgb(0, 0, 255)');
   await expect(node).toHaveCSS('border-top-width', '0px');
   await expect(node).toHaveCSS('box-shadow', 'rgb(170, 170, 170) 2px 2px 4px 0px inset');
+});
+
+test('texts look on a web page as they do on a phone', async ({ page, server }) => {
+  await page.goto('/elements/Text');
+  await page.waitForTimeout(2000);
+  const place = async (text: string) => {
+    const found = await page.getByText(text, { exact: true }).boundingBox();
+    return [found?.x, found?.y].map((at) => Math.round((at ?? Number.NaN) / 4));
+  };
+  const texts = ['A title in the app’s own style', 'coloured', 'large', 'second'];
+  const on_phone = await Promise.all(texts.map(place));
+  await page.goto(`${web_address(server, 'elements')}/Text`);
+  await expect(page.getByText('In the middle')).toBeVisible();
+  await expect.poll(() => Promise.all(texts.map(place))).toEqual(on_phone);
+});
+
+test('a text without room ends with an ellipsis, and markup of users stays text', async ({
+  page,
+  server,
+}) => {
+  const long = group(
+    'box',
+    60,
+    {},
+    {
+      elements: [
+        element('Text', 'long', {
+          text: '<img src=x onerror="document.title=1"> [b]many[/b] words '.repeat(20),
+          ...{ single_height: true, min_height_css: '40px', max_height_css: '40px' },
+          ...{ font_size: 16, line_height: 1.25 },
+        }),
+      ],
+    },
+  );
+  await open_page(page, server, { pages: [web_page('index', {}, { elements: [long] })] });
+  const content = page.locator('.long > div');
+  await expect(content).toHaveCSS('-webkit-line-clamp', '2');
+  expect((await content.boundingBox())?.height).toBe(40);
+  expect(await page.locator('.long img').count()).toBe(0);
 });

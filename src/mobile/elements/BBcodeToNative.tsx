@@ -8,6 +8,13 @@ import {
   type TextStyle,
   View,
 } from 'react-native';
+import {
+  address_of,
+  type BBNode,
+  type BBTag,
+  read_bbcode,
+  text_of,
+} from '@/core/core_elements/shared/bbcode';
 import { optimize_image } from '@/core/core_elements/shared/image_utils';
 import { error } from '@/logger';
 import { canOpenURL, openURL } from '@/platform/links';
@@ -17,7 +24,6 @@ import { handleColor } from '../handleColor';
 import { Picture } from '../Picture';
 import { get_font } from '../styles/fonts';
 import type { Style } from '../styles/rules';
-import { address_of, type BBNode, type BBTag, read_bbcode, text_of } from './bbcode';
 
 /** The font of the text element. */
 export interface OuterFontStyle {

@@ -2,13 +2,18 @@ import { FONT_FAMILY_VERSION } from '@/constants/elements';
 import { CUSTOM_FONT_FLAG, NAMED_WEIGHTS } from '@/constants/fonts';
 import { own } from '@/u/shared/k_object';
 import { get_face_and_variant } from '@/webfonts';
+import { offer_family } from '../fonts';
 import { in_pixels, quoted, writes } from './style';
 
-/** A family may be named by a token, which is a variable of the page. */
-const family = (name: string | null | undefined): string => {
+const TOKEN = /^var\(--font_[\w-]+\)$/;
+
+/** A family may be named by a token, which is a variable of the page. Else the system has one. */
+export function family_css(name: string | null | undefined): string {
   if (!name) return '';
-  return name.includes('var(') ? name : quoted(name.replace(CUSTOM_FONT_FLAG, ''));
-};
+  offer_family(name);
+  const family = TOKEN.test(name) ? name : quoted(name.replace(CUSTOM_FONT_FLAG, ''));
+  return `${family}, system-ui, sans-serif`;
+}
 
 const weight = (name: unknown): string => own(NAMED_WEIGHTS, `${name}`) ?? `${name ?? ''}`;
 
@@ -18,7 +23,7 @@ export const Font = writes((values, instance) => {
     ? get_face_and_variant(values.font_face)
     : { font_family: values.font_family, variant: values.font_weight };
   return {
-    'font-family': family(face.font_family),
+    'font-family': family_css(face.font_family),
     'font-weight': values.bold ? '700' : weight(face.variant),
     'font-style': values.italic ? 'italic' : '',
     'font-size': in_pixels(values.font_size),

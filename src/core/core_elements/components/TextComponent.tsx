@@ -1,24 +1,80 @@
 /** @jsxImportSource solid-js */
-import type { JSX } from 'solid-js';
+import { createEffect, createRenderEffect, type JSX, onCleanup } from 'solid-js';
+import { Dynamic } from 'solid-js/web';
+import { appquery } from '@/lang/appquery';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { apply_dotdotdot, remove_dotdotdot } from '@/web/ellipsis';
+import { computeText, could_clip, keeps_lines, type WebText } from '../web/text';
 import { createElement, type ElementProps } from './createElement';
 import { ComponentProperty, ComponentStyle } from './properties';
 import { placedStyling } from './styling';
 
-/** A text as it stands. */
-const TextComponent = (props: ElementProps & { text: string }): JSX.Element => (
-  <div id={props.id} ref={props.ref} style={props.style} classList={props.classList}>
-    {props.text}
-  </div>
-);
+interface Properties extends ElementProps {
+  tagName: string;
+  textData: WebText;
+  useDotDotDot?: boolean;
+  verticalCenter?: boolean;
+}
 
-const keeps_spaces = new ComponentStyle(() => ({ 'white-space': 'pre-wrap' }));
+function TextComponent(props: Properties): JSX.Element {
+  const { instance } = props;
+  const is_running = instance.run_mode();
 
-export default createElement(TextComponent, undefined, (element) => ({
-  properties: {
-    text: new ComponentProperty((instance) => evaluate_property(instance, 'text'), {
-      fallback: '',
-    }),
-  },
-  styles: [keeps_spaces, ...placedStyling(element)],
+  /** What is centred or clipped stands in a box of its own. */
+  const write = (node: HTMLElement): void => {
+    const { html, text } = props.textData;
+    const has_box = props.verticalCenter || (is_running && props.useDotDotDot);
+    const box = has_box ? document.createElement('div') : node;
+    if (html === undefined) box.textContent = text;
+    else box.innerHTML = html;
+    if (has_box) node.replaceChildren(box);
+  };
+  const ref = (node: HTMLElement): void => {
+    props.ref(node);
+    createRenderEffect(() => write(node));
+  };
+  createEffect(() => {
+    if (!props.useDotDotDot) return;
+    apply_dotdotdot(instance, instance.edit_mode() ? 'letter' : 'words');
+    onCleanup(() => remove_dotdotdot(instance));
+  });
+  const style = () => ({ ...props.style, ...props.textData.cssStyle });
+  const classes = () => ({
+    ...props.classList,
+    'kestro-r-vertical-center': !!props.verticalCenter,
+  });
+  const tag = instance.edit_mode() ? 'div' : props.tagName;
+  return tag === 'div' ? (
+    <div id={props.id} ref={ref} style={style()} classList={classes()} />
+  ) : (
+    <Dynamic component={tag} id={props.id} ref={ref} style={style()} classList={classes()} />
+  );
+}
+
+/** Headings and the like, where the app wants its texts told apart. */
+function tag_of(element: GenericElement): string {
+  const type = element.get_styleable_static_property('tag_type');
+  const is_told = !!appquery.get_public_setting('expose_text_tags');
+  return type && type !== 'normal' && is_told ? type : 'div';
+}
+
+const text_box = new ComponentStyle((instance) => ({
+  'white-space': keeps_lines() ? 'pre-wrap' : '',
+  overflow: instance.edit_mode() || instance.thumbnail_mode() ? 'hidden' : 'visible',
 }));
+
+export default createElement(
+  TextComponent,
+  (element) => ({ tagName: tag_of(element) }),
+  (element) => ({
+    properties: {
+      textData: new ComponentProperty<WebText>(computeText, { fallback: { text: '' } }),
+      useDotDotDot: new ComponentProperty(could_clip),
+      verticalCenter: new ComponentProperty((instance) =>
+        evaluate_property(instance, 'vertical_centering'),
+      ),
+    },
+    styles: [text_box, ...placedStyling(element)],
+  }),
+);

@@ -1,6 +1,6 @@
 import { parse } from '@bbob/parser';
 import { BBCODE_TAGS } from '@/constants/bbcode';
-import { href_attributes, is_code } from '@/core/core_elements/shared/links';
+import { href_attributes, is_code } from './links';
 
 /** A piece of text, or what stands between two tags. */
 export type BBNode = string | BBTag;

@@ -1,0 +1,45 @@
+import { CUSTOM_FONT_FLAG, FONT_VARIANT_TO_NAME } from '@/constants/fonts';
+import { font_token_to_font } from '@/lang/font_tokens';
+import { or_throw } from '@/lib';
+import { own } from '@/u/shared/k_object';
+import { quoted } from './looks/style';
+
+/*
+ * A browser loads a font when a text first needs it, and shows the text in the system's font meanwhile.
+ * So all that is to be done is to tell it where the fonts are.
+ */
+
+const known = new Set<string>();
+
+/** Tells the browser where the app has the family, which a token may name. */
+export function offer_family(value: string): void {
+  const family = font_token_to_font(value)?.replace(CUSTOM_FONT_FLAG, '');
+  if (!family || known.has(family)) return;
+  known.add(family);
+  const start = `${family.replace(/\s/g, '')}-`;
+  for (const [name, address] of Object.entries(globalThis.app_fonts ?? {})) {
+    if (!name.startsWith(start)) continue;
+    const source = `url(${quoted(address)})`;
+    document.fonts.add(new FontFace(family, source, face_of(name.slice(start.length))));
+  }
+  const stylesheet = own(or_throw().app().get_public_setting('fonts'), family);
+  if (typeof stylesheet === 'string') add_stylesheet(stylesheet);
+}
+
+const weights = new Map(
+  Object.entries(FONT_VARIANT_TO_NAME).map(([weight, name]) => [name.toLowerCase(), weight]),
+);
+
+/** Of a file's name the end: "SemiBold", "Italic" or "700italic". */
+function face_of(variant: string): FontFaceDescriptors {
+  const [, weight = '', slant] = /^(.*?)(italic)?$/i.exec(variant) ?? [];
+  return {
+    weight: weights.get(weight.toLowerCase()) ?? (weight || '400'),
+    style: slant ? 'italic' : 'normal',
+  };
+}
+
+function add_stylesheet(href: string): void {
+  const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href });
+  document.head.append(link);
+}
