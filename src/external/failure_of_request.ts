@@ -17,8 +17,11 @@ export function failure_of_request(call: ExternalCall, asked: AskedCall, failure
   }
   if (error.message === QUEUE_TIMEOUT) return error;
   const { prev, properties, authentication } = asked;
+  const { code } = error.args;
   return new UnexpectedError('execute_async error', {
     err: error,
+    // Tells a phone whether it may pass.
+    ...(code !== undefined && { code }),
     ...{ prev, properties, authentication },
     service_display: service.human,
     service_name: service.name,

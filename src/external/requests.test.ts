@@ -1,12 +1,16 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import '@/core/core_ktypes';
 import type { CallReply, CallRequest } from '@/lang/contracts/service';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { set_global_lib } from '@/lib';
+import { or_throw, set_global_lib } from '@/lib';
 import { http_request_client } from '@/lib/http_request';
+import { handle_request_failures } from '@/shared/external_api_utilities';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
 import { startServer } from '../../example/server/server.ts';
+import { http_request } from '../../example/server/workflows/http_request.ts';
 import { lib_of } from '../../test/lib';
 import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
 import { Authenticator, Call, Service } from '.';
@@ -102,6 +106,31 @@ test('another request may follow a reply; what the network lost is told as the s
     message: 'Received error from api',
     args: { display: 'Come back later', statusCode: 503 },
   });
+});
+
+test('a service that can’t be reached is told by the network’s word for it', async () => {
+  or_throw().http_request = http_request;
+  const closed = createServer().listen(0);
+  const { port } = closed.address() as AddressInfo;
+  await new Promise((resolve) => closed.close(resolve));
+  const build = () => ({ url: `http://127.0.0.1:${port}` });
+  await expect(run({ build })).rejects.toMatchObject({ args: { code: 'ECONNREFUSED' } });
+  await expect(run({ build }, { handle_request_failures })).rejects.toThrow(
+    'Could not connect to the remote server',
+  );
+});
+
+test('an order is placed again only when it can’t have been placed', async () => {
+  const url = `${server.url}/outside`;
+  const count = async (status: number, only_once: boolean) => {
+    seen.length = 0;
+    server.misbehave({ path: '/outside', status });
+    await http_request({ url, method: 'post', max_retries: 1, only_once });
+    return seen.length;
+  };
+  expect([await count(502, true), await count(503, true), await count(502, false)]).toEqual([
+    1, 2, 2,
+  ]);
 });
 
 const reply = (body: AuthorValue, statusCode = 200): CallReply => ({

@@ -75,6 +75,9 @@ export function execute_built_request(
   return sent.then((reply: CallReply) => {
     const other_request = call.modify_and_retry?.(request, reply);
     if (other_request) return execute_built_request(call, other_request, { properties }, stream_cb);
+    if (!reply.statusCode && reply.code?.startsWith('E')) {
+      throw new UnexpectedError(String(reply.body), { code: reply.code });
+    }
     const { service } = call;
     const result = service.response_to_data(
       request,

@@ -34,3 +34,12 @@ export function is_retryable(
     PASSING_STATUSES.includes(reply?.statusCode ?? 0)
   );
 }
+
+/** The service has not even been reached, or was too busy to begin. */
+const NOT_BEGUN: ReadonlySet<unknown> = new Set([
+  ...[429, 503, 'ECONNREFUSED', 'ENOTFOUND', 'EHOSTUNREACH', 'ENETUNREACH', 'EAI_AGAIN'],
+]);
+
+/** Whether a request that had no success can't have been carried out all the same. */
+export const was_not_begun = ({ statusCode, code }: CallReply): boolean =>
+  NOT_BEGUN.has(statusCode) || (!statusCode && NOT_BEGUN.has(code));

@@ -1,5 +1,5 @@
 import type { BuiltRequest, CallReply, HttpClient, OnChunk } from '@/lang/contracts/service';
-import { is_retryable } from '@/shared/is_retryable';
+import { is_retryable, was_not_begun } from '@/shared/is_retryable';
 import { add_query } from '@/shared/url_parts';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
@@ -22,7 +22,7 @@ export const http_request: HttpClient = (request, on_chunk) => {
 
 /** Whoever has heard a part of the reply must not hear it twice. */
 async function send_with_patience(request: BuiltRequest, on_chunk?: OnChunk): Promise<CallReply> {
-  const { max_retries = 0, custom_retry_handler } = request;
+  const { max_retries = 0, custom_retry_handler, only_once } = request;
   let has_begun = false;
   const tell: OnChunk = (chunk) => {
     has_begun = true;
@@ -30,7 +30,9 @@ async function send_with_patience(request: BuiltRequest, on_chunk?: OnChunk): Pr
   };
   for (let retry = 0; ; retry++) {
     const reply = await send(request, on_chunk && tell);
-    const may_pass = !reply.statusCode || is_retryable(null, reply, custom_retry_handler);
+    const may_pass = only_once
+      ? was_not_begun(reply)
+      : !reply.statusCode || is_retryable(null, reply, custom_retry_handler);
     if (retry >= max_retries || !may_pass || has_begun) return reply;
     await new Promise((resolve) => setTimeout(resolve, FIRST_PAUSE * 2 ** retry));
   }
@@ -70,7 +72,8 @@ async function send(request: BuiltRequest, on_chunk?: OnChunk): Promise<CallRepl
     };
   } catch (error) {
     const { message, cause } = error as Error;
-    return { statusCode: 0, body: String((cause as Error | undefined)?.message ?? message) };
+    const { message: reason = message, code } = (cause ?? {}) as NodeJS.ErrnoException;
+    return { statusCode: 0, body: reason, ...(code && { code }) };
   } finally {
     clearTimeout(limit);
   }
@@ -92,6 +95,10 @@ function content({ method = 'get', headers, data, body, formData }: BuiltRequest
   if (body !== undefined) return { headers, body };
   if (!formData) return { headers };
   const form = new FormData();
-  for (const [name, value] of Object.entries(formData)) form.append(name, value);
+  for (const [name, value] of Object.entries(formData)) {
+    const { filename } = value?.options ?? {};
+    if (filename) form.append(name, new Blob([value.value]), filename);
+    else form.append(name, value);
+  }
   return { headers, body: form };
 }

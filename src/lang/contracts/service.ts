@@ -231,6 +231,8 @@ export interface CallRequest {
   /** Milliseconds. */
   timeout?: number;
   max_retries?: number;
+  /** Repeated only when it can't have been carried out: without a connection, or on 429 or 503. */
+  only_once?: boolean;
   custom_retry_handler?: (reply?: CallReply, error?: unknown) => boolean;
   dataType?: string;
   no_user_agent?: boolean;
@@ -250,6 +252,8 @@ export interface CallRequest {
 export interface CallReply {
   /** 0 when there was no reply. */
   statusCode: number;
+  /** Then the network's word for why: "ECONNREFUSED". */
+  code?: string;
   statusMessage?: string;
   /** By lower-case name. */
   headers?: Record<string, string>;
