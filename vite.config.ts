@@ -26,7 +26,8 @@ export default defineConfig({
   define: { __DEV__: 'false' },
   resolve: {
     tsconfigPaths: true,
-    extensions: ['.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'],
+    // Of the reactive core a page chooses between two.
+    extensions: ['.page.ts', '.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'],
   },
   plugins: [without_react, solid({ include: solid_components, solid: { delegateEvents: false } })],
   build: { outDir: '../../dist/web', emptyOutDir: true, chunkSizeWarningLimit: 4000 },

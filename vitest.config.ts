@@ -4,6 +4,17 @@ import { solid_components } from './vite.config.ts';
 
 const in_packages = (path: string) => new URL(`node_modules/${path}`, import.meta.url).pathname;
 
+const in_tests = (file: string) => new URL(`test/${file}`, import.meta.url).pathname;
+
+const extensions = ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'];
+
+/** Web pages may run on the older reactive core. What it does differently has tests of its own. */
+const of_older_core = ['src/u/shared/async/legacy/**', 'src/db/client_db_legacy.test.ts'];
+const of_newer_core = [
+  'src/u/shared/async/{autorun,autoruns,dependency,enable_new_autorun,graph}.test.ts',
+  'src/db/{client_db_watcher,offline_cache}.test.ts',
+];
+
 export default defineConfig({
   define: { __DEV__: 'false' },
   // What draws is tested in the browser: here the components only have to load. Of the plugin's settings
@@ -11,7 +22,6 @@ export default defineConfig({
   plugins: [{ ...solid({ include: solid_components, hot: false }), config: undefined }],
   resolve: {
     tsconfigPaths: true,
-    extensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
     alias: {
       'react-native': 'react-native-web',
       // In Node the library would take itself for a server's, where nothing is followed.
@@ -20,7 +30,7 @@ export default defineConfig({
       'solid-js': in_packages('solid-js/dist/solid.js'),
       '@react-native/assets-registry/registry': 'react-native-web/dist/modules/AssetRegistry',
       'react-native-svg': 'react-native-svg/lib/module/index.js',
-      'expo-image': new URL('test/expo_image.tsx', import.meta.url).pathname,
+      'expo-image': in_tests('expo_image.tsx'),
     },
   },
   test: {
@@ -29,7 +39,31 @@ export default defineConfig({
     server: {
       deps: { inline: [/react-native-(gesture-handler|reanimated|worklets|svg)/, /solid-?js/] },
     },
-    include: ['src/**/*.test.{ts,tsx}', 'example/**/*.test.ts'],
+    projects: [
+      {
+        extends: true,
+        resolve: { extensions },
+        test: {
+          name: 'newer core',
+          include: ['src/**/*.test.{ts,tsx}', 'example/**/*.test.ts'],
+          exclude: of_older_core,
+        },
+      },
+      {
+        extends: true,
+        resolve: {
+          extensions: ['.page.ts', ...extensions],
+          alias: [{ find: /^.*\/enable_new_autorun$/, replacement: in_tests('older_core.ts') }],
+        },
+        test: {
+          name: 'older core',
+          include: [
+            'src/{client/workflow,core,db,external,lang/evaluation,services,u/shared/async}/**/*.test.ts',
+          ],
+          exclude: of_newer_core,
+        },
+      },
+    ],
     // Only a busy machine ever needs them.
     testTimeout: 30_000,
     hookTimeout: 30_000,

@@ -10,7 +10,7 @@ const MAP = 'docs/architecture.md';
 const FILES = Object.keys(
   import.meta.glob(['./**/*.{ts,tsx}', '!./**/*.test.{ts,tsx}', '!./**/*.d.ts']),
 ).map((path) => path.slice('./'.length));
-const module_of = (file: string) => file.replace(/(\.web)?\.tsx?$/, '');
+const module_of = (file: string) => file.replace(/(\.(web|page))?\.tsx?$/, '');
 const MODULES = new Set(FILES.map(module_of));
 
 /** The map's list. The longest name that fits a module holds, so the long ones come first. */
@@ -58,6 +58,16 @@ function needs_react_native(request: string) {
   return 'react-native' in peerDependencies || 'expo' in peerDependencies;
 }
 
+/** What both reactive cores share, and what chooses between them. */
+const CORE = 'u/shared/async/';
+const OF_BOTH_CORES =
+  /^(autorun|autorun_cache|dependency|enable_new_autorun|fiber_\w+|k_async|k_fiber|keys|reactive_state)$/;
+const reaches_past = (file: string, module: string) =>
+  module.startsWith(CORE) &&
+  !OF_BOTH_CORES.test(module.slice(CORE.length)) &&
+  !file.startsWith(CORE) &&
+  !/^db\/client_db_/.test(file);
+
 function complaints(file: string, source = readFileSync(`src/${file}`, 'utf8')) {
   const floor = floor_of(module_of(file));
   if (floor === undefined) {
@@ -72,6 +82,9 @@ function complaints(file: string, source = readFileSync(`src/${file}`, 'utf8')) 
     const path = module_of(
       request.startsWith('@/') ? request.slice(2) : posix.join(posix.dirname(file), request),
     );
+    if (reaches_past(file, path)) {
+      return `src/${file} imports ${request}, which belongs to one of the two reactive cores: a web page may run on the other. Ask ${CORE}autorun, k_async, dependency or reactive_state.`;
+    }
     const other = floor_of(MODULES.has(path) ? path : `${path}/index`);
     return other !== undefined && other > floor
       ? `src/${file} (floor ${floor}) imports ${request} (floor ${other}). Import its types alone, ask for it through a registry or Lib() when called, or move one of the two; ${MAP} tells how.`
@@ -91,6 +104,7 @@ test.each([
   ['core/core_events.ts', "import { Gesture } from 'react-native-gesture-handler'"],
   ['core/core_events.ts', "export { openURL } from 'expo-linking'"],
   ['new_room/first.ts', ''],
+  ['lang/lang.ts', "import { Computation } from '@/u/shared/async/computation'"],
 ])('%s may not say %s', (file, source) => {
   expect(complaints(file, source)).toHaveLength(1);
 });

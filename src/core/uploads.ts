@@ -1,6 +1,6 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
-import { run_once } from '@/u/shared/async/run_once';
+import { run_once } from '@/u/shared/async/autorun';
 import { type KestroError, UserError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
 import { is_edit_mode } from '@/u/shared/run_environment';

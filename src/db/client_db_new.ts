@@ -2,16 +2,14 @@ import { NO_USER, SearchSituation } from '@/constants/db';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { MakeKey } from '@/u/shared/async/k_async';
-import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
+import { ReactiveGlobalState } from '@/u/shared/async/reactive_state_new';
 import { OfflineError } from '@/u/shared/errors';
-import { get_or_make } from '@/u/shared/get_or_make';
-import { smush } from '@/u/shared/k_object';
 import { ClientDBShared } from './client_db_shared';
 import { ClientDBWatcher } from './client_db_watcher';
-import { _uid, get_temp_db, recheck_uid, when_user_changes } from './current_uid';
-import type { NoUser, QueryNode } from './db';
+import { _uid, recheck_uid } from './current_uid';
+import { open_databases } from './databases';
+import type { QueryNode } from './db';
 import { type ResultCacheEntry, show_edits } from './result_cache';
-import type { ClientDBObject } from './values/ClientDBObject';
 
 export { reauth, recheck_uid, server_time_offset_key } from './client_db_shared';
 
@@ -75,40 +73,18 @@ export class ClientDB extends ClientDBShared {
     });
   }
 
+  /** Who can't tell whether he is needed counts as needed. */
+  is_read(cache_key: string): boolean {
+    const readers = this.result_cache.get(cache_key)?.dependency?._observers ?? [];
+    return readers.some(
+      (reader) => !('needed' in reader && typeof reader.needed === 'function') || reader.needed(),
+    );
+  }
+
   populate_from_storage(): void {
     recheck_uid();
     if (this.keeps_data()) this.offline_cache.populate(_uid.dangerously_peek() ?? NO_USER);
   }
 }
 
-const databases = new Map<string, ClientDB>();
-
-/** The one database of an app, a version and a temporary database; the running app's by default. */
-export function instance(
-  appname = or_throw().appname(),
-  app_version = or_throw().app_version(),
-  temp_db = get_temp_db(),
-): ClientDB {
-  return get_or_make(databases, smush(appname, app_version, temp_db), () => {
-    const db = new ClientDB(temp_db, appname, app_version, true);
-    when_user_changes((uid, before) => db.change_user(uid, before));
-    return db;
-  });
-}
-
-/** One that nobody else uses. Nothing tells it of changes. */
-export const new_instance = (
-  appname = or_throw().appname(),
-  app_version = or_throw().app_version(),
-  temp_db = get_temp_db(),
-): ClientDB => new ClientDB(temp_db, appname, app_version, false);
-
-/** Reactive: whoever reads it runs again when another user is signed in. */
-export function current_user(
-  appname?: string,
-  app_version?: string,
-  temp_db?: string,
-): ClientDBObject | NoUser {
-  recheck_uid();
-  return instance(appname, app_version, temp_db).get(_uid.get() ?? NO_USER);
-}
+export const { instance, new_instance, current_user } = open_databases(ClientDB);

@@ -57,6 +57,8 @@ export abstract class ClientDBShared extends DB {
     this.channel = new ServerChannel(database);
   }
 
+  abstract is_read(cache_key: string): boolean;
+
   get_appname(): string {
     return this.appname;
   }

@@ -1,7 +1,7 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { get_current_eval_node, with_eval_node } from '@/lang/evaluation/eval_node_state';
 import { schedule } from '@/u/shared/async/autorun_scheduler';
-import { register_dependency, updateSources } from '@/u/shared/async/dependency';
+import { register_dependency, updateSources } from '@/u/shared/async/dependency_new';
 import { type KeyBase, throw_not_ready } from '@/u/shared/async/k_async';
 import {
   type InvalidationLevel,
@@ -10,7 +10,7 @@ import {
   run_for,
   type Source,
   type Subscriber,
-} from '@/u/shared/async/reactive_state';
+} from '@/u/shared/async/reactive_state_new';
 import { tell } from '@/u/shared/async/telling';
 import { NotReadyError, UnexpectedError } from '@/u/shared/errors';
 

@@ -6,8 +6,6 @@ import client_config from '@/client_config';
 import { NotificationTopic } from '@/constants/notifier_topics';
 import { set_global_lib } from '@/lib';
 import { LocationService } from '@/mobile/services/LocationService';
-import { Dependency, register_dependency, updateSources } from '@/u/shared/async/dependency';
-import type { Subscriber } from '@/u/shared/async/dependency_new';
 import { type Key, MakeKey } from '@/u/shared/async/k_async';
 import { database_cipher } from '../../example/app/cipher.ts';
 import { startServer } from '../../example/server/server.ts';
@@ -59,18 +57,12 @@ class Database {
   readonly ranges: Array<{ state: string; loading_key?: Key }> = [];
   length: number | null = null;
   version = 0;
-  readonly dependency = Dependency();
   readonly result_cache = { get: () => this } as never;
   readonly channel = new ServerChannel({ appname: 'example', app_version: 'test' });
   readonly watching = new SearchWatching(this);
 
-  readonly reader: Subscriber = {
-    deps: null,
-    depsTail: null,
-    recomputing: false,
-    _invalidate() {},
-  };
-
+  has_reader = false;
+  is_read = () => this.has_reader;
   get_cache_key = (node: QueryNode) => node.constraints[0].value;
   get_plan_version = () => this.version;
   invalidate_plan = (title: string) => void this.invalidated.push(title);
@@ -147,12 +139,11 @@ test.each([
 
   timers.mockRestore();
 
-  register_dependency(db.dependency, db.reader);
+  db.has_reader = true;
   sent = [];
   renew();
   await expect.poll(() => sent).toEqual(['bulk_watch']);
-  db.reader.depsTail = null;
-  updateSources(db.reader);
+  db.has_reader = false;
   // The server may have told of news by now.
   db.invalidated.length = 0;
   renew();

@@ -4,10 +4,9 @@ import { SearchNotificationTopic } from '@/constants/notifier_topics';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
-import type { DependencyClass } from '@/u/shared/async/dependency';
+import { wait_for_updates } from '@/u/shared/async/autorun';
 import { type Key, WaitFor } from '@/u/shared/async/k_async';
 import { LONGEST_TIMER } from '@/u/shared/async/keys';
-import { wait_for_updates } from '@/u/shared/async/waits';
 import { OfflineError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import type { QueryNode } from './db';
@@ -27,6 +26,8 @@ export interface WatchedDatabase {
   get_cache_key(plan: QueryNode): string;
   get_plan_version(cache_key: string): number | null;
   invalidate_plan(cache_key: string): void;
+  /** Whether somebody still wants the results of the plan. */
+  is_read(cache_key: string): boolean;
   build_search_path(plan: QueryNode, to: string): string;
   /** How many things the search found, if that is known. */
   known_length(search: WatchSearchCall): number | null | undefined;
@@ -41,7 +42,6 @@ export interface WatchedDatabase {
 
 interface WatchedPlan {
   ranges: Array<{ state: string; loading_key?: Key }>;
-  dependency?: DependencyClass;
 }
 
 interface WatchStatus {
@@ -170,8 +170,7 @@ export class SearchWatching {
   /** Forgets the plans that nobody reads. */
   private still_needed({ plans }: WatchStatus): boolean {
     for (const key of plans) {
-      const readers = this.db.result_cache.get(key)?.dependency?._observers ?? [];
-      if (readers.some(is_needed)) continue;
+      if (this.db.is_read(key)) continue;
       plans.delete(key);
       this.db.invalidate_plan(key);
     }
@@ -233,10 +232,6 @@ export class SearchWatching {
     WaitFor(...keys, () => setTimeout(() => wait_for_updates(check_again), 5));
   }
 }
-
-/** Who can't tell counts as needed. */
-const is_needed = (reader: object): boolean =>
-  !('needed' in reader && typeof reader.needed === 'function') || reader.needed();
 
 /** Milliseconds between two invalidations of a search, by the number of things that it found. */
 const intervals: Array<[below: number, local: number, elsewhere: number]> = [

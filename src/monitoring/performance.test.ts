@@ -4,7 +4,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { set_global_lib } from '@/lib';
 import { Location } from '@/locations';
 import { get_active_epoch } from '@/u/client_storage';
-import { batch } from '@/u/shared/async/autorun_scheduler';
+import { autorun, Box } from '@/u/shared/async/autorun';
 import { clearCompletedTransactions, getCompletedTransactions } from './apm';
 import { start as start_reports } from './apm_flush';
 import * as performance_epochs from './performance';
@@ -58,7 +58,9 @@ test('an epoch of a page begins with its load, and so does the drawing of it', (
 
 test('re-running what depends on a change is a span of the epoch', async () => {
   performance_epochs.start(EPOCHS.load_runmode.name);
-  batch(() => {});
+  const box = Box(1);
+  autorun(() => box());
+  box(2);
   await vi.waitFor(() => expect(get_active_epoch()?.transaction.spans).toHaveLength(1));
   expect(get_active_epoch()?.transaction.spans[0]?.name).toBe('Client: Autorun run_scheduled');
 });

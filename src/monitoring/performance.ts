@@ -1,6 +1,6 @@
 import { or_throw } from '@/lib';
 import { get_active_epoch, set_active_epoch } from '@/u/client_storage';
-import { measure_flushes } from '@/u/shared/async/autorun_scheduler';
+import { measure_flushes } from '@/u/shared/async/autorun';
 import { UUID } from '@/u/shared/ids';
 import { is_edit_mode } from '@/u/shared/run_environment';
 import {

@@ -1,6 +1,6 @@
 import type { ActionDefinition } from '@/lang/contracts/action';
 import { log } from '@/logger';
-import { wait_for_updates } from '@/u/shared/async/waits';
+import { wait_for_updates } from '@/u/shared/async/autorun';
 import { find_target } from './utilities/find_target';
 
 /**

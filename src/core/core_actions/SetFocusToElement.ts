@@ -1,6 +1,6 @@
 import type { ActionDefinition } from '@/lang/contracts/action';
 import { log } from '@/logger';
-import { wait_for_updates } from '@/u/shared/async/waits';
+import { wait_for_updates } from '@/u/shared/async/autorun';
 import { find_target } from './utilities/find_target';
 
 /** Gives an input the keyboard, as soon as it can be seen. The workflow does not wait for that. */

@@ -4,7 +4,7 @@ import type { Row } from '@/db/grouping';
 import { sort_constraints } from '@/db/query_planner';
 import { get_group_by_ktype_id } from '@/db/query_utils';
 import { or_throw } from '@/lib';
-import { run_once } from '@/u/shared/async/run_once';
+import { run_once } from '@/u/shared/async/autorun';
 import { UnexpectedError } from '@/u/shared/errors';
 import { GroupByBucketer } from './GroupByBucketer';
 import type { Aggregation, Grouping, PlanKind, PlanLoadResult } from './plan_kind';

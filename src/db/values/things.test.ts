@@ -1,3 +1,4 @@
+import '@/mobile/prelude';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import client_config from '@/client_config';
 import { HYDRATE_STRING } from '@/constants/hydration';

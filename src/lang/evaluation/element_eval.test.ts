@@ -242,11 +242,12 @@ test.each<[string, AuthorValue, AuthorValue, [off: AuthorValue, on: AuthorValue]
     { properties: { color: read('Visits') } },
     [null, 'gold'],
   ],
-])('a property has %s', (_, element, style, values) => {
+])('a property has %s', async (_, element, style, values) => {
   const name = 'padding_top' in (element.properties ?? {}) ? 'padding_top' : 'color';
   const instance = show(element, style);
   const off = draw(instance, name);
   is_member.set(true);
+  await settled();
   expect([off, draw(instance, name)]).toEqual(values);
   expect(errors_of(instance)).toEqual([]);
 });
@@ -256,13 +257,14 @@ test('an empty value of a state counts where the field says so', () => {
   expect(draw(instance, 'tip')).toBeNull();
 });
 
-test('older elements name their font in one text, also in a state', () => {
+test('older elements name their font in one text, also in a state', async () => {
   const states = { 0: when(read('IsMember'), { font_face: 'Lato:::bold' }) };
   const stored = { style: 's1', element_version: 0, states };
   const instance = show(stored, { properties: { font_family: 'Arial', font_weight: '400' } });
   vi.spyOn(instance.element, 'element_version').mockImplementation((drawn) => (drawn ? 1 : 0));
   expect(get_font_face(instance)).toBe('Arial:::400');
   is_member.set(true);
+  await settled();
   expect(get_font_face(instance)).toBe('Lato:::700');
 });
 
@@ -336,14 +338,16 @@ test('a text is held back for its own font, but not for long', async () => {
   vi.useRealTimers();
 });
 
-test('a property that comes to ask for itself has no value, and its owner is told why', () => {
+test('a property that comes to ask for itself has no value, and its owner is told why', async () => {
   const instance = show({ states: { 0: when(read('IsMember'), { text: read('Own') }) } });
   expect(draw(instance, 'text')).toBe('empty');
   is_member.set(true);
+  await settled();
   expect(draw(instance, 'text')).toBeUndefined();
   const message = 'Recursion when evaluating property text on element "Text"';
   expect(errors_of(instance)).toEqual([['text', expect.objectContaining({ message })]]);
   is_member.set(false);
+  await settled();
   expect(draw(instance, 'text')).toBe('empty');
 });
 

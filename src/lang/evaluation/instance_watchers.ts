@@ -1,11 +1,10 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { State } from '@/lang/elements/State';
-import { FakeWatcher, Watcher } from '@/u/shared/async/autorun';
+import { closes_ring, FakeWatcher, Watcher } from '@/u/shared/async/autorun';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import { NotReadyError, OwnerError } from '@/u/shared/errors';
 import type { Instance } from './instance';
 import { evaluate_state_condition } from './node_eval';
-import { closes_ring } from './rings';
 
 /**
  * The instance's watcher under the key, made when it is first asked for. Nothing, when its own

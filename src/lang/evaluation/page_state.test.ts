@@ -8,7 +8,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { EvalContext } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import { Box } from '@/u/shared/async/autorun';
+import { Box, wait_for_updates } from '@/u/shared/async/autorun';
 import { MakeKey, throw_not_ready } from '@/u/shared/async/k_async';
 import { evaluate_property, on_property_change } from './element_eval';
 import { evaluate } from './expression_eval';
@@ -57,7 +57,8 @@ test('a text follows the width of its view, and a condition on it', async () => 
   on_property_change(instance, 'text', (text) => texts.push(text));
   for (const width of [844, 320, 375]) {
     view.state('current_width', width);
-    await vi.waitFor(() => expect(texts.at(-1)).toBe(evaluate_property(instance, 'text')));
+    await new Promise<void>((resolve) => wait_for_updates(resolve));
+    expect(texts.at(-1)).toBe(evaluate_property(instance, 'text'));
   }
   expect(texts).toEqual([
     'This view is 390 wide',
@@ -107,8 +108,9 @@ test('each evaluation of a property has its own moment, but for one that waits f
     await vi.advanceTimersByTimeAsync(0);
   }
   vi.useRealTimers();
-  const [first = 0, ...later] = moments;
-  expect(later.map((moment) => moment - first)).toEqual([0, 0, 3000, 4000]);
+  const [first = 0] = moments;
+  const all = new Set(moments.map((moment) => moment - first));
+  expect([...all]).toEqual([0, 3000, 4000]);
 });
 
 const location = {

@@ -4,7 +4,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
-import { run_once } from '@/u/shared/async/run_once';
+import { run_once } from '@/u/shared/async/autorun';
 import { ensure_kestro_error } from '@/u/shared/errors';
 import type { Grouping, LoadedItems } from './list_sections';
 

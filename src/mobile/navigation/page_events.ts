@@ -1,6 +1,6 @@
 import type { ElementInstance } from '@/core/element_instance';
 import { or_throw } from '@/lib';
-import { wait_for_updates } from '@/u/shared/async/waits';
+import { wait_for_updates } from '@/u/shared/async/autorun';
 
 /** Milliseconds in which a view, or what depends on the user, can be drawn. */
 const TIME_TO_DRAW = 500;

@@ -38,7 +38,7 @@ function open() {
   return { page, service, told, data, draw };
 }
 
-test('a view has loaded once the app, its elements and their data are there', () => {
+test('a view has loaded once the app, its elements and their data are there', async () => {
   const { page, service, told, data, draw } = open();
   vi.advanceTimersByTime(1000);
   draw(page);
@@ -47,9 +47,9 @@ test('a view has loaded once the app, its elements and their data are there', ()
   vi.advanceTimersByTime(1000);
   expect(told).toEqual([false]);
   data.turn();
-  vi.advanceTimersByTime(50);
+  await vi.advanceTimersByTimeAsync(50);
   expect(told).toEqual([false]);
-  vi.advanceTimersByTime(100);
+  await vi.advanceTimersByTimeAsync(100);
   expect(told).toEqual([false, true]);
   expect([page, undefined].map((one) => service.page_done_loading(one, true))).toEqual([
     true,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { set_global_lib } from '@/lib';
 import { lib_of } from '../../../test/lib';
-import { Box } from './async/box';
+import { Box } from './async/autorun';
 
 vi.hoisted(() => vi.stubGlobal('window', {}));
 const { cached, run_cache, run_cache_1_param, standalone } = await import('./cached');

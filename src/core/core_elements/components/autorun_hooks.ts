@@ -8,8 +8,7 @@ import {
   untrack,
   useContext,
 } from 'solid-js';
-import { Autorun, autorun, Watcher } from '@/u/shared/async/autorun';
-import { fixed_value } from '@/u/shared/async/fixed_value';
+import { autorun, fixed_value, Watcher } from '@/u/shared/async/autorun';
 import { UnexpectedError } from '@/u/shared/errors';
 import { running_test } from '@/u/shared/run_environment';
 
@@ -110,7 +109,7 @@ function follow_now<T>(fn: () => T, otherwise: T, keep?: (value: T) => void): Ge
     keep?.(fixed.value);
     return () => fixed.value;
   }
-  const watcher = new Autorun(fn, { watcher: true });
+  const watcher = Watcher(fn);
   const [is_ready, first] = watcher.get_current(true);
   const [value, set_value] = createSignal(is_ready ? (first as T) : otherwise);
   watcher.on_change((next) => void set_value(() => next));

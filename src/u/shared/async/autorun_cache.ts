@@ -2,8 +2,7 @@ import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { has_unique_string, is_record } from '@/u/shared/k_object';
 import { to_loggable } from '@/u/shared/to_loggable';
-import type { Autorun } from './autorun_class';
-import { Watcher } from './autoruns';
+import { type Autorun, Watcher } from './autorun';
 import type { Equality } from './handler';
 
 const MAX_ARGUMENTS = 3;

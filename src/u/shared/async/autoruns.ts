@@ -1,9 +1,7 @@
-import { log } from '@/logger';
-import { NotReadyError } from '@/u/shared/errors';
 import { Autorun, type AutorunOptions } from './autorun_class';
 import { batch, open_queue, schedule } from './autorun_scheduler';
 import type { WatcherFace } from './fixed_watchers';
-import { run_outside } from './reactive_state_new';
+import { autorun_top } from './outside';
 
 interface Conditional {
   do: () => unknown;
@@ -72,28 +70,8 @@ export function autorun_return<T>(fn: () => T): T {
   return value;
 }
 
-/** Runs the function outside every computation: what it reads links to nothing. */
-export function autorun_top<T>(fn: () => T): T {
-  try {
-    return run_outside(fn);
-  } catch (failure) {
-    if (failure instanceof NotReadyError) log(failure);
-    throw failure;
-  }
-}
-export { autorun_top as autorun_warn };
-
 /** An effect that belongs to no other. */
 export const autotop = (fn: () => unknown): Autorun => autorun_top(() => autorun(fn));
-
-/** Gives the one instance of the class, made when it is first asked for. */
-export function singleton<T>(Class: new () => T): () => T {
-  let instance: T | undefined;
-  return () => {
-    instance ??= autorun_top(() => new Class());
-    return instance;
-  };
-}
 
 export type Watcher<T> = WatcherFace<T>;
 

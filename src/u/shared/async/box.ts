@@ -1,6 +1,6 @@
 import * as k_object from '@/u/shared/k_object';
-import { DependencyClass } from './dependency_new';
-import { ensure_ready, MakeSwitch, PromiseClass, type Switch, WaitFor } from './k_async_new';
+import { DependencyClass } from './dependency';
+import { ensure_ready, MakeSwitch, PromiseClass, type Switch, WaitFor } from './k_async';
 
 /** A value that computations read, and that makes them run again when it is set to another one. */
 export class BoxClass<T> extends DependencyClass {

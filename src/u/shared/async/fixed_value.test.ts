@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest';
-import { Box, Watcher } from './autorun';
-import { fixed_value } from './fixed_value';
+import { Box, fixed_value, Watcher } from './autorun';
 
 test('only what read nothing that can change is fixed', () => {
   const box = Box(1);
   const loading = Box(1, true);
-  const watcher = Watcher(() => 1);
+  const watcher = Watcher(() => box());
   expect(fixed_value(() => ({ a: 1 }))).toEqual({ value: { a: 1 } });
   expect(fixed_value(() => undefined)).toEqual({ value: undefined });
   expect(fixed_value(() => box())).toBe(undefined);

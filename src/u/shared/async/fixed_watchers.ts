@@ -1,6 +1,6 @@
 import { UnexpectedError } from '@/u/shared/errors';
 import { Autorun, type Condition, holds, type Status } from './autorun_class';
-import { FakeKey, type Key, type KeyBase } from './k_async_new';
+import { FakeKey, type Key, type KeyBase } from './k_async';
 
 /** What a watcher offers to those who read it. */
 export type WatcherFace<T> = Pick<

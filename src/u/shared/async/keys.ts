@@ -1,7 +1,7 @@
 import { error, info, log, warn } from '@/logger';
 import { UnexpectedError } from '@/u/shared/errors';
 import { is_edit_mode } from '@/u/shared/run_environment';
-import { Dependency, type DependencyClass } from './dependency_new';
+import { Dependency, type DependencyClass } from './dependency';
 
 export type Name = string | (() => string);
 

@@ -1,6 +1,6 @@
 import type { KestroError } from '@/u/shared/errors';
 import type { Handler } from './handler';
-import { run_outside } from './reactive_state_new';
+import { run_outside } from './reactive_state';
 import { call } from './telling';
 
 /** Those who want to hear of something. A listener that fails is logged, and the others hear it. */

@@ -2,7 +2,7 @@ import { NotReadyError } from '@/u/shared/errors';
 import { running_test } from '@/u/shared/run_environment';
 import { Fiber } from './k_fiber';
 import type { KeyBase } from './keys';
-import { ReactiveGlobalState } from './reactive_state_new';
+import { ReactiveGlobalState } from './reactive_state';
 import { SyncWait } from './wait_for';
 
 /**
@@ -23,7 +23,8 @@ export function ensure_ready(key: KeyBase, may_collect = true): boolean {
 let collecting = true;
 
 export function throw_not_ready(key: KeyBase, may_collect = true): void {
-  const catcher = ReactiveGlobalState.CurrentNotReadyCatcher;
+  const { CurrentAutoRun, CurrentNotReadyCatcher: catcher } = ReactiveGlobalState;
+  CurrentAutoRun?.misses?.(key);
   if (!(may_collect && collecting && catcher)) throw not_ready_signal(key);
   catcher.push(key);
 }

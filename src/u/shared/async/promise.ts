@@ -6,7 +6,7 @@ import { on_client, on_native_app } from '@/u/shared/run_environment';
 import { Block, Fiber, suspend_fiber_timeout } from './k_fiber';
 import { Key, KeyBase, LONGEST_TIMER } from './keys';
 import { ensure_ready } from './not_ready';
-import { run_outside } from './reactive_state_new';
+import { run_outside } from './reactive_state';
 import { WaitFor } from './wait_for';
 
 // biome-ignore lint/suspicious/noExplicitAny: anything can be thrown, and each catcher knows its own.

@@ -1,4 +1,5 @@
 import type { KeyBase } from './keys';
+import { make_run_for } from './run_for';
 
 /** Joins a source to a subscriber that reads it, as a member of both their chains. */
 export interface Link {
@@ -29,6 +30,8 @@ export interface Subscriber {
   add_sub?(child: { destroy(): void }): void;
   /** From now on nobody waits for the re-runs of this one. */
   stop_tracking?(): void;
+  /** Hears at once of a key that it misses, also when its function takes no notice. */
+  misses?(key: KeyBase): void;
 }
 
 /**
@@ -51,18 +54,7 @@ export const ReactiveGlobalState: {
 };
 
 /** Runs the function as a part of the given computation, or of none. */
-export function run_for<T>(reader: Subscriber | null, catcher: KeyBase[] | null, fn: () => T): T {
-  const state = ReactiveGlobalState;
-  const { CurrentAutoRun, CurrentNotReadyCatcher } = state;
-  state.CurrentAutoRun = reader;
-  state.CurrentNotReadyCatcher = catcher;
-  try {
-    return fn();
-  } finally {
-    state.CurrentAutoRun = CurrentAutoRun;
-    state.CurrentNotReadyCatcher = CurrentNotReadyCatcher;
-  }
-}
+export const run_for = make_run_for<Subscriber>(ReactiveGlobalState);
 
 /**
  * For callbacks: the computation that happens to cause one neither depends on what it reads nor

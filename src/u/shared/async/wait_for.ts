@@ -2,7 +2,7 @@ import { describe } from './describe';
 import { Block } from './k_fiber';
 import { TransientKeyList } from './key_list';
 import { KeyBase, type Listener } from './keys';
-import { run_outside } from './reactive_state_new';
+import { run_outside } from './reactive_state';
 
 type Keys = KeyBase | readonly KeyBase[];
 

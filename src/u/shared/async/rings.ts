@@ -1,5 +1,5 @@
-import { Computation } from '@/u/shared/async/computation';
-import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
+import { Computation } from './computation';
+import { ReactiveGlobalState } from './reactive_state_new';
 
 /**
  * Whether the running computation, were it to read the source, would depend on itself: each of the
