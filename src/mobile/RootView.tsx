@@ -1,4 +1,3 @@
-import { BottomSheetModalProvider } from '@gorhom/bottom-sheet';
 import { NavigationContainer } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
 import { LogBox, StyleSheet } from 'react-native';
@@ -13,6 +12,7 @@ import { NoTabEntrypoint, TabEntrypoint } from './navigation/entrypoints';
 import { type ResetView, ResetViewProvider } from './navigation/navigationActions';
 import { RootSizingProvider } from './navigation/rootSizing';
 import { loadFonts } from './ota/assets';
+import { SheetLayer } from './sheet_layer';
 import { hide_splash_screen } from './splash_screen';
 import { type FirstView, first_view, useInitialURL } from './useInitialURL';
 
@@ -54,14 +54,13 @@ export function RootView({ previewView }: { previewView?: string }) {
         <GestureHandlerRootView style={StyleSheet.absoluteFill}>
           <KeyboardProvider>
             <LayoutRules>
-              {/* It brings the hosts' provider, too: with another one in it no sheet would be drawn. */}
-              <BottomSheetModalProvider>
-                <ResetViewProvider resetView={resetView}>
-                  <RootSizingProvider style={StyleSheet.absoluteFill}>
+              <ResetViewProvider resetView={resetView}>
+                <RootSizingProvider style={StyleSheet.absoluteFill}>
+                  <SheetLayer>
                     <Entrypoint firstView={firstView} />
-                  </RootSizingProvider>
-                </ResetViewProvider>
-              </BottomSheetModalProvider>
+                  </SheetLayer>
+                </RootSizingProvider>
+              </ResetViewProvider>
             </LayoutRules>
           </KeyboardProvider>
         </GestureHandlerRootView>

@@ -18,7 +18,7 @@ import { PluginElement } from './elements/PluginElement';
 import { SectionListElement } from './elements/SectionList';
 import { SelectableListElement } from './elements/SelectableList';
 import { ShapeElement } from './elements/Shape';
-import { SheetElement } from './elements/Sheet';
+import { SheetPlace } from './elements/SheetPlace';
 import { ShortListElement } from './elements/ShortList';
 import { SwipeActionElement } from './elements/SwipeAction';
 import { TabBarElement } from './elements/TabBar';
@@ -50,7 +50,7 @@ const components: Record<string, () => NativeComponent> = {
   PluginElement: () => PluginElement,
   SelectableList: () => SelectableListElement,
   Shape: () => ShapeElement,
-  Sheet: () => SheetElement,
+  Sheet: () => SheetPlace,
   SwipeAction: () => SwipeActionElement,
   ShortList: () => ShortListElement,
   TabBar: () => TabBarElement,

@@ -1,14 +1,14 @@
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { FloatingGroupElement } from './FloatingGroup';
 import { GroupElement } from './Group';
-import { SheetElement } from './Sheet';
+import { SheetPlace } from './SheetPlace';
 
 function component_of(kind: unknown): NativeComponent {
   switch (kind) {
     case 'FloatingGroup':
       return FloatingGroupElement;
     case 'Sheet':
-      return SheetElement;
+      return SheetPlace;
     default:
       return GroupElement;
   }

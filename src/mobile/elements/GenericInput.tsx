@@ -51,7 +51,11 @@ export function GenericInputElement({ instance, ...settings }: Props) {
 
 const MovingInput = Animated.createAnimatedComponent(KeyboardAwareInput);
 /** A sheet keeps clear of the keyboard for inputs of its own kind alone. */
-const MovingSheetInput = Animated.createAnimatedComponent(BottomSheetTextInput);
+let MovingSheetInput: typeof MovingInput | undefined;
+const moving_sheet_input = () => {
+  MovingSheetInput ??= Animated.createAnimatedComponent(BottomSheetTextInput) as typeof MovingInput;
+  return MovingSheetInput;
+};
 
 const one_line: Style = { ...field_style, flex: 1 };
 /** As high as the text where the element follows it, else as high as the element: all of it is tapped. */
@@ -77,7 +81,7 @@ function Field({
   const font = useFontStyle(instance);
   const { hasSheetAncestor } = useContext(SheetContext);
   const Plain = hasSheetAncestor ? BottomSheetTextInput : KeyboardAwareInput;
-  const Moving = hasSheetAncestor ? MovingSheetInput : MovingInput;
+  const Moving = hasSheetAncestor ? moving_sheet_input() : MovingInput;
   const Input = (is_animated([padding, font]) ? Moving : Plain) as typeof KeyboardAwareInput;
   return (
     <Input

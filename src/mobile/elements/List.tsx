@@ -73,7 +73,7 @@ export function ListElement({
       showsHorizontalScrollIndicator={false}
       contentContainerStyle={contentContainerStyle}
       contentInsetAdjustmentBehavior={has_app_bar && !is_reversed ? 'automatic' : 'never'}
-      renderScrollComponent={parent && is_sheet(parent.element) ? SheetScroller : undefined}
+      renderScrollComponent={parent && is_sheet(parent.element) ? sheet_scroller() : undefined}
       inverted={is_reversed}
       {...sizing}
     />
@@ -82,7 +82,7 @@ export function ListElement({
 }
 
 /** Moves the sheet where the list can't be scrolled further. */
-const SheetScroller = BottomSheetScrollView as ComponentType<ScrollViewProps>;
+const sheet_scroller = () => BottomSheetScrollView as ComponentType<ScrollViewProps>;
 
 const scrolls_never_by_itself = { disabled: true };
 

@@ -1,9 +1,9 @@
-import { BottomSheetModalProvider } from '@gorhom/bottom-sheet';
 import {
   createNativeStackNavigator,
   type NativeStackScreenProps,
 } from '@react-navigation/native-stack';
 import { type ComponentProps, useState } from 'react';
+import { SheetLayer } from '../sheet_layer';
 import { PageScreen } from './PageScreen';
 import type { StackScreens, ViewRouteParams } from './route_params';
 
@@ -57,8 +57,8 @@ export function StackRootScreen({
   route,
 }: NativeStackScreenProps<StackScreens, 'ModalNavigation'>) {
   return (
-    <BottomSheetModalProvider>
+    <SheetLayer>
       <StackRoot initialParams={route.params} />
-    </BottomSheetModalProvider>
+    </SheetLayer>
   );
 }
