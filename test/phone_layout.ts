@@ -92,8 +92,9 @@ export function what_sticks_out(frames: Map<Drawn, Frame>): string[] {
     children.filter((child) => {
       const frame = frames.get(child);
       if (!frame || child.props.position === 'absolute' || view.includes('Scroll')) return false;
-      // Texts are rounded up.
-      const [start, end] = [around.left - PIXEL, around.left + around.width + PIXEL];
+      // Texts are rounded up, and who gives a view a negative margin wants it to reach out.
+      const room = Math.max(PIXEL, -(child.props.marginHorizontal ?? 0));
+      const [start, end] = [around.left - room, around.left + around.width + room];
       return frame.left < start || frame.left + frame.width > end;
     }),
   );
