@@ -1,3 +1,4 @@
+import { apis } from './apis.ts';
 import { option_sets, user_types } from './data.ts';
 import { look_settings } from './look.ts';
 import { home as home_page } from './pages/home.ts';
@@ -8,6 +9,7 @@ import { styles } from './styles.ts';
 import { tab_bar } from './tab_bar.ts';
 import { add_book } from './views/add_book.ts';
 import { book } from './views/book.ts';
+import { catalogue } from './views/catalogue.ts';
 import { home } from './views/home.ts';
 import { my_list } from './views/my_list.ts';
 import { new_password } from './views/new_password.ts';
@@ -27,11 +29,13 @@ export const definition: Definition = {
       global_tab_bar: tab_bar.id,
       built_in_mobile_views: { reset_password: new_password.id },
       project: { mobile_app_editor: true, web_app_editor: false },
+      plugins: { apiconnector2: true },
+      apiconnector2_apis: apis,
       ...look_settings,
     },
   },
   pages: { home_page },
-  mobile_views: { home, my_list, you, book, add_book, sign_in, new_password },
+  mobile_views: { home, my_list, you, book, add_book, sign_in, catalogue, new_password },
   element_definitions: { book_card, order_sheet },
   global_elements: { tab_bar },
   user_types,

@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { json } from 'node:stream/consumers';
 import { first_things } from './first_things.ts';
 
 interface Book {
@@ -55,6 +56,7 @@ const failures: Record<string, (reply: ServerResponse, key?: unknown) => void> =
  *     GET /books/978-01             a book by its number
  *     GET /books?search=emma        those that have the text in their title or author's name
  *     GET /books/978-01/summary     written word by word, `pause` milliseconds apart
+ *     POST /recommendations         a line about a book, from an app that has a key
  */
 export async function start_catalogue(port = 0, host = '127.0.0.1') {
   const server = createServer((request, reply) => {
@@ -73,13 +75,19 @@ export async function start_catalogue(port = 0, host = '127.0.0.1') {
   };
 }
 
-async function answer({ url = '/', headers }: IncomingMessage, reply: ServerResponse) {
+async function answer(request: IncomingMessage, reply: ServerResponse) {
+  const { url = '/', method, headers } = request;
   const { pathname, searchParams } = new URL(url, 'http://catalogue');
   const failure = searchParams.get('answer') ?? '';
   if (Object.hasOwn(failures, failure)) {
     return failures[failure]?.(reply, headers['x-api-key']);
   }
 
+  if (method === 'POST' && pathname === '/recommendations') {
+    if (!headers['x-api-key']) return send(reply, { reason: 'Who recommends it?' }, 401);
+    recommendations.push((await json(request)) as { number: string; line: string });
+    return send(reply, { receipt: `R-${recommendations.length}` });
+  }
   const [, place, number, part] = pathname.split('/');
   const book = books.find((one) => one.number === number);
   if (place === 'books' && !number) return send(reply, search(searchParams.get('search') ?? ''));
@@ -89,6 +97,8 @@ async function answer({ url = '/', headers }: IncomingMessage, reply: ServerResp
   }
   return send(reply, book);
 }
+
+const recommendations: Array<{ number: string; line: string }> = [];
 
 function search(text: string): { total: number; books: Book[] } {
   const sought = text.toLowerCase();

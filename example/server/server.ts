@@ -26,6 +26,7 @@ import { outside_call_routes } from './outside_calls.ts';
 import { page } from './page.ts';
 import { place_routes } from './places.ts';
 import { privacy } from './privacy.ts';
+import { with_private_settings } from './private_settings.ts';
 import { error_reply } from './refusal.ts';
 import { role_conditions } from './role_conditions.ts';
 import { open_runtime } from './runtime.ts';
@@ -111,10 +112,13 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const devices: Devices = new Map();
   const mails: Mail[] = [];
   let url = '';
+  let catalogue_url = '';
   /** Each is opened when a workflow first needs it: most tests have none. */
   const runtimes = new WeakMap<Definition, ReturnType<typeof open_runtime>>();
   const open = (app: Definition) =>
-    get_or_make(runtimes, app, () => open_runtime(app, options.services));
+    get_or_make(runtimes, app, () =>
+      open_runtime(with_private_settings(app, catalogue_url), options.services),
+    );
   const roles = role_conditions({ store, served: versions, open, ask });
   const news = app_news(store, searches, versions);
   const hosts: Hosts = {
@@ -169,12 +173,13 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const name = host === '0.0.0.0' ? own_address() : host;
   url = `${https ? 'https' : 'http'}://${name}:${own_port}`;
   const catalogue = await start_catalogue(options.catalogue_port, host);
+  catalogue_url = `http://${name}:${catalogue.port}`;
 
   if (options.store) await open(versions.definition);
 
   return {
     url,
-    catalogue_url: `http://${name}:${catalogue.port}`,
+    catalogue_url,
     paths: Object.keys(routes),
     mails,
     certificate: identity?.cert,

@@ -78,9 +78,11 @@ export const you = view({
       ),
     ),
     you_sign_in: only_when(is_visitor, button('main', 'Sign in')),
+    you_catalogue: button('quiet', 'Ask the catalogue'),
     you_sign_out: only_when(me('logged_in'), button('quiet', 'Sign out')),
   },
   workflows: by_id(
+    on_tap('you_catalogue', open_view('catalogue', { navigation_type: 'modal' })),
     on_tap('you_sign_in', open_view('sign_in', { navigation_type: 'modal' })),
     on_tap('you_sign_out', ['LogOut']),
   ),

@@ -1,0 +1,25 @@
+import { definition as example } from '../app/definition.ts';
+import type { Definition } from '../app/ship.ts';
+
+/**
+ * What only the server knows of the example app: where its catalogue is, and the key for it. Each
+ * value stands at the same place as what phones know of the same call.
+ */
+export function with_private_settings(app: Definition, catalogue_url: string): Definition {
+  if (app._id !== example._id) return app;
+  const apiconnector2_apis = {
+    catalogue: {
+      private_key: 'key-of-the-reading-list',
+      calls: {
+        find: { url: `${catalogue_url}/books/[number]` },
+        summarize: { url: `${catalogue_url}/books/[number]/summary` },
+        recommend: { url: `${catalogue_url}/recommendations` },
+      },
+    },
+  };
+  const settings = app.settings as { secure?: object };
+  return {
+    ...app,
+    settings: { ...settings, secure: { ...settings.secure, apiconnector2_apis } },
+  };
+}
