@@ -1,6 +1,8 @@
 import { afterAll, expect, test } from 'vitest';
+import { accounts } from './accounts.ts';
 import { example_reader } from './first_things.ts';
 import { startServer } from './server.ts';
+import { open_store } from './store.ts';
 
 const server = await startServer();
 afterAll(() => server.close());
@@ -17,17 +19,16 @@ test('a user who is deleted is signed out, and can not log in again', async () =
   expect(await who()).toEqual({});
 });
 
-test('while passwords are checked, others are answered', async () => {
-  const address = `/api/1.1/mobile/browser-login?redirect_uri=app-example%3A%2F%2Fauth`;
-  const log_in = async (name: string) => {
-    const body = new URLSearchParams({ email: `${name}@example.com`, password: 'guess' });
-    await ask(address, { method: 'POST', body });
-    return 'checked';
-  };
-  const checks = Array.from({ length: 20 }, (_, at) => log_in(`reader${at}`));
-  const others = ask('/user/hi', { method: 'POST' }).then(() => 'answered');
-  expect(await Promise.race([...checks, others])).toBe('answered');
-  await Promise.all(checks);
+test('while a password is checked, the server has time for others', async () => {
+  let is_checked = false;
+  const check = accounts(open_store())
+    .user_with('live', 'ann@example.com', 'guess', '')
+    .then(() => {
+      is_checked = true;
+    });
+  await new Promise((resolve) => setImmediate(resolve));
+  expect(is_checked).toBe(false);
+  await check;
 });
 
 test('the login page gives its code to the app alone', async () => {

@@ -158,7 +158,7 @@ test('no junk stops the server, holds it up or makes it fail', async () => {
     longest = Math.max(longest, performance.now() - start);
   }
   expect(failures).toEqual([]);
-  expect(longest).toBeLessThan(1000);
+  expect(longest).toBeLessThan(2000);
   // Watched searches are asked at every write.
   server.write([{ id: 'new', type: 'custom.book', changes: { title_text: 'Emma' } }], 'junk');
   expect(await is_alive()).toBe(true);

@@ -20,7 +20,11 @@ export function outside_call_routes(world: World): Routes {
   return {
     'POST /apiservice/doapicallfromserver': async (request) => {
       const asked = await body_of(request, proxied_call);
-      const app = await world.runtime(asked.app_last_change, asked.call_location.page_id);
+      const { app_last_change: change, call_location } = asked;
+      const app = await world.runtime(
+        change === 'edit' ? undefined : change,
+        call_location.page_id,
+      );
       const visit = new Visit(request, world.sessions);
       const { host } = host_of({ name: '', visit }, world);
       const stream = accepts_stream(request) ? event_stream() : undefined;

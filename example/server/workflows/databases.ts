@@ -1,7 +1,5 @@
 import { NO_USER } from '@/constants/db';
-import { HYDRATE_STRING } from '@/constants/hydration';
 import { DB, type QueryNode } from '@/db/db';
-import { is_dehydrated } from '@/db/hydrate';
 import { ClientDBNode } from '@/db/values/ClientDBNode';
 import { ClientDBObject } from '@/db/values/ClientDBObject';
 import type { AuthorValue } from '@/lang/contracts/values';
@@ -67,26 +65,23 @@ export class SeenDB extends StoreDB {
   override readonly DBNODE = SeenNode;
   protected readonly sees_all = false;
   readonly whole: WholeDB;
-  private readonly given = new Set<string>();
+  /** The run goes on with what it has made, whoever sees that. */
+  private readonly made = new Set<string>();
 
   constructor(host: Host) {
     super(host);
     this.whole = new WholeDB(host);
   }
   override create(type: string, data?: Raw | null, id?: string): ClientDBObject {
-    return this.whole.create(type, data, id);
+    const thing = this.whole.create(type, data, id);
+    this.made.add(thing.id);
+    return thing;
   }
   override _delete_local(id: string): void {
     this.whole._delete_local(id);
   }
   override _get_type(id: string): string | undefined {
-    return super._get_type(id) ?? (this.given.has(id) ? this.whole.get(id)._type() : undefined);
-  }
-  /** Steps of a run go on with what others have given, whoever may see it. */
-  give(results: Record<string, unknown>): void {
-    for (const result of Object.values(results)) {
-      if (is_dehydrated(result)) this.given.add(result.slice(HYDRATE_STRING.length));
-    }
+    return super._get_type(id) ?? (this.made.has(id) ? this.whole.get(id)._type() : undefined);
   }
 }
 

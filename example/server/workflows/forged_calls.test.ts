@@ -114,7 +114,12 @@ test('what the user can not see is neither deleted nor changed, whatever his pho
     properties: { page_item_type: 'custom.note' },
     workflows: {
       ...on_tap('delete', {}, ['DeleteThing', { to_delete: page }]),
-      ...on_tap('change', {}, ['ChangeThing', change]),
+      ...on_tap(
+        'change',
+        {},
+        ['ChangeThing', change, 'changed'],
+        ['ChangeThing', { ...change, to_change: value('PreviousStep', { action_id: 'changed' }) }],
+      ),
       // Nobody sees what a visitor has made. The run goes on with it all the same.
       ...on_tap(
         'make',

@@ -121,7 +121,7 @@ class Share {
     if (!stop) {
       throw new ExpectedError('The workflow has not stopped at this action');
     }
-    this.keep(stop.results);
+    Object.assign(this.results, stop.results);
     const workflow = this.first_workflow(action.event(), stop);
     const outermost = this.callers_of(workflow, stop);
     let ending = await this.run_action(workflow, action, additional_parameters);
@@ -316,12 +316,8 @@ class Share {
     });
     this.remember(context, changes);
   }
-  private keep(results: Record<string, unknown>): void {
-    Object.assign(this.results, results);
-    this.db.give(results);
-  }
   private remember({ frozen_state }: WorkflowRunContext, changes: Changes): void {
-    this.keep(results_in(changes));
+    Object.assign(this.results, results_in(changes));
     within(this.in_step, () => {
       for (const [key, change] of Object.entries(changes)) {
         if ('x' in change) frozen_state.clear(key);
