@@ -256,6 +256,12 @@ export class ElementInstance implements Instance {
     return 0;
   }
 
+  /** The same for the pointer. Over an element of a phone there is none. */
+  _first_pointer_state(state: 'is_pressed' | 'is_hovered'): boolean {
+    if (state === 'is_pressed') this.state('run_on_is_pressed', true);
+    return false;
+  }
+
   // The tree of instances, and how they find each other.
 
   /** An instance of another element, of the same kind and mode as this one. */

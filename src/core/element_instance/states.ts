@@ -16,13 +16,9 @@ export type Request = 'run_on_layout' | 'run_on_is_pressed';
 const computed_states = new Map<string, (instance: ElementInstance) => AuthorValue>([
   ['current_width', (instance) => instance._first_size('current_width')],
   ['current_height', (instance) => instance._first_size('current_height')],
-  ['is_pressed', ask_for_presses],
+  ['is_pressed', (instance) => instance._first_pointer_state('is_pressed')],
+  ['is_hovered', (instance) => instance._first_pointer_state('is_hovered')],
 ]);
-
-function ask_for_presses(instance: ElementInstance): boolean {
-  instance.state('run_on_is_pressed', true);
-  return false;
-}
 
 function cell(instance: ElementInstance, name: string): BoxClass<AuthorValue> {
   instance._states ??= new Map();

@@ -11,6 +11,7 @@ import type { Container, HeightOptions } from '../containers';
 import * as canvas from './canvas';
 import { DrawSignal } from './draw_signal';
 import * as drawing from './drawing';
+import { first_pointer_state } from './pointer';
 import * as showing from './showing';
 import * as sizing from './sizing';
 import * as skeletons from './skeletons';
@@ -144,6 +145,9 @@ export class WebElementInstance extends ElementInstance {
   override _first_size(state: `current_${Dimension}`): number {
     this.setup_sizing();
     return this.state(state, undefined, true);
+  }
+  override _first_pointer_state(state: 'is_pressed' | 'is_hovered'): boolean {
+    return first_pointer_state(this, state);
   }
   override _dimension_box(dimension: Dimension, value?: number): number {
     return sizing.dimension_box(this, dimension, value);

@@ -7,6 +7,7 @@ import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { apply_dotdotdot, remove_dotdotdot } from '@/web/ellipsis';
 import { computeText, could_clip, keeps_lines, type WebText } from '../web/text';
 import { createElement, type ElementProps } from './createElement';
+import { defaultEventHandlers } from './event_handlers';
 import { ComponentProperty, ComponentStyle } from './properties';
 import { placedStyling } from './styling';
 
@@ -33,6 +34,7 @@ function TextComponent(props: Properties): JSX.Element {
   const ref = (node: HTMLElement): void => {
     props.ref(node);
     createRenderEffect(() => write(node));
+    defaultEventHandlers(node, () => instance);
   };
   createEffect(() => {
     if (!props.useDotDotDot) return;

@@ -1,3 +1,4 @@
+import { CLICKABLE_ELEMENT } from '@/constants/runmode';
 import { ERROR_SOURCES } from '@/constants/workflow';
 import {
   build_wf_error_object,
@@ -17,6 +18,7 @@ import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { human_friendly } from '@/logger';
 import { alert } from '@/platform/alert';
+import { did_event_pass_through } from '@/u/client/dom';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { DeprecatedVersionError } from '@/u/shared/errors';
@@ -42,12 +44,13 @@ const TIME_FOR_INPUTS = 30;
 export function run_element_workflow(
   instance: ElementInstance,
   event_type: string,
-  _ui_event?: unknown,
+  ui_event?: Event | null,
   workflows?: Iterable<GenericEvent> | null,
   more?: DataSources,
   is_programmatic = false,
 ): Press | undefined {
-  if (!is_programmatic && instance.state('force_pressed')) return undefined;
+  const is_taken = ui_event && did_event_pass_through(ui_event, CLICKABLE_ELEMENT);
+  if (!is_programmatic && (is_taken || instance.state('force_pressed'))) return undefined;
   const events = [...(workflows ?? instance.element.get_related_workflows(event_type))];
   if (!events.length) return undefined;
 

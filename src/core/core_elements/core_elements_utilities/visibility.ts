@@ -20,7 +20,9 @@ export function follow_visibility(instance: ElementInstance): void {
     is_waiting = true;
     when_drawn(instance, () => {
       is_waiting = false;
-      if (instance._is_visible_me && !instance.is_destroyed()) instance.do_show();
+      if (instance.is_destroyed()) return;
+      if (instance._is_visible_me) instance.do_show();
+      else if (instance.is_drawn) instance.do_hide();
     });
   });
 }

@@ -16,6 +16,8 @@ import { decipher } from '../../../../../example/server/cipher.ts';
 import type { LibParts } from '../../../../../test/lib.ts';
 import type { MemoryDB } from '../../../../../test/memory_db.ts';
 import { open_view } from '../../../../../test/world.ts';
+import { begin_typing } from './states';
+import { typing } from './typing';
 
 client_config.database_cipher = database_cipher;
 const alert = vi.hoisted(() => vi.fn());
@@ -189,11 +191,21 @@ test('what is typed goes to the thing for which it was meant, though another has
   const titles = [emma, 'walden'].map((id) => db.get(id).child('title_text').get());
   expect(titles).toEqual(['Emma Woodhouse', 'Walden']);
 
+  // A web page tells of the keys only when their writer pauses.
+  begin_typing(input, () => input.message('user_change', 'Walden Pond'));
+  group.message('set_group_data', db.get(emma));
+  await settle();
+  expect(input.state('value')).toBe('Emma Woodhouse');
+  expect(db.get('walden').child('title_text').get()).toBe('Walden Pond');
+  typing.delete(input);
+  group.message('set_group_data', db.get('walden'));
+  await settle();
+
   // Whoever starts again gets what he typed last undone.
   input.message('user_change', 'Thoreau');
   input.message('reset_input');
   await settle();
-  expect(db.get('walden').child('title_text').get()).toBe('Walden');
+  expect(db.get('walden').child('title_text').get()).toBe('Walden Pond');
 });
 
 test('what the server refuses is taken back, and its user hears of it', async () => {

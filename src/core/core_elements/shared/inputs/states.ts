@@ -8,6 +8,7 @@ import { owner_error } from '@/logger';
 import { Watcher } from '@/u/shared/async/autorun';
 import * as k_object from '@/u/shared/k_object';
 import { present_target, run_auto_binding, type Target } from './auto_binding';
+import { typing } from './typing';
 
 type Answers = NonNullable<ElementDefinition['answers']>;
 
@@ -59,12 +60,18 @@ export function register_input_states(
  */
 const pending = new WeakMap<ElementInstance, Target | undefined>();
 
+/** For web pages, at the first key. */
+export function begin_typing(instance: ElementInstance, tell_now: () => void): void {
+  if (!typing.has(instance)) typing.set(instance, { target: present_target(instance), tell_now });
+}
+
 /** How inputs answer the component that draws them, and workflows. */
 export const input_answers: Answers = {
   /** While the user types. */
   user_change(instance, value) {
     if (change(instance, value) && !pending.has(instance)) {
-      pending.set(instance, present_target(instance));
+      const typed = typing.get(instance);
+      pending.set(instance, typed ? typed.target : present_target(instance));
     }
   },
   /** The user is done. */
@@ -79,6 +86,7 @@ export const input_answers: Answers = {
   },
   display_validity: (instance) => instance.state('force_display_validity', true),
   reset_input(instance, is_for_another) {
+    typing.get(instance)?.tell_now();
     const target = pending.get(instance);
     pending.delete(instance);
     if (is_for_another && target) {

@@ -1,0 +1,160 @@
+import $ from 'jquery';
+import { createEffect, onCleanup } from 'solid-js';
+import { CLICKABLE_ELEMENT } from '@/constants/runmode';
+import type { ElementInstance } from '@/core/element_instance';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { owner_only_error } from '@/logger';
+import { ensure_kestro_error } from '@/u/shared/errors';
+import { debounce } from '@/web/debounce';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { run_element_workflow_if_debugger_allow } from '../core_elements_utilities/element_workflows';
+import { begin_typing } from '../shared/inputs/states';
+import { typing } from '../shared/inputs/typing';
+import { createWatcher } from './autorun_hooks';
+
+/*
+ * What a component's node does when its user points, clicks and types. Each is called once, with the
+ * node and a function that gives what it needs.
+ */
+
+type Getter<T> = () => T;
+
+const OUTLINE = 'show-outline';
+
+/** A click on the element runs its workflows. */
+export function defaultEventHandlers(node: HTMLElement, get: Getter<ElementInstance>): void {
+  const instance = get();
+  const { element } = instance;
+  if (!instance.run_mode()) return;
+  if (!element.get_related_workflows('ButtonClicked').to_array().length) return;
+  const { change_cursor_style_if_clickable, specific_click_handler } = element.E;
+  if (change_cursor_style_if_clickable) node.classList.add(CLICKABLE_ELEMENT);
+  node.addEventListener('focus', () => node.classList.add(OUTLINE));
+  node.addEventListener('blur', () => node.classList.remove(OUTLINE));
+  if (specific_click_handler) return;
+  node.addEventListener('click', (event) => {
+    node.classList.remove(OUTLINE);
+    run_element_workflow_if_debugger_allow(instance, 'ButtonClicked', event);
+  });
+}
+
+const is_multi_line = (field: HTMLElement) => field.classList.contains('MultiLineInput');
+
+/** Enter in the field clicks the one visible element whose workflows read the field. */
+export function enterHandler(
+  field: HTMLElement,
+  get: Getter<readonly [instance: ElementInstance, needs_modifier: boolean]>,
+): void {
+  const [instance, needs_modifier] = get();
+  const button = createWatcher(() => reader_of(instance));
+  createEffect(() => {
+    const found = button();
+    if (!found) return;
+    const press = (event: KeyboardEvent) => {
+      if (event.key !== 'Enter' || event.shiftKey) return;
+      if (needs_modifier && !(event.metaKey || event.ctrlKey)) return;
+      const node = found.drawn_node;
+      if (!is_multi_line(field)) field.blur();
+      if (!node?.is(':visible')) return;
+      field.blur();
+      node.trigger('click');
+    };
+    field.addEventListener('keydown', press);
+    onCleanup(() => field.removeEventListener('keydown', press));
+  });
+}
+
+/** Nothing when there are several. */
+function reader_of(instance: ElementInstance): WebElementInstance | undefined {
+  const id = instance.element_id();
+  const found = new Set<ElementInstance>();
+  for (const workflow of instance.element.get_visible_workflows?.() ?? []) {
+    if (!workflow.find_expressions(`GetElement.element_id=${id}`).length) continue;
+    const reader = instance.find_instance_by_id(workflow.element_id());
+    if (reader?.is_visible()) found.add(reader);
+  }
+  return found.size === 1 ? ([...found][0] as WebElementInstance) : undefined;
+}
+
+const WAIT_FOR_CHANGE = 50;
+const WHILE_TYPING = 1500;
+/** Each question about an address costs the app's owner. */
+const WHILE_TYPING_ADDRESS = 3000;
+
+/** Tells the element what its user types, not at each key, and that he is done. */
+export function inputChangeKeyupHandlers(
+  field: HTMLInputElement | HTMLTextAreaElement,
+  get: Getter<readonly [instance: ElementInstance, read_value: () => AuthorValue]>,
+): void {
+  const [instance, read_value] = get();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let has_typed = false;
+
+  const tell_change = () => {
+    instance.clearTimeout(timer);
+    timer = undefined;
+    instance.message('user_change', read_value());
+    typing.delete(instance);
+  };
+  const tell_typed = () => {
+    if (timer !== undefined) tell_change();
+  };
+  const submit = () => {
+    has_typed = false;
+    instance.message('user_submit', read_value());
+  };
+  const submit_soon = debounce(submit, { wait: WAIT_FOR_CHANGE });
+  const wait = () => {
+    if (instance.get_static_property('content_format') === 'geographic_address') {
+      return WHILE_TYPING_ADDRESS;
+    }
+    return field.value.length < 2 ? 0 : WHILE_TYPING;
+  };
+  const type = () => {
+    has_typed = true;
+    begin_typing(instance, tell_typed);
+    instance.clearTimeout(timer);
+    timer = instance.setTimeout(tell_change, wait());
+  };
+  for (const event of ['input', 'paste', 'keydown']) field.addEventListener(event, type);
+  field.addEventListener('keydown', (event) => {
+    if ((event as KeyboardEvent).key === 'Enter' && !is_multi_line(field)) field.blur();
+  });
+  field.addEventListener('focus', () => instance.state('is_focused', true));
+  field.addEventListener('change', () => submit_soon());
+  field.addEventListener('blur', () => {
+    instance.state('is_focused', false);
+    if (has_typed) submit();
+    submit_soon.flush();
+    tell_typed();
+  });
+  // Who leaves the page in the middle of a word loses none.
+  instance.on_destroy(() => {
+    submit_soon.cancel();
+    tell_typed();
+    if (has_typed) submit();
+  });
+}
+
+/** Writes an author's own markup into the node, and runs the scripts in it. */
+export function jqueryHTML(node: HTMLElement, get_html: Getter<string>): void {
+  let written: string | undefined;
+  createEffect(() => {
+    const html = get_html();
+    if (html === written) return;
+    written = html;
+    try {
+      UNMANGLED_html_wrap(() => $(node).html(html));
+    } catch (failure) {
+      const { stack } = ensure_kestro_error(failure);
+      owner_only_error('html bug', {
+        display: `Bug in custom html:\n${stack}`,
+        prop_name: 'html',
+        element: node.outerHTML,
+      });
+    }
+  });
+}
+
+/** By its name in the stack an error is known as that of the author's own markup. */
+const UNMANGLED_html_wrap = <T>(write: () => T): T => write();

@@ -1,0 +1,12 @@
+import type { ElementInstance } from '@/core/element_instance';
+import type { Target } from './auto_binding';
+
+/** What somebody types into a field of a web page, which tells of it only when he pauses. */
+interface Typing {
+  /** For which thing it is meant: another one may be shown there before it is told. */
+  target: Target | undefined;
+  tell_now(): void;
+}
+
+/** By the inputs in which somebody types at the moment. */
+export const typing = new WeakMap<ElementInstance, Typing>();

@@ -1,0 +1,90 @@
+import { preset_state } from '@/core/element_instance/states';
+import { is_on_mobile_or_tablet } from '@/u/client/device';
+import type { WebElementInstance } from './WebElementInstance';
+
+/*
+ * Whether the pointer is over an element, or holds it, is followed for those of whom somebody asks: the
+ * first reader of the state begins it.
+ */
+
+const follow = { is_pressed: follow_presses, is_hovered: setup_hover };
+
+export function first_pointer_state(
+  instance: WebElementInstance,
+  state: keyof typeof follow,
+): boolean {
+  preset_state(instance, state, false);
+  if (!instance.run_mode() || instance.element.E.dont_add_hover_pressed) return false;
+  if (instance.drawn_node) return follow[state](instance);
+  instance.wait_for_first_draw(() => instance.state(state, follow[state](instance)));
+  return false;
+}
+
+/** Of the document, which outlives the element. */
+function listener_of(instance: WebElementInstance) {
+  const life = new AbortController();
+  instance.on_destroy(() => life.abort());
+  return (event: string, hear: () => void) =>
+    document.addEventListener(event, hear, { once: true, signal: life.signal });
+}
+
+/** A finger that goes on to scroll held nothing. */
+const AFTER_TOUCH = 100;
+
+function follow_presses(instance: WebElementInstance): boolean {
+  const node = instance.drawn_node;
+  const once = listener_of(instance);
+  const press = (is_pressed: boolean) => instance.state('is_pressed', is_pressed);
+  if (!is_on_mobile_or_tablet()) {
+    node?.on('mousedown', () => {
+      press(true);
+      once('mouseup', () => press(false));
+    });
+    return false;
+  }
+  node?.on('touchstart', () => {
+    press(true);
+    once('touchend', () => {
+      const timer = instance.setTimeout(() => press(false), AFTER_TOUCH);
+      once('scroll', () => {
+        instance.clearTimeout(timer);
+        press(false);
+      });
+    });
+  });
+  return false;
+}
+
+/** Browsers forget to tell that the pointer has left a node which went from under it. */
+const hovered = new Set<WebElementInstance>();
+
+function look_again(): void {
+  for (const instance of hovered) {
+    const node = instance.drawn_node?.[0];
+    if (node?.matches(':hover') || instance.element.type() === 'TableMainAxis') continue;
+    leave(instance);
+  }
+}
+
+function enter(instance: WebElementInstance): void {
+  if (!hovered.size) addEventListener('mousemove', look_again);
+  hovered.add(instance);
+  instance.state('is_hovered', true);
+}
+
+function leave(instance: WebElementInstance): void {
+  hovered.delete(instance);
+  if (!hovered.size) removeEventListener('mousemove', look_again);
+  if (!instance.is_destroyed()) instance.state('is_hovered', false);
+}
+
+/** Gives whether the pointer is over the element now. */
+export function setup_hover(instance: WebElementInstance): boolean {
+  const node = instance.drawn_node;
+  if (!node || is_on_mobile_or_tablet()) return false;
+  node.on('mouseenter', () => enter(instance)).on('mouseleave', () => leave(instance));
+  instance.on_destroy(() => leave(instance));
+  const is_hovered = !!node[0]?.matches(':hover');
+  if (is_hovered) queueMicrotask(() => enter(instance));
+  return is_hovered;
+}
