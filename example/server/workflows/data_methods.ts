@@ -1,3 +1,4 @@
+import client_config from '@/client_config';
 import { prepare_raw_thing_to_copy } from '@/core/core_actions/utilities/generic_actions_utilities';
 import {
   bad_slug_formatting_message,
@@ -36,9 +37,12 @@ export const data_methods: ServerMethods = {
   copy_list_of_things({ action, properties: { type_to_copy }, context }) {
     const db = or_throw().db_instance();
     const things: AuthorValue[] = eval_property(action, 'to_copy', context)?.all?.() ?? [];
+    // The phone has not loaded a long list: it passes over one id for each entry, also for a thing that is gone.
+    const is_long = things.length > client_config.max_new_list_length;
     const copies = things.flatMap((thing) => {
       const fields = prepare_raw_thing_to_copy(thing?.raw_shallow?.());
-      return fields ? db.create(type_to_copy, fields, context.UUID_SEED.UUID()) : [];
+      const id = fields || is_long ? context.UUID_SEED.UUID() : undefined;
+      return fields ? db.create(type_to_copy, fields, id) : [];
     });
     return db.static_list(type_to_copy, copies);
   },

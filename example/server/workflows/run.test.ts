@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { HYDRATE_STRING } from '@/constants/hydration';
 import { Message } from '@/lang/evaluation/state_keys';
+import { get_uuid_seed } from '@/u/shared/ids';
 import { call, open_server_world } from '../../../test/server_world.ts';
 import { actions, workflow } from '../../../test/workflows.ts';
 import { type Stored, value } from '../../app/stored_forms.ts';
@@ -153,6 +154,49 @@ test('a call that the server did not survive goes on behind its last step', asyn
   expect(outcomes).toMatchObject([{ outcome: 'success' }]);
   expect(Object.keys(outcomes[0].step_results)).toEqual(['made', 'copy']);
   expect(texts_of(server)).toEqual(['once', 'once']);
+});
+
+test('a later step may run only because an earlier one had no result', async () => {
+  const [type, properties, id] = note('text_text', 'booked', 'book');
+  const is_empty = value('PreviousStep', { action_id: 'book' }, { name: 'is_empty' });
+  const [, refusal] = note('text_text', 'taken', 'tell');
+  const server = open_server_world({
+    user_types,
+    workflows: noting(
+      actions(
+        [type, { ...properties, condition: false }, id],
+        ['NewThing', { ...refusal, condition: is_empty }, 'tell'],
+      ),
+    ),
+  });
+  await server.start([call('note')]);
+  expect(texts_of(server)).toEqual(['taken']);
+});
+
+test('behind a long list with a deleted thing the next new one gets the id that the phone gives it', async () => {
+  const shelf = { notes_list_custom_note: { display: 'notes', value: 'list.custom.note' } };
+  const entries = value(
+    'Search',
+    { type_to_find: 'custom.shelf' },
+    { name: 'first_element' },
+    { name: 'notes_list_custom_note' },
+  );
+  const copy = { type_to_copy: 'custom.note', to_copy: entries };
+  const server = open_server_world({
+    user_types: { ...user_types, shelf: { fields: shelf } },
+    workflows: noting(actions(['CopyListOfThings', copy], note('text_text', 'next', 'made'))),
+  });
+  const ids = Array.from({ length: 101 }, (_, at) => `note${at}`);
+  const changes = { notes_list_custom_note: ids.map((id) => HYDRATE_STRING + id) };
+  server.store.write([
+    ...ids.slice(1).map((id) => ({ id, type: 'custom.note', changes: { text_text: id } })),
+    { id: 'shelf', type: 'custom.shelf', changes },
+  ]);
+  const started = call('note');
+  await server.start([started]);
+  const seed = get_uuid_seed(started.uid_generator);
+  for (const _ of ids) seed.UUID();
+  expect(server.store.thing('live', seed.UUID())?.data?.text_text).toBe('next');
 });
 
 test('a call waits for an earlier one that is still on its way', async () => {

@@ -49,7 +49,10 @@ export function do_action(
   if (action.type() === 'TerminateWorkflow') return end_workflow(action, context);
   if (!name) return follow_phone(action, context);
   const properties = evaluate(action, context);
-  if (!properties.condition && !action.A.handle_condition_internally) return nothing_done(context);
+  if (!properties.condition && !action.A.handle_condition_internally) {
+    // Later steps may ask whether there is a result.
+    return { ...nothing_done(context), changes: result_changes(action, null) };
+  }
   const given = call_method(name, {
     ...{ action, properties, context, ...means },
     from_outside: from_outside ?? {},
