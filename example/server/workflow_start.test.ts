@@ -10,6 +10,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowStartReply, WorkflowStartRequest } from '@/lang/contracts/workflow_start';
 import { Message } from '@/lang/evaluation/state_keys';
 import { LocationService } from '@/mobile/services/LocationService';
+import { get_rv } from '@/runtime_versions';
 import { actions, open_workflows, set_state, state, workflow } from '../../test/workflows.ts';
 import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
 import { database_cipher } from '../app/cipher.ts';
@@ -72,6 +73,7 @@ const open = (workflows: Record<string, AuthorValue>, states?: Record<string, st
       appname: () => 'test-app',
       app_version: () => 'live',
       db_instance: instance,
+      rv: () => get_rv(30) as never,
       current_user,
       location: new LocationService(server.url),
     },
@@ -197,6 +199,35 @@ test('what the phone can not work out alone it learns from the server, also from
     tags_list_text: ['A Voyage'],
   });
   await expect.poll(() => phone.read('title')).toBe('A Voyage');
+});
+
+const count_of = (...constraints: Stored[]) =>
+  value('Search', { ...books, constraints: { ...constraints } }, { name: 'count' });
+
+test('a number that is read behind a new thing counts it, however slow the server is', async () => {
+  const title = value('PreviousStep', { action_id: 'made' }, { name: 'title_text' });
+  const has_title = { key: 'title_text', constraint_type: 'equals', value: title };
+  const steps = actions(
+    new_book({ title_text: 'Slow' }, 'made'),
+    set_state('count', count_of(has_title)),
+  );
+  const phone = open({ add: workflow('ButtonClicked', {}, steps) });
+  server.misbehave({ path: '/workflow/start', delay: 500 });
+  await phone.run('add');
+  expect(phone.read('count')).toBe(1);
+});
+
+test('what the server alone has made counts in the next step', async () => {
+  const title = value('Search', books, { name: 'first_element' }, { name: 'title_text' });
+  const count = set_state('count', count_of());
+  const phone = open({
+    read: workflow('ButtonClicked', {}, actions(count)),
+    make: workflow('ButtonClicked', {}, actions(new_book({ title_text: title }), count)),
+  });
+  await phone.run('read');
+  const before = phone.read('count');
+  await phone.run('make');
+  expect(phone.read('count')).toBe(before + 1);
 });
 
 test('a request that comes again gets the first answer, also after a restart, and runs nothing', async () => {

@@ -4,7 +4,8 @@ import type { StartingContext, WorkflowRunContext } from '@/lang/contracts/workf
 import type { OpenServerAction } from '@/lang/contracts/workflow_start';
 import type { Action, Need } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
-import { Box } from '@/u/shared/async/autorun';
+import { or_throw } from '@/lib';
+import { Box, Watcher } from '@/u/shared/async/autorun';
 import {
   type Key,
   type KeyList,
@@ -34,6 +35,8 @@ export class WorkflowEngine {
   readonly all_sent_to_server = MakeKeyList();
   readonly all_client_completed = MakeKeyList();
   readonly all_server_completed = MakeKeyList();
+  /** Turned while the server has answered all that changes data, but for replies that stream. */
+  readonly all_changes_saved = MakeKeyList();
   /** Turned while no workflow runs, here or on the server. */
   readonly everything_completed = MakeKeyList([
     this.all_client_completed,
@@ -195,6 +198,19 @@ export class WorkflowEngine {
     WaitFor(this.all_server_completed, () =>
       setTimeout(() => this.wait_for_server(callback), LOOK_FOR_SERVER),
     );
+  }
+  /** Calls back when the server knows all that was changed here, or can't be asked anyway. */
+  wait_for_saved(callback: () => void): void {
+    const offline = Watcher(() => !or_throw().location.is_online());
+    let has_ended = false;
+    const end = () => {
+      if (has_ended) return;
+      has_ended = true;
+      offline.destroy();
+      callback();
+    };
+    offline.once_condition(true, end);
+    WaitFor(this.all_changes_saved, end);
   }
   /** Calls back when the page or the app can be left without loss. */
   wait_for_safe(context: WorkflowRunContext, callback: () => void): void {

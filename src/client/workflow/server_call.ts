@@ -2,6 +2,7 @@ import client_config from '@/client_config';
 import { MINUTE_MS } from '@/constants/time';
 import { dehydrate_wf_params } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
 import { dehydrate_tree } from '@/db/hydrate';
+import type { ObjectUpdates } from '@/db/thing_cache';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type {
   WorkflowCallOutcome,
@@ -15,7 +16,7 @@ import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { error as log_error } from '@/logger';
 import { run_once } from '@/u/shared/async/autorun';
-import { PromiseClass } from '@/u/shared/async/k_async';
+import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { UUID } from '@/u/shared/ids';
 import { json_deep_copy, json_parse } from '@/u/shared/k_object';
 import { failure_of_call, take_failed_request } from './call_outcomes';
@@ -42,6 +43,8 @@ interface OpenCall extends ServerCall {
 
 /** Seconds until the values that a call tells have to be there. */
 const TIMEOUT = 30;
+/** Milliseconds that a run waits for the things which its call has made. */
+const LONGEST_LOAD = 10_000;
 /** After a request, what the platform buffers of it gets the time to leave. */
 const TIME_TO_LEAVE = 200;
 /** How long later calls are told to wait for this one. */
@@ -105,6 +108,7 @@ function open_call(engine: WorkflowEngine, call: ServerCall): OpenCall {
     server_workflow_completed: undefined,
   });
   engine.all_server_completed.add_promise(completed);
+  if (!call.context.should_stream) engine.all_changes_saved.add_promise(completed);
   return open;
 }
 
@@ -186,10 +190,33 @@ function take_reply(
   if (failure != null) {
     const item_ids = calls.map(({ item }) => item.id());
     take_failed_request(failure, item_ids);
-  } else or_throw().db_instance().ensure_object_updates(reply?.object_updates);
-  for (const { completed, server_call_id } of calls) {
-    const error = failure ?? failure_of_call(reply, server_call_id);
-    if (error != null) completed.reject(error);
-    else completed.resolve(reply?.[server_call_id] as WorkflowCallOutcome);
   }
+  load_updates(reply?.object_updates, () => {
+    for (const { completed, server_call_id } of calls) {
+      const error = failure ?? failure_of_call(reply, server_call_id);
+      if (error != null) completed.reject(error);
+      else completed.resolve(reply?.[server_call_id] as WorkflowCallOutcome);
+    }
+  });
+}
+
+/** What the server alone has made is here before the next step reads the lists in which it stands. */
+function load_updates(updates: ObjectUpdates | undefined, go_on: () => void): void {
+  const db = or_throw().db_instance();
+  const new_here = Object.keys(updates ?? {})
+    .map((id) => db._get_ready_key(id))
+    .filter((key) => !key.is_turned());
+  db.ensure_object_updates(updates);
+  if (!new_here.length) {
+    go_on();
+    return;
+  }
+  const loaded = new PromiseClass<void>(undefined, 'loading what the server has made');
+  loaded.callback(go_on);
+  const limit = setTimeout(() => loaded.resolve(), LONGEST_LOAD);
+  WaitFor(...new_here, () => {
+    clearTimeout(limit);
+    // Lists hear of a thing just after it is ready.
+    setTimeout(() => loaded.resolve());
+  });
 }

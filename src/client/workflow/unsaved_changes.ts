@@ -98,6 +98,7 @@ function resend(key: string, { uri, body, fiber_id, edits }: KeptRequest): void 
   const request = { ...JSON.parse(body), should_stream: undefined };
   const answered = new PromiseClass<unknown>(undefined, `sending ${uri} again`);
   workflow.all_server_completed.add_promise(answered);
+  workflow.all_changes_saved.add_promise(answered);
   answered.callback((error, reply) => {
     forget(key);
     const failure = error ?? take_reply(request, reply);

@@ -3,7 +3,7 @@ import { AGGREGATE_LOCAL_CHANGE, aggregate_started_key } from '@/db/query_utils'
 import { UnexpectedError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
 import type { PlanKind } from './plan_kind';
-import { read_reply } from './server_reply';
+import { read_reply, when_saved } from './server_reply';
 import { judge_change } from './summed_search';
 
 interface AggregateReply {
@@ -40,7 +40,7 @@ export const CallAggregate: PlanKind = {
       }
       return { value, search_version };
     };
-    this.elasticsearch('aggregate', body, read_reply(callback, read));
+    when_saved(this, type, () => this.elasticsearch('aggregate', body, read_reply(callback, read)));
   },
 
   initialize_range(_plan, range, { value, search_version }) {

@@ -8,6 +8,7 @@ import { run_once } from '@/u/shared/async/autorun';
 import { UnexpectedError } from '@/u/shared/errors';
 import { GroupByBucketer } from './GroupByBucketer';
 import type { Aggregation, Grouping, PlanKind, PlanLoadResult } from './plan_kind';
+import { when_saved } from './server_reply';
 import { judge_change } from './summed_search';
 
 interface GroupByReply {
@@ -123,5 +124,5 @@ function load_rows(
       }
     });
   };
-  ask(last);
+  when_saved(db, plan.type, () => ask(last));
 }

@@ -1,3 +1,5 @@
+import type { DB } from '@/db/db';
+import { or_throw } from '@/lib';
 import { ensure_kestro_error } from '@/u/shared/errors';
 import type { PlanLoadResult } from './plan_kind';
 
@@ -16,3 +18,13 @@ export const read_reply =
     }
     callback(failure, result);
   };
+
+/**
+ * Asks for numbers that the server works out, once it knows what was changed here: nobody can tell
+ * whether a number that comes meanwhile counts a thing that was just made.
+ */
+export function when_saved(db: DB, type: string, ask: () => void): void {
+  const is_edited = [...db.local_changes].some((id) => db._get_type(id) === type);
+  if (is_edited) setTimeout(() => or_throw().workflow.wait_for_saved(ask));
+  else ask();
+}

@@ -135,7 +135,9 @@ export function do_auto_binding(
   instance.state('currently_binding', true);
   const saved = save_changes(thing, type, changes, instance.is_secure());
   latest.set(instance, saved);
-  or_throw().workflow.all_server_completed.add_promise(saved);
+  const { all_server_completed, all_changes_saved } = or_throw().workflow;
+  all_server_completed.add_promise(saved);
+  all_changes_saved.add_promise(saved);
 
   saved.callback((error, versions) => {
     or_throw().db_instance().ensure_object_updates(versions);

@@ -54,6 +54,7 @@ function open(type: string, properties: object, lib: LibParts = {}, post: Post =
         workflow: {
           all_sent_to_server: MakeKeyList(),
           all_server_completed: MakeKeyList(),
+          all_changes_saved: MakeKeyList(),
         } as never,
         ...lib,
       },
