@@ -151,3 +151,19 @@ test('what somebody has saved is not sent for another, nor left on the device', 
   await expect.poll(() => kept(page)).toBe(0);
   await expect.poll(() => shown(page)).toEqual(['apples']);
 });
+
+test('half a sentence in a bound field is there when the system has ended the app', async ({
+  page,
+  server,
+}) => {
+  await open(page, server);
+  await page.locator('input').last().fill('apples and');
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'visibilityState', { value: 'hidden', configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+  await page.waitForTimeout(50);
+  await page.goto('about:blank');
+  await page.goto('/');
+  await expect.poll(() => shown(page)).toEqual(['apples and']);
+});

@@ -66,7 +66,10 @@ export function open_world(world: World): ApplicationVersion {
       get_text: (_section: string, key: string) => key.toLowerCase(),
       is_edit_mode: () => false,
       locale: () => locale,
-      workflow: { wait_for_server: (callback: () => void) => callback() },
+      workflow: {
+        wait_for_server: (callback: () => void) => callback(),
+        wait_for_saved: (callback: () => void) => callback(),
+      },
       plugin_prefixes: { datasource: 'Datasource:', element: 'Element:', action: 'Action:' },
       load_plugin: (name: string) =>
         plugins.get(name) ?? own(core_datasources, name.replace(/^Datasource:/, '')) ?? null,

@@ -48,7 +48,10 @@ beforeAll(() => {
       current_user,
       location,
       rv: () => base,
-      workflow: { wait_for_server: (callback: () => void) => callback() },
+      workflow: {
+        wait_for_server: (callback: () => void) => callback(),
+        wait_for_saved: (callback: () => void) => callback(),
+      },
     },
   });
 });

@@ -34,7 +34,10 @@ beforeAll(() => {
       app_version: () => 'test',
       app: () => ({ get_public_setting: () => null, custom_type: () => null }),
       location,
-      workflow: { wait_for_server: (callback: () => void) => callback() },
+      workflow: {
+        wait_for_server: (callback: () => void) => callback(),
+        wait_for_saved: (callback: () => void) => callback(),
+      },
       db_instance: instance as never,
       current_user: current_user as never,
     }),

@@ -27,7 +27,10 @@ set_global_lib(
     app_version: () => 'test',
     app: () => ({ get_public_setting: () => null }),
     location,
-    workflow: { wait_for_server: (callback: () => void) => callback() },
+    workflow: {
+      wait_for_server: (callback: () => void) => callback(),
+      wait_for_saved: (callback: () => void) => callback(),
+    },
     current_user: () => ({ child: () => null }),
   }),
 );

@@ -1,5 +1,5 @@
 import { reloadAppAsync } from 'expo';
-import { resend_changes } from '@/client/workflow/unsaved_changes';
+import { follow_unsaved_changes } from '@/client/workflow/unsaved_changes';
 import { SECOND_MS } from '@/constants/time';
 import { is_other_user, when_user_changes } from '@/db/current_uid';
 import { Lib, or_throw } from '@/lib';
@@ -77,8 +77,7 @@ function load({ appjson, base_url, translation_data }: AppData): void {
   when_user_changes((uid, before) => {
     if (is_other_user(before, uid)) forget_values();
   });
-  resend_changes();
-  when_user_changes(resend_changes);
+  follow_unsaved_changes();
   after_first_view(() => void evictAssets(globalThis.app_fonts).catch(log));
   if (appjson._id === 'vantor') hand_over_maps_key();
   if (translation_data) setUserLanguage(translation_data);

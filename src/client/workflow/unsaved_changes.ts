@@ -1,7 +1,7 @@
 import { NO_USER } from '@/constants/db';
 import { ERROR_SOURCES } from '@/constants/workflow';
 import { handle_uncaught_error } from '@/core/core_events/uncaught_errors';
-import { _uid, is_other_user } from '@/db/current_uid';
+import { _uid, is_other_user, when_user_changes } from '@/db/current_uid';
 import { DelayedStore } from '@/db/delayed_store';
 import { getUnsavedChangePrefix } from '@/db/storage_prefixes';
 import { read_edit, restore_edit, type UnsavedEdit } from '@/db/thing_cache';
@@ -11,6 +11,7 @@ import { human_friendly } from '@/logger';
 import { offlineSupportEnabled } from '@/mobile/offline_support';
 import type { StreamClient } from '@/mobile/services/request_options';
 import { alert } from '@/platform/alert';
+import { on_visibility_change } from '@/platform/visibility';
 import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { UUID } from '@/u/shared/ids';
@@ -73,12 +74,21 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
   return keep;
 }
 
+/** For the start of the app. */
+export function follow_unsaved_changes(): void {
+  resend_changes();
+  when_user_changes(resend_changes);
+  on_visibility_change((is_visible) => {
+    // The system may end an app that nobody sees. What was just typed is entered first.
+    if (!is_visible) setTimeout(() => store.write_now());
+  });
+}
+
 /**
- * Takes up what an earlier run of the app has left: at the start, and when somebody signs in. It is
- * sent for the user who has made it, or for whom a visitor has turned out to be. Another user is not
- * to find it.
+ * Takes up what an earlier run of the app has left. It is sent for the user who has made it, or for
+ * whom a visitor has turned out to be. Another user is not to find it.
  */
-export function resend_changes(): void {
+function resend_changes(): void {
   if (!keeps_changes()) return;
   const now = current_uid();
   for (const key of kept_keys()) {

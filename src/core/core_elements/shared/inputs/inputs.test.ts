@@ -23,6 +23,11 @@ client_config.database_cipher = database_cipher;
 const alert = vi.hoisted(() => vi.fn());
 vi.mock('@/platform/alert', () => ({ alert }));
 
+const leave_app = vi.hoisted(() => [] as Array<(is_visible: boolean) => void>);
+vi.mock('@/platform/visibility', () => ({
+  on_visibility_change: (listener: (is_visible: boolean) => void) => leave_app.push(listener),
+}));
+
 const settle = () => new Promise<void>((resolve) => wait_for_updates(resolve));
 const emma = 'emma';
 
@@ -207,6 +212,25 @@ test('what is typed goes to the thing for which it was meant, though another has
   input.message('reset_input');
   await settle();
   expect(db.get('walden').child('title_text').get()).toBe('Walden Pond');
+});
+
+test('what is typed into a bound input is saved when its user leaves the app, and he types on', async () => {
+  const replies: Array<(error: unknown, versions?: object) => void> = [];
+  const { input, db } = open('Input', bound('title_text'), {}, (_path, _body, reply) =>
+    replies.push(reply),
+  );
+  input.message('user_change', 'Pers');
+  for (const listener of leave_app) listener(false);
+  await settle();
+  expect(db.get(emma).child('title_text').get()).toBe('Pers');
+  for (const listener of leave_app) listener(true);
+  input.message('user_change', 'Persuasion');
+  replies[0]?.(null, {});
+  expect(input.state('value')).toBe('Persuasion');
+  input.message('user_submit', 'Persuasion');
+  await settle();
+  expect(replies).toHaveLength(2);
+  expect(db.get(emma).child('title_text').get()).toBe('Persuasion');
 });
 
 test('what the server refuses is taken back, and its user hears of it', async () => {

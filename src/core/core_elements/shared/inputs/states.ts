@@ -5,6 +5,7 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { owner_error } from '@/logger';
+import { on_visibility_change } from '@/platform/visibility';
 import { Watcher } from '@/u/shared/async/autorun';
 import * as k_object from '@/u/shared/k_object';
 import { present_target, run_auto_binding, type Target } from './auto_binding';
@@ -65,6 +66,32 @@ export function begin_typing(instance: ElementInstance, tell_now: () => void): v
   if (!typing.has(instance)) typing.set(instance, { target: present_target(instance), tell_now });
 }
 
+/** The bound ones among them. */
+const typed_into = new Set<ElementInstance>();
+let is_following = false;
+
+/** The system may end an app that nobody sees. Whoever comes back types on. */
+function submit_when_left(instance: ElementInstance): void {
+  if (!instance.get_static_property('auto_binding')) return;
+  typed_into.add(instance);
+  instance.on_destroy(() => typed_into.delete(instance));
+  if (is_following) return;
+  is_following = true;
+  on_visibility_change((is_visible) => {
+    if (is_visible) return;
+    for (const input of [...typed_into]) submit(input, input.state('value', undefined, true));
+  });
+}
+
+function submit(instance: ElementInstance, value: AuthorValue): void {
+  const target = pending.get(instance);
+  pending.delete(instance);
+  typed_into.delete(instance);
+  run_auto_binding(instance, value, false, target);
+  run_changed_workflows(instance);
+  or_throw().element.emit('user_changed_input', { instance, val: value });
+}
+
 /** How inputs answer the component that draws them, and workflows. */
 export const input_answers: Answers = {
   /** While the user types. */
@@ -72,23 +99,22 @@ export const input_answers: Answers = {
     if (change(instance, value) && !pending.has(instance)) {
       const typed = typing.get(instance);
       pending.set(instance, typed ? typed.target : present_target(instance));
+      submit_when_left(instance);
     }
   },
   /** The user is done. */
   user_submit(instance, value) {
     const is_new = change(instance, value);
-    const target = pending.get(instance);
-    if (!pending.delete(instance) && !is_new) return;
+    if (!pending.has(instance) && !is_new) return;
     instance.state('is_focused', false);
-    run_auto_binding(instance, value, false, target);
-    run_changed_workflows(instance);
-    or_throw().element.emit('user_changed_input', { instance, val: value });
+    submit(instance, value);
   },
   display_validity: (instance) => instance.state('force_display_validity', true),
   reset_input(instance, is_for_another) {
     typing.get(instance)?.tell_now();
     const target = pending.get(instance);
     pending.delete(instance);
+    typed_into.delete(instance);
     if (is_for_another && target) {
       run_auto_binding(instance, instance.state('value', undefined, true), false, target);
     }
