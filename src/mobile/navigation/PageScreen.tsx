@@ -70,13 +70,11 @@ function OpenPage({ page, navigation }: Props & { page: ElementInstance }) {
   const [title = '', show_status_bar] = useProperties(page, ['title', 'show_status_bar']);
   const has_app_bar = !!getAppBar(page.element);
   useLayoutEffect(() => {
-    // Where there is a bar, the title is its own matter.
-    if (!has_app_bar) navigation.setOptions({ title });
-  }, [navigation, title, has_app_bar]);
-  useLayoutEffect(() => {
     // An iPhone asks the screen alone whether it has a status bar.
-    navigation.setOptions({ statusBarHidden: !show_status_bar });
-  }, [navigation, show_status_bar]);
+    const options = { statusBarHidden: !show_status_bar };
+    // Where there is a bar, the title is its own matter.
+    navigation.setOptions(has_app_bar ? options : { ...options, title });
+  }, [navigation, title, has_app_bar, show_status_bar]);
 
   return (
     <>

@@ -1,6 +1,6 @@
 import { type BottomTabScreenProps, createBottomTabNavigator } from '@react-navigation/bottom-tabs';
 import { useIsFocused } from '@react-navigation/native';
-import { useContext, useEffect, useState } from 'react';
+import { Fragment, type ReactNode, useContext, useEffect, useState } from 'react';
 import { Platform, StyleSheet, View, type ViewStyle } from 'react-native';
 import { findTabItem, getPageTabBar } from '@/core/core_elements/shared/tab_bar_utils';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -93,22 +93,30 @@ function hides_tab_bar(viewId: string): boolean {
 
 type TabScreenProps = BottomTabScreenProps<TabScreens>;
 
-/** In a browser the keyboard would go through what lies in closed tabs. Phones take it off the screen. */
-const closed = Platform.OS === 'web' && ({ visibility: 'hidden' } as ViewStyle);
-
 function TabScreen({ route }: TabScreenProps) {
   const scope = useContext(TabScreenContext);
-  const is_open = useIsFocused();
-  const views = (
-    <StackRoot
-      initialParams={route.params}
-      stackListeners={({ route: { params } }) => ({
-        focus: () => scope?.setHidden(hides_tab_bar(params.viewId)),
-      })}
-      modalListeners={() => ({ focus: () => scope?.setHidden(true) })}
-    />
+  return (
+    <OpenTab>
+      <StackRoot
+        initialParams={route.params}
+        stackListeners={({ route: { params } }) => ({
+          focus: () => scope?.setHidden(hides_tab_bar(params.viewId)),
+        })}
+        modalListeners={() => ({ focus: () => scope?.setHidden(true) })}
+      />
+    </OpenTab>
   );
-  return closed ? <View style={[styles.tab, !is_open && closed]}>{views}</View> : views;
 }
 
-const styles = StyleSheet.create({ tab: { flex: 1 } });
+/** Phones take a closed tab off the screen. In a browser the keyboard would go through what lies in it. */
+const OpenTab = Platform.OS === 'web' ? OpenTabOfBrowser : Fragment;
+
+function OpenTabOfBrowser({ children }: { children: ReactNode }) {
+  const is_open = useIsFocused();
+  return <View style={[styles.tab, !is_open && styles.closed]}>{children}</View>;
+}
+
+const styles = StyleSheet.create({
+  tab: { flex: 1 },
+  closed: { visibility: 'hidden' } as ViewStyle,
+});
