@@ -40,7 +40,7 @@ export const ShortListElement: NativeComponent = ({ instance }) => {
   const grid = useLook(instance, get_grid);
   useEffect(() => instance.mark_children_drawn(), [instance]);
 
-  const columns = grid ? count_columns(grid, width - (grid.gap ?? 0)) : 1;
+  const columns = grid ? count_columns(grid, width) : 1;
   const rest = (columns - (cells.length % columns)) % columns;
   const slots = [...cells, ...Array.from({ length: rest }, () => undefined)];
   return (
@@ -57,7 +57,7 @@ export const ShortListElement: NativeComponent = ({ instance }) => {
           <View
             key={cell ? draw_key(cell) : `empty ${at % columns}`}
             style={[
-              { width: `${(100 - SLACK) / columns}%` },
+              place_in_row(at % columns, columns, grid?.gap),
               grid?.cell,
               at >= columns && grid?.row_separator,
               at % columns > 0 && grid?.cell_separator,
@@ -112,12 +112,7 @@ function get_grid(instance: ElementInstance): Grid {
   const spacing = read(instance, 'spacing_type');
   if (spacing === 'gap') {
     grid.gap = Number(read(instance, 'column_gap_shortlist') ?? 0);
-    // Half of the gap on each side of a cell: so all are equally wide, whatever their number.
-    grid.list = {
-      rowGap: read(instance, 'row_gap_shortlist') ?? 0,
-      marginHorizontal: -grid.gap / 2,
-    };
-    grid.cell.paddingHorizontal = grid.gap / 2;
+    grid.list = { rowGap: read(instance, 'row_gap_shortlist') ?? 0 };
   }
   if (spacing === 'separator') {
     const line = read(instance, 'separator_style');
@@ -134,6 +129,13 @@ function get_grid(instance: ElementInstance): Grid {
   }
   return grid;
 }
+
+/** Each cell gives up as much for the gaps as the others, and the outer ones reach the edges. */
+const place_in_row = (column: number, columns: number, gap = 0): Style => ({
+  width: `${(100 - SLACK) / columns}%`,
+  paddingLeft: (gap * column) / columns,
+  paddingRight: (gap * (columns - 1 - column)) / columns,
+});
 
 export function count_columns(
   { columns, cell_width }: Pick<Grid, 'columns' | 'cell_width'>,
