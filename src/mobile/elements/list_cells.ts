@@ -102,6 +102,7 @@ class Pool {
     const gone = this.cells.filter((cell) => !known.has(cell));
     const add = (entry: Entry) => {
       const cell = make(entry);
+      give(cell, entry);
       this.cells.push(cell);
       return cell;
     };
@@ -139,30 +140,35 @@ const key_in = (cell: ElementInstance): unknown => shown.get(cell)?.key;
 const is_same = (a: Entry | undefined, b: Entry): boolean =>
   a !== undefined && a.key === b.key && a.index === b.index && a.section === b.section;
 
-/** Makes the cell for an item of the list. */
+/** Adds a cell to the list, at the place `index` of a section where it has any. */
 export function addChild(
   list: ElementInstance,
-  entry: Entry,
+  index: number,
+  section: number | undefined,
   template: ElementInstance,
 ): ElementInstance {
-  const node = new GroupItem(template, 0, entry.index, list);
+  const node = new GroupItem(template, 0, index, list);
   const cell = list.make(node);
   cell._is_visible_me = true;
   node.instance = cell;
+  place(cell, index, section);
   cell.register_self(list);
   list.children.push(cell);
-  give(cell, entry);
   return cell;
 }
 
+function place(cell: ElementInstance, index: number, section?: number): void {
+  (cell.element as GroupItem).num = index;
+  cell.state('cell_index', index + 1);
+  if (section !== undefined) cell.state('grouping_index', section);
+}
+
 /** Hands an item to a cell, which then shows it at its place. */
-export function give(cell: ElementInstance, entry: Entry): void {
+function give(cell: ElementInstance, entry: Entry): void {
   const last = shown.get(cell);
   shown.set(cell, entry);
-  (cell.element as GroupItem).num = entry.index;
-  cell.state('cell_index', entry.index + 1);
-  if (entry.section !== undefined) cell.state('grouping_index', entry.section);
-  if (!last) {
+  if (last) place(cell, entry.index, entry.section);
+  else {
     WaitFor(page_loaded_key, () => cell.can_register_workflows()?.turn());
     cell.do_show();
   }
@@ -191,7 +197,9 @@ export function arrange_items(list: ElementInstance, items: readonly AuthorValue
   const template: ElementInstance | null = list.state('repeating_instance');
   if (!template) return no_cells;
   const entries = items.map((item, index) => ({ item, key: key_of(item), index }));
-  return pools_of(list).items.arrange(entries, (entry) => addChild(list, entry, template));
+  return pools_of(list).items.arrange(entries, ({ index }) =>
+    addChild(list, index, undefined, template),
+  );
 }
 
 /** The cells for the loaded items, each section after its header. */
@@ -217,8 +225,10 @@ export function arrange(
     });
   });
 
-  const make = (from: ElementInstance | null) => (entry: Entry) =>
-    addChild(list, entry, from as ElementInstance);
+  const make =
+    (from: ElementInstance | null): Make =>
+    ({ index, section }) =>
+      addChild(list, index, section, from as ElementInstance);
   const rows = items.arrange(of_items, make(template));
   if (!header_template) return rows;
   const heads = headers.arrange(of_headers, make(header_template));

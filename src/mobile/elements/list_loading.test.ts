@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, type Mock, test, vi } from 'vitest';
 import { lib_of } from '../../../test/lib';
 
 vi.hoisted(() => Object.assign(globalThis, { isNativeRuntime: true }));
@@ -77,6 +77,17 @@ test('a load fills one page, over as many sections as it takes', async () => {
   reach_end();
   await settle();
   expect([counts(), has_ended()]).toEqual([[3, 40], true]);
+});
+
+test('a page is asked for once, with the item that tells whether more follow', async () => {
+  const long = section(100);
+  draw(long);
+  await settle();
+  const { get_children } = long.listWrapper as unknown as { get_children: Mock };
+  expect(get_children.mock.calls).toEqual([
+    [0, 26],
+    [0, 26],
+  ]);
 });
 
 test('sections that come while another one loads are loaded, too', async () => {
