@@ -202,6 +202,7 @@ test('an option tells its attributes, and a text becomes the option that it name
   ]);
   const deleted = ktypes.get('option.state').debugging_display('lent');
   expect(deleted).toBe('(Deleted Option with ID: "lent")');
+  expect(type.debugging_display('map')).toMatch(/^\(Option with invalid id "map" for option set "/);
   expect(ktypes.list('option').map((one) => one.id())).toContain(GENRE);
 });
 
