@@ -75,12 +75,21 @@ function groups_app(count: number, changes: boolean) {
     ...{ id: 'card', name: 'card', type: 'CustomDefinition', elements: card('') },
     properties: { ...card_properties, element_version: 5, responsive_version: 1 },
   };
+  // Views are opened by workflows, and read as soon as one leads to them.
+  const leads_on = {
+    ...{ id: 'leads_on', type: 'ButtonClicked', properties: { element_id: 'first' } },
+    actions: {
+      ...['groups', 'texts', 'written_out', 'placed'].map((element_id) => ({
+        ...{ id: `to_${element_id}`, type: 'MobileNavigate', properties: { element_id } },
+      })),
+    },
+  };
   return ship({
     element_definitions: { card: definition },
     ...{ _id: 'groups', app_version: 'live', last_change: 1 },
     settings: { client_safe: { kestro_version: 30, initial_mobile_view: 'first' } },
     mobile_views: {
-      first: view('first', {}),
+      first: { ...view('first', {}), workflows: { 0: leads_on } },
       groups: view('groups', { ...elements }, { 0: marked }),
       texts: view('texts', { ...[...texts, ...buttons] }),
       written_out: view('written_out', { ...cards }),

@@ -4,6 +4,7 @@ import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { StatusBar, type StatusBarProps } from 'react-native';
 import { getAppBar } from '@/core/core_elements/shared/app_bar_utils';
 import type { ElementInstance } from '@/core/element_instance';
+import type { Root } from '@/lang/elements/Root';
 import { or_throw } from '@/lib';
 import { owner_error } from '@/logger';
 import { useProperties } from '../hooks/watchers';
@@ -13,6 +14,7 @@ import { useNavigationActions } from './navigationActions';
 import { gets_focus, view_closes, view_opens } from './open_views';
 import { announce_page_events } from './page_events';
 import { answer_page_messages } from './page_messages';
+import { read_ahead } from './read_ahead';
 import { destroy_when_idle, show_root } from './root_instances';
 import { type StackScreens, updateCustomProps, type ViewRouteParams } from './route_params';
 
@@ -55,6 +57,7 @@ function OpenPage({ page, navigation }: Props & { page: ElementInstance }) {
   useEffect(() => () => destroy_when_idle(page), [page]);
   useEffect(() => announce_page_events(page), [page]);
   useEffect(page_drawn, []);
+  useEffect(() => read_ahead(page.element as Root), [page]);
   // A screen hears of it before the view leaves it.
   useEffect(
     () => navigation.addListener('beforeRemove', () => view_closes(page)),
