@@ -9,7 +9,8 @@ test('a reader asks the catalogue about a book, which tells word by word, and re
   await page.getByText('Ask the catalogue').click();
   await see_view(page, 'Catalogue');
 
-  await page.getByPlaceholder('Such as 978-08').fill('978-99');
+  // As fast as people type: a view that opens takes no taps yet.
+  await page.getByPlaceholder('Such as 978-08').pressSequentially('978-99', { delay: 100 });
   await page.getByText('Look it up').click();
   await expect(page.getByText('The catalogue has no such book.')).toBeVisible();
 
