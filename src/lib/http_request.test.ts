@@ -25,6 +25,12 @@ test.each<[string, object, Partial<HttpRequest>, object]>([
   ['JSON comes as its text', { body: { a: 1 } }, {}, { statusCode: 200, body: '{"a":1}' }],
   ['text as a JSON text', { body: 'a "b"' }, { dataType: 'text' }, { body: '"a \\"b\\""' }],
   ['a refusal with what it says', { status: 403, body: 'No' }, {}, { statusCode: 403, body: 'No' }],
+  [
+    'its head, too',
+    { status: 404, headers: { 'X-Left': '5' } },
+    {},
+    { statusMessage: 'Not Found', headers: { 'x-left': '5' } },
+  ],
   ['a lost connection as status 0', { drop: true }, {}, { statusCode: 0, body: '' }],
 ])('a reply: %s', async (_, misbehaviour, options, expected) => {
   order(misbehaviour);

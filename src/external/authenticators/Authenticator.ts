@@ -90,8 +90,11 @@ export abstract class Authenticator implements AuthenticatorType {
 
   /** A setting: the authenticator's own, or the service's. */
   get_property(name: string, may_lack = false): AuthorValue {
-    const value = this.params?.[name] ?? this.service()[name];
-    if (value || OPTIONAL.has(name)) return typeof value === 'function' ? value(this) : value;
+    const service = this.service();
+    const value = this.params?.[name] ?? service[name];
+    if (value || OPTIONAL.has(name)) {
+      return typeof value === 'function' ? value.call(service, this) : value;
+    }
     if (may_lack) return null;
     throw new UnexpectedError(
       `could not find property ${name} for authenticator of service ${this.id()}, and property ${name} is not set as optional`,
