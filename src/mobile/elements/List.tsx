@@ -150,7 +150,7 @@ function useItems(instance: ElementInstance, is_reversed: boolean) {
 
   const [, redraw] = useState({});
   useEffect(() => loading.attach(() => redraw({})), [loading]);
-  useEffect(settle, [settle]);
+  useLayoutEffect(settle, [settle]);
   useEffect(() => {
     if (groupings && loaded) loading.follow(groupings, loaded);
   }, [loading, groupings, loaded]);

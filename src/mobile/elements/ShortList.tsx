@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { ElementInstance } from '@/core/element_instance';
 import type { ListWrapper } from '@/db/values/ListWrapper';
@@ -84,7 +84,7 @@ function useCells(list: ElementInstance): ElementInstance[] {
     return data ? data.get_children(0, data.length()) : no_items;
   }, [list]);
   const { cells, settle } = useMemo(() => arrange_items(list, items ?? no_items), [list, items]);
-  useEffect(settle, [settle]);
+  useLayoutEffect(settle, [settle]);
   useEffect(() => {
     if (items) list.state('loading', false);
   }, [list, items]);
