@@ -57,29 +57,34 @@ class Summarize extends SummaryCall {
     qs: { pause: 10, answer },
   });
 }
-const count_words: StreamProcessorDef = {
-  format: StreamFormat.JSONLines,
+/** `place` leads from a piece of the reply to what the service has written. */
+const counting = (format: StreamFormat, ...place: string[]): StreamProcessorDef => ({
+  format,
   fields: {
     default_stream: { caption: 'text', ret_ktype: TEXT_STREAM_KTYPE },
     words: { caption: 'words', ret_ktype: 'number' },
   },
   handlers: [
     {
-      cond: { '!!': { var: 'text' } },
-      ops: [{ type: 'push', field: 'default_stream', path: ['text'] }],
+      cond: { '!!': { var: [...place, 'text'].join('.') } },
+      ops: [{ type: 'push', field: 'default_stream', path: [...place, 'text'] }],
     },
-    { cond: null, ops: [{ type: 'assign', field: 'words', path: ['words'] }] },
+    { cond: null, ops: [{ type: 'assign', field: 'words', path: [...place, 'words'] }] },
   ],
-};
-class CountWords extends SummaryCall {
-  human = 'Count words';
+});
+class CountLines extends SummaryCall {
+  human = 'Count words, told line by line';
   ktype_id = 'api.catalogue.words';
-  stream_processor_def = count_words;
+  stream_processor_def = counting(StreamFormat.JSONLines);
   build = (_prev: AuthorValue, { number }: AuthorValue) => ({
     path: `/books/${number}/summary`,
     qs: { pause: 10 },
-    headers: { accept: StreamFormat.JSONLines },
+    headers: { accept: this.stream_processor_def.format },
   });
+}
+class CountEvents extends CountLines {
+  override human = 'Count words, told by events';
+  override stream_processor_def = counting(StreamFormat.Events, 'parsed');
 }
 
 const fields = {
@@ -98,7 +103,8 @@ class Catalogue extends Service {
     same_author: SameAuthor,
     record: Record,
     summarize: Summarize,
-    count_words: CountWords,
+    count_lines: CountLines,
+    count_events: CountEvents,
   };
   values = {
     book: new StructValue('Book', {
@@ -113,7 +119,7 @@ class Catalogue extends Service {
       },
       build_call_from_uid: (number) => ({ name: 'record', properties: { number } }),
     }),
-    words: new APIStreamKtypePlugin(count_words, { name: 'Words' }),
+    words: new APIStreamKtypePlugin(counting(StreamFormat.JSONLines), { name: 'Words' }),
   };
 }
 register_plugin('catalogue', { cls: Catalogue });

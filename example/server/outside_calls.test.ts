@@ -131,8 +131,10 @@ test('a text grows while the service writes it, whatever lies across two pieces'
 });
 
 test('what is written in records becomes fields; half a reply becomes none', async () => {
-  const words = show('catalogue.count_words', { number: '978-08' }, { name: 'words' });
-  await expect.poll(() => words).toEqual([summary.match(/\S+/g)?.length]);
+  for (const call of ['count_lines', 'count_events']) {
+    const words = show(`catalogue.${call}`, { number: '978-08' }, { name: 'words' });
+    await expect.poll(() => words).toEqual([summary.match(/\S+/g)?.length]);
+  }
   const half = { number: '978-08', answer: 'half' };
   const text = show('catalogue.summarize', half, { name: 'text_so_far' });
   await expect.poll(() => text).toEqual(['', 'Half of the', undefined]);
