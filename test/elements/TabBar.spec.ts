@@ -18,7 +18,7 @@ test('tabs open their views, show which is open, and make way for views without 
   await see_view(page, 'TabBar');
   await page.getByText('To a view without tabs').click();
   await see_view(page, 'Button');
-  await expect(bar).not.toBeInViewport();
+  await expect(bar).toBeHidden();
   await page.evaluate("Lib().native_bridge.currentView.message('go_back')");
   await see_view(page, 'TabBar');
   await expect(bar).toBeInViewport({ ratio: 1 });

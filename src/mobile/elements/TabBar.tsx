@@ -1,6 +1,6 @@
 import { BottomTabBarHeightCallbackContext } from '@react-navigation/bottom-tabs';
 import { useCallback, useContext, useLayoutEffect, useState } from 'react';
-import type { LayoutChangeEvent } from 'react-native';
+import { type LayoutChangeEvent, Platform } from 'react-native';
 import {
   useAnimatedReaction,
   useAnimatedStyle,
@@ -32,6 +32,8 @@ import {
   useElementLayoutTransitions,
 } from '../styles/layoutHooks';
 import { read, type Style, type StyleRule } from '../styles/rules';
+
+const is_browser = Platform.OS === 'web';
 
 /** Nothing holds the bar that could place it, so only its own size and margins count. */
 export const getTabBarLayout = (instance: ElementInstance): Style => ({
@@ -120,5 +122,7 @@ function useSlide(instance: ElementInstance, distance: () => number): Style {
   return useAnimatedStyle(() => ({
     transform: [{ translateY: way.get() * distance() }],
     pointerEvents: hidden.get() ? 'none' : 'auto',
+    // The keyboard of a computer would reach it there, and a browser would then scroll to it.
+    ...(is_browser && { visibility: way.get() === 1 ? 'hidden' : 'visible' }),
   })) as Style;
 }
