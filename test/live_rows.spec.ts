@@ -95,10 +95,13 @@ test('a second tap on "Delete" leaves the row that has moved up', async ({ page,
   await expect.poll(() => times(page)).toEqual(['11:00', '12:00']);
   await tap();
   await page.waitForTimeout(500);
-  await page.clock.setFixedTime(now + 1000);
   expect(await times(page)).toEqual(['11:00', '12:00']);
-  await tap();
+  // Who presses a key knows what has the focus.
+  await page.getByRole('button').first().press('Enter');
   await expect.poll(() => times(page)).toEqual(['12:00']);
+  await page.clock.setFixedTime(now + 1000);
+  await tap();
+  await expect.poll(() => times(page)).toEqual([]);
 });
 
 test('a swiped row stays open where it goes, and a new one in its place is closed', async ({
