@@ -40,7 +40,9 @@ class SameAuthor extends Search {
 }
 /** Reads a record that the app knows by its number. */
 class Record extends BookCall {
+  static override can_be_used_as_action = false;
   human = 'Record';
+  parameters = { number: {} };
   ktype_id = 'api.catalogue.record';
   build = (_prev: AuthorValue, { number }: AuthorValue) => ({ path: `/books/${number}` });
 }

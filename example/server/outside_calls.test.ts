@@ -82,12 +82,13 @@ test('an expression shows what a service answers, which only the server knows ho
       call_location: { ...call_location, _raw: { ...call_location._raw, '%p': other.properties } },
     },
     'no expression': { call_location: {} },
+    'none, for a call that takes something': { call_name: 'record', call_location: {} },
     'no check': { serialized_context: { skip_property_security: true }, call_location: {} },
     'another place': { call_location: { ...call_location, current_eval_node: 'settings' } },
   };
   for (const [claim, forged] of Object.entries(refused)) {
     const reply = await post({ ...request, ...forged });
-    expect([claim, reply.status]).toEqual([claim, 400]);
+    expect([claim, (await reply.json()).error_class]).toEqual([claim, 'ExpectedError']);
   }
 });
 

@@ -59,8 +59,9 @@ function what_to_ask(call: Call, request: ProxyCallRequest): AskedCall {
   if (call_location._raw && 'client_state' in serialized_context) {
     return what_is_read(call, request, serialized_context);
   }
-  const { field_names, can_be_used_as_action } = call as AuthorValue;
-  if (!can_be_used_as_action && !Object.keys(field_names ?? {}).length) return { properties: {} };
+  const { field_names, parameters, can_be_used_as_action } = call as AuthorValue;
+  const takes_any = Object.keys({ ...field_names, ...parameters }).length > 0;
+  if (!can_be_used_as_action && !takes_any) return { properties: {} };
   throw refusal(call);
 }
 
