@@ -2,7 +2,7 @@ import type { BuiltRequest, CallReply, HttpClient, OnChunk } from '@/lang/contra
 import { is_retryable, was_not_begun } from '@/shared/is_retryable';
 import { add_query } from '@/shared/url_parts';
 import { PromiseClass } from '@/u/shared/async/k_async';
-import { UnexpectedError } from '@/u/shared/errors';
+import { certified_fetch } from './certified_fetch.ts';
 
 /** Milliseconds. */
 const LONGEST_SILENCE = 30_000;
@@ -40,15 +40,13 @@ async function send_with_patience(request: BuiltRequest, on_chunk?: OnChunk): Pr
 
 /** A reply that breaks off is none: half of it would pass for the whole. */
 async function send(request: BuiltRequest, on_chunk?: OnChunk): Promise<CallReply> {
-  if (request.cert || request.key) {
-    throw new UnexpectedError('The server has no certificates to show to outside services');
-  }
+  const send_to = request.cert || request.key ? certified_fetch(request) : fetch;
   const { method = 'get', url, qs, encoding, timeout = LONGEST_SILENCE } = request;
   const silence = new AbortController();
   const end = () => silence.abort(new Error(`Nothing was received for ${timeout} ms`));
   let limit = setTimeout(end, timeout);
   try {
-    const reply = await fetch(add_query(url, qs), {
+    const reply = await send_to(add_query(url, qs), {
       method: method.toUpperCase(),
       ...content(request),
       signal: silence.signal,
