@@ -170,6 +170,19 @@ export function files({ store, privacy, sessions, accounts }: World) {
 
   return {
     routes,
+    /** Keeps what an outside service gave the app, for all to see; tells the path of its address. */
+    keep(name: string, type: string, content: Buffer): string {
+      const key = randomUUID();
+      const digest = createHash('sha256').update(content).digest('hex');
+      const known = { name: last_of(name), size: content.length, type, database: 'live', digest };
+      store.together(() => {
+        for (let at = 0; at === 0 || at < content.length; at += PART) {
+          store.add_to_file(key, content.subarray(at, at + PART));
+        }
+        announced.put(key, known);
+      });
+      return `/storage/${key}/${encodeURIComponent(known.name)}`;
+    },
     /** Nothing happens to files that are kept elsewhere, or that the user may not read. */
     delete(file_url: string, user_id?: string): void {
       const [, key = ''] = /\/storage\/([^/]+)/.exec(file_url) ?? [];

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { createContext, Script } from 'node:vm';
 import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import type { Definition } from '../app/ship.ts';
-import type { AppRuntime, OpenApp, ShipApp } from './workflows/host.ts';
+import type { AppRuntime, OpenApp, ShipApp, Wire } from './workflows/host.ts';
 
 /** What the runtime finds in the world that it runs in: a server's, without a window. */
 const world = () => ({
@@ -30,8 +30,9 @@ let for_shipping: Promise<Runtime> | undefined;
 export async function open_runtime(
   definition: Definition,
   services: string[] = [],
+  storage?: Wire,
 ): Promise<AppRuntime> {
-  return (await new_runtime(services)).open(JSON.stringify(definition));
+  return (await new_runtime(services)).open(JSON.stringify(definition), storage);
 }
 
 /** The app data that phones run. */

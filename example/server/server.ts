@@ -11,6 +11,7 @@ import { account_pages } from './account_pages.ts';
 import { accounts } from './accounts.ts';
 import { app_data_routes } from './app_data.ts';
 import { bug_routes } from './bug.ts';
+import { call_storage } from './call_storage.ts';
 import { start_catalogue } from './catalogue.ts';
 import { certificate } from './certificate.ts';
 import { database_routes, open_database } from './database.ts';
@@ -35,6 +36,7 @@ import { open_store, type Store } from './store.ts';
 import { user_routes } from './user.ts';
 import { app_versions } from './versions.ts';
 import { watched_searches } from './watched_searches.ts';
+import { wire_to } from './workflow_host.ts';
 import { type World as Hosts, workflow_routes } from './workflow_start.ts';
 
 /** Answers one address of the app's server. `path` is the part that a trailing `*` stands for. */
@@ -109,6 +111,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const searches = watched_searches(world);
   const ask = open_database({ ...world, searches });
   const storage = files(world);
+  const kept = call_storage({ store, files: storage, url: () => url });
   const devices: Devices = new Map();
   const mails: Mail[] = [];
   let url = '';
@@ -117,7 +120,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const runtimes = new WeakMap<Definition, ReturnType<typeof open_runtime>>();
   const open = (app: Definition) =>
     get_or_make(runtimes, app, () =>
-      open_runtime(with_private_settings(app, catalogue_url), options.services),
+      open_runtime(with_private_settings(app, catalogue_url), options.services, wire_to(kept)),
     );
   const roles = role_conditions({ store, served: versions, open, ask });
   const news = app_news(store, searches, versions);

@@ -9,7 +9,7 @@ import { address_near } from './places.ts';
 import { error_record } from './refusal.ts';
 import type { Change, Store } from './store.ts';
 import type { Became, Visit } from './visit.ts';
-import type { Done, Host, Stop, Wire } from './workflows/host.ts';
+import type { CallStorage, Done, Host, Stop, Wire } from './workflows/host.ts';
 
 export interface World {
   store: Store;
@@ -136,11 +136,11 @@ export function host_of(
 }
 
 /** Members are asked for by name. What they throw is told, not thrown, into the other world. */
-export function wire_to(host: Partial<Host>): Wire {
+export function wire_to(host: Partial<Host> | CallStorage): Wire {
   const members = host as unknown as Record<string, (...args: unknown[]) => unknown>;
   const failed = (error: unknown) => JSON.stringify({ error: error_record(error) });
   return {
-    together: (fn) => (host.together ? host.together(fn) : fn()),
+    together: (fn) => ('together' in host && host.together ? host.together(fn) : fn()),
     ask(name, args) {
       try {
         return JSON.stringify({ value: members[name]?.(...JSON.parse(args)) ?? null });

@@ -75,6 +75,28 @@ const apis: Record<string, ApiDefinition> = {
           },
         },
       },
+      cover: {
+        name: 'Cover',
+        method: 'get',
+        no_types: true,
+        data_type: 'image',
+        url_private: true,
+      },
+      record: {
+        ...{
+          name: 'Record',
+          method: 'get',
+          initialized: true,
+          data_type: 'XML',
+          url_private: true,
+        },
+        types: {
+          'books.record': {
+            caption: 'Record',
+            fields: { title: { caption: 'title', ret_ktype: 'text', path: ['book', 'title'] } },
+          },
+        },
+      },
       unfinished: { name: 'Unfinished', types: { lost: {} } },
       order: { name: 'Order', method: 'post', publish_as: 'action', initialized: true },
     },
@@ -90,6 +112,8 @@ const secrets = {
       find: { url: at('') },
       about: { url: at('/summary?pause=5') },
       words: { url: at('/summary?pause=5') },
+      cover: { url: `${server.url}/covers/Novel/Emma/Jane%20Austen.svg` },
+      record: { url: `${server.url}/outside` },
     },
   },
   people: { appsecret: 'the app’s own' },
@@ -136,6 +160,19 @@ test('an app calls what its author has defined', async () => {
   await expect.poll(() => pages).toEqual([474]);
 });
 
+test('a picture is kept by the app’s server, and XML has fields', async () => {
+  const cover = show('cover', {});
+  await expect.poll(() => cover).toEqual([expect.stringMatching(/storage.*Austen.svg$/)]);
+  const [kept, original] = [cover[0], secrets.books.calls.cover.url].map(async (address) =>
+    (await fetch(address)).text(),
+  );
+  expect(await kept).toBe(await original);
+
+  server.misbehave({ path: '/outside', body: '<book id="1"><title>Emma</title></book>' });
+  const title = show('record', {}, 'title');
+  await expect.poll(() => title).toEqual(['Emma']);
+});
+
 test('replies may stream, as a text or with fields; a refusal may be data', async () => {
   const about = show('about', { url_params_number: '978-08' }, 'text_so_far');
   await expect.poll(() => about.at(-1)).toMatch(/by Jane Austen.*\.$/s);
@@ -148,9 +185,13 @@ test('replies may stream, as a text or with fields; a refusal may be data', asyn
 
 test('what the connector offers follows from the definitions', () => {
   const service = connector();
-  expect(service.get_public_calls()).toEqual(['books.find', 'books.words', 'books.about']);
+  expect(service.get_public_calls()).toEqual(
+    ['find', 'words', 'cover', 'record', 'about'].map((name) => `books.${name}`),
+  );
   expect(service.get_action_calls()).toEqual(['books.order']);
-  expect(service.get_public_ktypes()).toEqual(['books.find', 'books.words', 'text_stream']);
+  expect(service.get_public_ktypes()).toEqual([
+    ...['books.find', 'books.words', 'books.record', 'text_stream'],
+  ]);
   expect(service.get_oauth_providers()).toEqual([
     { id: 'apiconnector2-people', display: 'API - People' },
   ]);

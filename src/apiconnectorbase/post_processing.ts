@@ -5,6 +5,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { traceSpan } from '@/monitoring/apm';
 import { OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { decode_uri_component } from '@/u/shared/uri';
 import { xml_to_json } from './xml';
 
 interface Information
@@ -155,5 +156,5 @@ function file_name(
   if (name) return name;
   const address = [url, passed_url].find((one) => one && URL.canParse(one));
   const pieces = address ? new URL(address).pathname.split('/') : [];
-  return pieces.filter(Boolean).at(-1) ?? 'root_file';
+  return decode_uri_component(pieces.filter(Boolean).at(-1) ?? 'root_file');
 }

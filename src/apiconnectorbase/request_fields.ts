@@ -5,6 +5,7 @@ import { or_throw } from '@/lib';
 import { PromiseClass, promise_array } from '@/u/shared/async/k_async';
 import { OwnerError } from '@/u/shared/errors';
 import { is_empty } from '@/u/shared/k_object';
+import { decode_uri_component } from '@/u/shared/uri';
 import { is_blank, type ValueOf } from './parameter_values';
 import { method_uses_body } from './parameters';
 
@@ -67,7 +68,7 @@ function fetch_file(
   display_name = '',
 ): PromiseClass<{ value: AuthorValue; options: { filename: string } }> {
   const url = address.startsWith('//') ? `http:${address}` : address;
-  const filename = decodeURIComponent(url.split('/').at(-1) ?? '');
+  const filename = decode_uri_component(url.split('/').at(-1) ?? '');
   return or_throw()
     .http_request({ url, encoding: null })
     .then(({ statusCode, body }) => {

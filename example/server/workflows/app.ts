@@ -16,8 +16,9 @@ import { UnexpectedError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
 import { type Definition, ship } from '../../app/ship.ts';
 import { translation_data } from '../../app/texts.ts';
+import { call_host_over } from './call_host.ts';
 import { SeenDB } from './databases.ts';
-import type { Host } from './host.ts';
+import type { Host, Wire } from './host.ts';
 import { http_request } from './http_request.ts';
 import { make_call } from './make_call.ts';
 import { Waits } from './waiting.ts';
@@ -48,7 +49,7 @@ let run_later = new Set<string>();
 export const runs_later = (event_id: string): boolean => run_later.has(event_id);
 
 /** Makes this world the server of one app. */
-export function open_app(definition: Definition): ApplicationVersion {
+export function open_app(definition: Definition, storage?: Wire): ApplicationVersion {
   run_later = new Set();
   JSON.stringify(definition, (_, value) => {
     if (LATER.includes(value?.type)) run_later.add(value.properties?.custom_event);
@@ -80,6 +81,7 @@ export function open_app(definition: Definition): ApplicationVersion {
       return translated(spoken) ?? translated('en_us') ?? NO_TRANSLATION;
     },
     http_request,
+    call_host: storage && call_host_over(storage, _id),
     make_call: () => {
       throw new UnexpectedError('A call needs a run');
     },

@@ -93,6 +93,16 @@ export interface Host extends SlowHost {
   log(level: string, message: string, data: object): void;
 }
 
+/** What calls to outside services leave with the server, in whatever run they are made. */
+export interface CallStorage {
+  /** Keeps Base64 content as a file, and gives its address. */
+  store_file(name: string, type: string, content: string): string;
+  /** Keeps a small text for the time of a login; without one, gives what is kept. */
+  small(key: string, value?: string): string | undefined;
+  private_settings(): Record<string, string>;
+  set_private_setting(name: string, value: string): void;
+}
+
 export type Outcome = WorkflowCallOutcome;
 
 /** How the two worlds reach each other: arguments, answers and failures are JSON texts. */
@@ -114,7 +124,7 @@ export interface AppRuntime {
   /** Whether the condition of a privacy role is met for the thing. */
   holds(condition: string, thing: string, wire: Wire): boolean;
 }
-/** Opens the app's runtime for a definition. */
-export type OpenApp = (definition: string) => AppRuntime;
+/** Opens the app's runtime for a definition. The wire leads to what calls leave with the server. */
+export type OpenApp = (definition: string, storage?: Wire) => AppRuntime;
 /** Gives the app data that phones run, as JSON text. */
 export type ShipApp = (definition: string, base_url: string) => string;

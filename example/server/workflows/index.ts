@@ -10,8 +10,8 @@ import { call_outside } from './outside_calls.ts';
 import { run_call, type Tell } from './run.ts';
 import { told_error } from './told_error.ts';
 
-export const open: OpenApp = (definition) => {
-  open_app(JSON.parse(definition));
+export const open: OpenApp = (definition, storage) => {
+  open_app(JSON.parse(definition), storage);
   return runtime;
 };
 

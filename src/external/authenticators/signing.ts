@@ -53,12 +53,14 @@ export function sign_by_oauth1(
 const percent = (text: string) => fixedEncodeURIComponent(text).replaceAll('%2a', '%2A');
 const utf8 = (text: string) => new TextEncoder().encode(text);
 
-/** Exported for whoever checks signatures. */
-export function signature_base(request: CallRequest, oauth: Record<string, string>): string {
+const FORM = 'application/x-www-form-urlencoded';
+
+function signature_base(request: CallRequest, oauth: Record<string, string>): string {
   const { url = '', method = 'get', qs, data, body, headers } = request;
   const { protocol, host, pathname, searchParams } = new URL(url);
-  const type = new Headers(headers).get('content-type') ?? '';
-  const is_form = type.startsWith('application/x-www-form-urlencoded');
+  const is_form = Object.entries(headers ?? {}).some(
+    ([name, type]) => /^content-type$/i.test(name) && type.startsWith(FORM),
+  );
   const in_address = /^(get|delete)$/i.test(method) ? data : undefined;
   const fields = [
     ...searchParams,
