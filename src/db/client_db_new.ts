@@ -1,4 +1,4 @@
-import { NO_USER, SearchSituation } from '@/constants/db';
+import { NO_USER, range_states, SearchSituation } from '@/constants/db';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { MakeKey } from '@/u/shared/async/k_async';
@@ -45,7 +45,8 @@ export class ClientDB extends ClientDBShared {
     const cache_key = this.get_cache_key(plan);
     const reader = ReactiveGlobalState.CurrentAutoRun;
     if (reader instanceof ClientDBWatcher) reader.plans.add(cache_key);
-    // Edits wait for the server's own results: long lists are much to write.
+    // What still loads is read again. Edits wait for the server's own results: long lists are much to write.
+    if (entry.ranges.some(({ state }) => state === range_states.LOADING)) return;
     if (entry.stored_count === entry.searched_count) return;
     entry.stored_count = entry.searched_count;
     this.offline_cache.store_plan(cache_key);

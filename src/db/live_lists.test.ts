@@ -20,6 +20,7 @@ client_config.database_cipher = database_cipher;
 
 /** Each test has a type of its own: what one list has loaded serves others of its type. */
 const [BOOK, NOVEL, POEM, SAGA] = ['custom.book', 'custom.novel', 'custom.poem', 'custom.saga'];
+const ESSAY = 'custom.essay';
 /** What the phone asked for. It subscribes to searches when it finds the time. */
 let sent: string[] = [];
 let is_watching = false;
@@ -39,7 +40,9 @@ beforeAll(() => {
   };
   open_world({
     app: {
-      user_types: { book: { fields }, novel: { fields }, poem: { fields }, saga: { fields } },
+      user_types: Object.fromEntries(
+        ['book', 'novel', 'poem', 'saga', 'essay'].map((name) => [name, { fields }]),
+      ),
     },
     lib: {
       appname: () => 'example',
@@ -77,6 +80,15 @@ test('a search is watched from when it is asked for: its reader may wait for oth
   const sagas = instance().find(SAGA, []);
   expect(() => sagas.length()).toThrow(NotReadyError);
   await expect.poll(() => is_watching).toBe(true);
+});
+
+test('a list that takes long to come is asked for once', async () => {
+  server.write([book('Slow', 5, ESSAY)], 'test');
+  server.misbehave({ path: '/elasticsearch/search', delay: 500 });
+  const titles = shown(() => instance().find(ESSAY, []).all().length);
+  await expect.poll(() => titles.at(-1)).toBe(1);
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(sent).toHaveLength(1);
 });
 
 test('a list follows what is written here and elsewhere', async () => {

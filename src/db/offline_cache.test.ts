@@ -81,6 +81,8 @@ function start(): ClientDB {
 test('what a view has read is there at the next start, until no view reads it any more', async () => {
   const all = ['Emma', 'Odes'];
   const first = start();
+  // The reply takes longer than the device's store waits.
+  server.misbehave({ path: '/elasticsearch/search', delay: 400 });
   expect(await ready(() => titles(first, 'home'))).toEqual(all);
   await stored();
   expect(titles(start(), 'other')).toEqual(all);

@@ -90,8 +90,12 @@ export class SearchWatching {
       scheduled: false,
       perc_ids: new Set<string>(),
     }));
-    status.plans.add(this.db.get_cache_key(plan));
-    if (!status.scheduled) this.watch(status);
+    const cache_key = this.db.get_cache_key(plan);
+    status.plans.add(cache_key);
+    if (status.scheduled) return;
+    status.scheduled = true;
+    // The server tells of all that is newer than the results, so these come first.
+    this.when_loaded(cache_key, () => this.watch(status));
   }
 
   /** Something changed in the search: on this device, or elsewhere. */
