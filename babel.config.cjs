@@ -1,11 +1,13 @@
 /**
  * In the built app a module runs when something of it is first used. `import x from` and `import * as
  * x from` would run it at once, so they become a `require`, which Metro puts where `x` is used. This
- * reads the project's own modules only: each has a real default export.
+ * reads the project's own modules, which have a real default export each, and the libraries below.
  */
 const run_late = ({ template }) => {
   const whole = template.statement('const LOCAL = require(SOURCE);');
   const default_export = template.statement('const { default: LOCAL } = require(SOURCE);');
+  /** Each is its own default export. */
+  const libraries = ['fast-deep-equal', 'moment-timezone', 'ngeohash', 'seedrandom'];
   const is_own_module = (source) => /^(?:\.|@\/)(?!.*\.(?!tsx?$)\w+$)/.test(source);
 
   return {
@@ -16,11 +18,14 @@ const run_late = ({ template }) => {
           if (!path.isImportDeclaration() || path.node.importKind === 'type') continue;
           const { source, specifiers } = path.node;
           const named = specifiers.filter(({ type }) => type === 'ImportSpecifier');
-          if (!is_own_module(source.value) || named.length === specifiers.length) continue;
+          const is_library = libraries.includes(source.value);
+          if (!is_library && !is_own_module(source.value)) continue;
+          if (named.length === specifiers.length) continue;
           const requires = specifiers
             .filter((specifier) => !named.includes(specifier))
             .map(({ type, local }) => {
-              const make = type === 'ImportDefaultSpecifier' ? default_export : whole;
+              const make =
+                type === 'ImportDefaultSpecifier' && !is_library ? default_export : whole;
               return make({ LOCAL: local.name, SOURCE: { ...source } });
             });
           path.insertAfter(requires);

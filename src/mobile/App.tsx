@@ -1,9 +1,8 @@
 import { Component, type ReactNode, useEffect } from 'react';
-import { Button, StyleSheet, Text, View } from 'react-native';
 import { or_throw } from '@/lib';
+import { Failed } from './Failed';
 import { RootView } from './RootView';
-import { drawing_failed, restart } from './run_app';
-import { hide_splash_screen } from './splash_screen';
+import { drawing_failed } from './run_app';
 import { useStage } from './stage';
 import { type StartProperties, start_once } from './start';
 
@@ -43,26 +42,3 @@ class Guard extends Component<{ children: ReactNode }> {
     return this.state.has_failed ? null : this.props.children;
   }
 }
-
-/** There may be no app to take texts from. */
-function Failed() {
-  useEffect(hide_splash_screen, []);
-  return (
-    <View style={styles.message}>
-      <Text style={styles.text}>The app has run into a problem.</Text>
-      <Button title="Try again" onPress={restart} />
-    </View>
-  );
-}
-
-const styles = StyleSheet.create({
-  message: {
-    flex: 1,
-    alignItems: 'center',
-    justifyContent: 'center',
-    gap: 16,
-    padding: 24,
-    backgroundColor: 'white',
-  },
-  text: { color: 'black', fontSize: 17, textAlign: 'center' },
-});
