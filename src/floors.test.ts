@@ -68,6 +68,11 @@ const reaches_past = (file: string, module: string) =>
   !file.startsWith(CORE) &&
   !/^db\/client_db_/.test(file);
 
+/** The phone never loads what is of the older core: only the `.page` twins do, which the web build finds. */
+const is_older = (module: string) => /_legacy$|async\/legacy\//.test(module);
+const loads_older = (file: string, module: string) =>
+  is_older(module) && !is_older(module_of(file)) && !file.endsWith('.page.ts');
+
 function complaints(file: string, source = readFileSync(`src/${file}`, 'utf8')) {
   const floor = floor_of(module_of(file));
   if (floor === undefined) {
@@ -82,6 +87,9 @@ function complaints(file: string, source = readFileSync(`src/${file}`, 'utf8')) 
     const path = module_of(
       request.startsWith('@/') ? request.slice(2) : posix.join(posix.dirname(file), request),
     );
+    if (loads_older(file, path)) {
+      return `src/${file} imports ${request}, which would bring the older reactive core to the phone. Only its own files and the .page twins may.`;
+    }
     if (reaches_past(file, path)) {
       return `src/${file} imports ${request}, which belongs to one of the two reactive cores: a web page may run on the other. Ask ${CORE}autorun, k_async, dependency or reactive_state.`;
     }
@@ -105,6 +113,7 @@ test.each([
   ['core/core_events.ts', "export { openURL } from 'expo-linking'"],
   ['new_room/first.ts', ''],
   ['lang/lang.ts', "import { Computation } from '@/u/shared/async/computation'"],
+  ['db/client_db.ts', "export * from './client_db_legacy'"],
 ])('%s may not say %s', (file, source) => {
   expect(complaints(file, source)).toHaveLength(1);
 });
