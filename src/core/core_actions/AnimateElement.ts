@@ -12,12 +12,15 @@ export const AnimateElement: ActionDefinition = {
   },
   not_api: true,
   data_to_refresh: null,
-  run(_action, { element_id, animation }, { element }, callback) {
+  run(_action, properties, { element }, callback) {
+    const { element_id, animation, customize_duration } = properties;
+    const duration = (customize_duration && properties.duration) || undefined;
     find_target(element, element_id).callback((error, found) => {
       if (error) log(error);
       if (found && String(animation).startsWith('transition.')) {
-        if (animation.includes('Out')) found.target.workflow_hide();
-        else if (animation.includes('In')) found.target.workflow_show();
+        if (animation.includes('Out')) found.target.workflow_hide(properties, { duration }, true);
+        else if (animation.includes('In'))
+          found.target.workflow_show(properties, { duration }, true);
       }
       callback();
     });

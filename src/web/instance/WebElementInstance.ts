@@ -8,6 +8,7 @@ import { type DrawReason, record_lifecycle } from '@/monitoring/element_performa
 import { autorun_top, type BoxClass } from '@/u/shared/async/autorun';
 import { UnexpectedError } from '@/u/shared/errors';
 import type { Container, HeightOptions } from '../containers';
+import { stop_effect } from '../effects';
 import * as canvas from './canvas';
 import { DrawSignal } from './draw_signal';
 import * as drawing from './drawing';
@@ -284,6 +285,7 @@ export class WebElementInstance extends ElementInstance {
 
   override destroy(): void {
     if (this.destroy_started()) return;
+    stop_effect(this);
     canvas.detach(this);
     super.destroy();
     canvas.forget(this);

@@ -1,4 +1,5 @@
 import type { AuthorValue } from '@/lang/contracts/values';
+import { perform_animate_in, perform_animate_out, stop_effect } from '../effects';
 import type { WebElementInstance } from './WebElementInstance';
 
 /** Newer pages keep the room of a hidden element, unless its layout lets it collapse. */
@@ -29,6 +30,11 @@ export function do_show(
       E.do_show(instance, fields, animation, animate, is_first);
       return;
     }
+    if (animate) {
+      perform_animate_in(instance, fields, animation);
+      return;
+    }
+    stop_effect(instance);
     instance._is_visible_me = true;
     instance._display_me();
     instance._update_visible();
@@ -50,6 +56,13 @@ export function do_hide(
     E.do_hide(instance, fields, animation, animate, is_first);
     return;
   }
+  if (animate) {
+    instance.with_canvas(() => {
+      if (instance._has_been_hidden) perform_animate_out(instance, fields, animation);
+    });
+    return;
+  }
+  stop_effect(instance);
   instance._hide_me();
   instance._is_visible_me = false;
   instance._update_visible();
