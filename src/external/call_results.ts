@@ -122,7 +122,7 @@ function keep(
   call: ExternalCall,
   asked: AskedCall,
   result: CallResult,
-  { ret, properties }: Partial<CallOutcome> = {},
+  { ret, properties = asked.properties }: Partial<CallOutcome> = {},
 ): void {
   result.attempts = 0;
   result.fetched = { value: ret };
