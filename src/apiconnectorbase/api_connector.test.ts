@@ -175,7 +175,7 @@ test('a picture is kept by the app’s server, and XML has fields', async () => 
 
 test('replies may stream, as a text or with fields; a refusal may be data', async () => {
   const about = show('about', { url_params_number: '978-08' }, 'text_so_far');
-  await expect.poll(() => about.at(-1)).toMatch(/by Jane Austen.*\.$/s);
+  await expect.poll(() => about.at(-1)).toMatch(/by Jane Austen\..+\.$/s);
   expect(about.length).toBeGreaterThan(3);
   const count = show('words', { url_params_number: '978-08' }, 'count');
   await expect.poll(() => count).toEqual([about.at(-1).match(/\S+/g).length]);
