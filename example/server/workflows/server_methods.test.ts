@@ -106,11 +106,15 @@ test('a link that was mailed gives a new password once, and ends the sessions of
   expect(mails).toHaveLength(1);
   const [, token = ''] =
     /^Here: https:\/\/shop.example\/reset_pw\?reset=(\S+)$/m.exec(mails[0]?.body ?? '') ?? [];
-  const reset = (new_password: string) =>
-    cara.run('reset_password', { new_password, new_password_again: new_password }, token);
+  const reset = (new_password: string, shown = token) =>
+    cara.run('reset_password', { new_password, new_password_again: new_password }, shown);
+  const token_for = (to: string) =>
+    thief.run('send_password_reset_email', { to, just_make_token: true });
+  const another = await token_for('cara@example.com');
   await expect(reset('')).rejects.toThrow('INVALID_PASSWORD');
   await reset('battery staple');
   await expect(reset('again')).rejects.toThrow('BAD_TOKEN');
+  await expect(reset('again', another)).rejects.toThrow('BAD_TOKEN');
   expect([cara.user(), thief.user()]).toEqual([undefined, undefined]);
   await expect(thief.run('log_in', { email: 'cara@example.com', password })).rejects.toThrow();
   await cara.run('log_in', { email: 'cara@example.com', password: 'battery staple' });
@@ -119,11 +123,9 @@ test('a link that was mailed gives a new password once, and ends the sessions of
   const change = (old_password: string) =>
     cara.run('update_credentials', { old_password, ...changes });
   await expect(change(password)).rejects.toThrow();
-  const mailed = { to: 'cara@example.com', just_make_token: true };
-  const to_old_address = await thief.run('send_password_reset_email', mailed);
+  const to_old_address = await token_for('cara@example.com');
   await change('battery staple');
-  const again = { new_password: password, new_password_again: password };
-  await expect(thief.run('reset_password', again, to_old_address)).rejects.toThrow('BAD_TOKEN');
+  await expect(reset(password, to_old_address)).rejects.toThrow('BAD_TOKEN');
   await thief.run('log_in', { email: 'C@example.com', password: 'battery staple' });
   expect(thief.user()).toBe(visitor);
 });
