@@ -43,7 +43,7 @@ const call = record({
 /** What the server takes of a phone's request to start workflows. */
 export const workflow_request = record({
   calls: list(call),
-  wait_for: list(record({ server_call_id: text })),
+  wait_for: list(record({ server_call_id: text, action_id: text })),
   timezone_string: text,
   user_id: optional(text),
   app_last_change: optional(text),

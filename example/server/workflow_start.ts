@@ -29,6 +29,7 @@ interface Answer {
 interface RunningCall extends Pick<Answer, 'digest'> {
   answer: Promise<Answer>;
   told: ToldEvents;
+  visit: Visit;
 }
 
 export interface World extends Hosts {
@@ -49,13 +50,22 @@ export function workflow_routes(world: World): Routes {
     store.kept(kind).drop_before(String(Date.now() - A_MONTH));
   }
   const waiting = new Set<() => void>();
+  const wake_up = () => {
+    for (const go_on of [...waiting]) go_on();
+  };
   const running = new Map<string, RunningCall>();
 
-  /** An earlier call may still be on its way. */
-  async function wait_for(actions: Array<Pick<OpenServerAction, 'server_call_id'>>): Promise<void> {
+  /** An earlier call may still be on its way, or not have come so far. */
+  function is_open({ server_call_id, action_id }: OpenServerAction): boolean {
+    if (answers.get(server_call_id)) return false;
+    const run = running.get(server_call_id);
+    // The phone hears only by the answer who it is now.
+    return !run || !!run.visit.became || !run.told.steps.has(action_id);
+  }
+
+  async function wait_for(actions: OpenServerAction[]): Promise<void> {
     const end = Date.now() + LONGEST_WAIT;
-    const is_open = () => actions.some(({ server_call_id }) => !answers.get(server_call_id));
-    while (is_open() && Date.now() < end) {
+    while (actions.some(is_open) && Date.now() < end) {
       await new Promise<void>((resolve) => {
         const timer = setTimeout(resolve, end - Date.now());
         const go_on = () => {
@@ -71,7 +81,7 @@ export function workflow_routes(world: World): Routes {
   /** Who waits for a call by which he signs in or out may still be named as he was before. */
   const is_signed_out = (
     user_id: string | undefined,
-    open: Array<Pick<OpenServerAction, 'server_call_id'>>,
+    open: OpenServerAction[],
     visit: Visit,
   ): boolean =>
     !!user_id &&
@@ -92,8 +102,9 @@ export function workflow_routes(world: World): Routes {
     const known = running.get(id) ?? answers.get(id);
     if (!known) {
       const told = new ToldEvents();
+      told.follow(wake_up);
       if (tell) told.follow(tell);
-      const run = { digest, told, answer: run_call(call, digest, visit, app, told) };
+      const run = { digest, told, visit, answer: run_call(call, digest, visit, app, told) };
       running.set(id, run);
       return run.answer.finally(() => running.delete(id));
     }
@@ -128,7 +139,7 @@ export function workflow_routes(world: World): Routes {
       answers.put(call.server_call_id, answer);
       for (const [key] of steps.under(`${name} `)) steps.drop(key);
     });
-    for (const go_on of [...waiting]) go_on();
+    wake_up();
     return answer;
   }
 

@@ -65,6 +65,20 @@ test('a run that calls out holds up no other; who asks for it again joins it', a
   expect(texts_of(server)).toHaveLength(2);
 });
 
+test('who waits for one step of a run has to wait for no other', async () => {
+  const server = open({
+    slow: actions(note('first'), ['catalogue-summarize', emma, 'sum'], note('last')),
+    next: actions(note('next')),
+  });
+  const earlier = call('slow');
+  const slow = server.start([earlier]);
+  const wait_for = [{ server_call_id: earlier.server_call_id, action_id: 'step0' }];
+  const other_ids = { uid_generator: { timestamp: 1, seed: 1 } };
+  await server.start([call('next', other_ids)], { wait_for });
+  expect(texts_of(server).sort()).toEqual(['first', 'next']);
+  await slow;
+});
+
 test('a call that the server did not survive is not made a second time', async () => {
   const server = open({
     tell: actions(note('before'), ['catalogue-summarize', emma], note('after')),
