@@ -22,7 +22,7 @@ const books: Book[] = first_things
   }));
 
 const summary_of = ({ title, author, pages }: Book): string =>
-  `“${title}” is by ${author}.\r\nIt has ${pages} pages — take your time, and read them all.`;
+  `“${title}” is by ${author},\r\nhas ${pages} pages — and wants to be read to the end.`;
 
 /** How a summary is written, word by word, by the media type that is accepted. */
 const formats: Record<string, { word(text: string): string; end(words: number): string }> = {

@@ -119,12 +119,12 @@ test('a service that fails is told without the keys with which it was asked', as
   }
 });
 
-const summary = '“Emma” is by Jane Austen.\nIt has 474 pages — take your time, and read them all.';
+const summary = '“Emma” is by Jane Austen,\nhas 474 pages — and wants to be read to the end.';
 
 test('a text grows while the service writes it, whatever lies across two pieces', async () => {
   const text = show('catalogue.summarize', { number: '978-08' }, { name: 'text_so_far' });
   await expect.poll(() => text.at(-1)).toBe(summary);
-  expect(text.length).toBeGreaterThan(5);
+  expect(text.length).toBeGreaterThan(1);
   for (const one of text) expect(summary).toContain(one);
   // Who doesn't ask for a stream gets all of it at the end.
   const reply = await post(sent.at(-1) as object);

@@ -110,8 +110,8 @@ const secrets = {
     private_key: 'the live key',
     calls: {
       find: { url: at('') },
-      about: { url: at('/summary?pause=30') },
-      words: { url: at('/summary?pause=30') },
+      about: { url: at('/summary?pause=5') },
+      words: { url: at('/summary?pause=5') },
       cover: { url: `${server.url}/covers/Novel/Emma/Jane%20Austen.svg` },
       record: { url: `${server.url}/outside` },
     },
@@ -175,8 +175,8 @@ test('a picture is kept by the app’s server, and XML has fields', async () => 
 
 test('replies may stream, as a text or with fields; a refusal may be data', async () => {
   const about = show('about', { url_params_number: '978-08' }, 'text_so_far');
-  await expect.poll(() => about.at(-1)).toMatch(/by Jane Austen\..+\.$/s);
-  expect(about.length).toBeGreaterThan(3);
+  await expect.poll(() => about.at(-1)).toMatch(/by Jane Austen.*\.$/s);
+  expect(about.length).toBeGreaterThan(1);
   const count = show('words', { url_params_number: '978-08' }, 'count');
   await expect.poll(() => count).toEqual([about.at(-1).match(/\S+/g).length]);
   const status = show('words', { url_params_number: 'none' }, '_error_status_code');

@@ -120,7 +120,7 @@ test('a phone hears of each step at once, and of all again when it asks again', 
   const pieces = first
     .filter(([name]) => name === 'proxy sum')
     .map(([, ...lines]) => lines.join('\n'));
-  expect(pieces.join('')).toMatch(/^“Emma” is by Jane Austen.\nIt has 474 pages — take/);
+  expect(pieces.join('')).toMatch(/^“Emma” is by Jane Austen,\nhas 474 pages — and/);
   const end = JSON.parse(first.at(-1)?.[1] ?? '');
   expect(end.data[asked.server_call_id]).toMatchObject({ outcome: 'success' });
 });
