@@ -110,8 +110,8 @@ const secrets = {
     private_key: 'the live key',
     calls: {
       find: { url: at('') },
-      about: { url: at('/summary?pause=5') },
-      words: { url: at('/summary?pause=5') },
+      about: { url: at('/summary?pause=30') },
+      words: { url: at('/summary?pause=30') },
       cover: { url: `${server.url}/covers/Novel/Emma/Jane%20Austen.svg` },
       record: { url: `${server.url}/outside` },
     },
