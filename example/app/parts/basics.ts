@@ -99,8 +99,33 @@ export const one_or_more = (one: string, more: string): Stored[] => [
   yes_or_no(one, more),
 ];
 
+const page_width = (...more: Stored[]) =>
+  value('PageData', { name: 'Current Page Width' }, ...more);
+/** A view that has no width yet isn't narrow. */
+export const is_narrow = page_width(
+  { name: 'less_than', args: 375 },
+  { name: 'and_', args: page_width({ name: 'greater_than', args: 0 }) },
+);
+
 export const is_offline = value('PageData', { name: 'IsOffline' });
 export const is_online = value('PageData', { name: 'IsOffline' }, { name: 'is_false' });
+
+/** An element that is gone, and leaves its place, while the condition holds. */
+export const hidden_when = (
+  condition: unknown,
+  { properties, states = {}, ...element }: Elements[string],
+): Elements[string] => ({
+  ...element,
+  properties: { ...(properties as Stored), collapse_when_hidden: true },
+  states: {
+    ...(states as Stored),
+    [Object.keys(states as Stored).length]: {
+      name: 'hidden',
+      condition,
+      properties: { is_visible: false },
+    },
+  },
+});
 
 /** An element that is there, and takes its place, only while the condition holds. */
 export const only_when = (
@@ -128,12 +153,8 @@ export const is_known = (thing: Stored): Stored =>
   );
 
 /** Says that the thing is on its way. */
-export const loading_until = (thing: Stored, properties: Stored = {}): Elements[string] => ({
-  ...words('second', 'Loading…', { collapse_when_hidden: true, ...properties }),
-  states: {
-    0: { name: 'it is known', condition: is_known(thing), properties: { is_visible: false } },
-  },
-});
+export const loading_until = (thing: Stored, properties: Stored = {}): Elements[string] =>
+  hidden_when(is_known(thing), words('second', 'Loading…', properties));
 
 /** An input under its label. `refusal` stands below it while its user has to correct it. */
 export const labelled = (

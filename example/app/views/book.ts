@@ -4,7 +4,9 @@ import {
   column,
   field,
   height,
+  hidden_when,
   icon,
+  is_narrow,
   its,
   loading_until,
   only_when,
@@ -182,11 +184,23 @@ export const book = view({
       column(
         16,
         {
-          book_cover: cover('book_cover', 168, true, { horiz_alignment: 'center' }),
+          book_cover: hidden_when(
+            is_narrow,
+            cover('book_cover', 168, true, { horiz_alignment: 'center' }),
+          ),
+          book_small_cover: only_when(
+            is_narrow,
+            cover('book_small_cover', 112, true, { horiz_alignment: 'center' }),
+          ),
           book_names: column(
             4,
             {
-              book_name: words('book', its('title_text'), { font_alignment: 'center' }),
+              book_name: {
+                ...words('book', its('title_text'), { font_alignment: 'center' }),
+                states: {
+                  0: { name: 'narrow', condition: is_narrow, properties: { font_size: 22 } },
+                },
+              },
               book_author: words('plain', its('author_text'), {
                 font_alignment: 'center',
                 font_color: colour('soft'),
