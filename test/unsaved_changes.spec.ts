@@ -62,6 +62,8 @@ test.beforeEach(({ server }) => {
 
 /** As somebody does who closes the app first, if it runs. */
 async function open(page: Page, server: RunningServer): Promise<void> {
+  // The device's store is written a moment later.
+  await page.waitForTimeout(300);
   await page.addInitScript('globalThis.device_answers = { works_offline: () => true }');
   await open_app(page, server, { views: [notes], user_types });
   await expect.poll(() => shown(page)).toContain('apples');
@@ -108,6 +110,27 @@ test('what is saved without a connection is there when the app was closed, and t
   await expect.poll(() => shown(other)).toEqual(['apples', 'bread', 'oat milk']);
   await expect.poll(() => kept(page)).toBe(0);
   expect(await shown(page)).toEqual(['apples', 'bread', 'oat milk']);
+});
+
+test('a new thing can be edited before the server has made it', async ({ page, server }) => {
+  const told: string[] = [];
+  page.on('dialog', (dialog) => {
+    told.push(dialog.message());
+    dialog.accept();
+  });
+  await open(page, server);
+  server.misbehave({ path: '/workflow/start', delay: 700 });
+  server.misbehave({ path: '/elasticsearch/modify', delay: 700 });
+  await save(page, 'milk');
+  const milk = page.locator('input').last();
+  for (const text of ['oat milk', 'oat milk, cold']) {
+    await milk.fill(text);
+    await milk.blur();
+  }
+  await expect.poll(() => kept(page)).toBe(0);
+  await open(page, server);
+  await expect.poll(() => shown(page)).toEqual(['apples', 'oat milk, cold']);
+  expect(told).toEqual([]);
 });
 
 test('what the server refuses after a restart is taken back, and the user is told', async ({

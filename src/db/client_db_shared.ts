@@ -134,7 +134,8 @@ export abstract class ClientDBShared extends DB {
   protected shown_view(): string | undefined {
     if (!this.keeps_data()) return undefined;
     const node: AuthorValue = get_current_eval_node();
-    return node?.owner?.root()?.id() ?? undefined;
+    // An expression has the element as its owner; some read for the element itself.
+    return (node?.owner ?? node)?.root?.()?.id() ?? undefined;
   }
   thing_is_read(id: string): void {
     const view_id = id === NO_USER ? undefined : this.shown_view();

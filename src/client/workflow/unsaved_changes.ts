@@ -30,6 +30,8 @@ export interface ChangeRequest<Reply> {
   things: () => Iterable<string>;
   /** It holds a password, and is not to be found on the device. */
   is_secret?: boolean;
+  /** It leaves when all before it are answered, in calm times too. */
+  waits?: boolean;
   stream_client?: StreamClient;
   // biome-ignore lint/suspicious/noExplicitAny: whoever asks knows which errors to expect.
   cb: (error: any, reply?: Reply) => void;
@@ -50,7 +52,7 @@ const on_their_way = new Set<string>();
 
 /** Gives what is to be called when more things have changed. */
 export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
-  const { uri, body, things, is_secret, stream_client, cb } = change;
+  const { uri, body, things, is_secret, waits, stream_client, cb } = change;
   const fiber_id = UUID();
   const key = is_secret || !keeps_changes() ? undefined : next_key();
   const keep = () => {
@@ -64,13 +66,21 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
     return { uri, body: text, fiber_id, user_id, edits };
   };
 
-  if (key) on_their_way.add(key);
-  keep();
+  if (key) {
+    on_their_way.add(key);
+    keep();
+    // The app may be gone a moment later. What the user sees of the change is entered then.
+    store.write_now();
+    keep();
+  }
   const take_reply = (error: unknown, reply?: Reply) => {
     if (key) forget(key);
     cb(error, reply);
   };
-  or_throw().location.post(uri, body, take_reply, { fiber_id, stream_client, changes_data: true });
+  or_throw().location.post(uri, body, take_reply, {
+    ...{ fiber_id, stream_client },
+    ...{ changes_data: true, waits },
+  });
   return keep;
 }
 
@@ -117,7 +127,7 @@ function resend(key: string, { uri, body, fiber_id, edits }: KeptRequest): void 
     for (const { id } of edits) db.undo_edits(id);
     tell(failure);
   });
-  const options = { fiber_id, changes_data: true, comes_again: true };
+  const options = { fiber_id, changes_data: true, waits: true };
   location.post(uri, request, answered.make_cb(), options);
 }
 

@@ -21,9 +21,9 @@ export class SendOrder {
   /** Of these, all that leave only when it is their turn. */
   private readonly held = new Set<Ordered>();
 
-  join(request: Ordered, comes_again = false): void {
+  join(request: Ordered, waits = false): void {
     this.open.push(request);
-    if (comes_again) this.held.add(request);
+    if (waits) this.held.add(request);
   }
 
   /** Asked before each attempt. Who may not leave now is told when his turn has come. */

@@ -35,8 +35,8 @@ export interface RequestOptions<T = AuthorValue> {
   abort_signal?: AbortSignal;
   /** Changes data: it reaches the server after those that were made before it, whatever that takes. */
   changes_data?: boolean;
-  /** An earlier run of the app has sent it, or tried to. */
-  comes_again?: boolean;
+  /** It leaves when those are answered, in calm times too. */
+  waits?: boolean;
 }
 
 /** As callers write them, not as they are sent. */
@@ -72,7 +72,7 @@ export class ServerRequest<T> implements Ordered {
   private sent?: AjaxRequest;
   private next_attempt?: ReturnType<typeof setTimeout>;
   private readonly order?: SendOrder;
-  private readonly comes_again: boolean;
+  private readonly waits: boolean;
   /** The next attempt leaves when those before this request are answered. */
   private waits_for_turn = false;
 
@@ -94,7 +94,7 @@ export class ServerRequest<T> implements Ordered {
     this.stream_client = options.stream_client;
     this.abort_signal = options.abort_signal;
     if (options.changes_data) this.order = transport.send_order;
-    this.comes_again = !!options.comes_again;
+    this.waits = !!options.waits;
     this.refuse_when_late();
     this.promise = new PromiseClass<T>(undefined, `${method} ${uri}`);
     if (options.cb) this.promise.callback(options.cb);
@@ -106,7 +106,7 @@ export class ServerRequest<T> implements Ordered {
 
   start(): void {
     const { abort_signal, transport, order } = this;
-    order?.join(this, this.comes_again);
+    order?.join(this, this.waits);
     abort_signal?.addEventListener('abort', this.abort);
     WaitFor(this.promise.ready_key(), () => {
       abort_signal?.removeEventListener('abort', this.abort);

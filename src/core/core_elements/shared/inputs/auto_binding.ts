@@ -7,6 +7,7 @@ import { encode_data } from '@/db/encode_data';
 import { dehydrate_tree } from '@/db/hydrate';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { with_eval_node } from '@/lang/evaluation/eval_node_state';
 import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 import { human_friendly, log } from '@/logger';
@@ -48,7 +49,10 @@ export function get_input_autobind_thing(instance: ElementInstance, type_only = 
 }
 
 export function get_input_autobind_thing_field(instance: ElementInstance): AuthorValue {
-  return read_field(get_input_autobind_thing(instance), instance.get_static_property('bind_field'));
+  // What a view reads is kept for times without a connection.
+  return with_eval_node(instance.element, () =>
+    read_field(get_input_autobind_thing(instance), instance.get_static_property('bind_field')),
+  );
 }
 
 function read_field({ type, thing }: Target, field: string | null): AuthorValue {
@@ -129,11 +133,16 @@ export function do_auto_binding(
   changes: Changes = { 0: { key: field, value } },
   held: AuthorValue = instance.state('value', undefined, true),
 ): PromiseClass<AuthorValue> {
+  const is_unsaved = or_throw().db_instance().local_changes.has(thing._id());
   update_thing(thing, changes).callback((error) => {
     if (error != null) log(error);
   });
   instance.state('currently_binding', true);
-  const saved = save_changes(thing, type, changes, instance.is_secure());
+  const saved = save_changes(thing, type, changes, {
+    is_secret: instance.is_secure(),
+    // The server may have yet to make the thing, or an older edit may come after this one.
+    waits: is_unsaved,
+  });
   latest.set(instance, saved);
   const { all_server_completed, all_changes_saved } = or_throw().workflow;
   all_server_completed.add_promise(saved);
@@ -165,7 +174,7 @@ function save_changes(
   thing: AuthorValue,
   type: string,
   changes: Changes,
-  is_secret: boolean,
+  more: { is_secret: boolean; waits: boolean },
 ): PromiseClass<AuthorValue> {
   const saved = new PromiseClass<AuthorValue>(undefined, `saving ${thing._id()}`);
   const { appname, app_version, db_instance, kestro_version, current_timezone } = or_throw();
@@ -183,7 +192,7 @@ function save_changes(
       uri: 'server://elasticsearch/modify',
       body,
       things: () => [thing._id()],
-      is_secret,
+      ...more,
       cb: saved.make_cb(),
     });
   } catch (error) {

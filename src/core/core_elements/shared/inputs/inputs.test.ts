@@ -5,6 +5,7 @@ import '@/core/core_elements';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
+import { get_current_eval_node } from '@/lang/evaluation/eval_node_state';
 import { or_throw } from '@/lib';
 import { register_logger } from '@/logger';
 import { wait_for_updates } from '@/u/shared/async/autorun';
@@ -212,6 +213,16 @@ test('what is typed goes to the thing for which it was meant, though another has
   input.message('reset_input');
   await settle();
   expect(db.get('walden').child('title_text').get()).toBe('Walden Pond');
+});
+
+test('what a bound input shows is kept for times without a connection, as read by its view', () => {
+  const { input, db } = open('Input', bound('title_text'));
+  const readers: unknown[] = [];
+  vi.spyOn(db, 'thing_is_read').mockImplementation(() => {
+    readers.push(get_current_eval_node());
+  });
+  expect(input.state('value')).toBe('Emma');
+  expect(readers).toContain(input.element);
 });
 
 test('what is typed into a bound input is saved when its user leaves the app, and he types on', async () => {
