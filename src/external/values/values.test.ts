@@ -135,6 +135,22 @@ test('a type that the app has lost is told to its owner', () => {
   expect(extract).toThrow('Issue with call');
 });
 
+test('the data of a backend workflow’s request has the fields that an example of it had', () => {
+  const types = { ev: { caption: 'Order', fields: { _wf_title: { ret_value: 'text' } } } };
+  const properties = {
+    wf_name: 'order',
+    parameter_def: 'auto',
+    data_type: JSON.stringify({ types }),
+  };
+  const event = { id: 'ev', type: 'APIEvent', properties };
+  open_world({ app: { api: { ev: event } }, lib: { kestro_version: () => 30 } });
+  const type = ktypes.get('api_wf_data.ev');
+  expect([type.display(), type.plugin.extract?.({ title: 'Emma' })._wf_title]).toEqual([
+    'Order',
+    'Emma',
+  ]);
+});
+
 // Records that the app knows by their ids.
 
 const author = () => ktypes.get('api.shop.author');
