@@ -43,6 +43,15 @@ export const apis: Record<string, ApiDefinition> = {
       },
     },
   },
+  readers: {
+    human: 'Catalogue account',
+    auth: 'oauth2_user',
+    appid: 'reading-list',
+    add_to_header: true,
+    id_path: 'reader.id',
+    authentication_url: '[home]catalogue/login',
+    auth_url_params: { home: { key: 'home' } },
+  },
 };
 
 /** What a call of the catalogue gives, with these values of its parameters. */

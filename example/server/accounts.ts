@@ -44,6 +44,13 @@ export function accounts(store: Store) {
     return store.things(database, 'user').find(({ data }) => address_of(data) === wanted)?.id;
   }
 
+  /** The user whom an outside service knows by this id. */
+  function find_login(database: string, provider: string, id: string): string | undefined {
+    const id_of = ({ authentication }: Record<string, unknown>) =>
+      (authentication as Record<string, { id?: string }> | undefined)?.[provider]?.id;
+    return store.things(database, 'user').find(({ data }) => data && id_of(data) === id)?.id;
+  }
+
   /** Links in mails that let somebody in as the user lead nowhere any more. */
   function end_links(user_id: string): void {
     for (const [key, grant] of tokens.under('')) {
@@ -53,6 +60,7 @@ export function accounts(store: Store) {
 
   return {
     find_user,
+    find_login,
     end_links,
     /** The user with that address, if the password is his. `from` tells where the client is. */
     user_with: (database: string, email: string, password: string, from: string) =>

@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
+import { catalogue_accounts } from './catalogue_accounts.ts';
 import { first_things } from './first_things.ts';
 
 interface Book {
@@ -57,10 +58,16 @@ const failures: Record<string, (reply: ServerResponse, key?: unknown) => void> =
  *     GET /books?search=emma        those that have the text in their title or author's name
  *     GET /books/978-01/summary     written word by word, `pause` milliseconds apart
  *     POST /recommendations         a line about a book, from an app that has a key
+ *     GET /login                    where its readers sign in to apps (`catalogue_accounts`)
  */
 export async function start_catalogue(port = 0, host = '127.0.0.1') {
-  const server = createServer((request, reply) => {
-    answer(request, reply).catch(() => reply.destroy());
+  const accounts = catalogue_accounts();
+  const server = createServer(async (request, reply) => {
+    try {
+      if (!(await accounts(request, reply))) await answer(request, reply);
+    } catch {
+      reply.destroy();
+    }
   });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);

@@ -16,6 +16,11 @@ export function with_private_settings(app: Definition, catalogue_url: string): D
         recommend: { url: `${catalogue_url}/recommendations` },
       },
     },
+    readers: {
+      appsecret: 'secret-of-the-reading-list',
+      generate_token_from_code_uri: `${catalogue_url}/token`,
+      oauth_user_data_call: `${catalogue_url}/me`,
+    },
   };
   const settings = app.settings as { secure?: object };
   return {

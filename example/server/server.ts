@@ -146,6 +146,9 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...user_routes(world.sessions),
     ...workflow_routes(hosts),
     ...outside_call_routes(hosts),
+    /** The app can't tell where the catalogue is. */
+    'GET /catalogue/login': ({ url: asked }) =>
+      Response.redirect(`${catalogue_url}/login${new URL(asked).search}`),
   };
 
   const handle = async (incoming: IncomingMessage) => {

@@ -108,6 +108,7 @@ export function host_of(
     }),
     end_links: changing(accounts.end_links),
     find_user: (email) => accounts.find_user(visit.database, email) ?? null,
+    find_login: (provider, id) => accounts.find_login(visit.database, provider, id) ?? null,
     user_with: async (email, password) =>
       (await accounts.user_with(visit.database, email, password, visit.from)) ?? null,
     hash_password: accounts.hash_password,

@@ -34,6 +34,10 @@ export const catalogue = view({
   },
   elements: {
     catalogue_bar: bar('catalogue_close', 'Close', 'Catalogue'),
+    catalogue_sign_in: only_when(
+      value('CurrentUser', {}, { name: 'not_logged_in' }),
+      button('quiet', 'Sign in with a catalogue account'),
+    ),
     catalogue_ask: labelled(
       'catalogue_number',
       'Number of the book',
@@ -73,6 +77,13 @@ export const catalogue = view({
     ),
   },
   workflows: by_id(
+    on_tap('catalogue_sign_in', [
+      'OAuthLogin',
+      {
+        oauth_provider: 'apiconnector2-readers',
+        home: text(value('PageData', { name: 'Website Home' })),
+      },
+    ]),
     on_tap('catalogue_close', ['GoPrevious']),
     on_tap(
       'catalogue_find',

@@ -76,6 +76,8 @@ export interface Host extends SlowHost {
   /** What was mailed to the user opens nothing any more. */
   end_links(user_id: string): void;
   find_user(email: string): string | null;
+  /** The user whom an outside service knows by this id. */
+  find_login(provider: string, id: string): string | null;
   set_password(user_id: string, password: Password): void;
   make_token(grant: Grant, milliseconds: number): string;
   /** The user who was given the token, which serves once. */

@@ -27,6 +27,8 @@ export interface Step {
   context: WorkflowRunContext;
   host: Host;
   ask: AskSlowly;
+  /** Gives way until the promise is settled. Within the step it has one name, and is made once. */
+  wait<T>(name: string, ask: () => PromiseClass<T>): T;
   /** Makes a call of the step to an outside service: once, whatever becomes of the server. */
   call_outside: MakeCall;
   /** What the phone has brought from outside the app. */

@@ -13,6 +13,7 @@ import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
+import type { PromiseClass } from '@/u/shared/async/k_async';
 import { ExpectedError, ensure_kestro_error } from '@/u/shared/errors';
 import { make_run, type Run, runs_later, within } from './app.ts';
 import { context_of, RESULT, with_parameters } from './contexts.ts';
@@ -225,6 +226,8 @@ class Share {
     const means = {
       ...{ context, host, from_outside },
       ask: ask_slowly(host, in_step.waits, path),
+      wait: <T>(name: string, ask: () => PromiseClass<T>): T =>
+        in_step.waits.get(`${name} of ${path}`, ask),
       call_outside: this.call_outside(path),
     };
     const done = await this.once(path, context, () => {

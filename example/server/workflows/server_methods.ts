@@ -6,6 +6,7 @@ import { call_methods } from './call_methods.ts';
 import { data_methods } from './data_methods.ts';
 import { device_methods } from './device_methods.ts';
 import type { ServerMethods, Step } from './methods.ts';
+import { oauth_methods } from './oauth_methods.ts';
 
 const texts = (value: AuthorValue): string[] =>
   (value?.all?.() ?? [value]).filter((one: unknown) => typeof one === 'string' && one);
@@ -16,6 +17,7 @@ const server_methods: ServerMethods = {
   ...account_methods,
   ...device_methods,
   ...call_methods,
+  ...oauth_methods,
 
   send_email({ properties, host }) {
     const { to, cc, bcc, replyTo, different_reply_to, sender_name } = properties;

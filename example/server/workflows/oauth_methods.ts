@@ -1,0 +1,51 @@
+import type { OauthBase } from '@/external/authenticators/OauthBase';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { extend, or_throw } from '@/lib';
+import { get_oauth_authenticator } from '@/services/shared/plugin_queries';
+import { ExpectedError, UserError } from '@/u/shared/errors';
+import { UUID } from '@/u/shared/ids';
+import type { ServerMethods } from './methods.ts';
+
+/** By these a user's calls are signed later. Nothing else that a provider tells is kept. */
+const KEPT = ['id', 'access_token', 'oauth_token', 'oauth_token_secret'];
+
+function authenticator_of({ oauth_provider }: Record<string, AuthorValue>): OauthBase {
+  const authenticator = get_oauth_authenticator(oauth_provider);
+  if (authenticator?.get_oauth_user_data) return authenticator;
+  throw new ExpectedError(`The app has no login by ${oauth_provider}`);
+}
+
+/** Signing in at outside services. */
+export const oauth_methods: ServerMethods = {
+  /** The older way begins with a token that the server asks for. */
+  oauth_login({ properties, wait }) {
+    const authenticator = authenticator_of(properties) as AuthorValue;
+    if (authenticator.oauth_version() === '2') return null;
+    const address = or_throw().location.my_location();
+    return wait('a request token', () => authenticator.get_request_token(address));
+  },
+
+  /** A user is known by his id at the provider: an address that this tells proves nothing. */
+  oauth_login_resume({ properties, from_outside, host, wait }) {
+    if (from_outside.aborted) throw new UserError('NOT_LOGGED_IN', 'You have not logged in.');
+    const authenticator = authenticator_of(properties);
+    const provider = authenticator.id();
+    const login = { ...from_outside, oauth_provider: provider };
+    const told = wait('the login', () => authenticator.get_oauth_user_data(login));
+    if (!told.id) throw new ExpectedError('The provider does not tell who has signed in');
+
+    const known = host.find_login(provider, told.id);
+    const own = host.user_id();
+    // He may be signed in, and come back with one more way to do so.
+    const user_id = known ?? own ?? UUID();
+    const kept = KEPT.flatMap((name) => (told[name] === undefined ? [] : [[name, told[name]]]));
+    extend({ ignore_privacy_rules: true }, () => {
+      const db = or_throw().db_instance();
+      const user = known || own ? db.get(user_id) : db.create('user', undefined, user_id);
+      const others = user.child('authentication').get();
+      user.child('user_signed_up').set(true);
+      user.child('authentication').set({ ...others, [provider]: Object.fromEntries(kept) });
+    });
+    host.become(user_id, true);
+  },
+};
