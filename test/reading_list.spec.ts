@@ -148,10 +148,16 @@ test('a phone that names the book of somebody else changes nothing of it, and re
       hers,
       `db.find('custom.book', [{ key: 'title_text', constraint_type: 'equals', value: '${title}' }]).all()[0]._id()`,
     ) as Promise<string>;
-  const [own, foreign] = [await id_of('Treasure Island'), await id_of('Walden')];
+  const own = [await id_of('Treasure Island'), await id_of('The Moonstone')];
+  const foreign = await id_of('Walden');
   server.write([{ id: foreign, type: 'custom.book', changes: { notes_text: 'A pond of my own' } }]);
   await hers.route('**/workflow/start', (route) =>
-    route.continue({ postData: route.request().postData()?.replaceAll(own, foreign) }),
+    route.continue({
+      postData: route
+        .request()
+        .postData()
+        ?.replace(new RegExp(own.join('|'), 'g'), foreign),
+    }),
   );
   const claim = async (act: () => Promise<void>) => {
     const answered = hers.waitForResponse('**/workflow/start');
@@ -160,6 +166,19 @@ test('a phone that names the book of somebody else changes nothing of it, and re
   };
 
   await open_list(hers);
+  const row = seen(hers, 'The Moonstone');
+  await claim(() =>
+    expect(async () => {
+      const { x = 0, y = 0 } = (await row.boundingBox({ timeout: 1000 })) ?? {};
+      await hers.mouse.move(x + 200, y + 5);
+      await hers.mouse.down();
+      await hers.mouse.move(x - 100, y + 5, { steps: 12 });
+      // A finger that rests has no speed.
+      await hers.waitForTimeout(200);
+      await hers.mouse.up();
+      await expect(row).toBeHidden({ timeout: 2000 });
+    }).toPass(),
+  );
   await seen(hers, 'Treasure Island').click();
   await see_view(hers, 'Book');
   await seen(hers, 'Edit').click();
@@ -170,15 +189,6 @@ test('a phone that names the book of somebody else changes nothing of it, and re
   await claim(() => seen(hers, 'I’ve finished it').click());
   await seen(hers, 'Back').click();
   await see_view(hers, 'My list');
-  await claim(async () => {
-    const { x = 0, y = 0 } = (await seen(hers, 'Mine').boundingBox()) ?? {};
-    await hers.mouse.move(x + 200, y + 5);
-    await hers.mouse.down();
-    await hers.mouse.move(x - 130, y + 5, { steps: 12 });
-    // A finger that rests has no speed.
-    await hers.waitForTimeout(200);
-    await hers.mouse.up();
-  });
 
   const his = await phone_of(browser, server, jonas);
   const walden = (page: Page) =>
