@@ -10,8 +10,8 @@ const watch = (target: Locator) =>
       new Promise<number[]>((resolve) => {
         const seen: number[] = [];
         const look = () => {
-          const { visibility, display, opacity } = getComputedStyle(node);
-          const is_seen = visibility === 'visible' && display !== 'none';
+          const { visibility, opacity, filter } = getComputedStyle(node);
+          const is_seen = visibility === 'visible' && filter !== 'opacity(0)';
           seen.push(is_seen ? Number(opacity) : 0);
           const changes = new Set(seen).size > 1;
           if (changes && new Set(seen.slice(-20)).size === 1) resolve(seen);
@@ -23,52 +23,53 @@ const watch = (target: Locator) =>
 
 const sorted = (values: number[]) => values.toSorted((one, other) => one - other);
 
-test('elements come and go with effects, no more opaque than they are', async ({
-  page,
-  server,
-}) => {
-  const animate = (id: string, animation: string) =>
-    on_tap(id, [
-      'AnimateElement',
-      { element_id: 'target', animation, customize_duration: true, duration: 200 },
-    ]);
-  const turned = { rotation_angle: 10, opacity: 50, is_visible: false };
-  const elements = [
-    group('show', 40, { order: 0 }),
-    group('hide', 40, { order: 1 }),
-    element('Text', 'target', { order: 2, text: 'Here', min_height_css: '90px', ...turned }),
-  ];
-  const workflows = [
-    animate('show', 'transition.slideUpIn'),
-    animate('hide', 'transition.fadeOut'),
-  ];
-  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
-  const target = page.locator('.target');
-  const style = () => target.evaluate((node) => node.getAttribute('style'));
+for (const type of ['Text', 'Shape'])
+  test(`a ${type} comes and goes with effects, no more opaque than it is`, async ({
+    page,
+    server,
+  }) => {
+    const animate = (id: string, animation: string) =>
+      on_tap(id, [
+        'AnimateElement',
+        { element_id: 'target', animation, customize_duration: true, duration: 200 },
+      ]);
+    const turned = { rotation_angle: 10, opacity: 50, is_visible: false };
+    const elements = [
+      group('show', 40, { order: 0 }),
+      group('hide', 40, { order: 1 }),
+      element(type, 'target', { order: 2, text: 'Here', min_height_css: '90px', ...turned }),
+    ];
+    const workflows = [
+      animate('show', 'transition.slideUpIn'),
+      animate('hide', 'transition.fadeOut'),
+    ];
+    await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+    const target = page.locator(`.kestro-element.${type}`);
+    const style = () => target.evaluate((node) => node.getAttribute('style'));
 
-  for (const _ of ['for the first time', 'again']) {
-    const coming = watch(target);
-    await page.locator('.show').click();
-    const seen = await coming;
-    expect(seen).toEqual(sorted(seen));
-    expect(seen.at(-1)).toBe(0.5);
-    expect(new Set(seen).size).toBeGreaterThan(4);
-    await expect(target).toHaveCSS('transform', /matrix\(0.98/);
-    const shown = await style();
+    for (const _ of ['for the first time', 'again']) {
+      const coming = watch(target);
+      await page.locator('.show').click();
+      const seen = await coming;
+      expect(seen).toEqual(sorted(seen));
+      expect(seen.at(-1)).toBe(0.5);
+      expect(new Set(seen).size).toBeGreaterThan(4);
+      await expect(target).toHaveCSS('transform', /matrix\(0.98/);
+      const shown = await style();
 
-    const going = watch(target);
-    await page.locator('.hide').click();
-    const left = await going;
-    expect(left).toEqual(sorted(left).reverse());
-    expect(left.at(-1)).toBe(0);
-    await expect(target).toBeHidden();
+      const going = watch(target);
+      await page.locator('.hide').click();
+      const left = await going;
+      expect(left).toEqual(sorted(left).reverse());
+      expect(left.at(-1)).toBe(0);
+      await expect(target).toBeHidden();
 
-    // Who changes his mind finds it as it was.
-    await page.locator('.show').click();
-    await page.locator('.hide').click();
-    await page.locator('.show').click();
-    await expect.poll(style).toBe(shown);
-    await page.locator('.hide').click();
-    await expect(target).toBeHidden();
-  }
-});
+      // Who changes his mind finds it as it was.
+      await page.locator('.show').click();
+      await page.locator('.hide').click();
+      await page.locator('.show').click();
+      await expect.poll(style).toBe(shown);
+      await page.locator('.hide').click();
+      await expect(target).toBeHidden();
+    }
+  });

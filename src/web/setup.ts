@@ -7,6 +7,7 @@ import { reusable_half } from '@/core/core_elements/web/reusable';
 import { run_steps, shared_steps } from '@/lib/setup_steps';
 import { log } from '@/logger';
 import { own } from '@/u/shared/k_object';
+import { complete_type } from './element_types';
 import { looks } from './looks';
 import { register_modules } from './register_modules';
 
@@ -14,6 +15,7 @@ const layer: WebLayer = {
   half: (type) => own(web_halves, type),
   reusable_half,
   applications: looks,
+  complete: complete_type,
 };
 
 /** As on a phone, they reach the app's log. */

@@ -15,6 +15,41 @@ export function hide_node(instance: WebElementInstance): void {
   if (!instance.rendering_using_solid()) instance.drawn_node?.css(instance.get_hidden_css());
 }
 
+/** How an element is shown whose type has no way of its own. */
+export function do_show_by_default(
+  instance: WebElementInstance,
+  fields: AuthorValue,
+  animation: AuthorValue,
+  animate: boolean,
+): void {
+  if (animate) {
+    perform_animate_in(instance, fields, animation);
+    return;
+  }
+  stop_effect(instance);
+  instance._is_visible_me = true;
+  instance._display_me();
+  instance._update_visible();
+}
+
+export function do_hide_by_default(
+  instance: WebElementInstance,
+  fields: AuthorValue,
+  animation: AuthorValue,
+  animate: boolean,
+): void {
+  if (animate) {
+    instance.with_canvas(() => {
+      if (instance._has_been_hidden) perform_animate_out(instance, fields, animation);
+    });
+    return;
+  }
+  stop_effect(instance);
+  instance._hide_me();
+  instance._is_visible_me = false;
+  instance._update_visible();
+}
+
 export function do_show(
   instance: WebElementInstance,
   fields: AuthorValue,
@@ -26,18 +61,8 @@ export function do_show(
     const is_first = instance._has_been_hidden === null;
     instance._has_been_hidden = false;
     const { E } = instance.element;
-    if (E.do_show) {
-      E.do_show(instance, fields, animation, animate, is_first);
-      return;
-    }
-    if (animate) {
-      perform_animate_in(instance, fields, animation);
-      return;
-    }
-    stop_effect(instance);
-    instance._is_visible_me = true;
-    instance._display_me();
-    instance._update_visible();
+    if (E.do_show) E.do_show(instance, fields, animation, animate, is_first);
+    else do_show_by_default(instance, fields, animation, animate);
   });
 }
 
@@ -52,18 +77,6 @@ export function do_hide(
   const is_first = instance._has_been_hidden === null;
   instance._has_been_hidden = true;
   const { E } = instance.element;
-  if (E.do_hide) {
-    E.do_hide(instance, fields, animation, animate, is_first);
-    return;
-  }
-  if (animate) {
-    instance.with_canvas(() => {
-      if (instance._has_been_hidden) perform_animate_out(instance, fields, animation);
-    });
-    return;
-  }
-  stop_effect(instance);
-  instance._hide_me();
-  instance._is_visible_me = false;
-  instance._update_visible();
+  if (E.do_hide) E.do_hide(instance, fields, animation, animate, is_first);
+  else do_hide_by_default(instance, fields, animation, animate);
 }

@@ -9,18 +9,22 @@ export const get_transition_styling = ({ element }: WebElementInstance): string 
   transition_text(element, element.E.transition_properties ?? {});
 
 /** Several sources may want transitions of one node, which has room for one text. */
-export function get_transition_css(
-  instance: WebElementInstance,
+export function add_transition(
   collector: TransitionCollector,
+  target: JQuery | undefined,
+  styling: string,
 ): void {
-  const styling = instance.get_transition_styling();
-  const { drawn_node } = instance;
-  const markup = drawn_node?.[0]?.outerHTML;
+  const markup = target?.[0]?.outerHTML;
   if (!styling || !markup) return;
   collector[markup] ??= {};
   const entry = collector[markup];
-  entry.target ??= drawn_node;
+  entry.target ??= target;
   const before = entry.css_prop;
   const joint = !before || before.endsWith(', ') ? '' : ', ';
   entry.css_prop = `${before ?? ''}${joint}${styling}`;
 }
+
+export const get_transition_css = (
+  instance: WebElementInstance,
+  collector: TransitionCollector,
+): void => add_transition(collector, instance.drawn_node, instance.get_transition_styling());

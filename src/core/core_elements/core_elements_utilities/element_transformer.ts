@@ -59,6 +59,7 @@ export function transform_element(type: string, definition: ElementDefinition): 
       throw new UnexpectedError(`Error building ${type}: no value for ${member}`);
     }
   }
+  complete_for_web(definition);
   const follows_visibility = !definition.starts_hidden && !definition.always_visible;
   definition.condition = condition(definition);
   definition.field_names = field_names(type, definition, follows_visibility);
@@ -80,7 +81,6 @@ export function transform_element(type: string, definition: ElementDefinition): 
     ...(definition.is_input && input_answers),
     ...definition.answers,
   };
-  complete_for_web(definition);
   return definition;
 }
 

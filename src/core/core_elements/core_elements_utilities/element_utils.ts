@@ -108,3 +108,14 @@ function reset_when_another(instance: ElementInstance): () => void {
     reset_inputs_and_groups(instance, is_for_another);
   };
 }
+
+/** Tells the place of the element in the order in which the keyboard goes through a web page. */
+export function register_tab_index_listener(
+  instance: ElementInstance,
+  callback: (tab_index: AuthorValue) => void,
+): void {
+  instance.autorun(() => {
+    const tab_index = instance.state('tab_index') ?? null;
+    if (tab_index !== null) callback(tab_index);
+  });
+}

@@ -32,7 +32,7 @@ export type ApplyDirectly = (
 export interface WebLayer {
   /** The web hooks and the component of a type, by its `plugin_name`. */
   half(type: string): Partial<ElementDefinition> | undefined;
-  /** Adds, in place, what every type has there. The definition is complete otherwise. */
+  /** Adds to the hooks of a type, in place, what every type does there. */
   complete?(definition: ElementDefinition): void;
   /** The same for the type that a reusable element makes of a built-in one. */
   reusable_half?(definition: CustomDefinition, base: ElementDefinition): Partial<ElementDefinition>;

@@ -8,4 +8,5 @@ export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = 
   Page: { solid_component: page },
   Group: { solid_component: group },
   Text: { solid_component: text },
+  Shape: { get_html: () => '<div></div>' },
 };

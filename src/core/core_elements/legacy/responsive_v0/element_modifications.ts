@@ -2,8 +2,17 @@ import type { PropertyApplication } from '@/core/property_applications/PropertyA
 import { MinWidth } from '@/core/property_applications/sizes';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 
-/** What a type has beside its definition for pages of the older web layout. */
-export interface LegacyElementModification {
+type Hooks =
+  | 'initialize'
+  | 'register'
+  | 'position_canvas'
+  | 'do_show'
+  | 'do_hide'
+  | 'get_container_width'
+  | 'attempt_size_only_draw';
+
+/** What a type has beside its definition, or does in its place, on pages of the older web layout. */
+export interface LegacyElementModification extends Pick<ElementDefinition, Hooks> {
   property_applications?: PropertyApplication[];
   /** Members of the definition, whatever the layout. */
   additional_data?: Partial<ElementDefinition>;
