@@ -18,19 +18,19 @@ const MINUTE = 60_000;
 /** What the links in mails lead to, and the page on which apps let their users log in. */
 export function account_pages({ store, accounts, sessions, schemes }: World): Routes {
   function granted(kind: Grant['kind'], request: Request): Grant & { user_id: string } {
-    const token = new URL(request.url).searchParams.get('token') ?? '';
+    const token = query_of(request).get('token') ?? '';
     const grant = accounts.use_token(kind, token);
     if (!grant?.user_id) throw new Refusal(410, 'ClientError', 'This link is too old');
     return { ...grant, user_id: grant.user_id };
   }
 
-  /** A code goes to nobody but the app. */
-  function way_back(request: Request): URL {
-    const address = new URL(request.url).searchParams.get('redirect_uri') ?? '';
-    if (!URL.canParse(address) || !schemes().includes(new URL(address).protocol)) {
-      throw new Refusal(400, 'ClientError', 'This address does not belong to the app');
-    }
-    return new URL(address);
+  /** A code goes to nobody but the app: on phones by a link of its own, in browsers to its pages. */
+  function way_back(request: Request, address = query_of(request).get('redirect_uri')): URL {
+    const way = URL.parse(address ?? '');
+    const is_own =
+      way && (schemes().includes(way.protocol) || way.origin === new URL(request.url).origin);
+    if (!is_own) throw new Refusal(400, 'ClientError', 'This address does not belong to the app');
+    return way;
   }
 
   return {
@@ -68,11 +68,32 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
         'code',
         accounts.make_token({ kind: 'browser login', user_id }, MINUTE),
       );
-      const state = new URL(request.url).searchParams.get('state');
+      const state = query_of(request).get('state');
       if (state) back.searchParams.set('state', state);
       return new Response(null, { status: 302, headers: { location: back.href } });
     },
+    /** For providers that know one address of an app only: the login's state names the way on. */
+    'GET /api/1.1/oauth_redirect': (request) => {
+      const told = query_of(request);
+      const back = way_back(request, return_address(told.get('state') ?? ''));
+      for (const [name, value] of told) back.searchParams.set(name, value);
+      return new Response(null, { status: 302, headers: { location: back.href } });
+    },
   };
+}
+
+const query_of = (request: Request): URLSearchParams => new URL(request.url).searchParams;
+
+/** Phones encode the state once more than pages do. */
+function return_address(state: string): string {
+  try {
+    const { used_redirect_url } = JSON.parse(
+      state.startsWith('{') ? state : decodeURIComponent(state),
+    );
+    return String(used_redirect_url);
+  } catch {
+    return '';
+  }
 }
 
 const login_page = (message: string): Response =>

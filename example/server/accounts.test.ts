@@ -43,3 +43,21 @@ test('the login page gives its code to the app alone', async () => {
   expect((await log_in('app-example://auth', 'guess')).headers.get('location')).toBeNull();
   expect((await log_in('https://elsewhere.example', password)).status).toBe(400);
 });
+
+test('who comes from a provider that knows only the server is sent on to the app, and nowhere else', async () => {
+  const sent_on = async (state: string) => {
+    const told = new URLSearchParams({ code: 'c+d', state });
+    const { status, headers } = await ask(`/api/1.1/oauth_redirect?${told}`);
+    return [status, headers.get('location')?.replace(`${told}`, 'TOLD')];
+  };
+  const state_for = (used_redirect_url: string) => JSON.stringify({ used_redirect_url });
+  const page = `${server.url}/shelf?debug_mode=true`;
+  expect(await sent_on(state_for(page))).toEqual([302, `${page}&TOLD`]);
+  // Phones encode it once more.
+  const from_phone = encodeURIComponent(state_for('app-example://auth'));
+  expect(await sent_on(from_phone)).toEqual([302, 'app-example://auth?TOLD']);
+  for (const address of ['https://elsewhere.example', 'javascript:alert(1)', '//elsewhere', '%']) {
+    expect(await sent_on(state_for(address))).toEqual([400, undefined]);
+  }
+  expect(await sent_on('%')).toEqual([400, undefined]);
+});

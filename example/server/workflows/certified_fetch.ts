@@ -8,7 +8,7 @@ interface Certificate {
   key?: string;
 }
 
-/** `fetch` for services that want to see a certificate. It follows no way to another server. */
+/** `fetch` for services that want to see a certificate. It follows no redirects. */
 export const certified_fetch =
   ({ cert, key }: Certificate) =>
   async (url: string, init: RequestInit): Promise<Response> => {

@@ -3,6 +3,7 @@ import { is_retryable, was_not_begun } from '@/shared/is_retryable';
 import { add_query } from '@/shared/url_parts';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { certified_fetch } from './certified_fetch.ts';
+import { follow_redirects } from './follow_redirects.ts';
 
 /** Milliseconds. */
 const LONGEST_SILENCE = 30_000;
@@ -46,7 +47,7 @@ async function send(request: BuiltRequest, on_chunk?: OnChunk): Promise<CallRepl
   const end = () => silence.abort(new Error(`Nothing was received for ${timeout} ms`));
   let limit = setTimeout(end, timeout);
   try {
-    const reply = await send_to(add_query(url, qs), {
+    const reply = await follow_redirects(send_to, add_query(url, qs), {
       method: method.toUpperCase(),
       ...content(request),
       signal: silence.signal,
