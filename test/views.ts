@@ -1,7 +1,7 @@
 /** Small apps for browser tests: views, and what stands on them. */
 import type { Page } from '@playwright/test';
 import { type Definition, ship } from '../example/app/ship.ts';
-import { by_id, type Identified, type Stored } from '../example/app/stored_forms.ts';
+import { by_id, type Identified, type Stored, value } from '../example/app/stored_forms.ts';
 import { translation_data } from '../example/app/texts.ts';
 import type { RunningServer } from '../example/server/server.ts';
 import { host_gives } from './start.ts';
@@ -52,6 +52,11 @@ export const view = (id: string, properties: Stored = {}, parts: Parts = {}) =>
 /** One of the web. */
 export const web_page = (id: string, properties: Stored = {}, parts: Parts = {}) =>
   view(id, properties, { is_mobile_view: false, ...parts });
+
+/** What is different about an element while its state of that name holds. */
+export const while_it = (name: string, properties: Stored) => ({
+  0: { name, condition: value('ThisElement', {}, { name }), properties },
+});
 
 interface App {
   views?: Identified[];

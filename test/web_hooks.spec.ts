@@ -1,6 +1,6 @@
-import { on_tap, value } from '../example/app/stored_forms.ts';
+import { on_tap } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
-import { element, group, open_page, web_page } from './views.ts';
+import { element, group, open_page, web_page, while_it } from './views.ts';
 
 const box = {
   fit_width: false,
@@ -15,13 +15,7 @@ test('elements that are drawn by hooks look, move and answer as the others do', 
   page,
   server,
 }) => {
-  const when_hovered = {
-    0: {
-      name: 'hovered',
-      condition: value('ThisElement', {}, { name: 'is_hovered' }),
-      properties: { bgcolor: '#0000FF', button_disabled: true },
-    },
-  };
+  const when_hovered = while_it('is_hovered', { bgcolor: '#0000FF', button_disabled: true });
   const elements = [
     element(
       'Shape',

@@ -3,7 +3,16 @@ import pixelmatch from 'pixelmatch';
 import { PNG } from 'pngjs';
 import { value } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
-import { element, group, open_app, open_page, view, web_address, web_page } from './views.ts';
+import {
+  element,
+  group,
+  open_app,
+  open_page,
+  view,
+  web_address,
+  web_page,
+  while_it,
+} from './views.ts';
 
 const picture = async (page: Page) => PNG.sync.read(await page.screenshot());
 
@@ -105,11 +114,16 @@ test('a text without room ends with an ellipsis, and markup of users stays text'
     {},
     {
       elements: [
-        element('Text', 'long', {
-          text: '<img src=x onerror="document.title=1"> [b]many[/b] words '.repeat(20),
-          ...{ single_height: true, min_height_css: '40px', max_height_css: '40px' },
-          ...{ font_size: 16, line_height: 1.25 },
-        }),
+        element(
+          'Text',
+          'long',
+          {
+            text: '<img src=x onerror="document.title=1"> [b]many[/b] words '.repeat(20),
+            ...{ single_height: true, min_height_css: '40px', max_height_css: '40px' },
+            ...{ font_size: 16, line_height: 1.25 },
+          },
+          { states: while_it('is_hovered', { font_size: 32, text: 'other words '.repeat(20) }) },
+        ),
       ],
     },
   );
@@ -118,4 +132,7 @@ test('a text without room ends with an ellipsis, and markup of users stays text'
   await expect(content).toHaveCSS('-webkit-line-clamp', '2');
   expect((await content.boundingBox())?.height).toBe(40);
   expect(await page.locator('.long img').count()).toBe(0);
+  await content.hover();
+  await expect(content).toHaveText(/^other/);
+  await expect(content).toHaveCSS('-webkit-line-clamp', '1');
 });

@@ -1,12 +1,9 @@
-import { on_tap, value } from '../example/app/stored_forms.ts';
+import { on_tap } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
-import { element, group, open_page, web_page } from './views.ts';
+import { element, group, open_page, web_page, while_it } from './views.ts';
 
 const text = (id: string, properties = {}) =>
   element('Text', id, { text: id, fit_height: true, min_height_css: '0px', ...properties });
-const while_it = (name: string, properties: object) => ({
-  0: { name, condition: value('ThisElement', {}, { name }), properties },
-});
 
 test('a click runs the workflows of the innermost element that has some', async ({
   page,

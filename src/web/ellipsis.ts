@@ -11,9 +11,15 @@ export function apply_dotdotdot(instance: WebElementInstance, wrap: 'letter' | '
   node.style.overflow = 'hidden';
   if (instance.thumbnail_mode()) return;
 
+  let content: HTMLElement | undefined;
   const fit = () => {
-    const content = node.firstElementChild as HTMLElement | null;
-    if (!content) return;
+    const found = node.firstElementChild as HTMLElement | null;
+    if (!found) return;
+    if (found !== content) {
+      content = found;
+      // Larger letters change nothing around them.
+      sizes.observe(content);
+    }
     const { lineHeight, fontSize, paddingTop, paddingBottom } = getComputedStyle(node);
     // "normal" is what the font asks for.
     const line = Number.parseFloat(lineHeight) || 1.2 * Number.parseFloat(fontSize);
@@ -30,7 +36,10 @@ export function apply_dotdotdot(instance: WebElementInstance, wrap: 'letter' | '
   };
   const sizes = new ResizeObserver(fit);
   sizes.observe(node);
-  clipped.set(instance, () => sizes.disconnect());
+  clipped.set(instance, () => {
+    sizes.disconnect();
+    content?.removeAttribute('style');
+  });
 }
 
 export function remove_dotdotdot(instance: WebElementInstance): void {

@@ -1,10 +1,12 @@
 import LegacyContainerComponent from '@/core/core_elements/components/LegacyContainerComponent';
 import * as element_optional_utils from '@/core/core_elements/core_elements_utilities/element_optional_utils';
 import * as element_utils from '@/core/core_elements/core_elements_utilities/element_utils';
+import * as image_utils from '@/core/core_elements/shared/image_utils';
 import { applications } from '@/core/property_applications';
 import { safe_register_on_demand } from '@/shared/safe_require';
 import * as css_helpers from './css_helpers';
 import { do_add_an_invisible_div_on_the_top } from './element_types/invisible_layer';
+import * as pictures from './pictures';
 
 /** What plugin code finds by path in web pages alone, or finds more in than on a phone. */
 export const register_modules = (): void =>
@@ -13,6 +15,7 @@ export const register_modules = (): void =>
     './core/core_elements/components/LegacyContainerComponent': () => LegacyContainerComponent,
     './core/core_elements/core_elements_utilities/element_optional_utils': () =>
       element_optional_utils,
+    './core/core_elements/shared/image_utils': () => ({ ...image_utils, ...pictures }),
     './core/core_elements/core_elements_utilities/element_utils': () => ({
       ...element_utils,
       do_add_an_invisible_div_on_the_top,

@@ -55,7 +55,7 @@ export class WorkflowEngine {
   /** Shows problems to the app's owner, beside the running web page. A phone has none. */
   debugger?: {
     reportError(problem: Record<string, unknown>): void;
-    getRequestSize(url: string): void;
+    getRequestSize(url: string, kind?: string): void;
     workflow_mode?: string;
     /** Whether it takes the click for itself. */
     elementClicked?(instance: ElementInstance, partial?: unknown): boolean;

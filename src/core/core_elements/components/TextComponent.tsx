@@ -5,7 +5,7 @@ import { appquery } from '@/lang/appquery';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { apply_dotdotdot, remove_dotdotdot } from '@/web/ellipsis';
-import { computeText, could_clip, keeps_lines, type WebText } from '../web/text';
+import { computeText, could_clip, keeps_lines, type WebText, write_text } from '../web/text';
 import { createElement, type ElementProps } from './createElement';
 import { defaultEventHandlers } from './event_handlers';
 import { ComponentProperty, ComponentStyle } from './properties';
@@ -22,14 +22,9 @@ function TextComponent(props: Properties): JSX.Element {
   const { instance } = props;
   const is_running = instance.run_mode();
 
-  /** What is centred or clipped stands in a box of its own. */
   const write = (node: HTMLElement): void => {
-    const { html, text } = props.textData;
     const has_box = props.verticalCenter || (is_running && props.useDotDotDot);
-    const box = has_box ? document.createElement('div') : node;
-    if (html === undefined) box.textContent = text;
-    else box.innerHTML = html;
-    if (has_box) node.replaceChildren(box);
+    write_text(node, props.textData, !!has_box);
   };
   const ref = (node: HTMLElement): void => {
     props.ref(node);

@@ -36,7 +36,7 @@ export function using_kestro_key(): boolean {
   return !lib.app().get_public_setting('general_keys.google_map_key')?.trim();
 }
 
-/** Only web pages load the maps' own script: a phone has its native map. */
+/** A phone has its native map. Web pages load the maps' own script (`web/map_script`). */
 export function load_google_map_api(): never {
   throw new UnexpectedError('Google Maps API called should be proxied on native mobile');
 }
