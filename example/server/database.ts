@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { Bucketer, group_rows, type Row, rows_after } from '../../src/db/grouping.ts';
+import { Bucketer, group_rows, rows_after } from '../../src/db/grouping.ts';
 import { numeric_operations } from '../../src/db/numeric_operations.ts';
 import { body_of, optional, record, text } from './body.ts';
 import { decipher } from './cipher.ts';
@@ -28,9 +28,6 @@ export interface Asker {
 export type AskDatabase = (command: string, body: object, asker: Asker) => unknown;
 
 type Find = Pick<Requests['search'], 'type' | 'constraints'>;
-
-/** More rows than that no list shows; groups of a tiny width would have billions. */
-const MOST_GROUPS = 100_000;
 
 interface World {
   store: Store;
@@ -97,13 +94,7 @@ function database_commands({ store, privacy, searches }: World) {
       read: value,
       error: (message) => new Refusal(400, 'ClientError', message),
     });
-    const rows: Row[] = [];
-    for (const row of group_rows(find(wanted, asker), bucketer, aggregations)) {
-      if (rows.length === MOST_GROUPS) {
-        throw new Refusal(400, 'ClientError', `The list has more than ${MOST_GROUPS} groups`);
-      }
-      rows.push(row);
-    }
+    const rows = group_rows(find(wanted, asker), bucketer, aggregations);
     const rest = rows_after(rows, last);
     return {
       groups: rest.slice(0, n),

@@ -194,14 +194,18 @@ interface Group<Item> extends Place {
   members: Map<number | null, Item[]>;
 }
 
+/** More rows than that no list shows; groups of a tiny width would have billions. */
+const MOST_ROWS = 100_000;
+
 /** In the order of their buckets. */
 export function* group_rows<Item>(
   items: Iterable<Item>,
   bucketer: Bucketer<Item>,
   aggregations: Aggregation[],
 ): Generator<Row> {
-  const { continuous_group } = bucketer;
+  const { continuous_group, options } = bucketer;
   const end = bucketer.get_continuous_end();
+  let count = 0;
   // Names that are put together anew for each row take most of its time.
   const bucket_names = bucketer.all_groupings.map((_, index) => `grouping${index}`);
   const aggregate_names = aggregations.map((_, index) => `agg${index}`);
@@ -214,6 +218,9 @@ export function* group_rows<Item>(
       for (const [index, name] of bucket_names.entries()) row[name] = values[index];
       for (const [index, name] of aggregate_names.entries()) {
         row[name] = aggregate(aggregations[index] as Aggregation, of_group, bucketer);
+      }
+      if (++count > MOST_ROWS) {
+        throw options.error(`The list has more than ${MOST_ROWS} groups`, {});
       }
       yield row;
       if (continuous_group) continuous = bucketer.next_bucket(continuous_group, Number(continuous));

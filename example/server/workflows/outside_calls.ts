@@ -20,6 +20,7 @@ import { ShownElements } from './elements.ts';
 import type { Host } from './host.ts';
 import { make_call } from './make_call.ts';
 import { at_once } from './steps.ts';
+import { refuse_calls_in_lists } from './told_lists.ts';
 
 /**
  * Makes a call that a phone's expression reads. The phone only says where it reads it: anybody could
@@ -30,6 +31,7 @@ export async function call_outside(
   host: Host,
   stream?: CallStream,
 ): Promise<ProxyCallReply> {
+  refuse_calls_in_lists(request);
   const run = make_run(host, request.timezone_string);
   const wait = <T>(fn: () => T) =>
     run.waits.until_ready(

@@ -1,4 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
+import { HYDRATE_STRING } from '@/constants/hydration';
+import { ADVANCED_SEARCH_CONSTRAINT } from '@/constants/special_keys';
+import { shrink_object } from '@/lang/json/shrinks';
 import '../../../test/catalogue_service.ts';
 import { call, open_server_world } from '../../../test/server_world.ts';
 import { actions, workflow } from '../../../test/workflows.ts';
@@ -15,14 +18,14 @@ const note = (text_text: unknown): [string, Stored] => [
 ];
 const result = (action_id: string, ...messages: string[]) =>
   value('PreviousStep', { action_id }, ...messages.map((name) => ({ name })));
-const open = (workflows: Record<string, ReturnType<typeof actions>>) =>
+const open = (workflows: Record<string, ReturnType<typeof actions>>, more = {}) =>
   open_server_world({
     user_types,
     settings: { catalogue_address: `http://127.0.0.1:${catalogue.port}` },
     workflows: Object.fromEntries(
       Object.entries(workflows).map(([id, steps]) => [
         id,
-        { id, ...workflow(id === 'inner' ? 'CustomEvent' : 'ButtonClicked', {}, steps) },
+        { id, ...workflow(id === 'inner' ? 'CustomEvent' : 'ButtonClicked', more, steps) },
       ]),
     ),
   });
@@ -123,4 +126,53 @@ test('a phone hears of each step at once, and of all again when it asks again', 
   expect(pieces.join('')).toMatch(/^“Emma” is by Jane Austen,\nhas 474 pages — and/);
   const end = JSON.parse(first.at(-1)?.[1] ?? '');
   expect(end.data[asked.server_call_id]).toMatchObject({ outcome: 'success' });
+});
+
+test('a phone can not have services asked by lists that it makes up', async () => {
+  const parameters = { 0: { param_id: 'given', ktype_id: 'list.api.catalogue.book' } };
+  const titles = value(
+    'CurrentWorkflowItem',
+    { param_id: 'given' },
+    { name: 'first_element' },
+    { name: 'title' },
+  );
+  const server = open({ show: actions(note(titles)) }, { parameters });
+  const told = (query: object) => `${HYDRATE_STRING}<ListWrapper>${JSON.stringify(query)}`;
+  const ktype_id = 'api.catalogue.book';
+  const books = { t: 'Static', ktype_id, data: [{ title: 'Emma', author: 'Jane Austen' }] };
+  const filtered = (expression: object) => ({
+    ...{ t: 'Filter', prev: books },
+    constraints: [{ key: ADVANCED_SEARCH_CONSTRAINT, value: shrink_object(expression) }],
+  });
+  const by_author = value(
+    'InjectedValue',
+    {},
+    { name: 'same_author' },
+    { name: 'count' },
+    { name: 'greater_than', args: 0 },
+  );
+  const of_service = value(
+    'GetDataFromAPI',
+    { provider: 'catalogue.record', ...emma },
+    { name: 'title' },
+    { name: 'equals', args: 'Emma' },
+  );
+  const by_inner = filtered(
+    value('Dehydrated', { val: told(filtered(of_service)), value_id: `list.${ktype_id}` }),
+  );
+  const by_operator = { t: 'Transform', prev: books, ktype_id, message: 'same_author' };
+  const queries = {
+    ...{ books, by_inner, by_operator },
+    ...{ by_author: filtered(by_author), of_service: filtered(of_service) },
+  };
+  const outcomes: Record<string, unknown> = {};
+  for (const [name, query] of Object.entries(queries)) {
+    const asked = call('show', { current_wf_params: { given: told(query) } });
+    const [first] = (await server.start([asked])).outcomes;
+    outcomes[name] = first.outcome;
+  }
+  expect(outcomes).toEqual({
+    books: 'success',
+    ...{ by_author: 'error', of_service: 'error', by_inner: 'error', by_operator: 'error' },
+  });
 });

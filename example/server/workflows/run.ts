@@ -32,6 +32,7 @@ import {
   result_changes,
 } from './steps.ts';
 import { told_error } from './told_error.ts';
+import { refuse_calls_in_lists } from './told_lists.ts';
 
 type Parameters = Record<string, unknown>;
 
@@ -89,6 +90,7 @@ class Share {
   }
 
   async run(): Promise<Outcome> {
+    refuse_calls_in_lists(this.call);
     const item = within(this.in_step, () => or_throw().app().workflow_item(this.call.item_id));
     if (!item?.exists() || item.event().is_api_event()) {
       throw new ExpectedError(`The app has no workflow ${this.call.item_id}`);

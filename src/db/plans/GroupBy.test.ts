@@ -167,3 +167,7 @@ test.each<[Grouping[], string]>([
 ])('%j can not group', (groupings, message) => {
   expect(() => bucketer(...groupings)).toThrow(message);
 });
+
+test('a list of billions of groups ends in an error, and not in a wait', () => {
+  expect(() => group([['Caen', 5]], [by_price({ interval: 1e-9, end: 30 })])).toThrow('more than');
+});
