@@ -1,3 +1,4 @@
+import '@/client/realtime_db_auth';
 import {
   set_web_layer,
   type WebLayer,

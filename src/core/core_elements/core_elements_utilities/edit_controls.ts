@@ -1,4 +1,5 @@
 import type { FieldRecord } from '@/lang/contracts/fields';
+import { PSEUDO_TABLE_ELEMENTS } from '../shared/table_types';
 
 const control = { no_states: true, only_edit_mode: true };
 const tree_controls = { select_parent: control, reveal_in_tree: control, lock_in_editor: control };
@@ -13,9 +14,7 @@ const never_switched = [
   'CustomElement',
   'Page',
   'VerticalList',
-  'TableMainAxis',
-  'TableCrossAxis',
-  'TableCell',
+  ...PSEUDO_TABLE_ELEMENTS,
 ];
 
 /** What the editor's property panel offers beside the properties, by element type. */
