@@ -1,10 +1,10 @@
-import { value } from '../app/stored_forms.ts';
-import { view } from './view.ts';
+import { type Elements, value } from '../app/stored_forms.ts';
+import { page, view } from './view.ts';
 
 const icon = 'phosphor star';
 const size = { single_height: true, min_height_css: '48px' };
 
-export const Button = view('Button', {
+const elements: Elements = {
   button_label: { type: 'Button', properties: { text: 'Label', ...size } },
   button_icon: { type: 'Button', properties: { button_type: 'icon', icon, ...size } },
   button_left: {
@@ -56,4 +56,7 @@ export const Button = view('Button', {
     },
     transitions: { background_style: { duration: 200, fn: 'ease' } },
   },
-});
+};
+
+export const Button = view('Button', elements);
+export const Button_page = page('Button', elements);

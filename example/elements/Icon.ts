@@ -1,4 +1,5 @@
-import { view } from './view.ts';
+import type { Elements } from '../app/stored_forms.ts';
+import { page, view } from './view.ts';
 
 const size = {
   single_width: true,
@@ -7,11 +8,14 @@ const size = {
   min_height_css: '48px',
 };
 
-export const Icon = view('Icon', {
+const elements: Elements = {
   icon_outlined: { type: 'Icon', properties: { icon: 'phosphor star', ...size } },
   icon_filled: {
     type: 'Icon',
     properties: { icon: 'phosphor fill star', icon_color: '#E5432E', ...size },
   },
   icon_spinning: { type: 'Icon', properties: { icon: 'phosphor star', spin_icon: true, ...size } },
-});
+};
+
+export const Icon = view('Icon', elements);
+export const Icon_page = page('Icon', elements);

@@ -1,4 +1,5 @@
-import { view } from './view.ts';
+import type { Elements } from '../app/stored_forms.ts';
+import { page, view } from './view.ts';
 
 /** Twice as wide as high. */
 const drawing = [
@@ -14,9 +15,12 @@ const image = (properties: object) => ({
   properties: { src: drawing, alt_tag: 'The sun over hills', ...properties },
 });
 
-export const Image = view('Image', {
+const elements: Elements = {
   image_whole: image({ fit_height: true, border_roundness: 16, border_style: 'none' }),
   image_contained: image({ ...square, stretch_or_rescale: 'rescale' }),
   image_cropped: image({ ...square, stretch_or_rescale: 'zoom', rotation_angle: 10 }),
   image_stretched: image({ ...square, stretch_or_rescale: 'stretch' }),
-});
+};
+
+export const Image = view('Image', elements);
+export const Image_page = page('Image', elements);

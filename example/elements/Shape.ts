@@ -1,6 +1,7 @@
-import { view } from './view.ts';
+import type { Elements } from '../app/stored_forms.ts';
+import { page, view } from './view.ts';
 
-export const Shape = view('Shape', {
+const elements: Elements = {
   shape_dot: {
     type: 'Shape',
     properties: {
@@ -30,4 +31,7 @@ export const Shape = view('Shape', {
       },
     },
   },
-});
+};
+
+export const Shape = view('Shape', elements);
+export const Shape_page = page('Shape', elements);

@@ -2,7 +2,7 @@ import { definition as reading_list } from '../app/definition.ts';
 import type { Definition } from '../app/ship.ts';
 import { by_id, on_tap, open_view } from '../app/stored_forms.ts';
 import { AppBar } from './AppBar.ts';
-import { Button } from './Button.ts';
+import { Button, Button_page } from './Button.ts';
 import { Checkbox } from './Checkbox.ts';
 import { CustomElement, element_definitions } from './CustomElement.ts';
 import { DateInput } from './DateInput.ts';
@@ -10,7 +10,7 @@ import { FloatingGroup } from './FloatingGroup.ts';
 import { GoogleMap } from './GoogleMap.ts';
 import { Group, Group_page } from './Group.ts';
 import { HorizontalList } from './HorizontalList.ts';
-import { Icon } from './Icon.ts';
+import { Icon, Icon_page } from './Icon.ts';
 import { Image } from './Image.ts';
 import { Input } from './Input.ts';
 import { MultiLineInput } from './MultiLineInput.ts';
@@ -68,7 +68,7 @@ const list = view(
 );
 
 /** Of the types that web pages draw already. */
-const pages = { Group: Group_page, Text: Text_page };
+const pages = { Button: Button_page, Group: Group_page, Icon: Icon_page, Text: Text_page };
 
 const index = page(
   'index',

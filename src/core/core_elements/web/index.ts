@@ -1,5 +1,9 @@
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import app_bar_button from '../components/AppBarButtonComponent';
+import app_bar from '../components/AppBarComponent';
+import button from '../components/ButtonComponent';
 import group from '../components/GroupComponent';
+import icon from '../components/IconComponent';
 import page from '../components/PageComponent';
 import text from '../components/TextComponent';
 
@@ -8,5 +12,9 @@ export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = 
   Page: { solid_component: page },
   Group: { solid_component: group },
   Text: { solid_component: text },
+  Button: { solid_component: button },
+  Icon: { solid_component: icon },
+  AppBar: { solid_component: app_bar },
+  AppBarButton: { solid_component: app_bar_button },
   Shape: { get_html: () => '<div></div>' },
 };
