@@ -184,6 +184,20 @@ test('in calm times no edit waits for another, and never for a reply that stream
   expect(await order_of_edits({ stream_client }, {})).toEqual(['1', '0']);
 });
 
+test('an edit that the server never answers holds up the others for a while only', async () => {
+  order({ path: '/ill', status: 503, times: 1000 });
+  const others = setInterval(() => location.post('server://misbehave', { path: '/nowhere' }), 2);
+  const abort = new AbortController();
+  const hopeless = { timeout: 4, changes_data: true, abort_signal: abort.signal };
+  location.post('server://ill', {}, null, hopeless);
+  await vi.waitFor(() => expect(paths()).toContain('/version-test/ill'));
+  await location.post('server://misbehave', { path: '/' }, null, { changes_data: true });
+  clearInterval(others);
+  abort.abort();
+  await vi.waitFor(() => expect(location.open_requests.is_turned()).toBe(true));
+  expect(paths().filter((path) => path.endsWith('ill')).length).toBeGreaterThan(7);
+});
+
 const user_error = { error_class: 'UserError', message: 'FILE_TOO_LARGE', args: {} };
 const json = { 'content-type': 'Application/JSON; charset=utf-8' };
 

@@ -24,6 +24,8 @@ export class LocationService extends Location {
   /** Requests whose last attempt found no network. */
   readonly cut_off = new Set<ServerRequest<unknown>>();
   readonly send_order = new SendOrder();
+  /** Requests that the server has granted. */
+  answers = 0;
   private online_callbacks: Array<() => void> = [];
 
   constructor(base_url: string, options?: ConstructorParameters<typeof Location>[1]) {

@@ -1,6 +1,6 @@
 /** A request that changes data, as the others see it. */
 export interface Ordered {
-  /** Whoever streams his reply may take long: nobody waits for him. */
+  /** Its reply may take long, or may never come: nobody waits for it. */
   readonly holds_nobody: boolean;
   /** Those before it are answered: it may ask again whether it may leave. */
   take_turn(): void;
@@ -36,6 +36,7 @@ export class SendOrder {
   /** An attempt has failed, and another follows. */
   repeat(request: Ordered, has_found_server: boolean): void {
     this.held.add(request);
+    if (request.holds_nobody) this.call_next();
     if (has_found_server) return;
     // A connection may have died without a word: nobody knows how long they would wait for replies.
     for (const one of this.holding_before(request)) if (!this.held.has(one)) one.recall();
@@ -45,6 +46,10 @@ export class SendOrder {
   leave(request: Ordered): void {
     this.held.delete(request);
     this.open.splice(this.open.indexOf(request), 1);
+    this.call_next();
+  }
+
+  private call_next(): void {
     for (const one of [...this.open]) {
       if (this.held.has(one)) one.take_turn();
       if (!one.holds_nobody) return;

@@ -54,6 +54,9 @@ const WITHOUT_NETWORK: number[] = [UserSideNetworkError_0, UserSideNetworkError_
 const RETRIED: number[] = [TooManyRequests, ServiceUnavailable, ...WITHOUT_NETWORK];
 const RETRIED_ON_OWN_SERVER: number[] = [...RETRIED, BadGateway, GatewayTimeout];
 
+/** So often a request may fail alone before others overtake it: by its pauses, that takes minutes. */
+const MOST_TIMES = 8;
+
 /** One request with all its attempts. Its promise settles once, when no further attempt follows. */
 export class ServerRequest<T> implements Ordered {
   readonly promise: PromiseClass<T>;
@@ -73,6 +76,9 @@ export class ServerRequest<T> implements Ordered {
   private next_attempt?: ReturnType<typeof setTimeout>;
   private readonly order?: SendOrder;
   private readonly waits: boolean;
+  /** Attempts that the server could not answer, though it had answered others since the last one. */
+  private times_passed_over = 0;
+  private answers_seen = 0;
   /** The next attempt leaves when those before this request are answered. */
   private waits_for_turn = false;
 
@@ -101,7 +107,7 @@ export class ServerRequest<T> implements Ordered {
   }
 
   get holds_nobody(): boolean {
-    return !!this.stream_client;
+    return !!this.stream_client || this.times_passed_over >= MOST_TIMES;
   }
 
   start(): void {
@@ -170,6 +176,7 @@ export class ServerRequest<T> implements Ordered {
   private succeed(address: ServerAddress, value: unknown, reply: AjaxRequest): void {
     if (address.on_own_server) {
       this.transport.set_server_reachable(true);
+      this.transport.answers++;
       this.transport.hurry_cut_off();
       Lib()?.workflow?.debugger?.getRequestSize(address.url);
     }
@@ -218,6 +225,9 @@ export class ServerRequest<T> implements Ordered {
     if (is_cut_off && may_hurry) cut_off.add(this);
     else cut_off.delete(this);
     if (is_cut_off || (on_own_server ? RETRIED_ON_OWN_SERVER : RETRIED).includes(status)) {
+      const { answers } = this.transport;
+      if (is_answer && answers > this.answers_seen) this.times_passed_over++;
+      this.answers_seen = answers;
       this.order?.repeat(this, is_answer);
       if (status === 0 && error_text) {
         warn(new UnexpectedError('Bad request not sent', { status: error_text }));
