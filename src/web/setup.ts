@@ -1,4 +1,5 @@
 import '@/client/realtime_db_auth';
+import { set_element_hooks } from '@/core/core_elements/core_elements_utilities/element_hooks';
 import {
   set_web_layer,
   type WebLayer,
@@ -11,6 +12,7 @@ import { own } from '@/u/shared/k_object';
 import { complete_type } from './element_types';
 import { looks } from './looks';
 import { register_modules } from './register_modules';
+import { scroll_into_view } from './scrolling';
 
 const layer: WebLayer = {
   half: (type) => own(web_halves, type),
@@ -32,6 +34,7 @@ export function setup(): void {
   run_steps([
     ['uncaught errors', log_uncaught_errors],
     ['web layer', () => set_web_layer(layer)],
+    ['element hooks', () => set_element_hooks({ scroll_into_view })],
     ...shared_steps,
     ['web modules', register_modules],
   ]);
