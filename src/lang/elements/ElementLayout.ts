@@ -31,7 +31,10 @@ export abstract class ElementLayout extends ElementProperties {
     return this.get_static_property('zindex');
   }
   get_min_width(): number {
-    return Math.max(this.from_definition('get_min_width', 0), this.share_of_width('min_width') ?? 0);
+    return Math.max(
+      this.from_definition('get_min_width', 0),
+      this.share_of_width('min_width') ?? 0,
+    );
   }
   /** Nothing when there is no limit. */
   get_max_width(): number | undefined {
