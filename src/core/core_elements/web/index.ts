@@ -6,12 +6,14 @@ import group from '../components/GroupComponent';
 import icon from '../components/IconComponent';
 import page from '../components/PageComponent';
 import text from '../components/TextComponent';
+import { container_hooks } from './group';
+import { page_hooks } from './page';
 
 /** What web pages add to the element types, by their names. */
 export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = {
-  Page: { solid_component: page },
-  Group: { solid_component: group },
-  Text: { solid_component: text },
+  Page: { ...page_hooks, solid_component: page },
+  Group: { ...container_hooks, solid_component: group },
+  Text: { get_html: () => '<div></div>', solid_component: text },
   Button: { solid_component: button },
   Icon: { solid_component: icon },
   AppBar: { solid_component: app_bar },
