@@ -2,6 +2,7 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import app_bar_button from '../components/AppBarButtonComponent';
 import app_bar from '../components/AppBarComponent';
 import button from '../components/ButtonComponent';
+import custom_definition from '../components/CustomDefinitionComponent';
 import group from '../components/GroupComponent';
 import icon from '../components/IconComponent';
 import page from '../components/PageComponent';
@@ -18,5 +19,6 @@ export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = 
   Icon: { solid_component: icon },
   AppBar: { solid_component: app_bar },
   AppBarButton: { solid_component: app_bar_button },
+  'Custom Element': { solid_component: custom_definition },
   Shape: { get_html: () => '<div></div>' },
 };

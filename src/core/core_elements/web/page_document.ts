@@ -1,4 +1,5 @@
 import $ from 'jquery';
+import { announce_page_events } from '@/core/core_events/announce_page_events';
 import { Background } from '@/core/property_applications';
 import {
   default_color_tokens_to_property,
@@ -20,10 +21,11 @@ const tokens = [
   user_color_tokens_to_property,
 ];
 
-/** Its title is that of the window, and styles know the app's fonts and colours as variables. */
+/** Its workflows run, its title is that of the window, and styles know the app's fonts and colours as variables. */
 export function follow_document(instance: WebElementInstance): void {
   const { style } = document.documentElement;
   if (instance.run_mode()) {
+    instance.on_destroy(announce_page_events(instance));
     on_property_change(instance, 'title', (title) => {
       if (title) document.title = title;
     });
