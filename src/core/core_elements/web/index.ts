@@ -3,11 +3,15 @@ import app_bar_button from '../components/AppBarButtonComponent';
 import app_bar from '../components/AppBarComponent';
 import button from '../components/ButtonComponent';
 import custom_definition from '../components/CustomDefinitionComponent';
+import floating_group from '../components/FloatingGroupComponent';
 import group from '../components/GroupComponent';
+import group_focus from '../components/GroupFocusComponent';
 import icon from '../components/IconComponent';
 import page from '../components/PageComponent';
 import text from '../components/TextComponent';
+import { floating_group_hooks } from './floating_group';
 import { container_hooks } from './group';
+import { focus_workflow_hooks, group_focus_hooks } from './group_focus';
 import { page_hooks } from './page';
 
 /** What web pages add to the element types, by their names. */
@@ -19,6 +23,9 @@ export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = 
   Icon: { solid_component: icon },
   AppBar: { solid_component: app_bar },
   AppBarButton: { solid_component: app_bar_button },
+  FloatingGroup: { ...floating_group_hooks, solid_component: floating_group },
+  GroupFocus: { ...group_focus_hooks, solid_component: group_focus },
+  GroupWithFocus: focus_workflow_hooks,
   'Custom Element': { solid_component: custom_definition },
   Shape: { get_html: () => '<div></div>' },
 };
