@@ -1,4 +1,4 @@
-import type { Elements } from '../app/stored_forms.ts';
+import { type Elements, value } from '../app/stored_forms.ts';
 import { page, view } from './view.ts';
 
 /** Twice as wide as high. */
@@ -9,10 +9,13 @@ const drawing = [
   ),
 ].join('');
 
+/** Web pages stretch a picture that is there from the start; one that the app gives keeps its form. */
+const drawn = value('ArbitraryText', { arbitrary_text: drawing });
+
 const square = { single_width: true, min_width_css: '100px', use_aspect_ratio: true };
 const image = (properties: object) => ({
   type: 'Image',
-  properties: { src: drawing, alt_tag: 'The sun over hills', ...properties },
+  properties: { src: drawn, alt_tag: 'The sun over hills', ...properties },
 });
 
 const elements: Elements = {

@@ -10,13 +10,15 @@ import { FloatingGroup } from './FloatingGroup.ts';
 import { GoogleMap } from './GoogleMap.ts';
 import { Group, Group_page } from './Group.ts';
 import { HorizontalList } from './HorizontalList.ts';
+import { HTML_page } from './HTML.ts';
 import { Icon, Icon_page } from './Icon.ts';
-import { Image } from './Image.ts';
+import { Image, Image_page } from './Image.ts';
 import { Input } from './Input.ts';
+import { Link_page } from './Link.ts';
 import { MultiLineInput } from './MultiLineInput.ts';
 import { SectionList } from './SectionList.ts';
 import { SelectableList } from './SelectableList.ts';
-import { Shape } from './Shape.ts';
+import { Shape, Shape_page } from './Shape.ts';
 import { Sheet } from './Sheet.ts';
 import { ShortList } from './ShortList.ts';
 import { other_tab, TabBar, tab_bar } from './TabBar.ts';
@@ -68,12 +70,24 @@ const list = view(
 );
 
 /** Of the types that web pages draw already. */
-const pages = { Button: Button_page, Group: Group_page, Icon: Icon_page, Text: Text_page };
+const pages = {
+  Button: Button_page,
+  Group: Group_page,
+  HTML: HTML_page,
+  Icon: Icon_page,
+  Image: Image_page,
+  Link: Link_page,
+  Shape: Shape_page,
+  Text: Text_page,
+};
 
 const index = page(
   'index',
   Object.fromEntries(
-    Object.keys(pages).map((type) => [type, { type: 'Text', properties: { text: `/${type}` } }]),
+    Object.keys(pages).map((type) => [
+      type,
+      { type: 'Link', properties: { text: type, page: type, fit_height: true } },
+    ]),
   ),
 );
 

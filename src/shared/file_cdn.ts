@@ -4,18 +4,18 @@ import { digest } from '@/u/shared/digest';
 import { is_vantor } from './special_apps';
 
 /** Every app's uploaded files have a host of their own below this domain. */
-const CDN_URL_SUFFIX = `files.${client_config.apps_domain}/`;
+const cdn_url_suffix = () => `files.${client_config.apps_domain}/`;
 
 /** The host, with the "/" behind it. */
 export function get_file_cdn_url(appname?: string | null): string {
   const own = is_vantor(appname ?? '') ? VANTOR_APPNAME_FOR_OWN_CDN : digest(appname ?? '');
-  return `${own}.${CDN_URL_SUFFIX}`;
+  return `${own}.${cdn_url_suffix()}`;
 }
 
 /** Whether the address is that of an uploaded file. */
 export function is_file_cdn_url(url: string): boolean {
   const { user_file_url, user_file_cdn } = client_config;
-  return [user_file_url, user_file_cdn, `.${CDN_URL_SUFFIX}`].some(
+  return [user_file_url, user_file_cdn, `.${cdn_url_suffix()}`].some(
     (place) => !!place && url.includes(place),
   );
 }

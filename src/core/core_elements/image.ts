@@ -15,7 +15,7 @@ import { plain_element, press_events } from './shared/plain_element';
 const fixed = { no_states: true };
 
 /** Whether the author has chosen the picture itself, not where it comes from. */
-function has_static_source(element: GenericElement): boolean {
+export function has_static_source(element: GenericElement): boolean {
   const source = element.property('src');
   return !source.is_empty() && source.is_static() && source.get_static() !== '';
 }

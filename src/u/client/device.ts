@@ -8,3 +8,7 @@ export function is_on_mobile_or_tablet(): boolean {
   const is_tablet = /Macintosh/.test(userAgent) && maxTouchPoints > 1;
   return is_tablet || /Android|iPhone|iPad|iPod|Mobile/.test(userAgent);
 }
+
+/** Whether the page was opened from a file, as in an app that wraps it for phones. */
+export const on_phonegap = (): boolean =>
+  !on_native_app() && !!globalThis.location?.href.includes('file://');

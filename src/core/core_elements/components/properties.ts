@@ -146,8 +146,7 @@ export class ComponentStyle extends ComponentProperty<StyleRecord> {
   }
 }
 
-/** As browsers take it: sizes have their unit, and of several values they get one that they know. */
-export const written = (style: StyleRecord): StyleRecord =>
+const written = (style: StyleRecord): StyleRecord =>
   Object.fromEntries(
     Object.entries(style).map(([name, value]) => [
       name,

@@ -1,0 +1,151 @@
+/** @jsxImportSource solid-js */
+import { createEffect, createSignal, type JSX, Show } from 'solid-js';
+import type { ElementInstance } from '@/core/element_instance';
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { is_fitting_height } from '@/lang/evaluation/element_props';
+import { transparent_1px_image } from '@/web/pictures';
+import { has_static_source } from '../image';
+import { picture_loader } from '../web/picture_loading';
+import { ASPECT_RATIO, aspect_ratio_box } from './aspect_ratio';
+import { createWatcher } from './autorun_hooks';
+import './ImageComponent.css';
+import { createElement, type ElementProps } from './createElement';
+import type { StyleRecord } from './css_text';
+import { defaultEventHandlers } from './event_handlers';
+import { ComponentProperty, ComponentStyle } from './properties';
+import { placedStyling } from './styling';
+
+const IMAGE = ' img';
+
+/** What is seen of a picture, in parts of the element's box. */
+export interface Crop {
+  width_factor: number;
+  height_factor: number;
+  left_offset: number;
+  top_offset: number;
+}
+
+interface Computed {
+  isStatic: boolean;
+  useAspectRatio: boolean;
+}
+
+interface Properties extends ElementProps, Computed {
+  altTag?: string;
+  src?: string;
+  cropData?: Crop;
+  editorPreviewImage?: string;
+}
+
+function ImageComponent(props: Properties): JSX.Element {
+  const { instance, isStatic, useAspectRatio } = props;
+  const [address, show] = createSignal(transparent_1px_image());
+  const load = picture_loader(instance, show);
+
+  const width = createWatcher(() => instance.current_width() as number);
+  const height = createWatcher(() => instance.current_height() as number);
+  const fits_height = createWatcher(() => is_fitting_height(instance));
+  const source = () => (!instance.run_mode() && props.src && props.editorPreviewImage) || props.src;
+  const grows = () => !isStatic && !useAspectRatio && !!fits_height();
+  createEffect(() => {
+    if (!source()) return load(undefined);
+    // Without a width the whole picture would come, and then a smaller one.
+    if (!width() || fits_height() === undefined) return;
+    if (grows()) load(source(), width());
+    else if (height()) load(source(), width(), height());
+  });
+
+  const ref = (node: HTMLElement) => {
+    props.ref(node);
+    defaultEventHandlers(node, () => instance);
+  };
+  const image_style = () => {
+    const style = { ...props.childStyles[IMAGE] };
+    if (isStatic && props.cropData) {
+      style['margin-top'] = `${props.cropData.top_offset * (height() ?? 0)}px`;
+    }
+    // A single pixel would grow to a square.
+    if (grows() && address() === transparent_1px_image()) style.height = '0px';
+    return style;
+  };
+  return (
+    <div id={props.id} ref={ref} style={props.style} classList={props.classList}>
+      <Show when={useAspectRatio}>
+        <div class="aspect-ratio" style={props.childStyles[ASPECT_RATIO]} />
+      </Show>
+      <img src={address()} alt={props.altTag ?? ''} style={image_style()} />
+    </div>
+  );
+}
+
+const filled_box = {
+  top: '0px',
+  left: '0px',
+  display: 'block',
+  width: '100%',
+  height: '100%',
+};
+
+export const object_fit = new Map([
+  ['rescale', 'contain'],
+  ['adjust_height', 'contain'],
+  ['stretch', 'fill'],
+  ['zoom', 'cover'],
+]);
+
+const percent = (part: number) => `${Math.floor(part * 100)}%`;
+
+/** Of a picture that is larger than its box. */
+export const crop_css = ({ width_factor, height_factor, left_offset }: Crop): StyleRecord => ({
+  width: percent(width_factor),
+  height: percent(height_factor),
+  'margin-left': percent(left_offset),
+});
+
+function fit(instance: ElementInstance, { isStatic, useAspectRatio }: Computed): StyleRecord {
+  if (isStatic) {
+    const crop: Crop | undefined = evaluate_property(instance, 'crop_data');
+    return { ...filled_box, position: 'absolute', ...(crop && crop_css(crop)) };
+  }
+  const has_own_height = useAspectRatio || !is_fitting_height(instance);
+  return {
+    ...filled_box,
+    'object-fit': object_fit.get(evaluate_property(instance, 'stretch_or_rescale')),
+    ...(has_own_height ? { position: 'absolute' } : { position: 'relative', height: 'auto' }),
+  };
+}
+
+const rounding = new ComponentStyle(
+  (instance) =>
+    evaluate_property(instance, 'four_border_style')
+      ? {}
+      : { 'border-radius': `${evaluate_property(instance, 'border_roundness') ?? 0}px` },
+  { selector: IMAGE },
+);
+
+export default createElement(
+  ImageComponent,
+  (element: GenericElement): Computed => ({
+    isStatic: has_static_source(element),
+    useAspectRatio: element.has_fixed_aspect_ratio(),
+  }),
+  (element, computed) => {
+    const follow = (name: string) =>
+      new ComponentProperty((instance) => evaluate_property(instance, name));
+    return {
+      properties: {
+        altTag: follow('alt_tag'),
+        src: follow('src'),
+        cropData: follow('crop_data'),
+        editorPreviewImage: follow('editor_preview_image'),
+      },
+      styles: [
+        new ComponentStyle((instance) => fit(instance, computed), { selector: IMAGE }),
+        rounding,
+        aspect_ratio_box,
+        ...placedStyling(element),
+      ],
+    };
+  },
+);
