@@ -3,7 +3,7 @@ import { height } from '../example/app/parts/basics.ts';
 import { in_order, on_tap, told_by, value } from '../example/app/stored_forms.ts';
 import type { RunningServer } from '../example/server/server.ts';
 import { expect, sign_in, test } from './fixtures.ts';
-import { open_app, view } from './views.ts';
+import { group, open_app, open_page, view, web_page } from './views.ts';
 
 /** All that the app asks its server; the app itself is on the phone. */
 const SERVER = /elasticsearch|workflow|user\/hi/;
@@ -189,4 +189,21 @@ test('half a sentence in a bound field is there when the system has ended the ap
   await page.goto('about:blank');
   await page.goto('/');
   await expect.poll(() => shown(page)).toEqual(['apples and']);
+});
+
+test('a web page asks before it closes on what the server has not saved', async ({
+  page,
+  server,
+}) => {
+  const add = on_tap('add', ['NewThing', { thing_type: 'custom.note', initial_values: {} }]);
+  const index = web_page('index', {}, { elements: [group('add', 90)], workflows: [add] });
+  await open_page(page, server, { pages: [index], user_types });
+  server.misbehave({ path: '/workflow/start', delay: 3000 });
+  await page.locator('.add').click();
+  await page.waitForTimeout(500);
+  const asked = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  const dialog = await asked;
+  expect(dialog.type()).toBe('beforeunload');
+  await dialog.accept();
 });

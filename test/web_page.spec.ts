@@ -180,14 +180,10 @@ test('who asks for the size of an element hears of each change, and can wait for
   await expect(page).toHaveTitle('seen');
 });
 
-test('what was deleted, and what needs the older layout, is told', async ({ page, server }) => {
-  const errors: string[] = [];
-  page.on('pageerror', ({ message }) => errors.push(message));
+test('a reusable element that was deleted says so', async ({ page, server }) => {
   const deleted = element('CustomElement', 'gone', { ...fits, custom_id: 'no_such' });
   await open_page(page, server, { pages: [web_page('index', {}, { elements: [deleted] })] });
   await expect(page.getByText('Deleted reusable element')).toBeVisible();
-  await open_page(page, server, { pages: [web_page('old', { responsive_version: 0 })] }, 'old');
-  await expect.poll(() => errors.join()).toContain('needs the older layout');
 });
 
 test('what is shown for the first time is drawn then, with all around it', async ({

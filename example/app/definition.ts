@@ -2,6 +2,7 @@ import { apis } from './apis.ts';
 import { option_sets, user_types } from './data.ts';
 import { look_settings } from './look.ts';
 import { home as home_page } from './pages/home.ts';
+import { older as older_page } from './pages/older.ts';
 import { book_card } from './reusable/book_card.ts';
 import { order_sheet } from './reusable/order_sheet.ts';
 import type { Definition } from './ship.ts';
@@ -34,7 +35,7 @@ export const definition: Definition = {
       ...look_settings,
     },
   },
-  pages: { home_page },
+  pages: { home_page, older_page },
   mobile_views: { home, my_list, you, book, add_book, sign_in, catalogue, new_password },
   element_definitions: { book_card, order_sheet },
   global_elements: { tab_bar },

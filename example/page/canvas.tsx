@@ -9,6 +9,7 @@ import {
 import { RenderElement } from '@/core/core_elements/components/RenderElement';
 import type { InstanceMode } from '@/core/element_instance';
 import { appquery } from '@/lang/appquery';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { or_throw } from '@/lib';
 import type { AppData } from '@/mobile/app_data';
 import { load_app, setup } from '@/web/index';
@@ -22,25 +23,44 @@ function Wrapper(props: WrapperProps): JSX.Element {
 
 const context: EditorContextValue = { wrapper: Wrapper };
 
+const PHONE_WIDTH = 390;
+const PAGE_WIDTH = 1000;
+
 /** What the runtime asks of the editor around it. */
-const editor = { is_edit_mode: () => true, design_tab: { responsive_mode_box: () => undefined } };
+function editor_of(get_root: () => WebElementInstance | undefined) {
+  const design_tab = {
+    responsive_mode_box: () => undefined,
+    root_width: () => (get_root()?.element.root_is_mobile() ? PHONE_WIDTH : PAGE_WIDTH),
+    get_instance: (element: GenericElement) =>
+      get_root()?.find_instance_by_id_no_retry(element.id() as string),
+    current_editor_canvas: () => ({
+      getWrapper: (id: string) => document.querySelector(`[data-element="${CSS.escape(id)}"]`),
+    }),
+  };
+  return { is_edit_mode: () => true, design_tab };
+}
 
 /** Stands in for the editor: draws a page, or a view of the phone, as its canvas and thumbnails do. */
 export function open_canvas(app_data: AppData, mode: InstanceMode, view: string | null): void {
   setup();
-  load_app(app_data, editor);
+  let instance: WebElementInstance | undefined;
+  load_app(
+    app_data,
+    editor_of(() => instance),
+  );
   const name = or_throw().location.get_underlying_page();
   const root = view ? appquery.page(view) : appquery.get_page_by_name(name);
   if (!root?.exists()) throw new Error(`The app has no "${view ?? name}"`);
-  const instance = new WebElementInstance(root, mode);
+  instance = new WebElementInstance(root, mode);
   instance.split_namespace();
   instance.register();
   instance.create_draw_signals();
   instance.start_draw_tree();
+  const drawn = instance;
   render(
     () => (
       <EditorContext.Provider value={context}>
-        <RenderElement instance={instance} />
+        <RenderElement instance={drawn} />
       </EditorContext.Provider>
     ),
     document.body,

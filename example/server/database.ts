@@ -1,16 +1,16 @@
-import { createHash } from 'node:crypto';
 import { Bucketer, group_rows, rows_after } from '../../src/db/grouping.ts';
 import { numeric_operations } from '../../src/db/numeric_operations.ts';
 import { body_of, optional, record, text } from './body.ts';
 import { decipher } from './cipher.ts';
 import { type Requests, requests } from './database_requests.ts';
+import { name_of_request, once } from './once.ts';
 import type { Privacy } from './privacy.ts';
 import { referred_id } from './references.ts';
 import { Refusal, SIGN_IN_FIRST } from './refusal.ts';
 import { filter, sort, value } from './search.ts';
 import type { Routes } from './server.ts';
 import type { Sessions } from './sessions.ts';
-import { A_MONTH, type Fields, type Store, type Thing } from './store.ts';
+import type { Fields, Store, Thing } from './store.ts';
 import { database_of } from './visit.ts';
 import type { WatchedSearches } from './watched_searches.ts';
 
@@ -166,21 +166,7 @@ export function database_routes(
   ask: AskDatabase,
   { sessions, store }: { sessions: Sessions; store: Store },
 ): Routes {
-  const edits = store.kept<{ answer: unknown; digest: string }>('edit');
-  edits.drop_before(String(Date.now() - A_MONTH));
-
-  /** An edit that comes again changes nothing: somebody else may have gone on from it. */
-  function once(name: string | null, body: object, edit: () => unknown): unknown {
-    if (!name) return edit();
-    const digest = createHash('sha256').update(JSON.stringify(body)).digest('hex');
-    const known = edits.get(name);
-    if (known?.digest === digest) return known.answer;
-    return store.together(() => {
-      const answer = edit();
-      edits.put(name, { answer, digest });
-      return answer;
-    });
-  }
+  const change_once = once(store);
 
   return {
     'POST /elasticsearch/*': async (request, command) => {
@@ -191,8 +177,10 @@ export function database_routes(
         visit: request.headers.get('x-kestro-pl') ?? '',
       };
       const answer = () => ask(command, body, asker);
-      const name = request.headers.get('x-kestro-fiber-id');
-      return Response.json(command === 'modify' ? once(name, body, answer) : answer());
+      const is_change = command === 'modify';
+      return Response.json(
+        is_change ? change_once(name_of_request(request), body, answer) : answer(),
+      );
     },
   };
 }

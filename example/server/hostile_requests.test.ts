@@ -60,6 +60,8 @@ const commands: Record<string, object> = {
     data: { type: 'custom.book', items: [{ id: 'a', changes: { 0: { key: 'a', value: 1 } } }] },
   },
 };
+const app = { appname: definition._id };
+const edit = { path_array: ['junk', 'a'], body: { a: 1 } };
 const place = { request_type: 'timezone', latitude: 52.5, longitude: 13.4, timestamp: 1 };
 /** What apps send to every other address that takes something. */
 const bodies: Record<string, object> = {
@@ -84,6 +86,15 @@ const bodies: Record<string, object> = {
   },
   '/fileupload/geturl': { name: 'a', size: 1, content_type: 'text/plain', attach_to: 'a' },
   '/fileupload': { name: 'a', contents: 'aGk=', attach_to: 'a', type: 'text/plain' },
+  '/appeditor/load_multiple_paths/*': { path_arrays: [['settings', 'a']] },
+  '/appeditor/write': {
+    ...{ v: 1, ...app, app_version: 'test' },
+    changes: [edit, { type: 'id_counter', value: 9 }],
+  },
+  '/appeditor/save_local': { ...app, changes: [edit], id_counter: 9 },
+  '/appeditor/check_count': { ...app, browser_id: '1' },
+  '/appeditor/set_count': { ...app, count: 9 },
+  '/appeditor/get_versions': app,
   '/user/hi': {},
   '/user/m/realtime_update': {},
   '/user/apm': { completedTransactions: [{}] },
@@ -145,13 +156,15 @@ test('no junk stops the server, holds it up or makes it fail', async () => {
   const workflow_start = '/workflow/start';
   const reply = await post(workflow_start, JSON.stringify(bodies[workflow_start]));
   expect(JSON.stringify(await reply.json())).toContain('"outcome":"success"');
+  const cookie = server.author();
   const failures: unknown[] = [];
   let longest = 0;
   while (requests.length) {
     const start = performance.now();
     await Promise.all(
       requests.splice(-20).map(async ({ path, text }) => {
-        const { status } = await post(path, text);
+        const address = path.replace('*', `${definition._id}/test`);
+        const { status } = await post(address, text, { cookie });
         if (status >= 500) failures.push([path, status, text.slice(0, 500)]);
       }),
     );

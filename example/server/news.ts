@@ -1,18 +1,31 @@
 import {
+  EditorUidTopic,
   LastChangeTopic,
   NotificationTopic,
   SearchNotificationTopic,
 } from '../../src/constants/notifier_topics.ts';
+import type { EditorIds } from './editor_ids.ts';
+import type { EditorVersions } from './editor_versions.ts';
 import { notices, type Subject } from './notices.ts';
 import type { Store } from './store.ts';
 import { change_of, type Versions } from './versions.ts';
 import type { WatchedSearches } from './watched_searches.ts';
 
+interface Edited {
+  versions: EditorVersions;
+  ids: EditorIds;
+}
+
 /**
  * What phones hear of: each write, by the things and by the searches that it concerns, and each new
- * version of the app.
+ * version of the app. Editors hear of each other's changes, and of the ids that are taken.
  */
-export function app_news(store: Store, searches: WatchedSearches, versions: Versions) {
+export function app_news(
+  store: Store,
+  searches: WatchedSearches,
+  versions: Versions,
+  edited: Edited,
+) {
   const thing = (database: string, id: string, version?: number): Subject => ({
     subject: `${database}/${id}`,
     version: version ?? store.thing(database, id)?.version ?? 0,
@@ -23,10 +36,31 @@ export function app_news(store: Store, searches: WatchedSearches, versions: Vers
     return { subject: `app/${definition._id}`, version: published, message: change_of(definition) };
   };
 
+  /** Nothing until somebody edits the app: then no phone runs this version. */
+  const last_edit = (): Subject | undefined => {
+    const newest = edited.versions.newest('test');
+    return (
+      newest && {
+        subject: `edits/${versions.definition._id}`,
+        version: newest.last_change_date,
+        message: String(newest.last_change),
+      }
+    );
+  };
+
+  const last_id = (app: string): Subject => {
+    const count = edited.ids.count(app);
+    return { subject: `ids/${app}`, version: count, message: String(count) };
+  };
+
   const { publish, connect, close } = notices({
     [NotificationTopic]: (data = '', id = '') => thing(database_of(data), id),
     [SearchNotificationTopic]: (id = '') => searches.subject(id),
-    [LastChangeTopic]: (app) => (versions.definition._id === app ? last_change() : undefined),
+    [LastChangeTopic](app, version) {
+      if (versions.definition._id !== app) return undefined;
+      return (version === 'test' && last_edit()) || last_change();
+    },
+    [EditorUidTopic]: (app = '') => last_id(app),
   });
 
   store.on_write((written) => {
@@ -36,6 +70,11 @@ export function app_news(store: Store, searches: WatchedSearches, versions: Vers
     }
   });
   versions.on_publish(() => publish(last_change()));
+  edited.versions.on_change(() => {
+    const subject = last_edit();
+    if (subject) publish(subject);
+  });
+  edited.ids.on_raise((app) => publish(last_id(app)));
   return { connect, close };
 }
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { createContext, Script } from 'node:vm';
 import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import type { Definition } from '../app/ship.ts';
-import type { AppRuntime, OpenApp, ShipApp, Wire } from './workflows/host.ts';
+import type { AppForms, AppRuntime, OpenApp, ShipApp, Wire } from './workflows/host.ts';
 
 /** What the runtime finds in the world that it runs in: a server's, without a window. */
 const world = () => ({
@@ -18,6 +18,7 @@ const entry = join(import.meta.dirname, 'workflows/index.ts');
 interface Runtime {
   open: OpenApp;
   app_data: ShipApp;
+  forms: AppForms;
 }
 
 const built = new Map<string, Promise<Script>>();
@@ -33,6 +34,16 @@ export async function open_runtime(
   storage?: Wire,
 ): Promise<AppRuntime> {
   return (await new_runtime(services)).open(JSON.stringify(definition), storage);
+}
+
+/** The definition as editors have it, and the way back. */
+export async function app_forms() {
+  for_shipping ??= new_runtime();
+  const { stored, readable } = (await for_shipping).forms;
+  return {
+    stored: (definition: Definition): unknown => JSON.parse(stored(JSON.stringify(definition))),
+    readable: (value: unknown): Definition => JSON.parse(readable(JSON.stringify(value))),
+  };
 }
 
 /** The app data that phones run. */

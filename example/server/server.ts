@@ -10,12 +10,16 @@ import { definition as element_types } from '../elements/definition.ts';
 import { account_pages } from './account_pages.ts';
 import { accounts } from './accounts.ts';
 import { app_data_routes } from './app_data.ts';
+import { authors } from './authors.ts';
 import { bug_routes } from './bug.ts';
 import { call_storage } from './call_storage.ts';
 import { start_catalogue } from './catalogue.ts';
 import { certificate } from './certificate.ts';
 import { database_routes, open_database } from './database.ts';
 import { type Devices, device_routes } from './devices.ts';
+import { editor_routes } from './editor.ts';
+import { editor_ids } from './editor_ids.ts';
+import { editor_versions } from './editor_versions.ts';
 import { files } from './files.ts';
 import { example_reader, first_things } from './first_things.ts';
 import { path_of, read_request } from './incoming.ts';
@@ -59,6 +63,8 @@ export interface RunningServer {
   write: Store['write'];
   /** Signs a user in: the `Cookie` header with which his requests come. */
   session(user_id: string): string;
+  /** The `Cookie` header with which the requests of the app's author come, who may edit it. */
+  author(): string;
   /** What the app has written, the oldest first. Nobody sends them. */
   mails: Mail[];
   /** Lets a phone upload pictures for an hour, as workflows do. */
@@ -123,7 +129,11 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
       open_runtime(with_private_settings(app, catalogue_url), options.services, wire_to(kept)),
     );
   const roles = role_conditions({ store, served: versions, open, ask });
-  const news = app_news(store, searches, versions);
+  const edited = {
+    ...{ store, served: versions, authors: authors(store) },
+    ...{ versions: editor_versions(store, versions, example), ids: editor_ids(store) },
+  };
+  const news = app_news(store, searches, versions, edited);
   const hosts: Hosts = {
     ...{ ...world, ask, files: storage, devices },
     send(mail) {
@@ -139,6 +149,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...bug_routes,
     ...database_routes(ask, world),
     ...device_routes(devices),
+    ...editor_routes(edited),
     ...storage.routes,
     ...account_pages({ ...world, schemes: () => schemes_of(versions.definition) }),
     ...look_routes(versions),
@@ -192,6 +203,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     misbehave: ordered.misbehave,
     write: store.write,
     session: world.sessions.open,
+    author: edited.authors.open,
     upload_token: () => world.accounts.make_token({ kind: 'upload' }, 60 * 60_000),
     serve: versions.publish,
     async close() {

@@ -2,6 +2,7 @@ import { CUSTOM_FONT_FLAG, FONT_VARIANT_TO_NAME } from '@/constants/fonts';
 import { font_token_to_font } from '@/lang/font_tokens';
 import { or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';
+import { get_font_tokens, get_user_font_tokens } from '@/webfonts';
 import { quoted } from './looks/style';
 
 /*
@@ -24,6 +25,13 @@ export function offer_family(value: string): void {
   }
   const stylesheet = own(or_throw().app().get_public_setting('fonts'), family);
   if (typeof stylesheet === 'string') add_stylesheet(stylesheet);
+}
+
+/** For the editor, where any text may take any of the app's fonts. */
+export function offer_token_fonts(): void {
+  const own = Object.values(get_user_font_tokens()).flatMap((tokens) => Object.values(tokens));
+  const families = [...Object.values(get_font_tokens()), ...own.map((token) => token.font_family)];
+  for (const family of families) if (family) offer_family(family);
 }
 
 const weights = new Map(

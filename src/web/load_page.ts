@@ -35,12 +35,21 @@ export function load_app(data: AppData, more: Partial<LibObject> = {}): WebEleme
 export function load_page(data: AppData): void {
   const element = load_app(data);
   create_slug_watcher();
+  ask_before_loss();
   or_throw().user.on_page_load_for_confirmation_email();
 
   const name = or_throw().location.get_underlying_page();
   const page = appquery.get_page_by_name(name) ?? appquery.get_page_by_name('404');
   if (!page?.exists()) throw new OwnerError(`The app has no page "${name}"`);
   element.display(page);
+}
+
+/** A page keeps nothing of what the server has yet to save. */
+function ask_before_loss(): void {
+  addEventListener('beforeunload', (event) => {
+    const { about_to_change_page, all_changes_saved } = or_throw().workflow;
+    if (!about_to_change_page && !all_changes_saved.is_turned()) event.preventDefault();
+  });
 }
 
 /** What expressions know of the window. */

@@ -1,6 +1,7 @@
 import LegacyContainerComponent from '@/core/core_elements/components/LegacyContainerComponent';
 import * as element_optional_utils from '@/core/core_elements/core_elements_utilities/element_optional_utils';
 import * as element_utils from '@/core/core_elements/core_elements_utilities/element_utils';
+import * as older_text from '@/core/core_elements/legacy/responsive_v0/shared/text';
 import * as image_utils from '@/core/core_elements/shared/image_utils';
 import { applications } from '@/core/property_applications';
 import { safe_register_on_demand } from '@/shared/safe_require';
@@ -15,6 +16,7 @@ export const register_modules = (): void =>
     './core/core_elements/components/LegacyContainerComponent': () => LegacyContainerComponent,
     './core/core_elements/core_elements_utilities/element_optional_utils': () =>
       element_optional_utils,
+    './core/core_elements/legacy/responsive_v0/shared/text': () => older_text,
     './core/core_elements/shared/image_utils': () => ({ ...image_utils, ...pictures }),
     './core/core_elements/core_elements_utilities/element_utils': () => ({
       ...element_utils,

@@ -1,8 +1,12 @@
 import '@/client/realtime_db_auth';
+import { ResponsiveContainer } from '@/core/core_elements/components/ResponsiveContainer';
+import { set_element_hooks } from '@/core/core_elements/core_elements_utilities/element_hooks';
 import {
   set_web_layer,
   type WebLayer,
 } from '@/core/core_elements/core_elements_utilities/web_layer';
+import { set_responsive_container } from '@/core/core_elements/legacy/responsive_v0/container';
+import { register_records } from '@/core/core_elements/legacy/responsive_v0/records';
 import { web_halves } from '@/core/core_elements/web';
 import { reusable_half } from '@/core/core_elements/web/reusable';
 import { run_steps, shared_steps } from '@/lib/setup_steps';
@@ -11,6 +15,7 @@ import { own } from '@/u/shared/k_object';
 import { complete_type } from './element_types';
 import { looks } from './looks';
 import { register_modules } from './register_modules';
+import { scroll_into_view } from './scrolling';
 
 const layer: WebLayer = {
   half: (type) => own(web_halves, type),
@@ -32,6 +37,9 @@ export function setup(): void {
   run_steps([
     ['uncaught errors', log_uncaught_errors],
     ['web layer', () => set_web_layer(layer)],
+    ['element hooks', () => set_element_hooks({ scroll_into_view })],
+    ['older layout', () => set_responsive_container(ResponsiveContainer)],
+    ['older element types', register_records],
     ...shared_steps,
     ['web modules', register_modules],
   ]);

@@ -130,3 +130,10 @@ export interface AppRuntime {
 export type OpenApp = (definition: string, storage?: Wire) => AppRuntime;
 /** Gives the app data that phones run, as JSON text. */
 export type ShipApp = (definition: string, base_url: string) => string;
+
+/** Both take and give JSON texts. */
+export interface AppForms {
+  /** With short keys, the private settings and the index. */
+  stored(definition: string): string;
+  readable(stored: string): string;
+}

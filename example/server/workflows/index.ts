@@ -1,11 +1,13 @@
 import type { StreamEvent } from '@/lang/contracts/stream';
+import { expand_object } from '@/lang/json/shrinks';
 import type { Action } from '@/lang/workflow/Action';
 import { or_throw } from '@/lib';
 import { from_json_client } from '@/u/shared/errors';
 import { appData } from '../../app/index.ts';
+import { ship } from '../../app/ship.ts';
 import { open_app } from './app.ts';
 import { holds } from './conditions.ts';
-import type { AppRuntime, Host, OpenApp, ShipApp, TellText, Wire } from './host.ts';
+import type { AppForms, AppRuntime, Host, OpenApp, ShipApp, TellText, Wire } from './host.ts';
 import { call_outside } from './outside_calls.ts';
 import { run_call, type Tell } from './run.ts';
 import { told_error } from './told_error.ts';
@@ -41,6 +43,11 @@ export const runtime: AppRuntime = {
 
 export const app_data: ShipApp = (definition, base_url) =>
   JSON.stringify(appData(base_url, JSON.parse(definition)));
+
+export const forms: AppForms = {
+  stored: (definition) => JSON.stringify(ship(JSON.parse(definition), true).appjson),
+  readable: (stored) => JSON.stringify(expand_object(JSON.parse(stored))),
+};
 
 const tell_over =
   (tell: TellText): Tell =>

@@ -37,11 +37,13 @@ import {
 import { MultiLineInput } from './multiline_input';
 import { Page } from './page';
 import { PictureInput } from './picture_input';
+import { RepeatingGroup } from './repeating_group';
 import { Shape } from './shape';
 import { Sheet } from './sheet';
 import { SelectableList, SelectableListItem, ShortList, ShortListItem } from './short_lists';
 import { SwipeAction } from './swipe_action';
 import { TabBar, TabItem } from './tab_bar';
+import { Table, TableCell, TableCrossAxis, TableMainAxis } from './table';
 import { Text } from './text';
 import { WebView } from './web_view';
 
@@ -75,6 +77,7 @@ const types: Record<string, () => ElementDefinition> = {
   MultiLineInput: () => MultiLineInput,
   Page: () => Page,
   PictureInput: () => PictureInput,
+  RepeatingGroup: () => RepeatingGroup,
   ShortList: () => ShortList,
   ShortListItem: () => ShortListItem,
   SelectableList: () => SelectableList,
@@ -84,6 +87,10 @@ const types: Record<string, () => ElementDefinition> = {
   SwipeAction: () => SwipeAction,
   TabBar: () => TabBar,
   TabItem: () => TabItem,
+  Table: () => Table,
+  TableMainAxis: () => TableMainAxis,
+  TableCrossAxis: () => TableCrossAxis,
+  TableCell: () => TableCell,
   Text: () => Text,
   WebView: () => WebView,
 };

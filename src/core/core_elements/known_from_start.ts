@@ -35,6 +35,7 @@ export const events_by_type: Record<string, string[]> = {
   Input: changed,
   MultiLineInput: changed,
   PictureInput: changed,
+  TableCrossAxis: ['ButtonClicked', 'OnError'],
   Text: pressed,
   WebView: pressed,
 };
@@ -63,6 +64,9 @@ export const style_fields: string[] = [
   'icon_color',
   'icon_placement',
   'icon_size',
+  'horizontal_separator_color',
+  'horizontal_separator_style',
+  'horizontal_separator_width',
   'input_type',
   'ios_use_apple_maps',
   'map_style',
@@ -86,4 +90,7 @@ export const style_fields: string[] = [
   'title_color',
   'title_style_android',
   'title_style_ios',
+  'vertical_separator_color',
+  'vertical_separator_style',
+  'vertical_separator_width',
 ];

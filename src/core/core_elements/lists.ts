@@ -1,5 +1,4 @@
 import { ViewType } from '@/constants/mobile_views';
-import type { ElementInstance } from '@/core/element_instance';
 import {
   Background,
   Border,
@@ -12,7 +11,7 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { by_id, element_record } from '@/lang/mobile_views/element_records';
 import { list_item } from './shared/list_item';
-import { add_list_data_message, list_of, state_message } from './shared/lists';
+import { add_list_data_message, list_of, loading_message } from './shared/lists';
 import { plain_element } from './shared/plain_element';
 
 const fixed = { no_states: true };
@@ -32,13 +31,7 @@ const list: ElementDefinition = {
   },
   add_specific_messages(messages, element) {
     add_list_data_message(messages, element);
-    messages.get_loading_status = state_message(
-      ' is loading',
-      'boolean',
-      function (instance?: ElementInstance) {
-        return instance?.state('loading') ?? this.ret_ktype_null();
-      },
-    );
+    messages.get_loading_status = loading_message;
   },
 };
 

@@ -205,6 +205,8 @@ interface WebPageMembers {
   attempt_size_only_draw?: AuthorValue;
   get_container_width?: AuthorValue;
   initialize_container_width?: AuthorValue;
+  is_responsive_mode?: AuthorValue;
+  calculate_run_mode_width?: AuthorValue;
   notify_width?: AuthorValue;
   draw_children?: AuthorValue;
   show_borders?: AuthorValue;

@@ -31,7 +31,10 @@ export abstract class ElementLayout extends ElementProperties {
     return this.get_static_property('zindex');
   }
   get_min_width(): number {
-    return this.from_definition('get_min_width', this.share_of_width('min_width') ?? 0);
+    return Math.max(
+      this.from_definition('get_min_width', 0),
+      this.share_of_width('min_width') ?? 0,
+    );
   }
   /** Nothing when there is no limit. */
   get_max_width(): number | undefined {
@@ -107,9 +110,10 @@ export abstract class ElementLayout extends ElementProperties {
     return (this.root()?.get_responsive_version() ?? 0) > 0;
   }
 
-  /** Where the older web layout puts the children, as the editor worked it out. */
+  /** Where the older web layout puts the children, as the editor worked it out and stored it. */
   get_responsive_data(): AuthorValue {
-    return this.from_definition('get_responsive_data', null);
+    const by_type: AuthorValue = this.from_definition('get_responsive_data', null);
+    return by_type ?? this.definition_or_self.json.child('responsive_data').raw() ?? null;
   }
 
   /** How the element lays out its children: a key of the layout table. */

@@ -26,19 +26,21 @@ const image: Fill = (values) => {
   };
 };
 
+export const described_gradient = (values: PropertyValues): Gradient => ({
+  style: values.background_gradient_style,
+  from: values.background_gradient_from,
+  mid: values.background_gradient_mid,
+  to: values.background_gradient_to,
+  direction: values.background_gradient_direction,
+  angle: values.background_gradient_custom_angle,
+  shape: values.background_radial_gradient_shape,
+  pos: values.background_radial_gradient_size,
+  xpos: values.background_radial_gradient_xpos,
+  ypos: values.background_radial_gradient_ypos,
+});
+
 const gradient: Fill = (values) => ({
-  'background-image': generate_css_gradient_color({
-    style: values.background_gradient_style,
-    from: values.background_gradient_from,
-    mid: values.background_gradient_mid,
-    to: values.background_gradient_to,
-    direction: values.background_gradient_direction,
-    angle: values.background_gradient_custom_angle,
-    shape: values.background_radial_gradient_shape,
-    pos: values.background_radial_gradient_size,
-    xpos: values.background_radial_gradient_xpos,
-    ypos: values.background_radial_gradient_ypos,
-  }),
+  'background-image': generate_css_gradient_color(described_gradient(values)),
   'background-clip': 'padding-box',
 });
 

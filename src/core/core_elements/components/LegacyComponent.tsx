@@ -2,7 +2,6 @@
 import $ from 'jquery';
 import { createComponent, type JSX, useContext } from 'solid-js';
 import { report_element } from '@/core/element_instance/report';
-import { element_reset } from '@/core/layout_css';
 import { UnexpectedError } from '@/u/shared/errors';
 import { make_container } from '@/web/containers';
 import { link_node } from '@/web/instance/canvas';
@@ -12,6 +11,7 @@ import type { ComponentBuilder } from './createElement';
 import { EditorContext } from './EditorContext';
 import { id_in_editor } from './id_property';
 import { layoutStyling } from './layout_styling';
+import { collapses, follow_place } from './placing';
 
 interface Properties {
   instance: WebElementInstance;
@@ -97,27 +97,6 @@ function fill_node(instance: WebElementInstance, is_placed: boolean): () => void
   return () => {
     for (const one of followed) one.destroy();
   };
-}
-
-const placing = (instance: WebElementInstance): JQuery.PlainObject => ({
-  ...element_reset,
-  ...layoutStyling(instance),
-});
-
-const collapses = (instance: WebElementInstance): boolean =>
-  instance.element.collapse_when_hidden() && instance.should_collapse();
-
-function follow_place(instance: WebElementInstance) {
-  const node = instance.canvas as JQuery;
-  const { element } = instance;
-  const display = instance.autorun(() => node.css('display', collapses(instance) ? 'none' : ''));
-  // Before others measure what stands around it.
-  display.set_run_immediately(true);
-  return [
-    instance.autorun(() => node.css(placing(instance))),
-    instance.autorun(() => node.css('z-index', element.get_zindex() ?? '')),
-    display,
-  ];
 }
 
 const style_in_editor = (instance: WebElementInstance): JSX.CSSProperties => ({

@@ -146,7 +146,8 @@ export class ComponentStyle extends ComponentProperty<StyleRecord> {
   }
 }
 
-const written = (style: StyleRecord): StyleRecord =>
+/** As browsers take it: sizes have their unit, and of several values they get one that they know. */
+export const written = (style: StyleRecord): StyleRecord =>
   Object.fromEntries(
     Object.entries(style).map(([name, value]) => [
       name,

@@ -13,11 +13,14 @@ interface ElementHooks {
   ): { input_instances: ElementInstance[] };
   /** Keeps a value for the server, when the instance is being written into what the server gets. */
   save_client_state(instance: ElementInstance, name: string, value: AuthorValue): void;
+  /** Calls back once the element can be seen. A phone's view goes to whatever gets the focus. */
+  scroll_into_view(instance: ElementInstance, callback: () => void): void;
 }
 
 export const element_hooks: ElementHooks = {
   find_inputs_to_check: () => ({ input_instances: [] }),
   save_client_state() {},
+  scroll_into_view: (_instance, callback) => callback(),
 };
 
 /** For the start of the runtime. */

@@ -22,6 +22,7 @@ import { did_event_pass_through } from '@/u/client/dom';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { DeprecatedVersionError } from '@/u/shared/errors';
+import { element_hooks } from './element_hooks';
 import { find_invalid_inputs } from './input_checks';
 
 /** Of every type whose elements start workflows when they are pressed. */
@@ -104,7 +105,7 @@ function check_and_run(
     )
     .then<GenericEvent[] | true | undefined>(({ min_top }) => {
       if (!min_top) return or_throw().workflow.run_workflows(context, events, true) as AuthorValue;
-      min_top.message('set_focus');
+      element_hooks.scroll_into_view(min_top, () => min_top.message('set_focus'));
       return true;
     });
 }

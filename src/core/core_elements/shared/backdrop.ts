@@ -28,6 +28,13 @@ const backdrop: Record<string, FieldRecord> = {
   video_silence: { default: true },
 };
 
+/** What a page's background knows, without the start that all these names have as fields. */
+export const backdrop_names: readonly string[] = [
+  ...Object.keys(backdrop),
+  'crop_responsive',
+  'video_source',
+];
+
 /** What lies behind the content of a page or a view: a style may give all of it. */
 export const backdrop_field_names: Record<string, FieldRecord> = {
   ...Object.fromEntries(

@@ -26,6 +26,15 @@ export const state_message = (
   fn: MessageSpec['fn'],
 ): MessageSpec => ({ description, section: 'States', ret_ktype, is_client_state: true, fn });
 
+/** Nothing until the list has begun to load. */
+export const loading_message = state_message(
+  ' is loading',
+  'boolean',
+  function (instance?: ElementInstance) {
+    return instance?.state('loading') ?? this.ret_ktype_null();
+  },
+);
+
 /** Adds the operator that gives the shown list; an empty one while there is none. */
 export function add_list_data_message(
   messages: Messages,

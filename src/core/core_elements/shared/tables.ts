@@ -1,58 +1,17 @@
 import { createContext } from 'solid-js';
-import { LAYOUT_PROPERTIES } from '@/core/layout_css';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import * as sizes from '@/lang/evaluation/element_props';
 import { ComponentStyle } from '../components/properties';
 import { basicStyling } from '../components/styling';
 import { GroupItem } from './group_item_node';
+import { CROSS_AXIS_ZINDEX, isTableDirectionHorizontal } from './table_axes';
 
+export * from './table_axes';
 export { PSEUDO_TABLE_ELEMENTS } from './table_types';
-
-/*
- * A table has main axes and cross axes: its columns and rows, or the other way round when it is
- * horizontal. Cross axes hold the cells, and each cell names its main axis.
- */
-
-export const NUM_DEFAULT_COLUMNS = 3;
-export const NUM_DEFAULT_ROWS_EDITOR = 3;
-
-// In pixels.
-export const DEFAULT_COLUMN_WIDTH = 158;
-export const DEFAULT_HEADER_ROW_HEIGHT = 43;
-export const DEFAULT_REPEATING_ROW_HEIGHT = 77;
-
-export const MAIN_AXIS_ZINDEX = 0;
-export const CROSS_AXIS_ZINDEX = 1;
-/** An axis that sticks to its edge lies one higher. */
-export const CELL_ZINDEX = 2;
-export const DIVIDER_ZINDEX = 100_000;
 
 /** What a table shares with all that is drawn inside it. */
 export const TableContext = createContext<AuthorValue>();
-
-type Table = GenericElement | null | undefined;
-
-export const isTableDirectionHorizontal = (table: Table): boolean =>
-  table?.get_static_property('table_direction') === 'horizontal';
-
-export const getAxisNames = (direction: string | null | undefined) =>
-  direction === 'horizontal' ? { main: 'row', cross: 'column' } : { main: 'column', cross: 'row' };
-
-export const getAxes = (table: Table, type: string): GenericElement[] =>
-  (table?.elements().to_array() ?? []).filter((element) => element.type() === type);
-
-/** From 0, among the axes of its kind. */
-export const getRelativeIndex = (axis: GenericElement): number =>
-  getAxes(axis.parent(), axis.type())
-    .sort(LAYOUT_PROPERTIES.table?.sort_fn)
-    .findIndex((other) => other.id() === axis.id());
-
-/** "A" for 0, "Z" for 25, "AA" for 26. */
-export function getLetterIndex(index: number): string {
-  const before = index < 26 ? '' : getLetterIndex(Math.floor(index / 26) - 1);
-  return before + String.fromCharCode('A'.charCodeAt(0) + (index % 26));
-}
 
 const table_of = (axis: GenericElement): GenericElement | null =>
   (axis instanceof GroupItem ? axis.repeating_instance.element : axis).parent();

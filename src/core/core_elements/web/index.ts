@@ -2,7 +2,10 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import app_bar_button from '../components/AppBarButtonComponent';
 import app_bar from '../components/AppBarComponent';
 import button from '../components/ButtonComponent';
+import custom_definition from '../components/CustomDefinitionComponent';
+import floating_group from '../components/FloatingGroupComponent';
 import group from '../components/GroupComponent';
+import group_focus from '../components/GroupFocusComponent';
 import html from '../components/HTMLComponent';
 import icon from '../components/IconComponent';
 import image from '../components/ImageComponent';
@@ -10,16 +13,24 @@ import link from '../components/LinkComponent';
 import page from '../components/PageComponent';
 import shape from '../components/ShapeComponent';
 import text from '../components/TextComponent';
+import { floating_group_hooks } from './floating_group';
+import { container_hooks } from './group';
+import { focus_workflow_hooks, group_focus_hooks } from './group_focus';
+import { page_hooks } from './page';
 
 /** What web pages add to the element types, by their names. */
 export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = {
-  Page: { solid_component: page },
-  Group: { solid_component: group },
-  Text: { solid_component: text },
+  Page: { ...page_hooks, solid_component: page },
+  Group: { ...container_hooks, solid_component: group },
+  Text: { get_html: () => '<div></div>', solid_component: text },
   Button: { solid_component: button },
   Icon: { solid_component: icon },
   AppBar: { solid_component: app_bar },
   AppBarButton: { solid_component: app_bar_button },
+  FloatingGroup: { ...floating_group_hooks, solid_component: floating_group },
+  GroupFocus: { ...group_focus_hooks, solid_component: group_focus },
+  GroupWithFocus: focus_workflow_hooks,
+  'Custom Element': { solid_component: custom_definition },
   Link: { solid_component: link },
   Image: { solid_component: image },
   HTML: { solid_component: html },

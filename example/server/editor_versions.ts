@@ -1,0 +1,127 @@
+import type { Definition } from '../app/ship.ts';
+import { after, type Change, EditedVersion, type Numbered } from './edited_version.ts';
+import { hash_of, type Path, type Stored, with_value } from './editor_places.ts';
+import { app_forms } from './runtime.ts';
+import type { Store } from './store.ts';
+import type { Versions } from './versions.ts';
+
+/** "test" is where the authors work, "live" is what phones run. */
+const NAMES = ['test', 'live'] as const;
+export type VersionName = (typeof NAMES)[number];
+
+export const is_version = (name: string): name is VersionName =>
+  (NAMES as readonly string[]).includes(name);
+
+/** One edit, before it has its number. */
+export interface Edit {
+  path: Path;
+  data: Stored;
+}
+
+export type EditorVersions = ReturnType<typeof editor_versions>;
+
+/**
+ * What authors edit. Both versions begin as the definition that is served, when the first editor asks,
+ * and begin anew when another app takes its place. An edit of "live" is published at once.
+ */
+export function editor_versions(store: Store, served: Versions, shipped: Definition) {
+  /** As the definition was before its edits. */
+  const sources = store.kept<Definition>('edited app');
+  const changes = store.kept<Change>('app edit');
+  const numbers = store.kept<Numbered>('last app edit');
+  /** By their hashes: the definitions that the edits belong to. */
+  const known = store.kept<string>('edited app is');
+  const open = new Map<VersionName, EditedVersion>();
+  const listeners: Array<(name: VersionName) => void> = [];
+  let forms: Awaited<ReturnType<typeof app_forms>>;
+
+  const key_of = (name: VersionName, { last_change }: Numbered) =>
+    `${name} ${String(last_change).padStart(16, '0')}`;
+
+  function keep(name: VersionName, change: Change): void {
+    changes.put(key_of(name, change), change);
+    const { last_change, last_change_date } = change;
+    numbers.put(name, { last_change, last_change_date });
+  }
+
+  const know = (definition: Definition) => known.put('served', hash_of(definition));
+  const is_known = () => known.get('served') === hash_of(served.definition);
+
+  function begin(): void {
+    const { definition } = served;
+    const first = {
+      last_change: Number(definition.last_change) || 0,
+      last_change_date: Date.now(),
+    };
+    store.together(() => {
+      for (const name of NAMES) {
+        for (const [key] of changes.under(`${name} `)) changes.drop(key);
+        const last = numbers.get(name);
+        sources.put(name, definition);
+        numbers.put(name, first);
+        // Phones, too, follow the number of "live": it has to stay the one that they have.
+        if (name === 'live' || !last) continue;
+        const newest = last.last_change > first.last_change ? last : first;
+        keep(name, { path: [], data: null, ...after(newest), action: 'overwrite' });
+      }
+      know(definition);
+      known.put('shipped', hash_of(shipped));
+    });
+    open.clear();
+    for (const tell of listeners) tell('test');
+  }
+
+  function open_version(name: VersionName): EditedVersion {
+    const all = changes.under(`${name} `).map(([, change]) => change);
+    const source = sources.get(name) as Definition;
+    const first = all[0] ? { ...all[0], last_change: all[0].last_change - 1 } : numbers.get(name);
+    return new EditedVersion(forms.stored(source), first as Numbered, all);
+  }
+
+  if (numbers.get('live')) {
+    const is_edited = changes.under('live ').length > 0;
+    // The app was changed in its files: what the editor has made of the older one gives way.
+    if (is_edited && is_known() && known.get('shipped') !== hash_of(shipped)) {
+      served.publish(shipped);
+    }
+    if (!is_known()) begin();
+  }
+  served.on_publish(() => {
+    if (numbers.get('live') && !is_known()) begin();
+  });
+
+  function version(name: VersionName): EditedVersion {
+    const found = open.get(name) ?? open_version(name);
+    open.set(name, found);
+    return found;
+  }
+
+  return {
+    /** Has to be done before a version is asked for. */
+    async ready(): Promise<void> {
+      forms ??= await app_forms();
+      if (!numbers.get('live')) begin();
+    },
+    version,
+    newest: (name: VersionName): Numbered | undefined => numbers.get(name),
+    on_change: (listener: (name: VersionName) => void) => void listeners.push(listener),
+
+    /** All of them, or none. */
+    change(name: VersionName, edits: readonly Edit[]): void {
+      const edited = version(name);
+      try {
+        store.together(() => {
+          for (const { path, data } of edits) keep(name, edited.change(path, data));
+          if (name !== 'live') return;
+          const definition = forms.readable(with_value(edited.stored, ['_index'], null));
+          know(definition);
+          served.publish(definition);
+        });
+      } catch (error) {
+        open.delete(name);
+        throw error;
+      }
+      for (const tell of listeners) tell(name);
+    },
+  };
+}

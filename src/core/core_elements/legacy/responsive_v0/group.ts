@@ -1,0 +1,27 @@
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import type { LegacyElementModification } from './element_modifications';
+import { group_collapse_definition } from './shared/group_collapse';
+
+/** A group of an older page is as high as its content needs, and may fold away. */
+export const group: LegacyElementModification = {
+  ...group_collapse_definition,
+
+  attempt_size_only_draw(instance: WebElementInstance) {
+    if (!instance.element.collapse_when_hidden()) return true;
+    instance.set_height(0);
+    instance.drawn_node?.css({ display: 'none', overflow: 'visible' });
+    return false;
+  },
+
+  register(given) {
+    const instance = given as WebElementInstance;
+    instance.on_message('child_movement', (movement: number) => {
+      const height = instance.element.get_height() + (movement ?? 0);
+      // A hidden group takes the height when it is shown again.
+      if (instance.is_visible(true) || !instance._has_been_hidden) instance.set_height(height);
+      instance.state('actual_height', height);
+    });
+  },
+
+  initialize() {},
+};

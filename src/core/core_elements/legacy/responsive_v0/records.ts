@@ -1,0 +1,23 @@
+import './register_all';
+import {
+  get_element_modifications,
+  type LegacyElementModification,
+  set_legacy_element_modifications,
+} from './element_modifications';
+import { group } from './group';
+import { page } from './page';
+import { text } from './text';
+
+/** How the types are drawn on pages of the older layout, by their names. */
+const records: Readonly<Record<string, LegacyElementModification>> = {
+  Page: page,
+  Text: text,
+  Group: group,
+};
+
+/** Before any type is built. What phones know of the types as well stays as it is. */
+export function register_records(): void {
+  for (const [type, record] of Object.entries(records)) {
+    set_legacy_element_modifications(type, { ...get_element_modifications(type), ...record });
+  }
+}

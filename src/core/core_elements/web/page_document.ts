@@ -1,0 +1,51 @@
+import $ from 'jquery';
+import { announce_page_events } from '@/core/core_events/announce_page_events';
+import { Background } from '@/core/property_applications';
+import {
+  default_color_tokens_to_property,
+  user_color_tokens_to_property,
+} from '@/lang/color_tokens';
+import { evaluate_property, on_property_change } from '@/lang/evaluation/element_eval';
+import { default_font_tokens_to_property, user_font_tokens_to_property } from '@/lang/font_tokens';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { background_css } from '@/web/looks/backgrounds';
+
+/*
+ * What a page does beside holding its elements, where its type's hooks draw it.
+ */
+
+const tokens = [
+  default_font_tokens_to_property,
+  user_font_tokens_to_property,
+  default_color_tokens_to_property,
+  user_color_tokens_to_property,
+];
+
+/** Its workflows run, its title is that of the window, and styles know the app's fonts and colours as variables. */
+export function follow_document(instance: WebElementInstance): void {
+  const { style } = document.documentElement;
+  if (instance.run_mode()) {
+    instance.on_destroy(announce_page_events(instance));
+    on_property_change(instance, 'title', (title) => {
+      if (title) document.title = title;
+    });
+  } else if (instance.edit_mode()) {
+    on_property_change(instance, 'title', (title) => void $('.edit-date').text(title ?? ''));
+  }
+  for (const read of tokens) {
+    instance.autorun(() => {
+      for (const [name, value] of Object.entries(read())) style.setProperty(name, `${value}`);
+    });
+  }
+}
+
+/** Paints what lies behind all that the page holds. */
+export function follow_backdrop(instance: WebElementInstance, target: JQuery): void {
+  instance.autorun(() => {
+    const values = Background.properties.map((name) => [
+      name,
+      evaluate_property(instance, `backdrop_${name}`),
+    ]);
+    target.css(background_css(Object.fromEntries(values)));
+  });
+}

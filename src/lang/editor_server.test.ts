@@ -1,0 +1,142 @@
+import { lib_of } from '../../test/lib';
+
+vi.hoisted(() => {
+  const entries = new Map<string, string>();
+  const localStorage = {
+    getItem: (key: string) => entries.get(key) ?? null,
+    setItem: (key: string, value: string) => void entries.set(key, String(value)),
+  };
+  const addEventListener = () => {};
+  const document = { cookie: '' };
+  const page = { kestro_bundle_name: 'edit', localStorage, addEventListener, document };
+  Object.assign(globalThis, { window: globalThis, ...page });
+});
+
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import http from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { json } from 'node:stream/consumers';
+import { afterAll, expect, test, vi } from 'vitest';
+import { set_global_lib } from '@/lib';
+import { LocationService } from '@/mobile/services/LocationService';
+import { MakeKey } from '@/u/shared/async/k_async';
+import { Unauthorized } from '@/u/shared/errors';
+import { definition } from '../../example/app/definition.ts';
+import { ship } from '../../example/app/ship.ts';
+import { startServer } from '../../example/server/server.ts';
+import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
+import { type Loaded, load_data_from_server } from './editor_json_load';
+import { type WriteReply, write } from './editor_json_write';
+import { get_next_uid, set_up_uids } from './editor_uid_counter';
+import { watch_version_changes } from './watch_version_changes';
+
+const folder = await mkdtemp(join(tmpdir(), 'editor-'));
+const store = join(folder, 'things.sqlite');
+let server = await startServer({ store });
+let cookie = server.author();
+
+class AuthorsRequest extends NodeXMLHttpRequest {
+  override open(method: string, url: string): void {
+    super.open(method, url);
+    this.setRequestHeader('Cookie', cookie);
+  }
+}
+vi.stubGlobal('XMLHttpRequest', AuthorsRequest);
+
+const connect = () =>
+  set_global_lib(
+    Object.assign(
+      lib_of({
+        appname: () => 'example',
+        app_version: () => 'test',
+        location: new LocationService(`${server.url}/edit`),
+      }),
+      { design_tab_is_ready: MakeKey(null, 'never'), get_session_id: () => 'session' },
+    ),
+  );
+connect();
+
+afterAll(async () => {
+  await server.close();
+  await rm(folder, { recursive: true });
+});
+
+const load = (version: string, ...path: string[]) =>
+  new Promise<Loaded>((resolve, reject) => {
+    load_data_from_server('example', version, path, (error, loaded) =>
+      loaded ? resolve(loaded) : reject(error),
+    );
+  });
+
+const change = (app_version: string, path: string[], data: unknown) =>
+  new Promise<WriteReply>((resolve, reject) => {
+    write({ appname: 'example', app_version, path, data }, (error, reply) =>
+      reply ? resolve(reply) : reject(error),
+    );
+  });
+
+const news = async (version: string, position: number) => {
+  const { location } = (await import('@/lib')).or_throw();
+  return await location.get(`server://appeditor/changes/example/${version}/${position}/session`);
+};
+
+/** What a phone gets that asks for newer data. */
+async function over_the_air(): Promise<object> {
+  const host = 'example.localhost';
+  const asked = http.get(`${server.url}/api/1.1/mobile/user-assets`, { headers: { host } });
+  const [reply] = await once(asked, 'response');
+  const { jsonAsset } = (await json(reply)) as { jsonAsset: { appjson: object } };
+  return jsonAsset.appjson;
+}
+
+const stored = ship(definition, true).appjson as unknown as Record<string, unknown>;
+
+test('an author reads and edits the app, others hear of it, and phones get what is live', async () => {
+  // The views come key by key, and each by its hash.
+  const views = await load('test', 'mobile_views');
+  expect(views).toEqual({ data: stored.mobile_views, last_change: 1 });
+  expect(await load('test', '_index', 'id_to_path', 'home')).toMatchObject({
+    data: 'mobile_views.home',
+  });
+
+  const heard = vi.fn();
+  watch_version_changes('example', 'test', heard);
+  set_up_uids('example');
+  await vi.waitFor(() => expect(get_next_uid('example')).toMatch(/^AA[A-Z]1$/));
+
+  // The reply is lost, so the request comes again. Meanwhile a colleague may have written there.
+  server.misbehave({ path: '/appeditor/write', cut: true });
+  const [first, second] = await Promise.all([
+    change('test', ['settings', '__proto__', 'a'], 1),
+    change('test', ['_id', 'b'], null),
+  ]);
+  expect([first.last_change, second.last_change]).toEqual([3, 3]);
+  await vi.waitFor(() => expect(heard).toHaveBeenLastCalledWith('test', '3', expect.any(Number)));
+  expect(await news('test', 1)).toMatchObject([
+    { path: ['settings', '__proto__', 'a'], data: 1, last_change: 2 },
+    { path: ['_id', 'b'], data: null, last_change: 3 },
+  ]);
+  expect(await load('test', 'settings', '__proto__')).toEqual({ data: { a: 1 }, last_change: 3 });
+
+  await change('live', ['mobile_views', 'home', '%nm'], 'Start');
+  expect(await over_the_air()).toMatchObject({
+    last_change: 2,
+    mobile_views: { home: { '%nm': 'Start' } },
+  });
+
+  await server.close();
+  server = await startServer({ store });
+  connect();
+  expect(await load('test', 'last_change')).toEqual({ data: 3, last_change: 3 });
+  expect(await load('live', 'mobile_views', 'home', '%nm')).toMatchObject({ data: 'Start' });
+
+  server.serve({ ...definition, styles: {} });
+  expect(await news('test', 3)).toMatchObject([{ path: [], last_change: 4, action: 'overwrite' }]);
+  expect(await load('test', '%p3')).toEqual({ data: stored['%p3'], last_change: 4 });
+  expect(await load('live', 'styles')).toEqual({ data: {}, last_change: 1 });
+
+  cookie = server.session('a reader');
+  await expect(load('test', 'settings')).rejects.toBeInstanceOf(Unauthorized);
+}, 30_000);

@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import $ from 'jquery';
+import { expect, test, vi } from 'vitest';
+import { open_view } from '../../test/world';
+import {
+  format_to_type,
+  input_change_autorun,
+  set_character_limit_on_input,
+  switch_disabled_or_not,
+} from './inputs';
+import type { WebElementInstance } from './instance/WebElementInstance';
+
+function open_field(properties: object) {
+  const [instance] = open_view({ field: { type: 'Field', properties } }).children;
+  const field = document.createElement('input');
+  return Object.assign(instance as WebElementInstance, { drawn_node: $(field), field });
+}
+
+test.each([
+  [{ limit_number_of_characters: true, character_limit: 5 }, 5],
+  [{ limit_number_of_characters: false, character_limit: 5 }, -1],
+  [{ limit_number_of_characters: true, character_limit: 5, content_format: 'email' }, -1],
+])('with %j a field takes %d characters', (properties, length) => {
+  const instance = open_field(properties);
+  set_character_limit_on_input(instance);
+  expect(instance.field.maxLength).toBe(length);
+});
+
+test('a disabled field takes no text', () => {
+  const instance = open_field({ disabled: true });
+  switch_disabled_or_not(instance);
+  expect(instance.field.disabled).toBe(true);
+});
+
+test('a field shows each value until its user changes it', async () => {
+  const instance = open_field({});
+  const shown = vi.fn();
+  instance.state('value', 'a');
+  input_change_autorun(instance, shown);
+  instance.state('value', 'b');
+  await vi.waitFor(() => expect(shown.mock.calls).toEqual([['a'], ['b']]));
+  instance.state('has_been_changed', true);
+  instance.state('value', 'typed');
+  await new Promise((done) => setTimeout(done, 20));
+  expect(shown).toHaveBeenCalledTimes(2);
+});
+
+test('a computer has one keyboard for all formats', () =>
+  expect(['int_number', 'password', 'email', null].map(format_to_type)).toEqual([
+    'input',
+    'password',
+    'email',
+    'input',
+  ]));

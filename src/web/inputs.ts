@@ -1,0 +1,92 @@
+import { createRoot } from 'solid-js';
+import {
+  enterHandler,
+  inputChangeKeyupHandlers,
+} from '@/core/core_elements/components/event_handlers';
+import { has_character_limit } from '@/core/core_elements/shared/inputs';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { on_property_change } from '@/lang/evaluation/element_eval';
+import { is_on_mobile_or_tablet } from '@/u/client/device';
+import type { WebElementInstance } from './instance/WebElementInstance';
+
+/*
+ * What inputs have in common that no component draws. Their canvas is the field itself, unless they
+ * give another node.
+ */
+
+const on_small_keyboards: Record<string, string> = {
+  int_number: 'tel',
+  us_phone: 'tel',
+  numerical_ref: 'tel',
+  float_number: 'number',
+};
+
+/** The browser's type for a field of that content format. */
+export function format_to_type(format: string | null | undefined): string {
+  const keyboard = is_on_mobile_or_tablet() && on_small_keyboards[format ?? ''];
+  if (keyboard) return keyboard;
+  return format === 'password' || format === 'email' ? format : 'input';
+}
+
+/** Takes off what browsers draw around a field. */
+export function reset_input_div(field: JQuery): void {
+  field.css({ border: 'none', 'background-color': 'transparent' });
+}
+
+export function register_focus(instance: WebElementInstance, field: JQuery): void {
+  field.on('focus', () => instance.state('is_focused', true));
+  field.on('blur', () => instance.state('is_focused', false));
+}
+
+export function switch_disabled_or_not(instance: WebElementInstance): void {
+  on_property_change(instance, 'disabled', (is_disabled) =>
+    instance.drawn_node?.prop('disabled', !!is_disabled),
+  );
+}
+
+const limits = ['limit_number_of_characters', 'character_limit', 'content_format'];
+
+export function set_character_limit_on_input(instance: WebElementInstance): void {
+  on_property_change(instance, limits, (values) => {
+    const { limit_number_of_characters, character_limit, content_format } = values;
+    const is_limited = limit_number_of_characters && has_character_limit(content_format);
+    instance.drawn_node?.attr('maxlength', (is_limited && character_limit) || null);
+  });
+}
+
+/** Calls back with each value that doesn't come from the user. */
+export const input_change_autorun = (
+  instance: WebElementInstance,
+  callback: (value: AuthorValue) => void,
+) =>
+  instance.autorun(() => {
+    if (!instance.state('has_been_changed')) callback(instance.state('value'));
+  });
+
+/** Tells the element what its user types, not at each key, and that he is done. */
+export function assign_change_keyup_handlers(
+  instance: WebElementInstance,
+  read_value: () => AuthorValue,
+): void {
+  const field = instance.drawn_node?.[0] as HTMLInputElement | undefined;
+  if (field) inputChangeKeyupHandlers(field, () => [instance, read_value]);
+}
+
+/** Each instance has one such handler: the next one takes its place. */
+const enter_handlers = new WeakMap<WebElementInstance, () => void>();
+
+/** Enter clicks the one element whose workflows read the input. */
+export function assign_enter_handler_in_input(
+  instance: WebElementInstance,
+  needs_modifier: boolean,
+): void {
+  const end_last = enter_handlers.get(instance);
+  end_last?.();
+  const field = instance.drawn_node?.[0];
+  if (!field) return;
+  if (!end_last) instance.on_destroy(() => enter_handlers.get(instance)?.());
+  createRoot((end) => {
+    enter_handlers.set(instance, end);
+    enterHandler(field, () => [instance, needs_modifier]);
+  });
+}

@@ -1,0 +1,118 @@
+import { fixed_places, flowing } from '../example/app/older_layout.ts';
+import type { Identified, Stored } from '../example/app/stored_forms.ts';
+import { expect, test } from './fixtures.ts';
+import { boxes, drawn, older_page, places } from './older_pages.ts';
+import { group, open_page, web_page } from './views.ts';
+
+const red = { background_style: 'bgcolor', bgcolor: '#A8201A' };
+const blue = { bgcolor: '#1F5C57' };
+const long = 'A text that is much longer than its author thought, and so needs many more lines.';
+
+test('boxes of an older page follow its window, and what grows pushes down the rest', async ({
+  page,
+  server,
+}) => {
+  const elements = {
+    ...boxes({ a: [20, 20, 360, 100], b: [400, 20, 360, 100], wide_only: [20, 140, 740, 40] }),
+    text: drawn('Text', [20, 200, 740, 20], { text: long, font_size: 16, line_height: 1.25 }),
+    ...boxes({ below: [20, 230, 740, 50] }),
+  };
+  const data = flowing(780, elements, [[['a'], ['b']], [['wide_only', 'text', 'below']]], {
+    wide_only: { rs: '<=', rsw: 400 },
+  });
+  const show = () => places(page, 'a', 'b', 'wide_only', 'text', 'below');
+  await page.setViewportSize({ width: 780, height: 500 });
+  await open_page(page, server, {
+    pages: [older_page({ width: 780, height: 300 }, elements, data)],
+  });
+  const as_drawn = [
+    [20, 20, 360, 100],
+    [400, 20, 360, 100],
+    [20, 140, 740, 40],
+    [20, 200, 740, 20],
+    [20, 230, 740, 50],
+  ];
+  await expect.poll(show).toEqual(as_drawn);
+
+  await page.setViewportSize({ width: 400, height: 500 });
+  await expect
+    .poll(show)
+    .toEqual([
+      [20, 20, 360, 100],
+      [20, 140, 360, 100],
+      null,
+      [15, 280, 370, 40],
+      [15, 330, 370, 50],
+    ]);
+  await page.setViewportSize({ width: 780, height: 500 });
+  await expect.poll(show).toEqual(as_drawn);
+});
+
+test('where elements keep their places, stripes lie behind and grow with them', async ({
+  page,
+  server,
+}) => {
+  const elements = {
+    text: drawn('Text', [20, 20, 200, 20], {
+      ...{ text: long, stretch_to_fit: true, font_size: 16, line_height: 1.25 },
+    }),
+    ...boxes({ below: [20, 50, 200, 40], beside: [240, 20, 200, 40] }),
+  };
+  const in_first = { text: { pushes_stripe: 0 }, below: { pushes_stripe: 0 } };
+  const data = fixed_places(elements, [['text', 'below'], ['beside']], in_first);
+  const stripe = (bgcolor: string, stripe_height: number, more: Stored = {}) => ({
+    ...{ stripe_height, background_style: 'bgcolor', bgcolor, ...more },
+  });
+  const stripes = {
+    0: stripe('#F9DECB', 100),
+    1: stripe('#EBD8CD', 80),
+    2: stripe('#33192B', 30, { floating: true, floating_reference: 'bottom' }),
+  };
+  const properties = { width: 460, height: 300, new_responsive: false, stripes };
+  await page.setViewportSize({ width: 600, height: 400 });
+  await open_page(page, server, { pages: [older_page(properties, elements, data)] });
+  await expect
+    .poll(() => places(page, 'text', 'below', 'beside'))
+    .toEqual([
+      [90, 20, 200, 80],
+      [90, 110, 200, 40],
+      [310, 20, 200, 40],
+    ]);
+  const stripe_places = () =>
+    page.locator('.backdrop-stripe').evaluateAll((nodes) =>
+      nodes.map((node) => {
+        const { x, y, width, height } = node.getBoundingClientRect();
+        return [x, y, width, height];
+      }),
+    );
+  expect(await stripe_places()).toEqual([
+    [0, 0, 600, 160],
+    [0, 160, 600, 80],
+    [0, 370, 600, 30],
+  ]);
+});
+
+test('newer pages look the same whether hooks draw them or components', async ({
+  page,
+  server,
+}) => {
+  const sized = (id: string, order: number, properties: Stored = {}, elements: Identified[] = []) =>
+    group(id, 60, { order, min_width_css: '150px', ...red, ...properties }, { elements });
+  const row = { container_layout: 'row', use_gap: true, column_gap: 10, row_gap: 10 };
+  const elements = [
+    sized('row', 1, row, [sized('second', 2, blue), sized('first', 1)]),
+    sized('collapsed', 2, { is_visible: false, collapse_when_hidden: true }),
+    sized('roomy', 3, { is_visible: false }),
+    sized('last', 4, { margin_top: 7, border_style: 'solid', border_width: 2 }),
+  ];
+  const looks = [];
+  for (const kestro_version of [20, 30]) {
+    await open_page(page, server, {
+      pages: [web_page('index', { padding_left: 5, backdrop_bgcolor: '#EBD8CD' }, { elements })],
+      settings: { kestro_version },
+    });
+    await expect.poll(() => places(page, 'last')).not.toEqual([null]);
+    looks.push(await page.screenshot());
+  }
+  expect(looks[0]?.equals(looks[1] as Buffer)).toBe(true);
+});

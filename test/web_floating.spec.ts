@@ -1,0 +1,113 @@
+import type { Page } from '@playwright/test';
+import { on_tap } from '../example/app/stored_forms.ts';
+import { expect, test } from './fixtures.ts';
+import { element, group, open_page, web_page } from './views.ts';
+
+const box = (page: Page, name: string) => page.locator(`.${name}`).boundingBox();
+
+/** As large as its content, which is 100 by 40. */
+const floating = (id: string, properties: object) =>
+  element(
+    'FloatingGroup',
+    id,
+    {
+      ...{ container_layout: 'column', fit_width: true, fit_height: true, min_height_css: '0px' },
+      ...{ margin_top: 10, margin_right: 20, margin_bottom: 30, margin_left: 40 },
+      ...properties,
+    },
+    { elements: [group(`in_${id}`, 40, sized(100))] },
+  );
+const sized = (width: number) => ({
+  single_width: true,
+  min_width_css: `${width}px`,
+  max_width_css: `${width}px`,
+});
+
+test('floating groups keep their distance from the edges while the page scrolls', async ({
+  page,
+  server,
+}) => {
+  const to = (horizontal: string, vertical: string, more = {}) => ({
+    floating_reference: vertical,
+    floating_reference_horizontal_resp: horizontal,
+    ...more,
+  });
+  const elements = [
+    group('tall', 3000),
+    floating('start', to('left', 'top')),
+    floating('end', to('right', 'bottom')),
+    floating('middle', to('center', 'top', { fit_width: false, max_width_css: '200px' })),
+    floating('high', to('left', 'bottom', { fit_height: false })),
+    floating('on_paper', to('right', 'none')),
+    floating('slow', to('left', 'top', { parallax: 0.5 })),
+    floating('behind', to('left', 'top', { float_zindex: 'back' })),
+    floating('above', to('left', 'top', { zindex: 3 })),
+  ];
+  await page.setViewportSize({ width: 600, height: 500 });
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await expect(page.locator('.in_above')).toBeVisible();
+  const before = {
+    start: { x: 40, y: 10, width: 100, height: 40 },
+    end: { x: 480, y: 430, width: 100, height: 40 },
+    middle: { x: 210, y: 10, width: 200, height: 40 },
+    high: { x: 40, y: 10, width: 100, height: 460 },
+    on_paper: { x: 480, y: 10, width: 100, height: 40 },
+  };
+  const places = async () =>
+    Object.fromEntries(
+      await Promise.all(Object.keys(before).map(async (id) => [id, await box(page, id)])),
+    );
+  expect(await places()).toEqual(before);
+  await expect(page.locator('.behind')).toHaveCSS('z-index', '0');
+  await expect(page.locator('.above')).toHaveCSS('z-index', '1504');
+  await page.evaluate('scrollTo(0, 100)');
+  await expect.poll(async () => (await box(page, 'slow'))?.y).toBe(60);
+  expect(await places()).toEqual({ ...before, on_paper: { ...before.on_paper, y: -90 } });
+});
+
+test('a panel opens below its button, goes where that goes, and closes at a click elsewhere', async ({
+  page,
+  server,
+}) => {
+  const menu = element(
+    'GroupFocus',
+    'menu',
+    {
+      ...{ container_layout: 'column', reference: 'opens', offset_left: 5, offset_top: 3 },
+      ...{ fit_height: true, min_height_css: '0px', min_width_css: '60px', max_width_css: '150px' },
+    },
+    { elements: [group('choice', 40)] },
+  );
+  const elements = [
+    group('above', 700, { order: 0 }),
+    group('opens', 50, { order: 1, ...sized(90) }),
+    group('grows', 20, { order: 2 }),
+    group('tall', 2000, { order: 3 }),
+    menu,
+  ];
+  const workflows = [
+    on_tap('opens', ['ShowElement', { element_id: 'menu' }]),
+    on_tap('choice', ['HideElement', { element_id: 'above' }]),
+  ];
+  await page.setViewportSize({ width: 600, height: 500 });
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  const panel = page.locator('.menu');
+  await expect(panel).toHaveCount(0);
+  await page.evaluate('scrollTo(0, 600)');
+  await page.locator('.opens').click();
+  await expect(panel).toBeVisible();
+  await expect.poll(() => box(page, 'menu')).toEqual({ x: 5, y: 153, width: 150, height: 40 });
+  await page.evaluate('scrollTo(0, 500)');
+  await expect.poll(async () => (await box(page, 'menu'))?.y).toBe(253);
+
+  // The page moves up below it, and a click inside it closes nothing.
+  await page.evaluate("document.querySelector('.above').style.marginTop = '-100px'");
+  await expect.poll(async () => (await box(page, 'menu'))?.y).toBe(153);
+  await page.locator('.choice').click();
+  await expect(page.locator('.above')).toBeHidden();
+  await expect(panel).toBeVisible();
+  await page.locator('.grows').click();
+  await expect(panel).toBeHidden();
+  await page.locator('.opens').click();
+  await expect(panel).toBeVisible();
+});
