@@ -1,7 +1,7 @@
 import type { LibObject } from '../src/lib.ts';
 
 /** Any part of it: of what a function returns, too. */
-type Part<T> = T extends (...args: infer Given) => infer Result
+export type Part<T> = T extends (...args: infer Given) => infer Result
   ? (...args: Given) => Part<Result>
   : T extends object
     ? { [Name in keyof T]?: Part<T[Name]> }

@@ -46,6 +46,7 @@ import * as core_events from '@/core/core_events';
 import * as event_element_mapping from '@/core/core_events/event_element_mapping';
 import * as numeric_format_utilities from '@/core/core_ktypes/utilities/numeric_format_utilities';
 import * as property_applications from '@/core/property_applications';
+import * as shared_fields from '@/core/shared_fields';
 import * as status_bar from '@/core/status_bar';
 import * as widgets from '@/core/widgets';
 import * as client_db from '@/db/client_db';
@@ -53,6 +54,7 @@ import db_db from '@/db/db';
 import * as hydrate from '@/db/hydrate';
 import db_values from '@/db/values/db_values';
 import { StaticObject } from '@/db/values/StaticObject';
+import css from '@/editor/css';
 import * as external from '@/external';
 import * as k_location from '@/geolocation/k_location';
 import appquery from '@/lang/appquery';
@@ -124,6 +126,7 @@ safe_register_on_demand({
   './constants/test_apps': () => test_apps,
   './constants/time': () => time,
   './constants/workflow': () => workflow,
+  './core/shared_fields': () => shared_fields,
   './core/status_bar': () => status_bar,
   './core/core_actions': () => core_actions,
   './core/core_actions/utilities/core_actions_consts': () => core_actions_consts,
@@ -153,6 +156,7 @@ safe_register_on_demand({
   './db/hydrate': () => hydrate,
   './db/values/db_values': () => db_values,
   './db/values/StaticObject': () => StaticObject,
+  './editor/css': () => css,
   './external': () => external,
   './geolocation/k_location': () => k_location,
   './lang/appquery': () => appquery,

@@ -1,7 +1,11 @@
 import type { ElementInstance } from '@/core/element_instance';
+import type { Choices, DropdownItem } from '@/lang/contracts/fields';
 import type { AuthorValue } from '@/lang/contracts/values';
+import type { CustomState } from '@/lang/elements/CustomState';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
+import type { Expression } from '@/lang/expressions/Expression';
+import type { PrivacyRole } from '@/lang/types/PrivacyRole';
 import { type LibObject, or_throw } from '@/lib';
 import type { Key } from '@/u/shared/async/k_async';
 
@@ -18,7 +22,25 @@ export interface DesignTab {
   /** The element as the canvas shows it. */
   get_instance(element: GenericElement): ElementInstance | null | undefined;
   current_editor_canvas(): EditorCanvas | null | undefined;
-  select(element: GenericElement): void;
+  /** Whether it is the tab that is open. */
+  is_active(): boolean;
+  /** Of the layout of the root that is shown. */
+  get_responsive_version(): number;
+  clear_selection(): void;
+  /** Selects the element, by its id, and opens its panel. */
+  select_to_edit(element_id: string): void;
+  /** Opens the panel of the element, whatever is selected. */
+  set_edited_element(element: GenericElement): void;
+  /** Once the author has opened it. */
+  elements_tree?: { select(element_id: string, source: 'elements_tree'): void } | null;
+
+  show_new_field_dialog(request: NewFieldRequest, callback: DialogCallback): void;
+  show_new_state_dialog(request: NewStateRequest, callback: DialogCallback): void;
+  /** Asks the author, and deletes the state. */
+  show_delete_state_dialog(state: CustomState): void;
+  /** Offers the types that can take the element's place. */
+  show_replace_type_panel(element: GenericElement): void;
+
   /** "responsive" while the preview of other window widths is open. */
   responsive_mode_box?(): string;
   /** With what an element in the state that is being edited is evaluated. */
@@ -27,9 +49,49 @@ export interface DesignTab {
   issue_checker_on?: boolean;
 }
 
+/** With an error when nothing was made, else with the stored name of what was. */
+export type DialogCallback = (error: unknown, made?: string) => void;
+
+interface DialogRequest {
+  /** That are selected on the canvas and concerned. */
+  elements: GenericElement[];
+  /** Whether an operator of an expression is asked for. */
+  is_message: boolean;
+}
+export interface NewFieldRequest extends DialogRequest {
+  /** The id of the data type that gets the field. */
+  type: string;
+  /** Who asks, for the editor's analytics. */
+  source: string;
+}
+export interface NewStateRequest extends DialogRequest {
+  /** The element that gets the state. */
+  element: GenericElement;
+}
+
 export interface EditorCanvas {
   /** The box around an element, by the element's id. */
   getWrapper(element_id: string): HTMLElement | null | undefined;
+  /** "overwrite" ends the selection of all others. */
+  select(element: GenericElement, mode: 'overwrite'): void;
+  /** A locked element can't be dragged. */
+  set_locked(element_id: string, is_locked: boolean): void;
+}
+
+/** Sets of choices that the editor's page knows, each a class by its name. */
+export interface EditorSets {
+  CustomFields: new (options: { ktype_name: string; field_kind: 'writeable' }) => Choices;
+  /** Those choices of another set that pass the test, which gets what would be stored. */
+  Filtered: new (
+    set: Choices,
+    keeps: (value: string) => boolean,
+  ) => Choices;
+  PageElementsByType: new (root: Root | null, type: string) => Choices;
+  /** From what is stored to how it is shown. */
+  Object: new (
+    choices: Record<string, string>,
+  ) => Choices;
+  ParentElements: new (element: GenericElement) => Choices;
 }
 
 export interface UndoStack {
@@ -49,9 +111,19 @@ export interface EditorLib {
   design_tab_is_ready: Key;
   /** Whether an element is locked, by its id. */
   design_canvas: { locked_elements: Record<string, boolean | undefined> };
-  /** `Option` makes one choice; `get_set` gives the maker of all choices of a kind. */
-  sets: { get_set(name: string): AuthorValue; Option: AuthorValue };
+  sets: {
+    get_set<Name extends keyof EditorSets>(name: Name): EditorSets[Name];
+    /** One choice. */
+    Option: new (
+      display: string,
+      value: AuthorValue,
+    ) => DropdownItem;
+  };
   undostack: UndoStack;
+  /** Opens the reusable element of that name in the design tab's place of the page. */
+  switch_to_reusable(name: string): void;
+  /** Opens the data tab on the rules of the role. */
+  show_privacy_role(role: PrivacyRole): void;
   /** Of this page. The tree may put another function here. */
   get_session_id(): string;
   /** What the author may do with the app: "can_view". */
@@ -63,8 +135,26 @@ export interface EditorGlobals {
   /** A notice that the author has to close. */
   MessagePanel(title: string, message: string): void;
   change_to_version(version: string): void;
+  /** The newer editor is shown. */
+  is_torlet?: boolean;
   /** Lets the whole definition be loaded at once. */
   enable_loading_root?: boolean;
+}
+
+/** An element of the definition, with what only the editor can do to it. */
+export interface EditedElement extends GenericElement {
+  /** Ends one step of the author, who can undo it as a whole. */
+  commit(): unknown;
+  delete(options: { user_action: string; disable_changelog?: boolean }): void;
+}
+
+/** An element as the redesigned property editor hands it over. */
+export interface ElementView {
+  readonly node: GenericElement;
+  get_static_property(name: string): AuthorValue;
+  get_property(name: string): Expression;
+  set_property(name: string, value: AuthorValue): void;
+  commit(): unknown;
 }
 
 /** For code that only runs within the editor. */

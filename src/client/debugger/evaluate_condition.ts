@@ -1,12 +1,9 @@
 import { VERSION_STYLE_OVERRIDES } from '@/constants/elements';
 import { ElementInstance } from '@/core/element_instance';
+import type { Condition } from '@/lang/contracts/fields';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { is } from '@/lang/nodes';
-
-/** Of a field in the property editor: a property that has to be set or to have a value, or a test. */
-type Test = string | ((target: AuthorValue) => boolean);
-export type Condition = Test | Test[] | null | undefined;
 
 /** Whether a field applies to an instance, or to a node of the app's definition. */
 export function evaluate_condition(

@@ -3,11 +3,12 @@ import { expect, test } from 'vitest';
 import '@/core/core_elements';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import type { EvalContext } from '@/lang/contracts/context';
+import type { EditorField } from '@/lang/contracts/fields';
 import { make_partial_expression_evaluator } from '@/lang/expressions';
 import { text, value } from '../../../example/app/stored_forms';
 import { open_view } from '../../../test/world';
 import { evaluate_condition } from './evaluate_condition';
-import { type EditedField, evaluateProperty, getExpression } from './property_utils';
+import { evaluateProperty, getExpression } from './property_utils';
 
 const open = (properties: object) => {
   const definitions = { 'Element:Input': registered_elements.Input };
@@ -30,7 +31,7 @@ test.each<[string | string[], object, boolean]>([
 const hovers = value('ThisElement', {}, { name: 'is_hovered' });
 const formats = [{ value: 'email', display: 'E-mail' }];
 
-test.each<[EditedField, object, object]>([
+test.each<[EditorField, object, object]>([
   [
     { name: 'content' },
     { content: text('a', value('ArbitraryText', { arbitrary_text: 'b' })) },

@@ -1,4 +1,5 @@
 import { ElementInstance } from '@/core/element_instance';
+import type { EditorField } from '@/lang/contracts/fields';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { Expression } from '@/lang/expressions/Expression';
 import * as ktypes from '@/lang/ktypes';
@@ -6,27 +7,16 @@ import { is } from '@/lang/nodes';
 import { or_throw } from '@/lib';
 import { run_once } from '@/u/shared/async/autorun';
 import type { PromiseClass } from '@/u/shared/async/k_async';
-import { type Condition, evaluate_condition } from './evaluate_condition';
+import { evaluate_condition } from './evaluate_condition';
 
 /* What a debugger on the device shows of the elements of a view. Nothing here asks for it. */
-
-/** Of the property editor: how it offers one property of an element type. */
-export interface EditedField {
-  name: string;
-  editor?: string;
-  set?: AuthorValue;
-  default?: AuthorValue;
-  condition?: Condition;
-  in_style?: boolean;
-  sub_properties?(entry: AuthorValue, node: AuthorValue): EditedField[];
-}
 
 /** Evaluates the expression of a property as far as the given node. */
 type EvaluateUpTo = (up_to: Expression) => [value: AuthorValue, ktype_id?: string];
 
 interface Asked {
   prop_node: AuthorValue;
-  prop_obj: EditedField;
+  prop_obj: EditorField;
   owner?: AuthorValue;
   partial: EvaluateUpTo;
   prop_val?: AuthorValue;
@@ -46,7 +36,7 @@ export interface EvaluatedProperty {
 /** Seconds that the data may take to load. */
 const TIMEOUT = 30;
 
-export const isElementStyle = ({ name }: EditedField): boolean => name === 'element_style';
+export const isElementStyle = ({ name }: EditorField): boolean => name === 'element_style';
 
 /** What can be picked on the screen, its bars included. */
 export function getElementsInPage(): ElementInstance[] {

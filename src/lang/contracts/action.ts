@@ -2,7 +2,7 @@ import type { Root } from '@/lang/elements/Root';
 import type { Expression } from '@/lang/expressions/Expression';
 import type { Action } from '@/lang/workflow/Action';
 import type { EvalContext } from './context';
-import type { FieldNames } from './fields';
+import type { EditorField, FieldNames, FieldsMetadata } from './fields';
 import type { KtypeObject } from './ktype';
 import type { AuthorValue } from './values';
 import type { WorkflowRunContext } from './workflow_run';
@@ -89,7 +89,7 @@ export interface ActionDefinition {
   check_for_errors?(action: Action, report: (message: string) => void): AuthorValue;
   not_api?: boolean;
   api_only?: boolean;
-  fields?(action: Action, ...more: AuthorValue[]): AuthorValue[];
-  _fields?(action: Action, ...more: AuthorValue[]): AuthorValue[];
-  get_field_metadata?(action: Action): AuthorValue;
+  fields?(action: Action, ...more: AuthorValue[]): EditorField[];
+  _fields?(action: Action, ...more: AuthorValue[]): EditorField[];
+  get_field_metadata?(action: Action): FieldsMetadata;
 }

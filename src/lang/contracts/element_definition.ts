@@ -9,7 +9,7 @@ import type { Transition } from '@/lang/elements/Transition';
 import type { Expression } from '@/lang/expressions/Expression';
 import type { EnhancedArray } from '@/lang/nodes';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
-import type { FieldRecord } from './fields';
+import type { EditorField, FieldRecord, FieldsMetadata } from './fields';
 import type { KtypeObject } from './ktype';
 import type { MessageSpec } from './message';
 import type { AuthorValue } from './values';
@@ -308,9 +308,10 @@ interface EditorMembers {
   generate_element_states?: AuthorValue;
   compute_initial_properties?: AuthorValue;
   generate_default_children?: AuthorValue;
-  fields?(element: AuthorValue, flag?: boolean): AuthorValue[];
-  _fields?(element: AuthorValue, flag?: boolean): AuthorValue[];
-  _fields_metadata?: AuthorValue;
-  get_field_metadata?(element: AuthorValue): AuthorValue;
+  /** Of an element or of a style. */
+  fields?(element: AuthorValue, flag?: boolean): EditorField[];
+  _fields?(element: AuthorValue, flag?: boolean): EditorField[];
+  _fields_metadata?(element: AuthorValue): FieldsMetadata;
+  get_field_metadata?(element: AuthorValue): FieldsMetadata;
   padding_display?: AuthorValue;
 }

@@ -1,6 +1,6 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
-import type { FieldRecord } from './fields';
+import type { EditorField, FieldRecord, FieldsMetadata } from './fields';
 import type { AuthorValue } from './values';
 
 /** One kind of workflow event. An absent flag counts as false. */
@@ -36,10 +36,10 @@ export interface EventDefinition {
   condition_not_optional?: boolean;
   defaultWorkflowName?(event?: GenericEvent): string;
   folderName?(event?: GenericEvent): string;
-  fields?(event: GenericEvent, ...more: AuthorValue[]): AuthorValue[];
-  _fields?(event: GenericEvent, ...more: AuthorValue[]): AuthorValue[];
-  fields_metadata?(event: GenericEvent): AuthorValue;
-  _fields_metadata?(event: GenericEvent): AuthorValue;
-  get_field_metadata?(event: GenericEvent): AuthorValue;
+  fields?(event: GenericEvent, ...more: AuthorValue[]): EditorField[];
+  _fields?(event: GenericEvent, ...more: AuthorValue[]): EditorField[];
+  fields_metadata?(event: GenericEvent): FieldsMetadata;
+  _fields_metadata?(event: GenericEvent): FieldsMetadata;
+  get_field_metadata?(event: GenericEvent): FieldsMetadata;
   check_for_errors?(event: GenericEvent, report: (message: string) => void): AuthorValue;
 }

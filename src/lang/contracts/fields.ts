@@ -1,3 +1,6 @@
+import type { EditorType } from '@/constants/editor_types';
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import type { Expression } from '@/lang/expressions/Expression';
 import type { AuthorValue } from './values';
 
 /** When a field of a definition is evaluated: at once, by a function handed over, or not at all. */
@@ -24,9 +27,106 @@ export interface FieldRecord {
   no_plugin?: boolean;
   validation_fn?: (value: AuthorValue) => boolean;
   /** How the editor's property panel shows the field. */
-  editor?: string;
+  editor?: EditorKind;
   dynamic?: boolean;
 }
 
 /** "DETECT" evaluates whatever properties are stored. */
 export type FieldNames = Record<string, FieldRecord> | 'DETECT';
+
+/** A kind of control in the editor's property panels. */
+export type EditorKind = (typeof EditorType)[keyof typeof EditorType];
+
+/** A property that has to be set or to have a value ("style is solid"), or a test of the node. */
+type Test = string | ((target: AuthorValue) => boolean);
+/** All of several have to hold. */
+export type Condition = Test | Test[] | null | undefined;
+
+export interface DropdownItem {
+  display: string;
+  /** What is stored once the item is chosen. */
+  value: AuthorValue;
+  documentation_id?: string;
+  /** Of an item that the author can delete from here. */
+  delete_fn?(): void;
+}
+
+/** What a dropdown of the editor offers. */
+export interface Choices {
+  contains(value: AuthorValue): boolean;
+  get_display(value: AuthorValue): string | null | undefined;
+}
+
+/** What is wrong with an expression, and the caption of the button that mends it. */
+export interface IssueMessage {
+  message: string;
+  button_caption: string;
+}
+
+/** One row of the editor's property panel: how it offers a property, or a button beside them. */
+export interface EditorField {
+  /** The property that the row writes. Labels are called "information". */
+  name: string;
+  caption?: string;
+  long_caption?: string;
+  editor?: EditorKind;
+  /** When the row shows. */
+  condition?: Condition;
+  optional?: boolean;
+  default?: AuthorValue;
+  in_style?: boolean;
+  /** Of a dropdown. */
+  set?: Choices | readonly DropdownItem[];
+  /** With it the set only says what is selected. */
+  no_write_child?: boolean;
+  /** The id of the data type that an expression must yield. */
+  ktype?: string;
+  pretty?: {
+    /** Of the panel. */
+    section?: string;
+    /** False shows the caption whole. */
+    short_caption?: boolean;
+    no_caption?: boolean;
+    width?: string;
+  };
+  label_text?: string;
+  button_caption?: string;
+  /** On a press of the label or the button. */
+  click_cb?(): void;
+  /** Instead of a stored property, the row's new value goes here. */
+  change_cb?(value: AuthorValue): void;
+  /** Of a list of records: whether each is laid out as a row. */
+  has_rows?: boolean;
+  /** Of a list of records: the panel stays where it is when one is added. */
+  do_not_scroll_to_down?: boolean;
+  /** Of a list of records: the rows of one. */
+  sub_properties?(entry?: AuthorValue, node?: AuthorValue): EditorField[];
+  /** The editor reports to its analytics what is chosen. */
+  segment_event?: boolean;
+  ignore_issue_checker?: boolean;
+  /** Compares an expression with what its surroundings declare. */
+  value_setter?: {
+    generate_message(property: Expression): IssueMessage | undefined;
+    /** Does what the message's button promises. */
+    property_modifier(property: Expression): unknown;
+    no_need_to_show_message(): boolean;
+  };
+}
+
+/** What a property holds, for the redesigned property editor. */
+export interface FieldMetadata {
+  caption: string;
+  /** The id of the value's data type. */
+  ktype_id?: string | (() => string);
+  /** Whether the property applies now. */
+  condition?(element: GenericElement): boolean;
+  /** Whether the stored value is acceptable. */
+  validate?(element: GenericElement): boolean;
+  optional?: boolean;
+  /** Of a list of records: what each key of one holds. */
+  child_properties?: FieldsMetadata;
+  can_be_transitioned?: boolean;
+}
+
+/** By property name. */
+export type FieldsMetadata = Record<string, FieldMetadata>;

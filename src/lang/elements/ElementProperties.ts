@@ -3,7 +3,7 @@ import { DETECT_FIELD_NAMES } from '@/constants/lang';
 import { get_states_from_raw_json } from '@/core/core_elements/core_elements_utilities/element_helpers';
 import { get_style_properties, is_style_property } from '@/core/style_properties';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
-import type { FieldNames, FieldRecord } from '@/lang/contracts/fields';
+import type { EditorField, FieldNames, FieldRecord, FieldsMetadata } from '@/lang/contracts/fields';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { allow_overrides_check } from '@/lang/evaluation/allow_overrides_check';
 import { get_unmapped_properties } from '@/lang/evaluation/property_mapping';
@@ -77,13 +77,17 @@ export abstract class ElementProperties extends HasID {
     return names === DETECT_FIELD_NAMES ? undefined : own(names, name);
   }
   /** The fields of the editor's property panel. */
-  fields(flag?: boolean): AuthorValue[] {
+  fields(flag?: boolean): EditorField[] {
     return this._fields(flag);
   }
-  _fields(flag?: boolean): AuthorValue[] {
+  _fields(flag?: boolean): EditorField[] {
     return this.E.fields?.(this, flag) ?? [];
   }
-  override get_field_metadata(): AuthorValue {
+  /** How the panel offers the property of that name. */
+  _field_data(name: string): EditorField | undefined {
+    return this.fields(true).find((field) => field.name === name);
+  }
+  override get_field_metadata(): FieldsMetadata | undefined {
     return this.E.get_field_metadata?.(this);
   }
   get_property_applications(): AuthorValue[] {

@@ -254,6 +254,13 @@ export class GenericElement extends ElementLayout {
   is_on_edit_mode(_state: unknown): boolean {
     return false;
   }
+  cant_delete(): boolean {
+    return this.from_definition('cant_delete', false);
+  }
+  /** Whether it is a part of another element rather than one that an author places. */
+  is_pseudo(): boolean {
+    return !!this.E.is_pseudo;
+  }
   set_property(name: string, value: AuthorValue): void {
     this.property(name).json.set(value);
   }

@@ -4,7 +4,7 @@ import {
   get_states_from_raw_json,
 } from '@/core/core_elements/core_elements_utilities/element_helpers';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
-import type { FieldNames } from '@/lang/contracts/fields';
+import type { EditorField, FieldNames, FieldsMetadata } from '@/lang/contracts/fields';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { get_static } from '@/lang/expressions/static_values';
 import { visible_entries } from '@/lang/json/json_keys';
@@ -129,10 +129,10 @@ export class Style extends HasProperties {
 
   // For the editor.
 
-  _fields(flag?: boolean): AuthorValue {
+  _fields(flag?: boolean): EditorField[] | undefined {
     return this.E_object().fields?.(this, flag);
   }
-  override get_field_metadata(): AuthorValue {
+  override get_field_metadata(): FieldsMetadata | undefined {
     return this.E_object().get_field_metadata?.(this);
   }
   property_supports_states(): boolean {

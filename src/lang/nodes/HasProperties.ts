@@ -1,6 +1,6 @@
 import { DETECT_FIELD_NAMES } from '@/constants/lang';
 import type { EvalContext } from '@/lang/contracts/context';
-import type { FieldNames } from '@/lang/contracts/fields';
+import type { FieldNames, FieldsMetadata } from '@/lang/contracts/fields';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { Expression } from '@/lang/expressions/Expression';
 import type { ObjectLiteral } from '@/lang/expressions/ObjectLiteral';
@@ -64,7 +64,9 @@ export abstract class HasProperties extends AppNode {
     return false;
   }
   set_name(_name: string): void {}
-  get_field_metadata(): AuthorValue {}
+  get_field_metadata(): FieldsMetadata | undefined {
+    return undefined;
+  }
 
   private expression(json: JSONNode): Expression {
     return new_expression(json, this._property_owner ?? this);

@@ -1,3 +1,5 @@
+import { BUILTIN_CUSTOM_FIELDS, EMAIL } from '@/constants/builtin_fields';
+import type { DropdownItem } from '@/lang/contracts/fields';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { custom_type } from '@/lang/ktype_ids';
@@ -19,8 +21,16 @@ export interface DefaultField {
   default_val?: AuthorValue;
 }
 
+const choice = (name: string, display?: string | null): DropdownItem => ({
+  display: display || name,
+  value: name,
+});
+
 /** A data type of the app. */
 export class CustomType extends AppNode {
+  /** Of types whose fields only the platform or a plugin writes. */
+  readonly not_writeable: boolean = false;
+
   constructor(json: JSONNode) {
     super(json);
     json.ensure_loading();
@@ -58,6 +68,28 @@ export class CustomType extends AppNode {
   /** The field does not exist when the type lacks it. */
   field(name: string): CustomField | FakeField {
     return create('CustomField', this.json.child('fields').child(name));
+  }
+
+  // For the editor: what can be done with the fields.
+
+  writeable_fields(): DropdownItem[] {
+    return this.not_writeable ? [] : this.own_choices();
+  }
+  readable_fields(): DropdownItem[] {
+    return this.public_searchable_fields(true);
+  }
+  public_searchable_fields(with_built_in = false): DropdownItem[] {
+    return [...this.own_choices(), ...(with_built_in ? this.built_in_choices() : [])];
+  }
+  protected own_choices(): DropdownItem[] {
+    return this.fields()
+      .filter((field) => !field.deleted())
+      .map((field) => choice(field.name(), field.display()));
+  }
+  protected built_in_choices(): DropdownItem[] {
+    const names =
+      this.name() === 'user' ? [...BUILTIN_CUSTOM_FIELDS, EMAIL] : BUILTIN_CUSTOM_FIELDS;
+    return names.map((name) => choice(name));
   }
 
   privacy_roles(): PrivacyRole[] {

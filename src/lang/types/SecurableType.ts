@@ -17,7 +17,7 @@ interface SecurableDescription {
 /** A data type of a plugin; the app stores only its privacy roles. */
 export class SecurableType extends CustomType {
   readonly no_special_messages = true;
-  readonly not_writeable = true;
+  override readonly not_writeable = true;
   readonly plugin: string;
   private readonly plugin_type: string;
 
@@ -52,6 +52,10 @@ export class SecurableType extends CustomType {
     return Object.entries(this.my_data()?.fields ?? {}).map(([name, field]) =>
       create_fake_field(name, field),
     );
+  }
+  /** What it offers is what the plugin describes. */
+  protected override built_in_choices(): [] {
+    return [];
   }
   override field(name: string): FakeField {
     const missing = { display: `Missing: ${name}`, value: 'null' };

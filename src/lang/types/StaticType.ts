@@ -1,4 +1,5 @@
 import { STATIC_TYPE_PREFIX } from '@/constants/app_json';
+import type { DropdownItem } from '@/lang/contracts/fields';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { VirtualJSON } from '@/lang/json';
 import { static_type } from '@/lang/ktype_ids';
@@ -43,7 +44,7 @@ export const STATIC_TYPE_NAMES = Object.keys(STATIC_TYPE_DEFINITIONS);
 
 /** A data type that every app with a mobile app has. */
 export class StaticType extends CustomType {
-  readonly not_writeable = true;
+  override readonly not_writeable = true;
   private readonly static_name: string;
 
   constructor(name: string) {
@@ -66,11 +67,7 @@ export class StaticType extends CustomType {
   override get_default_fields(): DefaultField[] {
     return this.table().map(([name, { display, value }]) => ({ name, value, display }));
   }
-  writeable_fields(): [] {
-    return [];
-  }
-  /** Choices of the editor's dropdowns. */
-  readable_fields(): AuthorValue[] {
+  protected override own_choices(): DropdownItem[] {
     const { Option } = (or_throw() as AuthorValue).sets;
     return this.table().map(([name, { display }]) => new Option(display, name));
   }

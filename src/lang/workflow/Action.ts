@@ -1,7 +1,7 @@
 import { DETECT_FIELD_NAMES } from '@/constants/lang';
 import type { ActionCallback, ActionDefinition } from '@/lang/contracts/action';
 import type { EvalContext } from '@/lang/contracts/context';
-import type { FieldNames } from '@/lang/contracts/fields';
+import type { FieldNames, FieldsMetadata } from '@/lang/contracts/fields';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
@@ -217,7 +217,7 @@ export class Action extends WorkflowObject {
   get_injected_display(expression: Expression): string | undefined {
     return this.A.get_injected_display?.(this, expression);
   }
-  override get_field_metadata(): AuthorValue {
+  override get_field_metadata(): FieldsMetadata | undefined {
     return this.A.get_field_metadata?.(this);
   }
 

@@ -1,7 +1,7 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { get_ktypes_from_call } from '@/external/values/get_ktypes_from_call';
 import type { EventDefinition } from '@/lang/contracts/event';
-import type { FieldNames } from '@/lang/contracts/fields';
+import type { FieldNames, FieldsMetadata } from '@/lang/contracts/fields';
 import type { KtypeObject, KtypePlugin } from '@/lang/contracts/ktype';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -199,7 +199,7 @@ export class GenericEvent extends WorkflowObject {
   override disable_rename(): boolean {
     return true;
   }
-  override get_field_metadata(): AuthorValue {
+  override get_field_metadata(): FieldsMetadata | undefined {
     return this.E.get_field_metadata?.(this);
   }
 

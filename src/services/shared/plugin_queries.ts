@@ -1,6 +1,7 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { get_plugin_and_type } from '@/lang/plugin_names';
 import { or_throw } from '@/lib';
+import { error } from '@/logger';
 import { get_plugin } from './plugin_getter';
 
 /** What the installed plugins offer together. */
@@ -12,6 +13,21 @@ export function get_user_calls(): Map<string, AuthorValue> {
     const [plugin_id, name] = get_plugin_and_type(full_name);
     const call = plugin_id && get_plugin(plugin_id)?.get_call(name);
     if (call) calls.set(name as string, call);
+  }
+  return calls;
+}
+
+/** The calls that plugins offer to authors, by "plugin.call". */
+export function get_api_calls(): Record<string, AuthorValue> {
+  const calls: Record<string, AuthorValue> = {};
+  for (const plugin_id of or_throw().app().list_plugins()) {
+    const plugin = get_plugin(plugin_id);
+    for (const call_id of plugin?.get_public_calls() ?? []) {
+      const name = `${plugin_id}.${call_id}`;
+      const call = plugin.get_call(call_id);
+      if (call) calls[name] = call;
+      else error('could not find call', { name });
+    }
   }
   return calls;
 }

@@ -1,4 +1,5 @@
 import { LAYOUT_PROPERTIES } from '@/core/layout_css';
+import type { EditedElement } from '@/editor/host';
 import { appquery } from '@/lang/appquery';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -74,4 +75,18 @@ export function updateIndicesOnDelete(removed_id: string, type: string): void {
   axes.forEach((axis, at) => {
     if (at !== removed) set_index(axis, at < removed ? at : at - 1);
   });
+}
+
+/** Takes the cells of a deleted main axis out of the cross axes. */
+export function deleteCells(table: Table, removed_id: string | null): void {
+  const cells = getAxes(table, 'TableCrossAxis').flatMap(
+    (axis) =>
+      getAxes(axis, 'TableCell').find(
+        (cell) => cell.get_static_property('cell_main_axis_id') === removed_id,
+      ) ?? [],
+  ) as EditedElement[];
+  for (const cell of cells) {
+    cell.delete({ user_action: 'Delete TableCell', disable_changelog: true });
+  }
+  cells.at(0)?.commit();
 }
