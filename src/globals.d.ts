@@ -40,6 +40,13 @@ declare global {
   var render_end_timestamp: number | undefined;
   /** What a web page that was rendered ahead knows of its elements. */
   var _kestro_watcher_cache: unknown;
+  /** Of a web page: what is known of how it was loaded. */
+  var _kestro_page_load_data: { navigated?: boolean } | undefined;
+  /**
+   * Shows another page of the app in the same document. False when that can't be done there. The
+   * callback runs before the page is drawn, which then reads the new address.
+   */
+  var switch_page: ((name: string, on_switched: () => void) => boolean) | undefined;
   /** Set by a web page whose texts wait for their own fonts only. */
   var wait_for_individual_fonts: boolean | undefined;
   /** Present in a page that an app shows in a web view. */

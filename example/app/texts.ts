@@ -23,6 +23,10 @@ export const translation_data = {
     no: 'no',
     BUILT_IN: { YES: 'yes', NO: 'no', DATE_FORMAT: { dayNames, monthNames } },
     CORE: {
+      BAD_REVISION: 'There is a new version of this page. Click here to load it.',
+      BAD_REVISION_PHONE: 'New version: tap to load it.',
+      NAVIGATION_CONFIRMATION: 'Some of your changes are still being saved. Leave this page?',
+      STILL_CHANGING: 'Some of your changes are still being saved.',
       BAD_CONNECTION: 'The connection is unstable. Please try again.',
       LOADING: 'Loading…',
       TEMPORARY_BUG: 'Sorry, something went wrong. Please try again.',

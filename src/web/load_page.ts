@@ -1,3 +1,8 @@
+import {
+  add_popstate_handler,
+  push_initial_browser_state,
+  unload_page,
+} from '@/client/internal_navigation';
 import { holds_input } from '@/core/core_elements/shared/inputs/states';
 import { create_slug_watcher } from '@/core/core_ktypes/utilities/slug_utilities';
 import { appquery } from '@/lang/appquery';
@@ -41,7 +46,23 @@ export function load_page(data: AppData): void {
   const name = or_throw().location.get_underlying_page();
   const page = appquery.get_page_by_name(name) ?? appquery.get_page_by_name('404');
   if (!page?.exists()) throw new OwnerError(`The app has no page "${name}"`);
+  globalThis.switch_page = (name, on_switched) => switch_page(element, name, on_switched);
+  push_initial_browser_state();
+  add_popstate_handler();
   element.display(page);
+}
+
+/** False for a page that the app doesn't know: the server may. */
+function switch_page(element: WebElementService, name: string, on_switched: () => void): boolean {
+  const page = appquery.get_page_by_name(name);
+  if (!page?.exists()) return false;
+  unload_page();
+  element._page = undefined;
+  globalThis.kestro_page_name = undefined;
+  on_switched();
+  element.display(page);
+  or_throw().workflow.initialize();
+  return true;
 }
 
 /** A page keeps nothing of what the server has yet to save. */

@@ -1,4 +1,5 @@
 import '@/client/realtime_db_auth';
+import { add_web_actions } from '@/core/core_actions/web';
 import { ResponsiveContainer } from '@/core/core_elements/components/ResponsiveContainer';
 import { set_element_hooks } from '@/core/core_elements/core_elements_utilities/element_hooks';
 import {
@@ -9,6 +10,7 @@ import { set_responsive_container } from '@/core/core_elements/legacy/responsive
 import { register_records } from '@/core/core_elements/legacy/responsive_v0/records';
 import { web_halves } from '@/core/core_elements/web';
 import { reusable_half } from '@/core/core_elements/web/reusable';
+import { set_wait_looks } from '@/core/status_bar';
 import { run_steps, shared_steps } from '@/lib/setup_steps';
 import { log } from '@/logger';
 import { own } from '@/u/shared/k_object';
@@ -16,6 +18,7 @@ import { complete_type } from './element_types';
 import { looks } from './looks';
 import { register_modules } from './register_modules';
 import { scroll_into_view } from './scrolling';
+import { wait_looks } from './waits';
 
 const layer: WebLayer = {
   half: (type) => own(web_halves, type),
@@ -40,7 +43,9 @@ export function setup(): void {
     ['element hooks', () => set_element_hooks({ scroll_into_view })],
     ['older layout', () => set_responsive_container(ResponsiveContainer)],
     ['older element types', register_records],
+    ['waits', () => set_wait_looks(wait_looks)],
     ...shared_steps,
     ['web modules', register_modules],
+    ['web actions', add_web_actions],
   ]);
 }

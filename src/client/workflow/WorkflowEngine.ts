@@ -1,4 +1,5 @@
 import type { ElementInstance } from '@/core/element_instance';
+import { force_done } from '@/core/status_bar';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { StartingContext, WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type { OpenServerAction } from '@/lang/contracts/workflow_start';
@@ -189,6 +190,12 @@ export class WorkflowEngine {
   can_change_page(): boolean {
     return this.all_client_completed.is_turned() && this.all_sent_to_server.is_turned();
   }
+  /** For web pages: asks their user where leaving would lose something. */
+  prompt_to_leave_page(): boolean {
+    if (!this.warn_on_page_change || this.about_to_change_page || this.can_change_page())
+      return true;
+    return globalThis.confirm(or_throw().get_text('CORE', 'NAVIGATION_CONFIRMATION'));
+  }
   /** Calls back while no workflow waits for the server. */
   wait_for_server(callback: () => void): void {
     if (this.all_server_completed.is_turned()) {
@@ -226,7 +233,11 @@ export class WorkflowEngine {
   toggle(): void {
     this.disabled(!this.disabled());
   }
+  /** When a web page ends. */
   cancel_all_workflows(): void {
     this.page_context_id += 1;
+    this.about_to_change_page = false;
+    this.warn_on_page_change = false;
+    force_done();
   }
 }

@@ -171,7 +171,8 @@ export function resume(
   return run_once(TIMEOUT, () => find_instance(record.element_instance)).then((found) => {
     const { element_instance, element_id, run_id, uid_generator, current_wf_params } = record;
     const element = found ?? new ResumedElementInstance(element_instance, element_id);
-    const starting: StartingContext = { element, run_id, uid_generator };
+    const { page_context_id } = engine;
+    const starting: StartingContext = { element, run_id, uid_generator, page_context_id };
     FrozenState.deserialize(starting, record.frozen_state);
     const context = engine.create_context(starting, action.event());
     context.datasources = {

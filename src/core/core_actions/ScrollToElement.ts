@@ -1,12 +1,9 @@
 import type { ActionDefinition } from '@/lang/contracts/action';
 import { log } from '@/logger';
-import { wait_for_updates } from '@/u/shared/async/autorun';
 import { find_target } from './utilities/find_target';
+import { when_laid_out } from './utilities/when_laid_out';
 
-/**
- * Scrolls the view until the element is at its top. What the workflow has shown before gets its place
- * with the next draw; what stays hidden has none.
- */
+/** Scrolls the view until the element is at its top. */
 export const ScrollToElement: ActionDefinition = {
   field_names: { element_id: {}, offset: { optional: true, default: 0 } },
   not_api: true,
@@ -18,10 +15,7 @@ export const ScrollToElement: ActionDefinition = {
       callback();
       if (!found) return;
       const { target } = found;
-      const scroll = () => target.message('scroll_to_self', offset);
-      wait_for_updates(() => {
-        if (target.is_visible(true)) target.wait_for_visible(() => wait_for_updates(scroll));
-      });
+      when_laid_out(target, () => target.message('scroll_to_self', offset));
     });
   },
 };

@@ -142,7 +142,7 @@ export class LocationService extends Location {
 
   set_url_without_refresh({ url, push_state }: { url: string; push_state?: boolean }): void {
     if (push_state) window.history.pushState(null, document.title, url);
-    else window.history.replaceState(null, document.title, url);
+    else window.history.replaceState(window.history.state, document.title, url);
     this.base_url = url;
   }
 }

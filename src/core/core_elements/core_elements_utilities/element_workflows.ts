@@ -6,6 +6,7 @@ import {
   handle_uncaught_error,
 } from '@/core/core_events/uncaught_errors';
 import type { ElementInstance } from '@/core/element_instance';
+import { show_progress_line } from '@/core/status_bar';
 import type { DataSources } from '@/lang/contracts/context';
 import type { FieldRecord } from '@/lang/contracts/fields';
 import type { AuthorValue } from '@/lang/contracts/values';
@@ -63,6 +64,8 @@ export function run_element_workflow(
     handle_failure(instance, error, more, done);
 
   const press: Press = new PromiseClass(undefined, 'button press evaluation');
+  const end_wait = show_progress_line(press);
+  press.callback(() => end_wait());
   press.then(release, (error) => tell_failure(error, release));
   const is_disabled = is_programmatic
     ? new PromiseClass(false)

@@ -45,7 +45,7 @@ export function getLinkedPage(instance: Instance, keep_current_query = false): s
 }
 
 /** A plain text is whatever an author or a user wrote: it must not change the path or the query. */
-function segment_of(value: AuthorValue, page: Page): string {
+export function segment_of(value: AuthorValue, page: Page): string {
   const segment = get_data_to_send(value, page.get_static_property('readable_field'));
   return segment === value ? encode_uri_component(String(value)) : segment;
 }

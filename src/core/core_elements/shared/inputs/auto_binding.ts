@@ -3,6 +3,7 @@ import { ERROR_SOURCES } from '@/constants/workflow';
 import { type Changes, update_thing } from '@/core/core_actions/utilities/update_thing';
 import { handle_uncaught_error } from '@/core/core_events/uncaught_errors';
 import type { ElementInstance } from '@/core/element_instance';
+import { show_progress_line } from '@/core/status_bar';
 import { encode_data } from '@/db/encode_data';
 import { dehydrate_tree } from '@/db/hydrate';
 import type { AuthorValue } from '@/lang/contracts/values';
@@ -144,11 +145,13 @@ export function do_auto_binding(
     waits: is_unsaved,
   });
   latest.set(instance, saved);
+  const end_wait = show_progress_line(saved);
   const { all_server_completed, all_changes_saved } = or_throw().workflow;
   all_server_completed.add_promise(saved);
   all_changes_saved.add_promise(saved);
 
   saved.callback((error, versions) => {
+    end_wait();
     or_throw().db_instance().ensure_object_updates(versions);
     if (latest.get(instance) === saved) instance.state('currently_binding', false);
     if (error != null) {

@@ -1,0 +1,14 @@
+import { hide_run_mode, show_run_mode } from '@/core/status_bar';
+import type { ActionDefinition } from '@/lang/contracts/action';
+import { PauseWFClient as Pause } from '../PauseWFClient';
+
+export const PauseWFClient: Partial<ActionDefinition> = {
+  run(action, properties, context, callback) {
+    const { hide_status_bar } = properties;
+    if (hide_status_bar) hide_run_mode();
+    Pause.run?.(action, properties, context, (error) => {
+      if (hide_status_bar) show_run_mode();
+      callback(error);
+    });
+  },
+};

@@ -1,0 +1,81 @@
+import { on_tap } from '../example/app/stored_forms.ts';
+import { expect, test } from './fixtures.ts';
+import { element, open_page, web_page } from './views.ts';
+
+const button = (id: string) =>
+  element('Button', id, { text: id, single_height: true, min_height_css: '40px' });
+const text = (id: string) => element('Text', id, { text: id, fit_height: true });
+
+/** From the first page over the second to the third, with one press. */
+const pages = (properties = {}) => [
+  web_page(
+    'first',
+    {},
+    {
+      elements: [button('go')],
+      workflows: [
+        on_tap(
+          'go',
+          [
+            'ChangePage',
+            { element_id: 'second', data_to_send: 'a?b=1&debug_mode=true', ...properties },
+          ],
+          ['ChangePage', { element_id: 'third', ...properties }],
+        ),
+      ],
+    },
+  ),
+  web_page('second', {}, { elements: [text('on the second')] }),
+  web_page('third', {}, { elements: [text('on the third')] }),
+];
+
+test('a workflow opens a page and goes on there, with the data that it sends', async ({
+  page,
+  server,
+}) => {
+  await open_page(page, server, { pages: pages() });
+  const paths: string[] = [];
+  page.on('framenavigated', (frame) => paths.push(new URL(frame.url()).pathname));
+  await page.getByText('go').click();
+  await expect(page.getByText('on the third')).toBeVisible();
+  expect(paths).toContain('/second/a%3Fb%3D1%26debug_mode%3Dtrue');
+  await expect.poll(() => new URL(page.url()).search).toBe('');
+});
+
+test('where its address asks for it, an app leads to other pages and back without loading them', async ({
+  page,
+  server,
+}) => {
+  const app = { pages: pages({ keep_current_page_params: true }) };
+  await open_page(page, server, app, 'first?__internalNav=true');
+  await page.getByText('go').waitFor();
+  await page.evaluate('globalThis.is_first_document = true');
+  await page.getByText('go').click();
+  await expect(page.getByText('on the third')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByText('on the second')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByText('go')).toBeVisible();
+  await page.goForward();
+  await expect(page.getByText('on the second')).toBeVisible();
+  await expect(page.locator('.main-page')).toHaveCount(1);
+  expect(new URL(page.url()).search).toBe('?__internalNav=true');
+  expect(await page.evaluate('is_first_document')).toBe(true);
+});
+
+test('a thin line tells of a long wait, and of no short one', async ({ page, server }) => {
+  const elements = [button('long'), button('quiet')];
+  const workflows = [
+    on_tap('long', ['PauseWFClient', { length: 1500 }]),
+    on_tap('quiet', ['PauseWFClient', { length: 1000, hide_status_bar: true }]),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  const line = page.locator('#nprogress .bar');
+  await page.getByText('long').click();
+  await expect(line).toBeVisible();
+  await expect(line).toHaveCount(0);
+  await page.getByText('quiet').click();
+  await expect(line).toBeAttached();
+  await expect(line).toBeHidden();
+  await expect(line).toHaveCount(0);
+});
