@@ -44,7 +44,7 @@ export const told_by = (element_id: string, ...fields: (string | Stored)[]): Sto
     ...fields.map((field) => (typeof field === 'string' ? { name: field } : field)),
   );
 
-type Action = [type: string, properties?: Stored];
+export type Action = [type: string, properties?: Stored];
 
 const steps = (id: string, actions: Action[]) => ({
   ...actions.map(([type, properties = {}], index) => ({

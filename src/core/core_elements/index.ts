@@ -4,6 +4,7 @@ import { add_event } from '@/core/core_events/event_element_mapping';
 import { register_style_property } from '@/core/style_properties';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { on_demand } from '@/u/shared/on_demand';
+import { Alert } from './alert';
 import { AppBar, AppBarButton } from './app_bar';
 import { AutocompleteDropdown } from './autocomplete_dropdown';
 import { Button } from './button';
@@ -37,6 +38,8 @@ import {
 import { MultiLineInput } from './multiline_input';
 import { Page } from './page';
 import { PictureInput } from './picture_input';
+import { Popup } from './popup';
+import { PoweredByKestro } from './powered_by_kestro';
 import { RepeatingGroup } from './repeating_group';
 import { Shape } from './shape';
 import { Sheet } from './sheet';
@@ -49,6 +52,7 @@ import { WebView } from './web_view';
 
 /** The built-in element types, in the order in which they are listed. */
 const types: Record<string, () => ElementDefinition> = {
+  Alert: () => Alert,
   AppBar: () => AppBar,
   AppBarButton: () => AppBarButton,
   AutocompleteDropdown: () => AutocompleteDropdown,
@@ -78,6 +82,8 @@ const types: Record<string, () => ElementDefinition> = {
   Page: () => Page,
   PictureInput: () => PictureInput,
   RepeatingGroup: () => RepeatingGroup,
+  Popup: () => Popup,
+  PoweredByKestro: () => PoweredByKestro,
   ShortList: () => ShortList,
   ShortListItem: () => ShortListItem,
   SelectableList: () => SelectableList,

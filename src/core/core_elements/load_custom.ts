@@ -11,7 +11,9 @@ import { or_throw } from '@/lib';
 import { error } from '@/logger';
 import { autorun_cache } from '@/u/shared/async/autorun_cache';
 import { FakeKey, WaitFor } from '@/u/shared/async/k_async';
+import { OwnerError } from '@/u/shared/errors';
 import { incremental_for_each } from '@/u/shared/incremental';
+import { on_native_app } from '@/u/shared/run_environment';
 import { web_half_of_reusable } from './core_elements_utilities/web_layer';
 import { placement_fields } from './reusable/fields';
 import { is_offline_banner, lookups_in } from './reusable/lookups';
@@ -36,6 +38,8 @@ function build(custom_id: string): ElementDefinition {
   const is_missing = definition === missing_custom_definition;
   if (is_missing) report_if_listed(custom_id);
   const type = definition.element_type?.() ?? 'Group';
+  // Its placement would look like a group.
+  if (type === 'Popup' && on_native_app()) throw new OwnerError('Popups open on web pages only');
   const { load_plugin, plugin_prefixes } = or_throw();
   const base: ElementDefinition = is_missing
     ? CustomMissing()
@@ -103,6 +107,7 @@ const behaviour_of = (base: ElementDefinition): ElementDefinition => ({
   can_have_children: base.can_have_children,
   can_defer_drawing: base.can_defer_drawing ?? false,
   can_animate: base.can_animate,
+  no_size_when_hidden: base.no_size_when_hidden,
   render_when_invisible: base.render_when_invisible,
   do_show: base.do_show,
   do_hide: base.do_hide,

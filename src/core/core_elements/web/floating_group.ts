@@ -5,7 +5,8 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import * as sizes from '@/lang/evaluation/element_props';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import type { StyleRecord, StyleValue } from '../components/css_text';
+import { less, limited } from '../components/css_lengths';
+import type { StyleRecord } from '../components/css_text';
 import { keep_styled } from '../components/hook_styles';
 import { getOverlayInsets } from '../shared/overlay_insets';
 import { getSafeAreaSides } from '../shared/safe_area';
@@ -57,12 +58,6 @@ function padding_around(instance: ElementInstance): { left: number; right: numbe
   const padding = (side: string) => Math.max(0, pixels(root, `padding_${side}`));
   return { left: padding('left'), right: padding('right') };
 }
-
-const less = (length: string, offset: number): string => `calc(${length} - ${offset}px)`;
-
-/** No more than the room, and than its own limit; browsers without `min` heed the latter. */
-const limited = (room: string, limit: string | undefined): StyleValue =>
-  limit ? [`min(${limit}, ${room})`, limit] : room;
 
 function width_style(instance: ElementInstance, { left, right }: Offsets): StyleRecord {
   const padding = padding_around(instance);

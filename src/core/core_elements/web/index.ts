@@ -1,4 +1,5 @@
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import alert from '../components/AlertComponent';
 import app_bar_button from '../components/AppBarButtonComponent';
 import app_bar from '../components/AppBarComponent';
 import button from '../components/ButtonComponent';
@@ -11,12 +12,16 @@ import icon from '../components/IconComponent';
 import image from '../components/ImageComponent';
 import link from '../components/LinkComponent';
 import page from '../components/PageComponent';
+import popup from '../components/PopupComponent';
 import shape from '../components/ShapeComponent';
 import text from '../components/TextComponent';
+import { alert_hooks } from './alert';
 import { floating_group_hooks } from './floating_group';
 import { container_hooks } from './group';
 import { focus_workflow_hooks, group_focus_hooks } from './group_focus';
 import { page_hooks } from './page';
+import { popup_hooks } from './popups';
+import { powered_by_kestro_hooks } from './powered_by_kestro';
 
 /** What web pages add to the element types, by their names. */
 export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = {
@@ -29,6 +34,9 @@ export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = 
   AppBarButton: { solid_component: app_bar_button },
   FloatingGroup: { ...floating_group_hooks, solid_component: floating_group },
   GroupFocus: { ...group_focus_hooks, solid_component: group_focus },
+  Popup: { ...popup_hooks, solid_component: popup },
+  Alert: { ...alert_hooks, solid_component: alert },
+  PoweredByKestro: powered_by_kestro_hooks,
   GroupWithFocus: focus_workflow_hooks,
   'Custom Element': { solid_component: custom_definition },
   Link: { solid_component: link },

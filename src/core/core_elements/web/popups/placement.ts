@@ -1,0 +1,74 @@
+import $ from 'jquery';
+import { is_on_mobile_or_tablet } from '@/u/client/device';
+import { autorun_top } from '@/u/shared/async/autorun';
+import { on_wrapped_web_app } from '@/u/shared/run_environment';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { set_body_overflow } from './layers';
+
+/*
+ * A popup stands in the window, and the page behind it stays still. One that is too high for the window
+ * stands on the page instead, which then scrolls with it.
+ */
+
+const TOP_ON_PHONE = 20;
+const TOP_ON_PAGE = 50;
+
+/** The higher a popup, the closer to the edge it begins. In pixels. */
+export function get_popup_top(
+  instance: WebElementInstance,
+  height: number = instance.element.get_height(),
+): number {
+  if (is_on_mobile_or_tablet()) return TOP_ON_PHONE;
+  const room = $(window).height() as number;
+  if (height > room - 100) return 30;
+  return height > room - 200 ? 50 : 100;
+}
+
+/** Places the popup for its height, which is measured unless it is given. */
+export function get_popup_positioning(instance: WebElementInstance, given_height?: number): void {
+  const canvas = instance.drawn_node;
+  if (instance._has_been_hidden || !canvas) return;
+  const height = given_height ?? canvas.outerHeight() ?? 0;
+  const top = get_popup_top(instance, height);
+  const first_scroll: number | null = instance.state('has_been_absolutely_positioned') ?? null;
+  const stands_on_page = first_scroll !== null || height > innerHeight - top + 10;
+  instance.state('body_positioning', stands_on_page ? 'visible' : 'hidden');
+  hold_touches(!stands_on_page && !holds_list(instance));
+  set_body_overflow();
+  if (!stands_on_page) {
+    canvas.css({ position: 'fixed', top });
+    return;
+  }
+  if (first_scroll === null) instance.state('has_been_absolutely_positioned', scrollY);
+  canvas.css({ position: 'absolute', top: (first_scroll ?? scrollY) + TOP_ON_PAGE });
+}
+
+const holds_list = ({ children }: WebElementInstance): boolean =>
+  children.some(
+    (child) => child.element.type() === 'RepeatingGroup' || holds_list(child as WebElementInstance),
+  );
+
+const hold = (event: Event) => event.preventDefault();
+
+/** Pages within an app of their own scroll by touch whatever their style says. */
+export function hold_touches(holds: boolean): void {
+  removeEventListener('touchmove', hold);
+  if (holds && on_wrapped_web_app()) addEventListener('touchmove', hold, { passive: false });
+}
+
+/** Places it anew when its own height changes, or that of the window. */
+export function follow_heights(instance: WebElementInstance): void {
+  let last: number | undefined;
+  const resize = () => {
+    if (innerHeight === last) return;
+    last = innerHeight;
+    get_popup_positioning(instance);
+  };
+  addEventListener('resize', resize);
+  instance.on_destroy(() => removeEventListener('resize', resize));
+  instance.autorun(() => {
+    if (!instance.is_visible()) return;
+    const height: number = instance.current_height();
+    if (height) autorun_top(() => get_popup_positioning(instance, height));
+  });
+}

@@ -1,0 +1,167 @@
+import type { Page } from '@playwright/test';
+import { type Action, on_tap } from '../example/app/stored_forms.ts';
+import { expect, test } from './fixtures.ts';
+import { element, group, open_page, web_page } from './views.ts';
+
+const popup = (id: string, properties = {}, ...elements: ReturnType<typeof element>[]) =>
+  element(
+    'Popup',
+    id,
+    {
+      ...{ container_layout: 'column', fit_width: true, fit_height: true },
+      ...{ min_width_css: '200px', min_height_css: '100px', ...properties },
+    },
+    { elements },
+  );
+const show = (element_id: string): Action => ['ShowElement', { element_id }];
+
+const place = (page: Page, id: string) => page.locator(`.kestro-element.${id}`).boundingBox();
+const overflow = (page: Page) => page.evaluate('document.body.style.overflow');
+/** The layer behind the popup. */
+const greyout = (page: Page, id: string) =>
+  page.locator(`.greyout:has(+ .kestro-element.Popup.${id})`);
+
+const opens = { ...group('opens', 50), name: 'opens' };
+
+test('popups lie above each other and the page, and close by Escape or a click beside them', async ({
+  page,
+  server,
+}) => {
+  const elements = [
+    opens,
+    group('tall', 2000, { order: 1 }),
+    group('told', 20, { order: 2 }),
+    popup('first', { greyout_blur: 4 }, group('next', 40)),
+    popup('second', {}, group('in_second', 40)),
+  ];
+  const workflows = [
+    on_tap('opens', show('first')),
+    on_tap('next', show('second')),
+    {
+      ...on_tap('second', ['HideElement', { element_id: 'told' }]),
+      ...{ id: 'closing', type: 'PopupClosed' },
+    },
+  ];
+  await page.setViewportSize({ width: 800, height: 600 });
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  const [first, second] = [page.locator('.Popup.first'), page.locator('.Popup.second')];
+  await expect(page.locator('.told')).toBeVisible();
+  await expect(first).toHaveCount(0);
+  await page.locator('.opens').click();
+  await expect(first).toBeVisible();
+  await expect(first).toHaveCSS('opacity', '1');
+  expect(await place(page, 'first')).toEqual({ x: 300, y: 100, width: 200, height: 100 });
+  await expect(greyout(page, 'first')).toHaveCSS('background-color', 'rgba(0, 0, 0, 0.7)');
+  await expect(page.locator('.main-page')).toHaveCSS('filter', 'blur(4px)');
+  expect(await overflow(page)).toBe('hidden');
+
+  await page.locator('.next').click();
+  await expect(second).toBeVisible();
+  await expect(second).toHaveCSS('z-index', '2003');
+  await expect(greyout(page, 'second')).toHaveCSS('z-index', '2003');
+  await page.keyboard.press('Escape');
+  await expect(second).toBeHidden();
+  await expect(page.locator('.told')).toBeHidden();
+  await expect(first).toBeVisible();
+  await page.keyboard.press('Escape');
+  await page.mouse.click(20, 300);
+  await expect(first).toBeHidden();
+  await expect(greyout(page, 'first')).toBeHidden();
+  await expect(page.locator('.main-page')).toHaveCSS('filter', 'none');
+  expect(await overflow(page)).toBe('auto');
+});
+
+test('one that is higher than the window scrolls with the page, and goes with it', async ({
+  page,
+  server,
+}) => {
+  const elements = [opens, group('tall', 2000, { order: 1 }), popup('high', {}, group('in', 900))];
+  const workflows = [on_tap('opens', show('high'))];
+  await page.setViewportSize({ width: 800, height: 600 });
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  await page.locator('.opens').click();
+  await expect(page.locator('.Popup.high')).toHaveCSS('position', 'absolute');
+  await expect.poll(async () => (await place(page, 'high'))?.y).toBe(50);
+  expect(await overflow(page)).toBe('visible');
+  await page.evaluate('scrollTo(0, 130)');
+  expect((await place(page, 'high'))?.y).toBe(-80);
+
+  await page.evaluate('Lib().element.get_page().destroy()');
+  expect(await overflow(page)).toBe('auto');
+  await page.keyboard.press('Escape');
+  expect(await page.locator('body > *').count()).toBe(0);
+});
+
+test('an author may have a popup closed by its workflows alone', async ({ page, server }) => {
+  const elements = [
+    opens,
+    popup('firm', { prevent_user_from_closing_through_esc: true }, group('closes', 40)),
+  ];
+  const workflows = [
+    on_tap('opens', show('firm')),
+    on_tap('closes', ['HideElement', { element_id: 'firm' }]),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  await page.locator('.opens').click();
+  await expect(page.locator('.Popup.firm')).toHaveCSS('opacity', '1');
+  await page.keyboard.press('Escape');
+  await page.mouse.click(20, 700);
+  await page.waitForTimeout(400);
+  await expect(page.locator('.Popup.firm')).toBeVisible();
+  await page.locator('.closes').click();
+  await expect(page.locator('.Popup.firm')).toBeHidden();
+});
+
+const alert = (id: string, properties: object) =>
+  element('Alert', id, {
+    ...{ text: 'Its own [b]text[/b]', fit_height: true, min_height_css: '0px' },
+    ...properties,
+  });
+const say = (element_id: string, message?: string): Action => [
+  'AlertShowMessage',
+  { element_id, fade_in: 50, hold: 400, fade_out: 50, change_message: !!message, message },
+];
+
+test('an alert says something for a moment, in its place or above all', async ({
+  page,
+  server,
+}) => {
+  const elements = [
+    { ...group('says', 50), name: 'says' },
+    alert('on_top', { at_to_top: true, margin_top: 10, fit_width: true, max_width_css: '200px' }),
+    alert('in_line', { order: 1 }),
+    group('below', 20, { order: 2 }),
+  ];
+  const workflows = [
+    on_tap('says', say('on_top', 'Saved <b>it</b>')),
+    on_tap('below', say('in_line')),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  await page.locator('.says').click();
+  const on_top = page.locator('.on_top');
+  await expect(on_top).toHaveText('Saved <b>it</b>');
+  await expect(on_top).toHaveCSS('opacity', '1');
+  expect(await place(page, 'on_top')).toMatchObject({ x: 95, y: 10, width: 200 });
+  await expect(on_top).toBeHidden();
+
+  expect((await place(page, 'below'))?.y).toBe(50);
+  await page.locator('.below').click();
+  await expect(page.locator('.in_line b')).toHaveText('text');
+  expect((await place(page, 'below'))?.y).toBeGreaterThan(50);
+  await expect(page.locator('.in_line')).toBeHidden();
+  expect((await place(page, 'below'))?.y).toBe(50);
+});
+
+test('the badge leads to the platform', async ({ page, server }) => {
+  const elements = [
+    element('PoweredByKestro', 'badge', { add_border: true }),
+    element('PoweredByKestro', 'words', { element_type: 'text', text_color: '#FF0000', order: 1 }),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  const badges = page.locator('a.PoweredByKestro');
+  const [badge, words] = [badges.first(), badges.last()];
+  await expect(badge).toHaveAttribute('href', /^https:.*utm_source=user_icon$/);
+  await expect(badge.locator('svg')).toBeVisible();
+  await expect(words).toHaveText('Built without code on Kestro');
+  await expect(words.locator('div')).toHaveCSS('color', 'rgb(255, 0, 0)');
+});
