@@ -1,5 +1,5 @@
 import { fixed_places, flowing } from '../example/app/older_layout.ts';
-import type { Identified, Stored } from '../example/app/stored_forms.ts';
+import { type Identified, on_tap, type Stored } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
 import { boxes, drawn, older_page, places } from './older_pages.ts';
 import { group, open_page, web_page } from './views.ts';
@@ -115,4 +115,72 @@ test('newer pages look the same whether hooks draw them or components', async ({
     looks.push(await page.screenshot());
   }
   expect(looks[0]?.equals(looks[1] as Buffer)).toBe(true);
+});
+
+test('a group folds away, gives its room to what stands below, and opens as high as it needs', async ({
+  page,
+  server,
+}) => {
+  const folding = { collapse_when_hidden: true, collapse_animation: true };
+  for (const animation_type of ['slide', 'fade']) {
+    const inside = {
+      says: drawn('Text', [0, 0, 300, 20], { text: long, font_size: 16, line_height: 1.25 }),
+    };
+    const elements = {
+      ...boxes({ toggles: [0, 0, 300, 40] }),
+      folds: drawn(
+        'Group',
+        [0, 50, 300, 20],
+        { ...folding, animation_type },
+        {
+          elements: inside,
+          responsive_data: flowing(300, inside, [[['says']]]),
+        },
+      ),
+      ...boxes({ below: [0, 80, 300, 40] }),
+    };
+    const data = flowing(300, elements, [[['toggles', 'folds', 'below']]]);
+    const workflows = [on_tap('toggles', ['ToggleElement', { element_id: 'folds' }])];
+    await page.setViewportSize({ width: 300, height: 300 });
+    const one = older_page({ width: 300, height: 200 }, elements, data, { workflows });
+    await open_page(page, server, { pages: [one] });
+    const open = [
+      [0, 50, 300, 60],
+      [0, 120, 300, 40],
+    ];
+    await expect.poll(() => places(page, 'folds', 'below')).toEqual(open);
+    await page.mouse.click(10, 10);
+    await expect.poll(() => places(page, 'folds', 'below')).toEqual([null, [0, 60, 300, 40]]);
+    await page.mouse.click(10, 10);
+    await expect.poll(() => places(page, 'folds', 'below')).toEqual(open);
+    await expect(page.getByText(long)).toBeInViewport();
+  }
+});
+
+test('groups of newer pages fold away, too, whoever draws them', async ({ page, server }) => {
+  const folding = { collapse_when_hidden: true, collapse_animation: true };
+  for (const kestro_version of [20, 30]) {
+    for (const animation_type of ['slide', 'slide_horiz', 'fade']) {
+      const elements = [
+        group('toggles', 40, { order: 1 }),
+        group('folds', 60, { order: 2, ...red, ...folding, animation_type }),
+        group('below', 40, { order: 3 }),
+      ];
+      const workflows = [on_tap('toggles', ['ToggleElement', { element_id: 'folds' }])];
+      await open_page(page, server, {
+        pages: [web_page('index', {}, { elements, workflows })],
+        settings: { kestro_version },
+      });
+      const open = [
+        [0, 40, 390, 60],
+        [0, 100, 390, 40],
+      ];
+      const show = () => places(page, 'folds', 'below');
+      await expect.poll(show).toEqual(open);
+      await page.mouse.click(10, 10);
+      await expect.poll(show).toEqual([null, [0, 40, 390, 40]]);
+      await page.mouse.click(10, 10);
+      await expect.poll(show).toEqual(open);
+    }
+  }
 });

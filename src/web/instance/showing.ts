@@ -74,7 +74,8 @@ export function do_hide(
   animate: boolean,
 ): void {
   if (instance._has_been_hidden && !animate) return;
-  const is_first = instance._has_been_hidden === null;
+  // Who was seen from the start was never shown by anybody.
+  const is_first = instance._has_been_hidden === null && !instance.has_been_visible;
   instance._has_been_hidden = true;
   const { E } = instance.element;
   if (E.do_hide) E.do_hide(instance, fields, animation, animate, is_first);

@@ -17,7 +17,7 @@ import shape from '../components/ShapeComponent';
 import text from '../components/TextComponent';
 import { alert_hooks } from './alert';
 import { floating_group_hooks } from './floating_group';
-import { container_hooks } from './group';
+import { group_hooks } from './group';
 import { focus_workflow_hooks, group_focus_hooks } from './group_focus';
 import { page_hooks } from './page';
 import { popup_hooks } from './popups';
@@ -26,7 +26,7 @@ import { powered_by_kestro_hooks } from './powered_by_kestro';
 /** What web pages add to the element types, by their names. */
 export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = {
   Page: { ...page_hooks, solid_component: page },
-  Group: { ...container_hooks, solid_component: group },
+  Group: { ...group_hooks, solid_component: group },
   Text: { get_html: () => '<div></div>', solid_component: text },
   Button: { solid_component: button },
   Icon: { solid_component: icon },

@@ -2,27 +2,41 @@ import { perform_animate_in, perform_animate_out, stop_effect } from '@/web/effe
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { LegacyElementModification } from '../element_modifications';
 
-const STEPS = 15;
 const FADE = { duration: 400 };
+const STEPS = 15;
 
-/** Each folding group, with its next step. */
-const slides = new WeakMap<WebElementInstance, ReturnType<typeof setTimeout>>();
+/** Elements that are opening or closing, each with its next step. */
+const timers = new WeakMap<WebElementInstance, ReturnType<typeof setTimeout>>();
 
-function stop_slide(instance: WebElementInstance): void {
-  instance.clearTimeout(slides.get(instance));
-  slides.delete(instance);
+interface Fold {
+  /** Pixels. */
+  from: number;
+  /** Asked at each step: what opens may grow meanwhile. */
+  to(): number;
+  write(length: number): void;
+  done(): void;
 }
 
-/** Calls the step until it says that it was the last. */
-function slide(instance: WebElementInstance, step: () => boolean): void {
-  instance.drawn_node?.css('overflow', 'hidden');
-  const go_on = () => {
-    if (step()) {
-      slides.delete(instance);
-      instance.drawn_node?.css('overflow', 'visible');
-    } else slides.set(instance, instance.setTimeout(go_on, 1));
+/** Opens or closes an element in steps. Whoever shows or hides it meanwhile stops that first. */
+function fold(instance: WebElementInstance, { from, to, write, done }: Fold): void {
+  let length = from;
+  const step = () => {
+    const target = to();
+    const stride = Math.max(from, target) / STEPS;
+    length = target ? Math.min(target, length + stride) : Math.max(0, length - stride);
+    write(length);
+    if (length !== target) timers.set(instance, instance.setTimeout(step, 1));
+    else {
+      timers.delete(instance);
+      done();
+    }
   };
-  go_on();
+  step();
+}
+
+function stop_folding(instance: WebElementInstance): void {
+  instance.clearTimeout(timers.get(instance));
+  timers.delete(instance);
 }
 
 /** What its content needs. */
@@ -32,75 +46,75 @@ const open_height = (instance: WebElementInstance): number =>
 const drawn_height = ({ drawn_node }: WebElementInstance): number =>
   Number.parseFloat(drawn_node?.[0]?.style.height ?? '') || 0;
 
-function slide_open(instance: WebElementInstance): void {
-  let height = drawn_height(instance);
-  slide(instance, () => {
-    const target = open_height(instance);
-    height = Math.min(target, height + target / STEPS);
-    instance.set_height(height);
-    return height >= target;
+function slide(instance: WebElementInstance, to: () => number, done: () => void): void {
+  const canvas = instance.drawn_node?.css('overflow', 'hidden');
+  fold(instance, {
+    from: drawn_height(instance),
+    to,
+    write(height) {
+      instance.set_height(height);
+      // One that closes counts as hidden, and its container leaves it alone.
+      canvas?.css('height', height);
+    },
+    done() {
+      canvas?.css('overflow', 'visible');
+      done();
+    },
   });
 }
 
-function slide_shut(instance: WebElementInstance): void {
-  const canvas = instance.drawn_node;
-  let height = drawn_height(instance);
-  const step = height / STEPS;
-  slide(instance, () => {
-    height = height > step ? height - step : 0;
-    instance.set_height(height);
-    // It counts as hidden already, and the container leaves it alone.
-    canvas?.css(height ? { height } : { height, display: 'none' });
-    return !height;
-  });
+/** Whether it folds, and how: at once, in steps or by fading. */
+function way_to_fold(instance: WebElementInstance, is_first = false): 'at once' | 'slide' | 'fade' {
+  if (is_first || !instance.get_static_property('collapse_animation')) return 'at once';
+  return instance.get_static_property('animation_type') === 'fade' ? 'fade' : 'slide';
 }
-
-const is_set = ({ element }: WebElementInstance, name: string): boolean =>
-  !!element.get_static_property(name);
 
 /** How a group gives its room to what stands below it while it is hidden. */
 export const group_collapse_definition = {
   do_show(given, transition, options, animate, is_first) {
     const instance = given as WebElementInstance;
     stop_effect(instance);
-    stop_slide(instance);
+    stop_folding(instance);
     instance._is_visible_me = true;
     instance.ensure_drawn();
     instance.drawn_node?.css('display', '');
     instance._update_visible();
     if (!instance.run_mode()) return;
-    const folds = is_set(instance, 'collapse_when_hidden') && !animate;
-    if (folds && !is_first && is_set(instance, 'collapse_animation')) {
-      if (instance.get_static_property('animation_type') !== 'fade') {
-        slide_open(instance);
-        return;
-      }
-      instance.set_height(open_height(instance));
-      perform_animate_in(instance, { animation: 'transition.fadeIn' }, FADE, true);
+    const folds = !animate && instance.element.collapse_when_hidden();
+    const way = folds ? way_to_fold(instance, is_first) : 'at once';
+    if (way === 'slide') {
+      slide(
+        instance,
+        () => open_height(instance),
+        () => {},
+      );
       return;
     }
     instance.set_height(open_height(instance));
     if (animate) perform_animate_in(instance, transition, options, true);
+    else if (way === 'fade') {
+      perform_animate_in(instance, { animation: 'transition.fadeIn' }, FADE, true);
+    }
   },
 
   do_hide(given, transition, options, animate, is_first) {
     const instance = given as WebElementInstance;
     stop_effect(instance);
-    stop_slide(instance);
+    stop_folding(instance);
     instance.ensure_drawn();
-    const gives_room = instance.run_mode() && is_set(instance, 'collapse_when_hidden');
+    const folds = instance.run_mode() && instance.element.collapse_when_hidden();
+    const way = folds ? way_to_fold(instance, is_first) : 'at once';
     const shut = () => {
-      if (gives_room) instance.set_height(0);
+      if (folds) instance.set_height(0);
     };
-    const moves = gives_room && !is_first && is_set(instance, 'collapse_animation');
-    if (instance.run_mode() && animate) {
-      perform_animate_out(instance, transition, options, shut);
-    } else if (moves && instance.get_static_property('animation_type') === 'fade') {
+    const disappear = () => void instance.drawn_node?.css('display', 'none');
+    if (animate && instance.run_mode()) perform_animate_out(instance, transition, options, shut);
+    else if (way === 'slide') slide(instance, () => 0, disappear);
+    else if (way === 'fade') {
       perform_animate_out(instance, { animation: 'transition.fadeOut' }, FADE, shut);
-    } else if (moves) slide_shut(instance);
-    else {
+    } else {
       shut();
-      instance.drawn_node?.css('display', 'none');
+      disappear();
     }
     instance._is_visible_me = false;
     instance._update_visible();
