@@ -38,21 +38,32 @@ const card = {
   ...{ padding_top: 4, padding_right: 4, padding_bottom: 4, padding_left: 4 },
 };
 const words = { font_family: 'Lato', font_weight: '700', font_size: 16, font_color: '#33192B' };
-const groups = (count: number) =>
-  Array.from({ length: count }, (_, order) => {
-    const text = { ...fixed, ...words, text: `Text ${order}`, order: 0 };
-    const elements = [element('Text', `text${order}`, text)];
+const text = (order: number, place = order) =>
+  element('Text', `text${order}`, { ...fixed, ...words, text: `Text ${order}`, order: place });
+
+/** What is drawn, by the name that both sides know. */
+const kinds = {
+  groups(order: number) {
     const layout = { ...fixed, ...card, container_layout: 'column', order };
-    return element('Group', `group${order}`, layout, { elements });
-  });
+    return element('Group', `group${order}`, layout, { elements: [text(order, 0)] });
+  },
+  texts: (order: number) => text(order),
+  buttons: (order: number) =>
+    element('Button', `button${order}`, {
+      ...{ ...fixed, ...words, order, button_type: 'label_icon' },
+      ...{ text: `Button ${order}`, icon: 'phosphor star' },
+    }),
+};
+type Kind = keyof typeof kinds;
 
 const server = await startServer();
 const browser = await browsers.launch({ executablePath: chromium() });
 
-async function open(count: number): Promise<Page> {
+async function open(kind: Kind, count: number): Promise<Page> {
   const page = await browser.newPage();
   const empty = web_page('empty');
-  const full = web_page('full', {}, { elements: groups(count) });
+  const elements = Array.from({ length: count }, (_, order) => kinds[kind](order));
+  const full = web_page('full', {}, { elements });
   await open_page(page, server, { pages: [empty, full] });
   await page.addScriptTag({ path: BY_HAND });
   return page;
@@ -79,19 +90,27 @@ const by_runtime = [
   "Lib().element.display(appquery.get_page_by_name('full'))",
   'Lib().element.get_page().destroy()',
 ] as const;
-const by_hand = (count: number) =>
-  [`globalThis.remove = draw_by_hand(${count})`, 'remove()'] as const;
+const by_hand = (kind: Kind, count: number) =>
+  [`globalThis.remove = draw_by_hand('${kind}', ${count})`, 'remove()'] as const;
+
+const pages: [Kind, count: number][] = [
+  ['texts', 500],
+  ['buttons', 500],
+  ['groups', 500],
+  ['groups', 1600],
+  ['groups', 3200],
+];
 
 const table: Record<string, Record<string, string>> = {};
-for (const count of [500, 1600, 3200]) {
+for (const [kind, count] of pages) {
   for (const [name, steps] of [
-    ['by hand', by_hand(count)],
+    ['by hand', by_hand(kind, count)],
     ['runtime', by_runtime],
   ] as const) {
-    const page = await open(count);
+    const page = await open(kind, count);
     const figures = await measure(page, steps);
     await page.close();
-    table[`${name}, ${count} groups`] = Object.fromEntries(
+    table[`${count} ${kind}, ${name}`] = Object.fromEntries(
       Object.entries(figures).map(([figure, time]) => [figure, time.toFixed(1)]),
     );
   }

@@ -1,7 +1,7 @@
 /** @jsxImportSource solid-js */
 /** The page of the comparison as somebody would write it in Solid. */
 import { For } from 'solid-js';
-import { render } from 'solid-js/web';
+import { Dynamic, render } from 'solid-js/web';
 
 const placed = {
   'align-self': 'flex-start',
@@ -33,31 +33,89 @@ const words = {
   'text-align': 'left' as const,
 };
 
-const Group = (props: { order: number }) => (
+const button = {
+  ...words,
+  'text-align': 'center' as const,
+  'border-radius': '3px',
+  'background-color': '#7F95EB',
+  'flex-direction': 'row' as const,
+  gap: '8px',
+  'align-items': 'center',
+  'justify-content': 'center',
+};
+const icon = {
+  width: '24px',
+  height: '24px',
+  color: 'var(--color_primary_contrast_default)',
+  'flex-shrink': 0,
+  'font-size': '0px',
+};
+const label = {
+  'min-width': '0px',
+  'overflow-wrap': 'break-word' as const,
+  'text-align': 'center' as const,
+};
+
+interface Properties {
+  order: number;
+}
+
+const Text = (props: Properties & { place?: number }) => (
+  <div
+    class={`kestro-element Text text${props.order}`}
+    style={{
+      'white-space': 'pre-wrap',
+      overflow: 'visible',
+      order: props.place ?? props.order,
+      ...words,
+      ...placed,
+    }}
+  >
+    Text {props.order}
+  </div>
+);
+
+const Button = (props: Properties) => (
+  <button
+    type="button"
+    class={`kestro-element Button button${props.order} flex-aligned-button`}
+    style={{ order: props.order, ...button, ...placed }}
+  >
+    <span class="icon-item" style={icon}>
+      <svg data-icon-set="phosphor" viewBox="0 0 32 32" aria-hidden="true">
+        <use width="32" height="32" href="/static/icon_libraries/phosphor-2.1.0-regular.svg#star" />
+      </svg>
+    </span>
+    <span class="label-item" style={label}>
+      Button {props.order}
+    </span>
+  </button>
+);
+
+const Group = (props: Properties) => (
   <div
     class={`kestro-element Group group${props.order} kestro-r-container flex column`}
     style={{ 'justify-content': 'flex-start', order: props.order, ...card, ...placed }}
   >
-    <div
-      class={`kestro-element Text text${props.order}`}
-      style={{ 'white-space': 'pre-wrap', order: 0, ...words, ...placed }}
-    >
-      Text {props.order}
-    </div>
+    <Text order={props.order} place={0} />
   </div>
 );
 
-const Page = (props: { count: number }) => (
+const kinds = { texts: Text, buttons: Button, groups: Group };
+type Kind = keyof typeof kinds;
+
+const Page = (props: { kind: Kind; count: number }) => (
   <div
     class="kestro-element Page index kestro-r-container flex column"
     style={{ 'justify-content': 'flex-start' }}
   >
     <For each={Array.from({ length: props.count }, (_, order) => order)}>
-      {(order) => <Group order={order} />}
+      {(order) => <Dynamic component={kinds[props.kind]} order={order} />}
     </For>
   </div>
 );
 
 /** Gives what removes it. */
-const draw_by_hand = (count: number) => render(() => <Page count={count} />, document.body);
+const draw_by_hand = (kind: Kind, count: number) =>
+  render(() => <Page kind={kind} count={count} />, document.body);
 Object.assign(globalThis, { draw_by_hand });
