@@ -37,6 +37,21 @@ const is_wide = value(
 );
 const while_wide = { 0: { name: 'wide', condition: is_wide, properties: { is_visible: true } } };
 
+test('who leafs through the books of the web page sees one after the other', async ({
+  page,
+  server,
+}) => {
+  await page.goto(web_address(server));
+  const cover = page.getByRole('img', { name: 'Cover of The Moonstone' });
+  await expect(cover).toHaveAttribute('src', /covers\/Mystery\/The%20Moonstone/);
+  await expect(page.getByRole('button', { name: 'Newer' })).toBeHidden();
+  await page.getByRole('button', { name: 'Older' }).click();
+  await expect(page.locator('.page_newest_title')).not.toHaveText('The Moonstone');
+  await expect(cover).toHaveCount(0);
+  await page.getByRole('button', { name: 'Newer' }).click();
+  await expect(cover).toBeVisible();
+});
+
 test('what is hidden is drawn when it is first seen, or at once when it keeps its room', async ({
   page,
   server,

@@ -1,8 +1,27 @@
 import { colour } from '../look.ts';
-import { column, one_or_more, only_when, row, words } from '../parts/basics.ts';
+import {
+  button,
+  column,
+  height,
+  its,
+  one_or_more,
+  only_when,
+  row,
+  words,
+} from '../parts/basics.ts';
+import { cover, same_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { page } from '../parts/frames.ts';
-import { type Elements, type Stored, text, value } from '../stored_forms.ts';
+import {
+  by_id,
+  type Elements,
+  on_tap,
+  type Stored,
+  set_states,
+  text,
+  told_by,
+  value,
+} from '../stored_forms.ts';
 
 const books = (state: 'reading' | 'finished' | undefined, ...messages: Stored[]) =>
   value(
@@ -23,28 +42,85 @@ const books = (state: 'reading' | 'finished' | undefined, ...messages: Stored[])
     },
     ...messages,
   );
-const newest = (...messages: Stored[]) => books(undefined, { name: 'first_element' }, ...messages);
+
+/** Which of the books is shown: 1 is the newest. */
+const place = (...messages: Stored[]) => told_by('home_page', 'custom.place_', ...messages);
+const turn_to = (button_id: string, direction: 'plus' | 'minus') =>
+  on_tap(button_id, set_states('home_page', { place_: place({ name: direction, args: 1 }) }));
+const leaf = (label: string, icon: string, icon_placement: 'left' | 'right') =>
+  button('quiet', label, {
+    ...{ icon, icon_placement, ...height(44), fit_width: true, min_width_css: '0px' },
+    ...{ padding_left: 14, padding_right: 14 },
+  });
+
+/** One book after the other, from the newest on. */
+const shown_book = row(
+  16,
+  {
+    page_cover: cover('page_cover', 110, true),
+    page_book: column(
+      4,
+      {
+        page_newest_title: words('book', its('title_text')),
+        page_newest_author: words('second', its('author_text')),
+        page_leaf: row(
+          8,
+          {
+            page_newer: only_when(
+              place({ name: 'greater_than', args: 1 }),
+              leaf('Newer', 'phosphor caret-left', 'left'),
+            ),
+            page_older: only_when(
+              place({ name: 'less_than', args: books(undefined, { name: 'count' }) }),
+              leaf('Older', 'phosphor caret-right', 'right'),
+            ),
+          },
+          { margin_top: 16 },
+        ),
+      },
+      { ...same_book, min_width_css: '110px', vert_alignment: 'center' },
+    ),
+  },
+  {
+    group_type: 'custom.book',
+    data_source: books(undefined, { name: 'specific_item', args: place() }),
+  },
+);
 
 const user_is = (name: 'logged_in' | 'not_logged_in') => value('CurrentUser', {}, { name });
 const name = value('CurrentUser', {}, { name: 'name_text' });
 
 /** As wide as its neighbours; what finds no room beside them stands below. */
-const card = (id: string, heading: string, elements: Elements): Elements => ({
-  [id]: column(
-    8,
-    { [`${id}_heading`]: words('label', heading), ...elements },
-    {
-      min_width_css: '240px',
-      padding_top: 20,
-      padding_right: 20,
-      padding_bottom: 20,
-      padding_left: 20,
-      background_style: 'bgcolor',
-      bgcolor: colour('surface'),
-      border_roundness: 14,
-    },
-  ),
+const card = (id: string, heading: string, elements: Elements, states: Stored = {}): Elements => ({
+  [id]: {
+    ...column(
+      8,
+      { [`${id}_heading`]: words('label', heading), ...elements },
+      {
+        min_width_css: '240px',
+        padding_top: 20,
+        padding_right: 20,
+        padding_bottom: 20,
+        padding_left: 20,
+        background_style: 'bgcolor',
+        bgcolor: colour('surface'),
+        border_roundness: 20,
+      },
+    ),
+    states,
+  },
 });
+
+const page_width = (...comparison: [name: string, args: number]) =>
+  value('PageData', { name: 'Current Page Width' }, { name: comparison[0], args: comparison[1] });
+
+const with_room = {
+  0: {
+    name: 'there is room',
+    condition: page_width('greater_than', 600),
+    properties: { min_width_css: '400px' },
+  },
+};
 
 const count = (state: 'reading' | 'finished') =>
   text(
@@ -56,6 +132,8 @@ const count = (state: 'reading' | 'finished') =>
 export const home = page({
   id: 'home_page',
   name: 'index',
+  custom_states: { place_: { display: 'place', value: 'number', default_val: 1 } },
+  workflows: by_id(turn_to('page_newer', 'minus'), turn_to('page_older', 'plus')),
   elements: {
     page_names: column(4, {
       page_title: words('view', 'Everybody’s books'),
@@ -71,10 +149,7 @@ export const home = page({
       },
     }),
     page_cards: row(16, {
-      ...card('page_newest', 'Newest', {
-        page_newest_title: words('heading', newest({ name: 'title_text' })),
-        page_newest_author: words('second', newest({ name: 'author_text' })),
-      }),
+      ...card('page_newest', 'Newest', { page_shown: shown_book }, with_room),
       ...card('page_reading', 'Being read', {
         page_reading_count: words('heading', count('reading')),
       }),
@@ -83,7 +158,7 @@ export const home = page({
       }),
     }),
     page_hint: only_when(
-      value('PageData', { name: 'Current Page Width' }, { name: 'less_than', args: 600 }),
+      page_width('less_than', 600),
       words('second', 'On a phone the reading list is an app of its own.'),
     ),
   },
