@@ -149,7 +149,7 @@ export const home = page({
       },
     }),
     page_cards: row(16, {
-      ...card('page_newest', 'Newest', { page_shown: shown_book }, with_room),
+      ...card('page_newest', 'Newest first', { page_shown: shown_book }, with_room),
       ...card('page_reading', 'Being read', {
         page_reading_count: words('heading', count('reading')),
       }),
