@@ -77,9 +77,8 @@ export function do_size_only_draw(instance: WebElementInstance): void {
   if (instance.is_drawn) return;
   const { element } = instance;
   const { E } = element;
-  const can_wait = E.attempt_size_only_draw
-    ? E.attempt_size_only_draw(instance)
-    : element.no_size_when_hidden();
+  // Only on pages of the older layout do types answer for themselves.
+  const can_wait = E.attempt_size_only_draw?.(instance) ?? element.no_size_when_hidden();
   if (!can_wait) instance.do_draw('SizeNeeded');
 }
 
