@@ -1,6 +1,6 @@
 /** @jsxImportSource solid-js */
 /** The page of the comparison as somebody would write it in Solid. */
-import { For } from 'solid-js';
+import { createSignal, For } from 'solid-js';
 import { Dynamic, render } from 'solid-js/web';
 
 const placed = {
@@ -115,7 +115,45 @@ const Page = (props: { kind: Kind; count: number }) => (
   </div>
 );
 
+const own_words = {
+  ...words,
+  'font-family': 'var(--font_default), system-ui',
+  'font-size': '14px',
+};
+
+/** A list whose items have two texts each. */
+const List = (props: { items: readonly string[] }) => (
+  <div class="kestro-element RepeatingGroup list" style={{ display: 'grid', ...placed }}>
+    <For each={props.items}>
+      {(item) => (
+        <div
+          class="kestro-element group-item kestro-r-container flex column"
+          style={{ 'min-height': '40px', 'justify-content': 'flex-start' }}
+        >
+          <For each={[0, 1]}>
+            {(order) => (
+              <div
+                class="kestro-element Text"
+                style={{ 'white-space': 'pre-wrap', order, ...own_words, ...placed }}
+              >
+                {item}
+              </div>
+            )}
+          </For>
+        </div>
+      )}
+    </For>
+  </div>
+);
+
+/** Gives what shows other items. */
+function draw_list_by_hand(): (items: readonly string[]) => void {
+  const [items, show] = createSignal<readonly string[]>([]);
+  render(() => <List items={items()} />, document.body);
+  return show;
+}
+
 /** Gives what removes it. */
 const draw_by_hand = (kind: Kind, count: number) =>
   render(() => <Page kind={kind} count={count} />, document.body);
-Object.assign(globalThis, { draw_by_hand });
+Object.assign(globalThis, { draw_by_hand, draw_list_by_hand });

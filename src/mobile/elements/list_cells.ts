@@ -1,11 +1,10 @@
 import { LIST_ITEMS } from '@/constants/mobile';
+import { make_cell, release_workflows } from '@/core/core_elements/shared/cells';
 import { GroupItem } from '@/core/core_elements/shared/group_item_node';
 import { key_of } from '@/core/core_elements/shared/lists';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { owner_error } from '@/logger';
-import { page_loaded_key } from '@/u/client/page_loaded';
-import { WaitFor } from '@/u/shared/async/k_async';
 import { begin_anew } from './fresh_cells';
 import type { Grouping, LoadedItems } from './list_sections';
 
@@ -147,10 +146,7 @@ export function addChild(
   section: number | undefined,
   template: ElementInstance,
 ): ElementInstance {
-  const node = new GroupItem(template, 0, index, list);
-  const cell = list.make(node);
-  cell._is_visible_me = true;
-  node.instance = cell;
+  const cell = make_cell(template, index, list);
   place(cell, index, section);
   cell.register_self(list);
   list.children.push(cell);
@@ -169,7 +165,7 @@ function give(cell: ElementInstance, entry: Entry): void {
   shown.set(cell, entry);
   if (last) place(cell, entry.index, entry.section);
   else {
-    WaitFor(page_loaded_key, () => cell.can_register_workflows()?.turn());
+    release_workflows(cell);
     cell.do_show();
   }
   // Also names the cell, by its item and its place.

@@ -24,16 +24,19 @@ export function create_draw_signals(instance: WebElementInstance): void {
   instance._update_visible();
   const { element } = instance;
   if (!element.E.solid_component) return;
-  // The editor's previews draw what lists draw by themselves when they run.
-  if (!element.can_have_children() || (element.draws_own_children() && instance.run_mode())) {
+  if (!element.can_have_children() || draws_children_itself(instance)) {
     instance.children = [];
   } else if (instance.children_are_registered) prepare_children(instance);
 }
 
+/** As lists do when they run. The editor's previews draw what those hold. */
+const draws_children_itself = (instance: WebElementInstance): boolean =>
+  instance.element.draws_own_children() && instance.run_mode();
+
 /** What belongs to a component is drawn by components. */
 export function prepare_children(instance: WebElementInstance): void {
   const { element } = instance;
-  if (!element.E.solid_component) return;
+  if (!element.E.solid_component || draws_children_itself(instance)) return;
   const children = instance.children as WebElementInstance[];
   for (const child of children) child.create_draw_signals();
   const layout = LAYOUT_PROPERTIES[element.container_layout() ?? ''];

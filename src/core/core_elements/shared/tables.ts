@@ -1,9 +1,9 @@
 import { createContext } from 'solid-js';
-import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import * as sizes from '@/lang/evaluation/element_props';
 import { ComponentStyle } from '../components/properties';
 import { basicStyling } from '../components/styling';
+import type { TableState } from '../components/table/table_state';
 import { GroupItem } from './group_item_node';
 import { CROSS_AXIS_ZINDEX, isTableDirectionHorizontal } from './table_axes';
 
@@ -11,7 +11,7 @@ export * from './table_axes';
 export { PSEUDO_TABLE_ELEMENTS } from './table_types';
 
 /** What a table shares with all that is drawn inside it. */
-export const TableContext = createContext<AuthorValue>();
+export const TableContext = createContext<TableState>();
 
 const table_of = (axis: GenericElement): GenericElement | null =>
   (axis instanceof GroupItem ? axis.repeating_instance.element : axis).parent();

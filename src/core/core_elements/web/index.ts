@@ -19,14 +19,20 @@ import { alert_hooks } from './alert';
 import { floating_group_hooks } from './floating_group';
 import { group_hooks } from './group';
 import { focus_workflow_hooks, group_focus_hooks } from './group_focus';
+import { group_item } from './group_item';
 import { page_hooks } from './page';
 import { popup_hooks } from './popups';
 import { powered_by_kestro_hooks } from './powered_by_kestro';
+import { repeating_group } from './repeating_group';
+import { table_types } from './table';
 
 /** What web pages add to the element types, by their names. */
 export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = {
   Page: { ...page_hooks, solid_component: page },
   Group: { ...group_hooks, solid_component: group },
+  GroupItem: group_item,
+  RepeatingGroup: repeating_group,
+  ...table_types,
   Text: { get_html: () => '<div></div>', solid_component: text },
   Button: { solid_component: button },
   Icon: { solid_component: icon },

@@ -1,0 +1,166 @@
+/** @jsxImportSource solid-js */
+import {
+  type Accessor,
+  createComponent,
+  createEffect,
+  createRoot,
+  createSelector,
+  createSignal,
+  For,
+  type JSX,
+  onCleanup,
+} from 'solid-js';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { Watcher, wait_for_updates } from '@/u/shared/async/autorun';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import type { ListLayout } from '../web/list_layout';
+import type { Direction } from '../web/repeating_group_grid';
+import { createWatcher } from './autorun_hooks';
+import type { CellProps } from './GroupItemComponent';
+import { RenderElement } from './RenderElement';
+import { Cells } from './repeating/cells';
+import * as growth from './repeating/growth';
+import { create_scroll_trigger } from './repeating/scroll_trigger';
+
+export interface RepeatingProps {
+  /** Is repeated for each item. */
+  instance: WebElementInstance;
+  /** Has the list, and scrolls; the same one, unless a table repeats its row. */
+  dataInstance?: WebElementInstance;
+  layout: ListLayout;
+  /** It shows a page of so many cells. */
+  fixedList: boolean;
+  totalCells: number;
+  showAllItems: boolean;
+  scrollDirection: Direction;
+  rows: number;
+  /** Gives what else the cell at a place is to know. */
+  childProps(index: Accessor<number>): CellProps;
+  cellSizing?: JSX.CSSProperties;
+  /** Nothing begins before the element was seen. */
+  turnedVisible: boolean;
+}
+
+const is_there = (item: AuthorValue) => (item ?? null) !== null;
+
+/** Draws a cell for each item on show, and has more of them loaded as somebody scrolls. */
+export function RunRepeatingComponent(props: RepeatingProps): JSX.Element {
+  const { instance, layout } = props;
+  const data = props.dataInstance ?? instance;
+  /** Goes on as somebody scrolls. A table draws all its rows. */
+  const grows = !props.fixedList && !props.showAllItems && layout.type !== 'Table';
+  const cells = new Cells(instance, data);
+  const [drawn, draw] = createSignal<readonly WebElementInstance[]>([]);
+  const [count, set_count] = createSignal(0);
+  if (!props.fixedList && !props.showAllItems) {
+    cells.add_empty();
+    draw([...cells.all]);
+  }
+
+  const show = (items: readonly AuthorValue[]) => {
+    cells.show(items);
+    // New cells know from their first draw that they are on show.
+    set_count(items.length);
+    if (cells.all.length > drawn().length) draw([...cells.all]);
+  };
+  createEffect(() => {
+    if (!props.turnedVisible) return;
+    let end: (() => void) | undefined;
+    let is_gone = false;
+    queueMicrotask(() => {
+      if (!is_gone) end = follow_list(props, data, show);
+    });
+    onCleanup(() => {
+      is_gone = true;
+      end?.();
+    });
+  });
+
+  const observer = create_trigger();
+  const is_shown = createSelector(count, (index: number, shown) => index < shown);
+  const is_last = createSelector(() => count() - 1);
+  function create_trigger(): Accessor<IntersectionObserver | undefined> {
+    if (!grows || !instance.run_mode()) return () => undefined;
+    const may_ask = createWatcher(() => growth.can_extend(instance, layout), { fallback: false });
+    const trigger = create_scroll_trigger({
+      scroller: data,
+      direction: () => props.scrollDirection,
+      across: () =>
+        props.scrollDirection === 'horizontal' ? props.rows : layout.estimate_one_row(),
+      first_cell: () => cells.all[0],
+      guess: () => layout.guess_number_of_cells(instance),
+      count,
+      ask: (more) => growth.extend(instance, layout, more),
+    });
+    return () => (may_ask() ? trigger() : undefined);
+  }
+
+  const draw_cell = (cell: WebElementInstance, index: Accessor<number>) =>
+    createRoot((dispose) => {
+      cell.on_destroy(dispose);
+      const own = {
+        instance: cell,
+        get cellSizing() {
+          return props.cellSizing;
+        },
+        get hidden() {
+          return !is_shown(index());
+        },
+        get intersectionObserver() {
+          return is_last(index()) ? observer() : undefined;
+        },
+      };
+      const given = Object.getOwnPropertyDescriptors(props.childProps(index));
+      return createComponent(RenderElement, Object.defineProperties(own, given));
+    });
+  return <For each={drawn()}>{draw_cell}</For>;
+}
+
+/** Begins to follow the list. Gives what ends that. */
+function follow_list(
+  props: RepeatingProps,
+  data: WebElementInstance,
+  show: (items: readonly AuthorValue[]) => void,
+): () => void {
+  const { instance, layout } = props;
+  const { fixedList, showAllItems } = props;
+  if (instance.run_mode()) layout.compute_extra_fields();
+
+  const started: { destroy(): void }[] = [];
+  if (showAllItems) started.push(instance.autorun(() => growth.show_all(instance, layout)));
+  else if (!fixedList) growth.begin(instance, layout);
+
+  const last = () => instance.state('max_index') ?? 0;
+  const length = () => {
+    if (fixedList) return props.totalCells;
+    if (layout.type === 'Table') return layout.list_data()?.length() ?? 0;
+    return showAllItems ? last() : last() + 1;
+  };
+  layout.init_raw_list_watcher(() => (fixedList ? layout.show_range() : 0), length);
+  const items = Watcher(() => (layout.raw_list_data() ?? []).filter(is_there));
+  items.on_value(show);
+
+  const is_drawn = instance.autorun(() => {
+    data.state('list_data');
+    wait_for_updates(() => {
+      instance.mark_children_registered();
+      instance.mark_children_drawn();
+    });
+    instance.setTimeout(() => is_drawn.destroy(), 0);
+  });
+  const waits = instance.autorun(() => {
+    layout.add_spinner();
+    if (instance.state('currently_loading_max_index')) return;
+    layout.raw_list_data();
+    layout.remove_spinner();
+  });
+  const draw_till = instance.on_message('draw_till', (position: number) => {
+    if (!fixedList) growth.draw_till(instance, layout, position);
+  });
+  started.push(items, is_drawn, waits);
+  return () => {
+    for (const one of started) one.destroy();
+    instance.off_message('draw_till', draw_till);
+    layout.remove_spinner();
+  };
+}

@@ -1,0 +1,70 @@
+import type { AuthorValue } from '@/lang/contracts/values';
+import { log } from '@/logger';
+import { autorun_once, run_once, wait_for_updates } from '@/u/shared/async/autorun';
+import { ensure_kestro_error } from '@/u/shared/errors';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import type { ListLayout } from '../../web/list_layout';
+
+/** Of a list that shows all its items. */
+const MOST_ITEMS = 5000;
+/** With which a list begins that goes on as somebody scrolls. */
+const MOST_AT_FIRST = 100;
+/** Seconds that more items may take. */
+const TIMEOUT = 30;
+
+/*
+ * How much of a list is shown that has no pages stands in its states: "max_index" is the place of the
+ * last item, and while "loading_cells" is set more are on their way. It never becomes less.
+ */
+
+const max_index = (instance: WebElementInstance): number => instance.state('max_index') ?? 0;
+
+export function show_all(instance: WebElementInstance, layout: ListLayout): void {
+  instance.state('max_index', Math.min(layout.list_data()?.length() ?? 0, MOST_ITEMS));
+}
+
+/** As much as can be seen, and once more. */
+export function begin(instance: WebElementInstance, layout: ListLayout): void {
+  instance.state('currently_loading_max_index', true);
+  autorun_once(() => {
+    const guess = Math.min(2 * layout.guess_number_of_cells(instance), MOST_AT_FIRST);
+    instance.state('max_index', Math.max(guess, max_index(instance)));
+    instance.state('currently_loading_max_index', false);
+  });
+}
+
+/** Shows so many more items, if the list has them. */
+export function extend(instance: WebElementInstance, layout: ListLayout, count: number): void {
+  const from = max_index(instance);
+  const settle = () => instance.state('loading_cells', false);
+  instance.state('loading_cells', true);
+  run_once(TIMEOUT, (): AuthorValue[] => layout.items(from, count)).callback((error, items) => {
+    if (error) log(ensure_kestro_error(error));
+    const found = items?.length ?? 0;
+    if (!found) {
+      if (!error) instance.state('list_end', from);
+      settle();
+      return;
+    }
+    instance.state('max_index', from + Math.min(found, count));
+    // Else the last cell would ask for more before those are there.
+    wait_for_updates(settle);
+  });
+}
+
+/** Has the list show the item at that place, from 0. */
+export function draw_till(
+  instance: WebElementInstance,
+  layout: ListLayout,
+  position: number,
+): void {
+  const missing = position + 1 - max_index(instance);
+  if (missing > 0) extend(instance, layout, missing);
+}
+
+/** Whether there may be more. At its end a list rests until an item stands behind that. */
+export function can_extend(instance: WebElementInstance, layout: ListLayout): boolean {
+  if (instance.state('loading_cells')) return false;
+  const end: number | null = instance.state('list_end') ?? null;
+  return end === null || layout.items(end, 1).length > 0;
+}

@@ -1,0 +1,24 @@
+import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import component from '../components/RepeatingGroupComponent';
+import { type RepeatingGroupInstance, RepeatingGroupLayout } from './repeating_group_layout';
+
+export const repeating_group: Partial<ElementDefinition> = {
+  solid_component: component,
+  get_html: () => '<div></div>',
+  get_children_canvas: (instance: WebElementInstance) =>
+    instance.drawn_node?.children('.list-item'),
+  register(given) {
+    const instance: RepeatingGroupInstance = given as RepeatingGroupInstance;
+    const layout = new RepeatingGroupLayout({ instance });
+    Object.assign(instance, {
+      repeating_group_layout: layout,
+      repeating_layout_type: 'RepeatingGroup',
+    });
+    layout.do_register();
+    instance.on_destroy(() => layout.destroy());
+  },
+  draw_children() {},
+  show_borders: (instance: WebElementInstance) => instance.state('show_borders', true),
+  hide_borders: (instance: WebElementInstance) => instance.state('show_borders', false),
+};
