@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
+import { flowing } from '../example/app/older_layout.ts';
 import { type Action, on_tap } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
+import { boxes, drawn, older_page, places } from './older_pages.ts';
 import { element, group, open_page, web_page } from './views.ts';
 
 const popup = (id: string, properties = {}, ...elements: ReturnType<typeof element>[]) =>
@@ -150,6 +152,105 @@ test('an alert says something for a moment, in its place or above all', async ({
   expect((await place(page, 'below'))?.y).toBeGreaterThan(50);
   await expect(page.locator('.in_line')).toBeHidden();
   expect((await place(page, 'below'))?.y).toBe(50);
+});
+
+/** Since the runtime version after the first, components draw newer pages. */
+const versions = [20, 30];
+
+test('popups, panels, floating groups and alerts look the same whoever draws them', async ({
+  page,
+  server,
+}) => {
+  const floats = { container_layout: 'column', fit_height: true, min_height_css: '0px' };
+  const elements = [
+    opens,
+    popup('popup', { greyout_color: '#6A2C5580', padding_top: 9 }, group('in_popup', 40)),
+    alert('alert', { at_to_top: true, margin_top: 60, max_width_css: '200px' }),
+    element(
+      'FloatingGroup',
+      'floating',
+      {
+        ...{ ...floats, floating_reference: 'bottom', margin_bottom: 9 },
+        ...{ background_style: 'bgcolor', bgcolor: '#E5432E', padding_top: 20 },
+      },
+      { elements: [group('in_floating', 30)] },
+    ),
+    element(
+      'GroupFocus',
+      'panel',
+      { ...floats, reference: 'opens', offset_left: 30, max_width_css: '100px' },
+      { elements: [group('in_panel', 30)] },
+    ),
+  ];
+  const message = { fade_in: 10, hold: 60_000, fade_out: 10 };
+  const workflows = [
+    on_tap('opens', show('panel'), show('popup'), [
+      'AlertShowMessage',
+      { element_id: 'alert', ...message },
+    ]),
+  ];
+  const looks = [];
+  for (const kestro_version of versions) {
+    const pages = [web_page('index', {}, { elements, workflows })];
+    await open_page(page, server, { pages, settings: { kestro_version } });
+    await page.locator('.Group').first().click();
+    await expect(page.getByText('Its own')).toHaveCSS('opacity', '1');
+    await expect(page.locator('.Popup')).toBeVisible();
+    await page.waitForTimeout(600);
+    looks.push(await page.screenshot({ path: `/tmp/g/look${kestro_version}.png` }));
+    await page.keyboard.press('Escape');
+    await expect(page.locator('.Popup')).toBeHidden();
+  }
+  expect(looks[0]?.equals(looks[1] as Buffer)).toBe(true);
+});
+
+test('on an older page a popup keeps to the window, and grows with what it holds', async ({
+  page,
+  server,
+}) => {
+  const long = 'A text that is much longer than its author thought, and so needs many more lines.';
+  const words = { text: long, font_size: 16, line_height: 1.25 };
+  const inside = {
+    text: drawn('Text', [20, 20, 260, 20], words),
+    ...boxes({ below: [20, 50, 260, 40] }),
+  };
+  const elements = {
+    ...boxes({ opens: [20, 20, 100, 50] }),
+    popup: drawn(
+      'Popup',
+      [0, 0, 300, 110],
+      { min_width: 30 },
+      {
+        elements: inside,
+        responsive_data: flowing(300, inside, [[['text', 'below']]]),
+      },
+    ),
+    alert: drawn('Alert', [0, 0, 300, 40], { at_to_top: true, text: 'Saved' }),
+  };
+  const data = flowing(400, elements, [[['opens']]]);
+  const workflows = [
+    on_tap('opens', show('popup'), ['AlertShowMessage', { element_id: 'alert', fade_in: 10 }]),
+  ];
+  await page.setViewportSize({ width: 400, height: 500 });
+  await open_page(page, server, {
+    pages: [older_page({ width: 400, height: 300 }, elements, data, { workflows })],
+  });
+  await page.locator('.Group').first().click();
+  await expect(page.locator('.Popup')).toHaveCSS('opacity', '1');
+  await expect(page.getByText('Saved')).toBeVisible();
+  expect(await places(page, 'alert')).toEqual([[0, 0, 400, 40]]);
+  await expect
+    .poll(() => places(page, 'popup', 'below'))
+    .toEqual([
+      [50, 100, 300, 150],
+      [70, 190, 260, 40],
+    ]);
+  await page.setViewportSize({ width: 200, height: 500 });
+  await expect
+    .poll(async () => (await places(page, 'popup'))[0]?.slice(0, 3))
+    .toEqual([10, 100, 180]);
+  await page.mouse.click(5, 480);
+  await expect(page.locator('.Popup')).toBeHidden();
 });
 
 test('the badge leads to the platform', async ({ page, server }) => {

@@ -88,8 +88,11 @@ export function top_style(instance: ElementInstance): StyleRecord {
 const stands_above = ({ element }: WebElementInstance): boolean =>
   !!element.get_static_property('at_to_top');
 
+const is_newer = ({ element }: WebElementInstance): boolean => element.is_responsive_v1();
+
+/** Newer pages may keep the room of an alert that is hidden. */
 const collapses = (instance: WebElementInstance): boolean =>
-  stands_above(instance) || instance.element.collapse_when_hidden();
+  stands_above(instance) || !is_newer(instance) || instance.element.collapse_when_hidden();
 
 /** One at a time: whoever shows another message ends what still runs. */
 export function play_alert(
@@ -125,7 +128,9 @@ export const alert_hooks: Partial<ElementDefinition> = {
   register(given) {
     const instance = given as WebElementInstance;
     instance.on_message('show_alert', (orig_props: AlertMessage) => {
-      if (instance.run_mode()) instance.ensure_drawn();
+      // On older pages its container draws it, unless it stands apart.
+      const is_own_concern = is_newer(instance) || stands_above(instance);
+      if (instance.run_mode() && is_own_concern) instance.ensure_drawn();
       if (instance.is_drawn) instance.message('do_show_alert', orig_props);
       else instance.state('pending_alert', { orig_props, start_time: Date.now() });
     });

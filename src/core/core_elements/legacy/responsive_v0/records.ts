@@ -1,4 +1,5 @@
 import './register_all';
+import { alert } from './alert';
 import {
   get_element_modifications,
   type LegacyElementModification,
@@ -6,6 +7,7 @@ import {
 } from './element_modifications';
 import { group } from './group';
 import { page } from './page';
+import { popup } from './popup';
 import { text } from './text';
 
 /** How the types are drawn on pages of the older layout, by their names. */
@@ -13,6 +15,8 @@ const records: Readonly<Record<string, LegacyElementModification>> = {
   Page: page,
   Text: text,
   Group: group,
+  Popup: popup,
+  Alert: alert,
 };
 
 /** Before any type is built. What phones know of the types as well stays as it is. */

@@ -1,8 +1,11 @@
 import $ from 'jquery';
+import { add_layout_resizing_key } from '@/core/core_elements/core_elements_utilities/layout_resizing';
 import { is_on_mobile_or_tablet } from '@/u/client/device';
 import { autorun_top } from '@/u/shared/async/autorun';
+import { WaitFor } from '@/u/shared/async/k_async';
 import { on_wrapped_web_app } from '@/u/shared/run_environment';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { resize_container_width } from '../../shared/resize_container_width';
 import { set_body_overflow } from './layers';
 
 /*
@@ -70,5 +73,29 @@ export function follow_heights(instance: WebElementInstance): void {
     if (!instance.is_visible()) return;
     const height: number = instance.current_height();
     if (height) autorun_top(() => get_popup_positioning(instance, height));
+  });
+}
+
+/** Gives a popup of an older page its width around the middle of the window, and lays out its content. */
+export function resize_popup(instance: WebElementInstance, width: number): void {
+  instance.drawn_node?.css({ width, 'margin-left': -width / 2 });
+  lay_out(instance, width);
+}
+
+/** The same for a reusable element of the older layout whose place a newer page gives it. */
+export function resize_popup_if_legacy(instance: WebElementInstance): void {
+  if (instance.element.uses_css_responsive()) return;
+  lay_out(instance, instance.drawn_node?.outerWidth() ?? 0);
+}
+
+/** Effects wait until the content has its places. */
+function lay_out(instance: WebElementInstance, width: number): void {
+  const key = add_layout_resizing_key();
+  WaitFor(instance.get_children_drawn_key(), () => {
+    resize_container_width(instance, width);
+    instance._set_immediate(() => {
+      get_popup_positioning(instance);
+      key.turn();
+    });
   });
 }

@@ -10,7 +10,7 @@ import {
   remove_blur_effect_to_greyout,
 } from './greyout';
 import { add_layer, remove_layer, set_body_overflow } from './layers';
-import { get_popup_positioning, hold_touches } from './placement';
+import { get_popup_positioning, hold_touches, resize_popup_if_legacy } from './placement';
 
 /** How popups come and go, whoever draws them. */
 
@@ -64,6 +64,7 @@ export function reveal(
   get_popup_positioning(instance);
   if (animate) perform_animate_in(instance, transition, options);
   else perform_animate_in(instance, { animation: 'transition.fadeIn' }, FADE);
+  instance._set_immediate(() => resize_popup_if_legacy(instance));
   fade_greyout_in(instance);
   instance.setTimeout(() => focus_first_input(instance), TIME_TO_STAND);
   if (!instance.get_static_property('prevent_user_from_closing_through_esc')) {
