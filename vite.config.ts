@@ -19,6 +19,9 @@ const without_react: Plugin = {
 export const solid_components =
   /\/(src\/(web|editor)|core_elements\/(web|components|legacy)|example\/page|bench\/pages)\/.*\.tsx$/;
 
+/** Comes as it was written, for whoever builds it. */
+const solid_router = /\/@solidjs\/router\/.*\.jsx$/;
+
 /** Builds the web page. The phone's bundles are Metro's. */
 export default defineConfig({
   root: 'example/page',
@@ -29,6 +32,14 @@ export default defineConfig({
     // Of the reactive core a page chooses between two.
     extensions: ['.page.ts', '.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'],
   },
-  plugins: [without_react, solid({ include: solid_components, solid: { delegateEvents: false } })],
-  build: { outDir: '../../dist/web', emptyOutDir: true, chunkSizeWarningLimit: 4000 },
+  plugins: [
+    without_react,
+    solid({ include: [solid_components, solid_router], solid: { delegateEvents: false } }),
+  ],
+  build: {
+    outDir: '../../dist/web',
+    emptyOutDir: true,
+    chunkSizeWarningLimit: 4000,
+    rolldownOptions: { input: ['example/page/index.html', 'example/page/editor.html'] },
+  },
 });

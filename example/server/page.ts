@@ -22,13 +22,19 @@ const is_phone = (pathname: string) => /^\/(reset_pw|elements(\/\w*)?)?$/.test(p
 /** An app's web pages have a host of their own, as on the platform. */
 const has_web_pages = (host: string) => host.endsWith('.apps.localhost');
 
+/** What stands in for the editor has one, too. */
+const is_editor = (host: string) => host.startsWith('editor.');
+
 /**
  * What the browser gets for an address that no route answers: a file that was built, else the document
  * that shows the app. Nothing when there is none.
  */
 export async function page(hostname: string, pathname: string): Promise<Response | undefined> {
   if (!has_web_pages(hostname)) return file_of(is_phone(pathname) ? '/index.html' : pathname);
-  return (await file_of(pathname)) ?? file_of('/web/index.html');
+  return (
+    (await file_of(pathname)) ??
+    file_of(is_editor(hostname) ? '/web/editor.html' : '/web/index.html')
+  );
 }
 
 async function file_of(pathname: string): Promise<Response | undefined> {

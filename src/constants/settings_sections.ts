@@ -57,7 +57,12 @@ export const SECTION_ID_TO_SECTION_DATA: Record<string, Section> = {
     },
   },
   [PW_PROTECTION_SECTION_NAME]: {
-    settings: { username: {}, password: {}, pw_protection_dev_only: off, pw_protection: off },
+    settings: {
+      username: { is_private: true },
+      password: { is_private: true },
+      pw_protection_dev_only: off,
+      pw_protection: off,
+    },
   },
   [TWOFA_SECTION_NAME]: { settings: { twofa_auth: off, twofa_name: {}, check_2fa_page: {} } },
   [EXPORT_APP_SECTION_NAME]: { settings: { export_json: {}, import_json: {} } },

@@ -1,10 +1,11 @@
 import { createMemo, createRoot, createSignal } from 'solid-js';
 import type { Root } from '@/lang/elements/Root';
+import type { API } from '@/lang/workflow/API';
 import { edit_mode_only } from '@/u/shared/run_environment';
 
 edit_mode_only();
 
-type CurrentRoot = () => Root | null | undefined;
+type CurrentRoot = () => Root | API | null | undefined;
 
 const [registered, register] = createSignal<CurrentRoot>();
 
