@@ -42,7 +42,7 @@ test('who leafs through the books of the web page sees one after the other', asy
   server,
 }) => {
   await page.goto(web_address(server));
-  const cover = page.getByRole('img', { name: 'Cover of The Moonstone' });
+  const cover = page.locator('.page_cover').getByAltText('Cover of The Moonstone');
   await expect(cover).toHaveAttribute('src', /covers\/Mystery\/The%20Moonstone/);
   await expect(page.getByRole('button', { name: 'Newer' })).toBeHidden();
   await page.getByRole('button', { name: 'Older' }).click();
@@ -50,6 +50,9 @@ test('who leafs through the books of the web page sees one after the other', asy
   await expect(cover).toHaveCount(0);
   await page.getByRole('button', { name: 'Newer' }).click();
   await expect(cover).toBeVisible();
+
+  await page.locator('.page_shelf').getByAltText('Cover of Moby-Dick').click();
+  await expect(page.locator('.page_newest_title')).toHaveText('Moby-Dick');
 });
 
 test('what is hidden is drawn when it is first seen, or at once when it keeps its room', async ({

@@ -87,6 +87,23 @@ const shown_book = row(
   },
 );
 
+/** All of them. Somebody who presses one leafs to it. */
+const shelf = {
+  type: 'RepeatingGroup',
+  properties: {
+    ...{ group_type: 'custom.book', data_source: books(undefined) },
+    ...{ container_layout: 'column', fit_height: true, min_height_css: '0px' },
+    ...{ fixed_rows: false, fixed_columns: false, scroll_direction: 'flex_row' },
+    // Around each cover there is room for its shadow.
+    ...{ cell_min_width_css: '126px', cell_min_height_css: '181px' },
+    ...{ row_cell_gap: 8, column_cell_gap: 4, container_vert_alignment: 'center' },
+    ...{ background_style: 'none', margin_left: -8, margin_right: -8 },
+  },
+  elements: {
+    page_shelf_cover: cover('page_shelf_cover', 110, true, { horiz_alignment: 'center' }),
+  },
+};
+
 const user_is = (name: 'logged_in' | 'not_logged_in') => value('CurrentUser', {}, { name });
 const name = value('CurrentUser', {}, { name: 'name_text' });
 
@@ -133,7 +150,11 @@ export const home = page({
   id: 'home_page',
   name: 'index',
   custom_states: { place_: { display: 'place', value: 'number', default_val: 1 } },
-  workflows: by_id(turn_to('page_newer', 'minus'), turn_to('page_older', 'plus')),
+  workflows: by_id(
+    turn_to('page_newer', 'minus'),
+    turn_to('page_older', 'plus'),
+    on_tap('page_shelf', set_states('home_page', { place_: value('CurrentCellsIndex') })),
+  ),
   elements: {
     page_names: column(4, {
       page_title: words('view', 'Everybody’s books'),
@@ -157,6 +178,7 @@ export const home = page({
         page_finished_count: words('heading', count('finished')),
       }),
     }),
+    page_shelf: shelf,
     page_hint: only_when(
       page_width('less_than', 600),
       words('second', 'On a phone the reading list is an app of its own.'),

@@ -70,6 +70,8 @@ function ribbon(id: string, cover_width: number, cover_height: number) {
       ...width(wide),
       horiz_alignment: 'flex-end',
       margin_top: -cover_height,
+      // Web pages else show pictures above what merely follows them.
+      zindex: 1,
       margin_right: Math.round(cover_width * 0.06),
     },
   );

@@ -1,10 +1,11 @@
 import { STATE_NOT_READY } from '@/constants/elements';
+import { spinner } from '@/core/status_bar';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { type Autorun, Watcher, wait_for_updates } from '@/u/shared/async/autorun';
 import { MakeSwitch } from '@/u/shared/async/k_async';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { spinner } from '@/web/spinner';
+
 import { answer_page_turns } from '../shared/page_turns';
 import { RepeatingGroupLayoutStyle } from '../shared/repeating_layout';
 
