@@ -81,8 +81,9 @@ export const older = {
   properties: {
     ...{ title: 'An older page', width: WIDTH, height: 400, min_width: 30 },
     ...{ responsive_version: 0, new_responsive: true, element_version: 5 },
-    backdrop_background_style: 'bgcolor',
-    backdrop_bgcolor: colour('background'),
+    backdrop_background_style: 'gradient',
+    backdrop_background_gradient_from: colour('glow'),
+    backdrop_background_gradient_to: colour('background'),
   },
   elements: in_order(elements),
   responsive_data: flowing(WIDTH, elements, [

@@ -32,7 +32,7 @@ import { ComponentProperty, ComponentStyle } from './properties';
 /** The settings, by the names that every background has. */
 export type Backdrop = Record<string, AuthorValue>;
 
-function read_backdrop(instance: ElementInstance): Backdrop {
+export function read_backdrop(instance: ElementInstance): Backdrop {
   const settings = backdrop_names.map((name) => [
     name,
     evaluate_property(instance, `backdrop_${name}`),
@@ -83,13 +83,15 @@ const fills = new Map<unknown, (backdrop: Backdrop) => StyleRecord>([
   ['gradient', gradient],
 ]);
 
-export const backdropStyling = new ComponentStyle((instance) => {
+export function backdrop_style(instance: ElementInstance): StyleRecord {
   const backdrop = read_backdrop(instance);
   if (is_filmed(backdrop) && !shows_film(backdrop, instance)) {
     return { 'background-color': 'black', 'background-position': 'center top' };
   }
   return fills.get(backdrop.background_style)?.(backdrop) ?? {};
-});
+}
+
+export const backdropStyling = new ComponentStyle(backdrop_style);
 
 const CROP_WAIT = 300;
 

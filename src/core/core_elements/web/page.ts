@@ -1,7 +1,8 @@
 import $ from 'jquery';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { follow_backdrop, follow_document } from './page_document';
+import { drawBackdrop } from '../components/drawBackdrop';
+import { follow_document } from './page_document';
 
 /** How a page of the newer layout is drawn by its type's hooks: as its component draws it. */
 export const page_hooks: Partial<ElementDefinition> = {
@@ -37,6 +38,7 @@ export const page_hooks: Partial<ElementDefinition> = {
   initialize(given) {
     const instance = given as WebElementInstance;
     follow_document(instance);
-    if (instance.drawn_node) follow_backdrop(instance, instance.drawn_node);
+    const node = instance.drawn_node?.[0];
+    if (node) drawBackdrop(instance, node);
   },
 };

@@ -1,14 +1,12 @@
 import $ from 'jquery';
 import { announce_page_events } from '@/core/core_events/announce_page_events';
-import { Background } from '@/core/property_applications';
 import {
   default_color_tokens_to_property,
   user_color_tokens_to_property,
 } from '@/lang/color_tokens';
-import { evaluate_property, on_property_change } from '@/lang/evaluation/element_eval';
+import { on_property_change } from '@/lang/evaluation/element_eval';
 import { default_font_tokens_to_property, user_font_tokens_to_property } from '@/lang/font_tokens';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { background_css } from '@/web/looks/backgrounds';
 
 /*
  * What a page does beside holding its elements, where its type's hooks draw it.
@@ -37,15 +35,4 @@ export function follow_document(instance: WebElementInstance): void {
       for (const [name, value] of Object.entries(read())) style.setProperty(name, `${value}`);
     });
   }
-}
-
-/** Paints what lies behind all that the page holds. */
-export function follow_backdrop(instance: WebElementInstance, target: JQuery): void {
-  instance.autorun(() => {
-    const values = Background.properties.map((name) => [
-      name,
-      evaluate_property(instance, `backdrop_${name}`),
-    ]);
-    target.css(background_css(Object.fromEntries(values)));
-  });
 }

@@ -3,7 +3,8 @@ import { on_property_change } from '@/lang/evaluation/element_eval';
 import { is_debug_mode } from '@/u/shared/run_environment';
 import type { Container } from '@/web/containers';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { follow_backdrop, follow_document } from '../../web/page_document';
+import { drawBackdrop } from '../../components/drawBackdrop';
+import { follow_document } from '../../web/page_document';
 import type { LegacyElementModification } from './element_modifications';
 import { draw_stripes } from './stripes';
 
@@ -80,7 +81,7 @@ export const page: LegacyElementModification = {
 
     const backdrop = follows_window(instance) ? canvas : make_backdrop(instance);
     if (backdrop === canvas) canvas.css('overflow', 'hidden');
-    follow_backdrop(instance, backdrop);
+    if (backdrop[0]) drawBackdrop(instance, backdrop[0]);
     const grow = (movement: number) => {
       const height = element.get_height() + movement + extra_height();
       canvas.css('height', height);
