@@ -184,3 +184,84 @@ test('groups of newer pages fold away, too, whoever draws them', async ({ page, 
     }
   }
 });
+
+test('floating groups keep their place in the window, and give way when it gets narrower', async ({
+  page,
+  server,
+}) => {
+  const floats = (top: number, properties: Stored) =>
+    drawn('FloatingGroup', [100, top, 300, 40], { ...red, min_width: 67, ...properties });
+  const elements = {
+    ...boxes({ tall: [0, 0, 1000, 1200] }),
+    above: floats(10, { floating_reference: 'top' }),
+    below: floats(1150, {
+      ...{ floating_reference: 'bottom', floating_reference_horizontal_resp: 'right' },
+    }),
+    moves: floats(300, { floating_reference: 'none' }),
+  };
+  const data = flowing(1000, elements, [[['tall']]]);
+  await page.setViewportSize({ width: 1000, height: 500 });
+  const one = older_page({ width: 1000, height: 1200 }, elements, data);
+  await open_page(page, server, { pages: [one] });
+  const show = () => places(page, 'above', 'below', 'moves');
+  await expect.poll(show).toEqual([
+    [100, 10, 300, 40],
+    [100, 450, 300, 40],
+    [100, 300, 300, 40],
+  ]);
+  await page.evaluate(() => scrollTo(0, 200));
+  await expect.poll(show).toEqual([
+    [100, 10, 300, 40],
+    [100, 450, 300, 40],
+    [100, 100, 300, 40],
+  ]);
+  await page.setViewportSize({ width: 900, height: 500 });
+  await expect
+    .poll(async () => (await show()).map((place) => place?.slice(0, 3)))
+    .toEqual([
+      [100, 10, 201],
+      [100, 450, 201],
+      [100, 100, 201],
+    ]);
+});
+
+test('panels of older pages open below a button, and close with a click or as the window changes', async ({
+  page,
+  server,
+}) => {
+  const panel = { reference: 'opens', offset_left: 10, offset_top: 5, fixed_width: false };
+  const elements = {
+    ...boxes({ opens: [150, 20, 100, 40], opens_old: [20, 20, 100, 40], tall: [0, 80, 400, 900] }),
+    panel: drawn('GroupFocus', [0, 0, 250, 60], panel),
+    old_panel: drawn('GroupWithFocus', [20, 100, 100, 60], red),
+  };
+  const data = flowing(400, elements, [[['opens_old'], ['opens']], [['tall']], [['old_panel']]]);
+  const workflows = [
+    on_tap('opens', ['ShowElement', { element_id: 'panel' }]),
+    on_tap('opens_old', ['ShowElement', { element_id: 'old_panel' }]),
+  ];
+  await page.setViewportSize({ width: 400, height: 500 });
+  const one = older_page({ width: 400, height: 1000 }, elements, data, { workflows });
+  await open_page(page, server, { pages: [one] });
+  await expect.poll(() => places(page, 'opens', 'panel')).toEqual([[150, 20, 100, 40], null]);
+
+  await page.mouse.click(160, 30);
+  await expect.poll(() => places(page, 'panel')).toEqual([[160, 65, 220, 60]]);
+  await page.mouse.click(200, 100);
+  await page.mouse.wheel(0, 15);
+  await expect.poll(() => places(page, 'panel')).toEqual([[160, 50, 220, 60]]);
+  await page.mouse.click(20, 200);
+  await expect.poll(() => places(page, 'panel')).toEqual([null]);
+
+  await page.mouse.click(160, 30);
+  await expect.poll(() => places(page, 'panel')).toEqual([[160, 50, 220, 60]]);
+  await page.setViewportSize({ width: 390, height: 500 });
+  await expect.poll(() => places(page, 'panel')).toEqual([null]);
+
+  const old_panel = () => places(page, 'old_panel').then(([place]) => place?.[3]);
+  expect(await old_panel()).toBe(undefined);
+  await page.mouse.click(30, 30);
+  await expect.poll(old_panel).toBe(60);
+  await page.mouse.click(20, 300);
+  await expect.poll(old_panel).toBe(undefined);
+});

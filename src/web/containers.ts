@@ -11,6 +11,8 @@ import type { WebElementInstance } from './instance/WebElementInstance';
 /** Lays out the nodes that element types write as markup, inside one node. */
 export interface Container {
   readonly container_canvas?: JQuery;
+  /** What it has laid its children out for, if it does so for a width. */
+  readonly container_width?: number;
   /** Makes the node of a child. */
   render(html: string): JQuery;
   /** Places the child. */

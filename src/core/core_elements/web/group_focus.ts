@@ -160,11 +160,14 @@ const is_of_input = (target: Element): boolean =>
   [...target.classList].some((name) => name.startsWith('select2-')) ||
   !!target.closest('.tt-dropdown-menu');
 
-function on_click_elsewhere(instance: WebElementInstance, close: () => void): () => void {
+/** Whether the panel can be closed: it is seen, and not just by the click that is on its way. */
+export const is_open = (instance: WebElementInstance): boolean =>
+  instance.is_visible(true) && !instance.drawn_node?.data(LOADING);
+
+export function on_click_elsewhere(instance: WebElementInstance, close: () => void): () => void {
   const hear = ({ target }: Event) => {
-    const node = instance.drawn_node;
-    if (!node || node.data(LOADING) || !(target instanceof Element)) return;
-    if (instance.is_visible(true) && !node[0]?.contains(target) && !is_of_input(target)) close();
+    if (!(target instanceof Element) || !is_open(instance)) return;
+    if (!instance.drawn_node?.[0]?.contains(target) && !is_of_input(target)) close();
   };
   document.body.addEventListener('click', hear);
   return () => document.body.removeEventListener('click', hear);

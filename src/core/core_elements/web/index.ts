@@ -17,7 +17,7 @@ import shape from '../components/ShapeComponent';
 import text from '../components/TextComponent';
 import { alert_hooks } from './alert';
 import { floating_group_hooks } from './floating_group';
-import { group_hooks } from './group';
+import { container_hooks, group_hooks } from './group';
 import { focus_workflow_hooks, group_focus_hooks } from './group_focus';
 import { group_item } from './group_item';
 import { page_hooks } from './page';
@@ -43,7 +43,7 @@ export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = 
   Popup: { ...popup_hooks, solid_component: popup },
   Alert: { ...alert_hooks, solid_component: alert },
   PoweredByKestro: powered_by_kestro_hooks,
-  GroupWithFocus: focus_workflow_hooks,
+  GroupWithFocus: { ...container_hooks, ...focus_workflow_hooks },
   'Custom Element': { solid_component: custom_definition },
   Link: { solid_component: link },
   Image: { solid_component: image },

@@ -5,7 +5,10 @@ import {
   type LegacyElementModification,
   set_legacy_element_modifications,
 } from './element_modifications';
+import { floating_group } from './floating_group';
 import { group } from './group';
+import { group_focus } from './group_focus';
+import { group_with_focus } from './group_with_focus';
 import { page } from './page';
 import { popup } from './popup';
 import { text } from './text';
@@ -17,6 +20,9 @@ const records: Readonly<Record<string, LegacyElementModification>> = {
   Group: group,
   Popup: popup,
   Alert: alert,
+  FloatingGroup: floating_group,
+  GroupFocus: group_focus,
+  GroupWithFocus: group_with_focus,
 };
 
 /** Before any type is built. What phones know of the types as well stays as it is. */
