@@ -231,11 +231,11 @@ test('panels of older pages open below a button, and close with a click or as th
 }) => {
   const panel = { reference: 'opens', offset_left: 10, offset_top: 5, fixed_width: false };
   const elements = {
-    ...boxes({ opens: [150, 20, 100, 40], opens_old: [20, 20, 100, 40], tall: [0, 80, 400, 900] }),
+    ...boxes({ opens: [150, 20, 100, 40], opens_old: [20, 20, 100, 40], tall: [0, 180, 400, 900] }),
     panel: drawn('GroupFocus', [0, 0, 250, 60], panel),
     old_panel: drawn('GroupWithFocus', [20, 100, 100, 60], red),
   };
-  const data = flowing(400, elements, [[['opens_old'], ['opens']], [['tall']], [['old_panel']]]);
+  const data = flowing(400, elements, [[['opens_old'], ['opens']], [['old_panel']], [['tall']]]);
   const workflows = [
     on_tap('opens', ['ShowElement', { element_id: 'panel' }]),
     on_tap('opens_old', ['ShowElement', { element_id: 'old_panel' }]),
