@@ -262,6 +262,9 @@ test('panels of older pages open below a button, and close with a click or as th
   expect(await old_panel()).toBe(undefined);
   await page.mouse.click(30, 30);
   await expect.poll(old_panel).toBe(60);
-  await page.mouse.click(20, 300);
-  await expect.poll(old_panel).toBe(undefined);
+  // For a moment after it has opened no click counts.
+  await expect(async () => {
+    await page.mouse.click(20, 300);
+    expect(await old_panel()).toBe(undefined);
+  }).toPass();
 });
