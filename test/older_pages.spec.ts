@@ -1,8 +1,13 @@
 import { fixed_places, flowing } from '../example/app/older_layout.ts';
-import { type Identified, on_tap, type Stored } from '../example/app/stored_forms.ts';
+import {
+  type Elements,
+  type Identified,
+  on_tap,
+  type Stored,
+} from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
-import { boxes, drawn, older_page, places } from './older_pages.ts';
-import { group, open_page, web_page } from './views.ts';
+import { boxes, drawn, listed, older_page, places } from './older_pages.ts';
+import { element, group, open_page, reusable, web_page } from './views.ts';
 
 const red = { background_style: 'bgcolor', bgcolor: '#A8201A' };
 const blue = { bgcolor: '#1F5C57' };
@@ -267,4 +272,75 @@ test('panels of older pages open below a button, and close with a click or as th
     await page.mouse.click(20, 300);
     expect(await old_panel()).toBe(undefined);
   }).toPass();
+});
+
+test('reusable elements of either layout stand on older pages, and push down what is below', async ({
+  page,
+  server,
+}) => {
+  const words = { text: long, font_size: 16, line_height: 1.25 };
+  for (const new_responsive of [true, false]) {
+    const lay_out = (elements: Elements, ids: string[]) =>
+      new_responsive ? flowing(300, elements, [[ids]]) : fixed_places(elements, [ids]);
+    const inside = { says: drawn('Text', [10, 10, 280, 20], { ...words, stretch_to_fit: true }) };
+    const older = reusable(
+      'older',
+      { responsive_version: 0, new_responsive, width: 300, height: 40 },
+      { elements: listed(inside), responsive_data: lay_out(inside, ['says']) },
+    );
+    const newer = reusable(
+      'newer',
+      { fit_height: true },
+      {
+        elements: [element('Text', 'words', { ...words, fit_height: true, min_height_css: '0px' })],
+      },
+    );
+    const elements = {
+      an_older: drawn('CustomElement', [0, 0, 300, 40], { custom_id: 'older' }),
+      a_newer: drawn('CustomElement', [0, 50, 300, 40], { custom_id: 'newer' }),
+      ...boxes({ below: [0, 100, 300, 40] }),
+    };
+    const data = lay_out(elements, ['an_older', 'a_newer', 'below']);
+    await page.setViewportSize({ width: 300, height: 400 });
+    const one = older_page({ width: 300, height: 200, new_responsive }, elements, data);
+    await open_page(page, server, { pages: [one], element_definitions: [older, newer] });
+    await expect
+      .poll(() => places(page, 'an_older', 'says', 'a_newer', 'below'))
+      .toEqual([
+        [0, 0, 300, 80],
+        [10, 10, 280, 60],
+        [0, 90, 300, 60],
+        [0, 160, 300, 40],
+      ]);
+  }
+});
+
+test('the browser lays an older page out a few times, however much of it changes', async ({
+  page,
+  server,
+}) => {
+  const ids = Array.from({ length: 200 }, (_, at) => `text_${at}`);
+  const elements = Object.fromEntries(
+    ids.map((id, at) => [id, drawn('Text', [0, at * 50, 800, 40], { text: long, font_size: 16 })]),
+  );
+  const data = flowing(
+    800,
+    elements,
+    ids.map((id) => [[id]]),
+  );
+  await page.setViewportSize({ width: 800, height: 600 });
+  await open_page(page, server, {
+    pages: [older_page({ width: 800, height: 10000 }, elements, data)],
+  });
+  await expect.poll(() => places(page, 'text_199')).toEqual([[0, 9950, 800, 40]]);
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Performance.enable');
+  const count_layouts = async () => {
+    const { metrics } = await devtools.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'LayoutCount')?.value ?? 0;
+  };
+  const before = await count_layouts();
+  await page.setViewportSize({ width: 240, height: 600 });
+  await expect.poll(async () => (await places(page, 'text_0'))[0]?.[3]).toBeGreaterThan(40);
+  expect((await count_layouts()) - before).toBeLessThan(20);
 });

@@ -29,7 +29,8 @@ export const boxes = (places: Record<string, Place>, properties: Stored = {}): E
     }),
   );
 
-const listed = (elements: Elements): ReturnType<typeof element>[] =>
+/** As a page or a reusable element holds them. */
+export const listed = (elements: Elements): ReturnType<typeof element>[] =>
   Object.entries(elements).map(([id, { type, properties, elements: inside, ...parts }]) =>
     element(type, id, properties as Stored, { ...parts, elements: listed(inside ?? {}) }),
   );

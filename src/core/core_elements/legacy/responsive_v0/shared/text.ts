@@ -13,6 +13,7 @@ import { quoted } from '@/web/looks/style';
 import { get_face_and_variant } from '@/webfonts';
 import { apply_text } from '../../../web/text';
 import { fit_with_others } from './fitting';
+import { write_older_text } from './older_text';
 
 export { apply_dotdotdot } from '@/web/ellipsis';
 
@@ -47,18 +48,33 @@ const content_of = (canvas: JQuery): JQuery => {
   return known.length ? known : $('<div class="content">').appendTo(canvas);
 };
 
+type Sizing = Record<string, AuthorValue>;
+
+/** What runtime versions do differently. */
+interface Ways {
+  write(instance: WebElementInstance, block: JQuery, latest: Sizing): void;
+  hide(instance: WebElementInstance): void;
+}
+
 /** Shows the text, and keeps the element as high as it needs. */
-export function apply_dynamic_properties_text(instance: WebElementInstance): void {
+export const apply_dynamic_properties_text = (instance: WebElementInstance): void =>
+  show_text(instance, { write: apply_text, hide: set_text_height_to_invisibility_state });
+
+/** The same as runtime versions up to 3 did it: a hidden text keeps its height. */
+export const apply_older_text = (instance: WebElementInstance): void =>
+  show_text(instance, { write: write_older_text, hide() {} });
+
+function show_text(instance: WebElementInstance, ways: Ways): void {
   const { element } = instance;
   const canvas = instance.drawn_node;
   if (!canvas) return;
   const follows_page = !!element.root()?.use_responsive_algorithm();
   const stretches = text_should_stretch_vertically(instance);
-  let latest: Record<string, AuthorValue> = {};
+  let latest: Sizing = {};
   let measured: string | undefined;
   let height: number | undefined;
 
-  const write = () => apply_text(instance, content_of(canvas), latest as never);
+  const write = () => ways.write(instance, content_of(canvas), latest);
   const measure = () => {
     const { rotation_angle: angle } = latest;
     if (angle && angle !== 180) return undefined;
@@ -104,7 +120,7 @@ export function apply_dynamic_properties_text(instance: WebElementInstance): voi
       canvas.css('padding-bottom', latest.padding_vertical ?? 0);
     }
     if (!instance.is_visible()) {
-      if (stretches) set_text_height_to_invisibility_state(instance);
+      if (stretches) ways.hide(instance);
     } else if (!stretches) {
       canvas.css('word-break', 'break-word');
       write();
@@ -124,7 +140,7 @@ export function apply_dynamic_properties_text(instance: WebElementInstance): voi
         );
       if (shows_pictures(instance, latest.text)) {
         const block = $('<div>');
-        apply_text(instance, block, latest as never);
+        ways.write(instance, block, latest);
         wait_for_img_tags_loaded(block, begin);
       } else begin();
     }
@@ -149,7 +165,7 @@ function frame_of(node: HTMLElement | undefined): number {
 }
 
 /** As the browser wants to be asked for it. */
-function font_of({ font_face, font_size }: Record<string, AuthorValue>): string | undefined {
+function font_of({ font_face, font_size }: Sizing): string | undefined {
   const { font_family } = get_face_and_variant(font_face);
   const family = font_family && (font_token_to_font(font_family) ?? font_family);
   if (!family) return undefined;
