@@ -26,6 +26,8 @@ declare global {
   var plugins: Record<string, unknown> | undefined;
   /** With which web views answer when they are asked who is there. */
   var kestro_webview_credentials: unknown;
+  /** Safe mode: the app runs without the plugins that others have written. */
+  var kestro_no_third_party_plugin: boolean | undefined;
   /** What an app's own code adds to the packages of its plugins. */
   var plugin_context: Record<string, unknown> | undefined;
   /** Present where a web page shows the running app as a preview. */

@@ -29,6 +29,7 @@ const open_fields = Object.fromEntries(
     'cover_image',
     'tags_list_text',
     'sequel_custom_book',
+    'rating_number',
   ].entries(),
 );
 
@@ -60,6 +61,7 @@ export const user_types = {
       genre_option_genre: { display: 'genre', value: 'option.genre', default_val: 'novel' },
       cover_image: { display: 'cover', value: 'image' },
       notes_text: { display: 'notes', value: 'text' },
+      rating_number: { display: 'rating', value: 'number' },
       tags_list_text: { display: 'tags', value: 'list.text' },
       sequel_custom_book: { display: 'sequel', value: 'custom.book' },
       shelf_text: { display: 'shelf', value: 'text', deleted: true },
@@ -72,7 +74,7 @@ export const user_types = {
         permissions: {
           ...everyone,
           auto_binding: true,
-          binding_fields: { 0: 'page_number', 1: 'notes_text' },
+          binding_fields: { 0: 'page_number', 1: 'notes_text', 2: 'rating_number' },
         },
       },
     },

@@ -18,7 +18,8 @@ test.each([
     expect(ids).toContain(id);
     expect(ids.filter((id) => root.by_id(id).id() !== id)).toEqual([]);
     const { _index, ...read } = root.raw();
-    expect(read).toEqual(JSON.parse(JSON.stringify(written)));
+    const { plugins: _plugins, ...app } = JSON.parse(JSON.stringify(written));
+    expect(read).toEqual(app);
   },
 );
 

@@ -3,6 +3,7 @@ import { option_sets, user_types } from './data.ts';
 import { look_settings } from './look.ts';
 import { home as home_page } from './pages/home.ts';
 import { older as older_page } from './pages/older.ts';
+import { plugin_versions, plugins } from './plugins/index.ts';
 import { book_card } from './reusable/book_card.ts';
 import { order_sheet } from './reusable/order_sheet.ts';
 import type { Definition } from './ship.ts';
@@ -30,7 +31,7 @@ export const definition: Definition = {
       global_tab_bar: tab_bar.id,
       built_in_mobile_views: { reset_password: new_password.id },
       project: { mobile_app_editor: true, web_app_editor: false },
-      plugins: { apiconnector2: true },
+      plugins: { apiconnector2: true, ...plugin_versions },
       apiconnector2_apis: apis,
       ...look_settings,
     },
@@ -42,4 +43,5 @@ export const definition: Definition = {
   user_types,
   option_sets,
   styles,
+  plugins,
 };

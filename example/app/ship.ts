@@ -1,3 +1,4 @@
+import type { PluginDefinition } from '@/lang/contracts/plugin_definition';
 import { S, shrink, shrink_object } from '@/lang/json/shrinks';
 import type { Identified, Stored } from './stored_forms.ts';
 
@@ -41,17 +42,20 @@ export interface Definition extends Stored {
     }
   >;
   api?: Record<string, { id: string; properties: { wf_name: string } }>;
+  /** By their ids. They are shipped as they are, beside the app. */
+  plugins?: Record<string, PluginDefinition>;
 }
 
 /**
  * What the app's server makes of a definition before it ships it: short keys, and indexes. The keys
  * of outside services stay on the server.
  */
-export function ship(definition: Definition, is_for_server = false) {
+export function ship({ plugins, ...definition }: Definition, is_for_server = false) {
   const stored: Definition = shrink_object(is_for_server ? definition : without_keys(definition));
   return {
     appjson: { ...stored, _index: { id_to_path: paths_by_id(stored) } },
     kestro_run_derived: derived(definition),
+    plugins,
   };
 }
 
@@ -61,7 +65,7 @@ interface Settings {
 }
 
 /** Of the private settings, phones have only the one that names the app to them. */
-function without_keys(definition: Definition): Definition {
+function without_keys<App extends Stored>(definition: App): App {
   const { secure, ...others } = (definition.settings ?? {}) as Settings;
   if (!secure) return definition;
   const { app_scheme } = secure.mobile ?? {};

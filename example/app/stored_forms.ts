@@ -54,7 +54,8 @@ const steps = (id: string, actions: Action[]) => ({
   })),
 });
 
-const workflow =
+/** What answers an event of an element: actions, one after the other. */
+export const workflow =
   (type: string, ending: string, prefix = '') =>
   (element_id: string, ...actions: Action[]): Identified => ({
     id: `${element_id}_${ending}`,

@@ -57,7 +57,10 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 function progress(pages: number, page: number | 'all' = 0, began: number) {
   if (page === 'all') {
     const finished_on_date = began + Math.ceil(pages / 40) * DAY_MS;
-    return { state_option_state: 'was_read', page_number: pages, finished_on_date };
+    return {
+      ...{ state_option_state: 'was_read', page_number: pages, finished_on_date },
+      rating_number: 3 + (pages % 3),
+    };
   }
   return { state_option_state: page ? 'reading' : 'to_read', page_number: page };
 }

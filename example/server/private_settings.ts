@@ -1,4 +1,5 @@
 import { definition as example } from '../app/definition.ts';
+import { book_talk_id } from '../app/plugins/book_talk.ts';
 import type { Definition } from '../app/ship.ts';
 
 /**
@@ -23,8 +24,13 @@ export function with_private_settings(app: Definition, catalogue_url: string): D
     },
   };
   const settings = app.settings as { secure?: object };
+  /** A plugin's keys stand by their names behind its id. */
+  const of_plugins = {
+    [`${book_talk_id}_appsecret`]: 'key-of-the-reading-list',
+    [`${book_talk_id}_by_author_url_params_home`]: catalogue_url,
+  };
   return {
     ...app,
-    settings: { ...settings, secure: { ...settings.secure, apiconnector2_apis } },
+    settings: { ...settings, secure: { ...settings.secure, apiconnector2_apis, ...of_plugins } },
   };
 }

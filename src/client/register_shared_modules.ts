@@ -70,6 +70,7 @@ import state_keys from '@/lang/evaluation/state_keys';
 import * as ktype_ids from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import lang from '@/lang/lang';
+import * as plugins from '@/lang/plugins';
 import * as workflow_utils from '@/lang/workflow/workflow_utils';
 import * as languages from '@/languages';
 import lib from '@/lib';
@@ -77,12 +78,15 @@ import * as locations from '@/locations';
 import * as logger from '@/logger';
 import * as apm from '@/monitoring/apm';
 import * as memory from '@/monitoring/utilities/memory';
+import * as services from '@/services';
+import * as editor_utils from '@/services/client/editor_utils';
 import * as internal_service_registry from '@/services/shared/internal_service_registry';
 import * as plugin_getter from '@/services/shared/plugin_getter';
 import * as plugin_registry from '@/services/shared/plugin_registry';
 import * as algolia_client from '@/shared/algolia_client';
 import * as domain_utilities from '@/shared/domain_utilities';
 import * as environment_utilities from '@/shared/environment_utilities';
+import * as external_api_utilities from '@/shared/external_api_utilities';
 import * as payment_converter from '@/shared/payment_converter';
 import { safe_register_on_demand } from '@/shared/safe_require';
 import * as stripe_utilities from '@/shared/stripe_utilities';
@@ -164,6 +168,7 @@ safe_register_on_demand({
   './lang/ktypes': () => ktypes,
   './lang/color_tokens': () => color_tokens,
   './lang/lang': () => lang,
+  './lang/plugins': () => plugins,
   './lang/evaluation/element_edit_eval': () => element_edit_eval,
   './lang/evaluation/element_eval': () => element_eval,
   './lang/evaluation/element_props': () => element_props,
@@ -173,11 +178,14 @@ safe_register_on_demand({
   './lang/evaluation/state_keys': () => state_keys,
   './lib': () => lib,
   './monitoring/apm': () => apm,
+  './services': () => services,
+  './services/client/editor_utils': () => editor_utils,
   './services/shared/internal_service_registry': () => internal_service_registry,
   './services/shared/plugin_getter': () => plugin_getter,
   './services/shared/plugin_registry': () => plugin_registry,
   './shared/domain_utilities': () => domain_utilities,
   './shared/environment_utilities': () => environment_utilities,
+  './shared/external_api_utilities': () => external_api_utilities,
   './shared/payment_converter': () => payment_converter,
   './u/shared/decaf': () => decaf,
   './u/shared/async/k_fiber': () => k_fiber,

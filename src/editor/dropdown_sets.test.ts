@@ -44,7 +44,7 @@ let host: ReturnType<typeof editor_host>;
 
 beforeEach(() => {
   host = editor_host();
-  initialize((id) => plugins[id ?? ''], {});
+  initialize((_, id) => plugins[id ?? '']);
   open_world({
     lib: { ...host.lib, load_custom: () => ({}) },
     app: {

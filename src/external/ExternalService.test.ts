@@ -44,7 +44,7 @@ beforeEach(() => {
 });
 
 test('a built-in service is found in any version, others are asked of the app', () => {
-  initialize((id, version) => ({ id, version }), {});
+  initialize((_, id, version) => ({ id, version }));
   expect(get_plugin('shop', '2.0.0')).toBe(shop());
   expect(get_plugin('other', '2.0.0')).toEqual({ id: 'other', version: '2.0.0' });
 });

@@ -18,13 +18,13 @@ import * as default_lib from './default_lib';
 
 export type Step = readonly [name: string, run: () => void];
 
-/** What phones and web pages set up alike, in this order. */
-export const shared_steps: readonly Step[] = [
+/** What phones and web pages set up alike, in this order. `packages` are for the code of plugins. */
+export const shared_steps = (packages?: () => Record<string, unknown>): readonly Step[] => [
   ['globals', () => on_demand(offered, globalThis)],
   ['lib creator', default_lib.register],
   ['log backend', () => register_logger(client_logger)],
   ['performance report', performance_report.start],
-  ['plugin loader', plugin_loader.initialize],
+  ['plugin loader', () => plugin_loader.initialize(packages)],
   ['database values', register_values],
   ['geocoding', geolocation.init],
   ['element service', element_service.initialize],

@@ -24,8 +24,14 @@ test('an uncaught error is logged, and told to whom it concerns', () => {
   expect(end_runtime).not.toHaveBeenCalled();
   expect(ownerError).toHaveBeenCalledExactlyOnceWith('for the owner', true);
 
+  const late = new Error('from a button of the plugin');
+  late.stack += '\n    at onPress (PLUGIN_stars/Stars-component.js:3:1)';
+  handler(late, true);
+  expect(end_runtime).not.toHaveBeenCalled();
+  expect(ownerError).toHaveBeenLastCalledWith('plugin evaluation error', false);
+
   handler('thrown', true);
   expect(end_runtime).toHaveBeenCalledExactlyOnceWith(expect.any(UnexpectedError), true);
-  expect(logged).toHaveLength(4);
+  expect(logged).toHaveLength(5);
   expect(logged).toContain('Fatal mobile error');
 });

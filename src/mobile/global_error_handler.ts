@@ -1,4 +1,5 @@
 import { log } from '@/logger';
+import { failure_of_plugin } from '@/plugins/stray_failure';
 import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { ownerError } from './native_host';
 
@@ -8,9 +9,13 @@ export function install_global_error_handler(): void {
   const end_runtime = ErrorUtils.getGlobalHandler();
 
   ErrorUtils.setGlobalHandler((thrown: unknown, is_fatal = false) => {
-    const error = ensure_kestro_error(thrown);
+    const of_plugin = failure_of_plugin(thrown);
+    const error = of_plugin ?? ensure_kestro_error(thrown);
     log(error);
-    if (error instanceof OwnerError) {
+    if (of_plugin) {
+      // The app has lost no more than what the plugin wanted to do.
+      ownerError(error.message, false);
+    } else if (error instanceof OwnerError) {
       ownerError(error.message, is_fatal);
     } else if (is_fatal) {
       const fatal = new UnexpectedError('Fatal mobile error', { error });

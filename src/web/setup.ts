@@ -13,9 +13,11 @@ import { reusable_half } from '@/core/core_elements/web/reusable';
 import { set_wait_looks } from '@/core/status_bar';
 import { run_steps, shared_steps } from '@/lib/setup_steps';
 import { log } from '@/logger';
+import { failure_of_plugin } from '@/plugins/stray_failure';
 import { own } from '@/u/shared/k_object';
 import { complete_type } from './element_types';
 import { looks } from './looks';
+import { before_plugin_element } from './plugin_headers';
 import { register_modules } from './register_modules';
 import { scroll_into_view } from './scrolling';
 import { wait_looks } from './waits';
@@ -31,20 +33,20 @@ const layer: WebLayer = {
 function log_uncaught_errors(): void {
   addEventListener('error', ({ error }) => {
     // Without one it is a remark of the browser, or comes from a script of another site.
-    if (error) log(error);
+    if (error) log(failure_of_plugin(error) ?? error);
   });
-  addEventListener('unhandledrejection', ({ reason }) => log(reason));
+  addEventListener('unhandledrejection', ({ reason }) => log(failure_of_plugin(reason) ?? reason));
 }
 
 export function setup(): void {
   run_steps([
     ['uncaught errors', log_uncaught_errors],
     ['web layer', () => set_web_layer(layer)],
-    ['element hooks', () => set_element_hooks({ scroll_into_view })],
+    ['element hooks', () => set_element_hooks({ scroll_into_view, before_plugin_element })],
     ['older layout', () => set_responsive_container(ResponsiveContainer)],
     ['older element types', register_records],
     ['waits', () => set_wait_looks(wait_looks)],
-    ...shared_steps,
+    ...shared_steps(),
     ['web modules', register_modules],
     ['web actions', add_web_actions],
   ]);

@@ -12,6 +12,7 @@ import {
 import { cover, same_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { page } from '../parts/frames.ts';
+import { shown_rating } from '../plugins/stars.ts';
 import {
   by_id,
   type Elements,
@@ -23,7 +24,7 @@ import {
   value,
 } from '../stored_forms.ts';
 
-const books = (state: 'reading' | 'finished' | undefined, ...messages: Stored[]) =>
+const books = (state: 'reading' | 'was_read' | undefined, ...messages: Stored[]) =>
   value(
     'Search',
     {
@@ -63,6 +64,7 @@ const shown_book = row(
       {
         page_newest_title: words('book', its('title_text')),
         page_newest_author: words('second', its('author_text')),
+        page_newest_stars: shown_rating(its('rating_number')),
         page_leaf: row(
           8,
           {
@@ -139,7 +141,7 @@ const with_room = {
   },
 };
 
-const count = (state: 'reading' | 'finished') =>
+const count = (state: 'reading' | 'was_read') =>
   text(
     books(state, { name: 'count' }),
     books(state, { name: 'count' }, ...one_or_more(' book', ' books')),
@@ -175,7 +177,7 @@ export const home = page({
         page_reading_count: words('heading', count('reading')),
       }),
       ...card('page_finished', 'Finished', {
-        page_finished_count: words('heading', count('finished')),
+        page_finished_count: words('heading', count('was_read')),
       }),
     }),
     page_shelf: shelf,

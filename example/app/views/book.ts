@@ -9,25 +9,33 @@ import {
   is_narrow,
   its,
   loading_until,
+  one_or_more,
   only_when,
   row,
   saved_in,
   width,
   words,
 } from '../parts/basics.ts';
-import { cover, finish, finished_on, is_mine, same_book } from '../parts/books.ts';
+import { cover, finish, finished_on, in_address, is_mine, same_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { bar, offered_in_bar, view } from '../parts/frames.ts';
+import { book_talk_action, books_by } from '../plugins/book_talk.ts';
+import { on_rated, rating } from '../plugins/stars.ts';
 import {
   by_id,
   on_change,
   on_tap,
   open_view,
   type Stored,
+  set_states,
   text,
   told_by,
   value,
 } from '../stored_forms.ts';
+
+/** What the app's server has worked out. */
+const reading_time = (field: string) =>
+  value('PreviousStep', { action_id: 'talk_ask_time_action_1' }, { name: field });
 
 /** The book that the view was opened with. */
 const shown = (...fields: (string | Stored)[]) => told_by('book', 'param_book', ...fields);
@@ -121,6 +129,56 @@ const my_card = column(
         same_book,
       ),
     ),
+    book_stars: only_when(
+      is_finished,
+      column(
+        4,
+        {
+          book_how_was_it: words('label', 'How was it?'),
+          book_rating: rating({ colour: colour('ribbon'), ...saved_in('rating_number') }),
+        },
+        same_book,
+      ),
+    ),
+  },
+  card,
+);
+
+const told_hours = told_by('book', 'custom.hours_');
+
+/** What others can do with the book, too. */
+const talk = column(
+  12,
+  {
+    talk_author: words(
+      'second',
+      text(
+        'The catalogue has ',
+        books_by(its('author_text', in_address)),
+        books_by(its('author_text', in_address), ...one_or_more(' book', ' books')),
+        ' by ',
+        its('author_text'),
+        '.',
+      ),
+    ),
+    talk_time: only_when(
+      told_by('book', 'custom.hours_', { name: 'is_not_empty' }),
+      words(
+        'plain',
+        text(
+          'About ',
+          told_hours,
+          ' hours. Half an hour a day, and you’re done on ',
+          told_by('book', 'custom.done_', {
+            name: 'format_date',
+            properties: { formatting_type: 'mmmm d' },
+          }),
+          '.',
+        ),
+      ),
+    ),
+    talk_ask_time: only_when(is_unfinished, button('quiet', 'How long will it take?')),
+    talk_share: button('quiet', 'Tell a friend', { icon: 'phosphor share-network' }),
   },
   card,
 );
@@ -168,6 +226,10 @@ export const book = view({
       },
     },
   },
+  custom_states: {
+    hours_: { display: 'hours', value: 'number' },
+    done_: { display: 'done on', value: 'date' },
+  },
   elements: {
     book_bar: bar(
       'book_leave',
@@ -211,6 +273,7 @@ export const book = view({
           book_card_of_mine: only_when(is_mine(shown), my_card),
           book_my_notes: only_when(is_mine(shown), my_notes),
           book_notice: only_when(is_others, notice),
+          book_talk: talk,
         },
         { group_type: 'custom.book', data_source: shown() },
       ),
@@ -245,5 +308,25 @@ export const book = view({
       },
     ]),
     on_tap('book_finish', finish(shown)),
+    on_rated('book_rating', [
+      'MakeChangeCurrentUser',
+      {
+        // Who loves a book likes others of its kind.
+        condition: told_by('book_rating', 'get_stars', { name: 'equals', args: 5 }),
+        changes: { 0: { key: 'favourite_option_genre', value: shown('genre_option_genre') } },
+      },
+    ]),
+    on_tap(
+      'talk_ask_time',
+      [
+        book_talk_action('reading_time'),
+        { pages: shown('pages_number'), begins: value('PageData', { name: 'Current Date/Time' }) },
+      ],
+      set_states('book', { hours_: reading_time('hours'), done_: reading_time('done') }),
+    ),
+    on_tap('talk_share', [
+      book_talk_action('share'),
+      { title: shown('title_text'), author: shown('author_text') },
+    ]),
   ),
 });

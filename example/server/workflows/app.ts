@@ -55,7 +55,8 @@ export function open_app(definition: Definition, storage?: Wire): ApplicationVer
     if (LATER.includes(value?.type)) run_later.add(value.properties?.custom_event);
     return value;
   });
-  const { appjson, kestro_run_derived } = ship(definition, true);
+  const { appjson, kestro_run_derived, plugins } = ship(definition, true);
+  globalThis.plugins = plugins;
   const { _id, app_version } = appjson;
   const app = make_run_app(appjson, _id, app_version);
   register_logger({ log: (level, message, data) => logs_to?.log(level, message ?? '', data) });

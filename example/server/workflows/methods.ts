@@ -29,7 +29,9 @@ export interface Step {
   ask: AskSlowly;
   /** Gives way until the promise is settled. Within the step it has one name, and is made once. */
   wait<T>(name: string, ask: () => PromiseClass<T>): T;
-  /** Makes a call of the step to an outside service: once, whatever becomes of the server. */
+  /** Has work done outside of the app: once, whatever becomes of the server. */
+  work_outside<T>(work: () => PromiseClass<T> | Promise<T>): T;
+  /** Makes a call of the step to an outside service: once, too. */
   call_outside: MakeCall;
   /** What the phone has brought from outside the app. */
   from_outside: Record<string, AuthorValue>;

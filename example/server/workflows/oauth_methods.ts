@@ -1,7 +1,7 @@
 import type { OauthBase } from '@/external/authenticators/OauthBase';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { extend, or_throw } from '@/lib';
-import { get_oauth_authenticator } from '@/services/shared/plugin_queries';
+import { get_oauth_authenticator } from '@/services';
 import { ExpectedError, UserError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
 import type { ServerMethods } from './methods.ts';

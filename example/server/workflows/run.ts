@@ -21,7 +21,7 @@ import type { SeenDB } from './databases.ts';
 import { ShownElements } from './elements.ts';
 import type { Call, Done, Host, Outcome, Stop } from './host.ts';
 import { make_call } from './make_call.ts';
-import { ask_slowly } from './methods.ts';
+import { ask_slowly, type Step } from './methods.ts';
 import {
   at_once,
   type Changes,
@@ -194,12 +194,12 @@ class Share {
       (ask) => within(in_step, ask),
     );
   }
-  private call_outside(path: string): MakeCall {
+  private work_outside(path: string): Step['work_outside'] {
     const { host, in_step } = this;
-    return (call, asked) =>
-      in_step.waits.get(`the call of ${path}`, () => {
+    return (work) =>
+      in_step.waits.get(`the work of ${path}`, () => {
         host.together(() => host.note_calling(path));
-        return make_call(call, asked, (event) => this.tell(path, event));
+        return work();
       });
   }
 
@@ -225,12 +225,15 @@ class Share {
     const { context } = workflow;
     const { host, in_step } = this;
     const path = workflow.path + id;
+    const work_outside = this.work_outside(path);
     const means = {
       ...{ context, host, from_outside },
       ask: ask_slowly(host, in_step.waits, path),
       wait: <T>(name: string, ask: () => PromiseClass<T>): T =>
         in_step.waits.get(`${name} of ${path}`, ask),
-      call_outside: this.call_outside(path),
+      work_outside,
+      call_outside: ((call, asked) =>
+        work_outside(() => make_call(call, asked, (event) => this.tell(path, event)))) as MakeCall,
     };
     const done = await this.once(path, context, () => {
       const made = do_action(action, means);

@@ -7,6 +7,7 @@ import { data_methods } from './data_methods.ts';
 import { device_methods } from './device_methods.ts';
 import type { ServerMethods, Step } from './methods.ts';
 import { oauth_methods } from './oauth_methods.ts';
+import { plugin_methods } from './plugin_methods.ts';
 
 const texts = (value: AuthorValue): string[] =>
   (value?.all?.() ?? [value]).filter((one: unknown) => typeof one === 'string' && one);
@@ -18,6 +19,7 @@ const server_methods: ServerMethods = {
   ...device_methods,
   ...call_methods,
   ...oauth_methods,
+  ...plugin_methods,
 
   send_email({ properties, host }) {
     const { to, cc, bcc, replyTo, different_reply_to, sender_name } = properties;

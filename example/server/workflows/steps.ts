@@ -35,7 +35,10 @@ export function evaluate(action: Action, context: WorkflowRunContext): AuthorVal
   return at_once(() => evaluate_action_properties(action, context));
 }
 
-type Surroundings = Pick<Step, 'context' | 'host' | 'ask' | 'wait' | 'call_outside'> & {
+type Surroundings = Pick<
+  Step,
+  'context' | 'host' | 'ask' | 'wait' | 'work_outside' | 'call_outside'
+> & {
   /** Given when the phone is back. */
   from_outside?: Step['from_outside'];
 };

@@ -1,7 +1,7 @@
 import { HYDRATE_STRING } from '@/constants/hydration';
 import type { AuthorValue } from '@/lang/contracts/values';
+import { get_user_calls } from '@/services';
 import { get_app_plugins } from '@/services/shared/plugin_getter';
-import { get_user_calls } from '@/services/shared/plugin_queries';
 import { on_plugin_registration } from '@/services/shared/plugin_registry';
 import { ExpectedError } from '@/u/shared/errors';
 

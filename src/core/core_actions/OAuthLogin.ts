@@ -2,7 +2,7 @@ import { refresh_current_user } from '@/client/login_utilities';
 import { DETECT_FIELD_NAMES } from '@/constants/lang';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import { alert } from '@/platform/alert';
-import { get_oauth_authenticator } from '@/services/shared/plugin_queries';
+import { get_oauth_authenticator } from '@/services';
 import { take_server_outcome } from './utilities/server_work';
 
 /** Leaves the app for the login of another service. */

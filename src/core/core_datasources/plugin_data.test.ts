@@ -46,7 +46,7 @@ const plugin = {
 
 beforeEach(() => {
   is_authenticated = true;
-  initialize((id) => (id === 'weather' ? plugin : undefined), {});
+  initialize((_, id) => (id === 'weather' ? plugin : undefined));
   open_world({
     app: { settings: { client_safe: { plugins: { weather: '1.0.0' } } } },
     lib: { appname: () => 'test-app' },

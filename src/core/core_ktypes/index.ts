@@ -11,6 +11,7 @@ import struct from './providers/struct';
 import style from './providers/style';
 import sys from './providers/sys';
 import { plugins, providers } from './registry';
+import any_thing from './types/any_thing';
 import boolean from './types/boolean';
 import date from './types/date';
 import date_range from './types/date_range';
@@ -41,6 +42,7 @@ const types: Record<string, () => KtypePlugin | KtypeBuilder> = {
   geographic_address: () => geographic_address,
   key_combination: () => key_combination,
   user: () => user,
+  _any_thing: () => any_thing,
   ...Object.fromEntries(SPECIAL_TYPES.map((type) => [type.name(), () => special_type(type)])),
 };
 

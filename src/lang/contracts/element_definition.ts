@@ -261,7 +261,11 @@ interface PluginElementMembers {
   get_context_object?: AuthorValue;
   get_properties_object?: AuthorValue;
   get_instance_object?: AuthorValue;
+  /** Tells the app's owner what failed in the plugin's code while it drew the element. */
+  report_code_failure?(instance: ElementInstance, failure: unknown): void;
   element_html_header?(): string | null | undefined;
+  /** The types of the workflow actions that only the element has. */
+  actions?: string[];
   _plugin_element_raw?: AuthorValue;
   /** Set by the loader: the name under which the definition was fetched last. */
   plugin_retrieved_name?: string;

@@ -1,12 +1,10 @@
-import { type ComponentType, useMemo } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import * as toolkit from 'react-native';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { owner_error } from '@/logger';
 import { opacity_style } from '@/native/style_hooks';
 import { get_packages } from '@/services/shared/plugin_getter';
-import { ensure_kestro_error } from '@/u/shared/errors';
-import { ErrorBoundary } from '../ErrorBoundary';
+import { TrackedComponent } from '../hooks/tracked_draw';
 import { useWatcher } from '../hooks/watchers';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { background_style, ElementBackground, useBackgroundData } from '../styles/backgrounds';
@@ -17,7 +15,7 @@ import type { StyleRule } from '../styles/rules';
 
 /** What the plugin's code made of an instance when it registered. */
 type PluginInstance = ElementInstance & {
-  rn_component?: (toolkit: object) => ComponentType<AuthorValue>;
+  rn_component?: (toolkit: object) => (properties: AuthorValue) => ReactNode;
   is_getting_property?: AuthorValue;
 };
 
@@ -47,41 +45,42 @@ export const PluginElement: NativeComponent = ({ instance }: { instance: PluginI
       }),
     [instance],
   );
-  const PluginComponent = useMemo(() => instance.rn_component?.(toolkit), [instance]);
-  const context = useMemo(
-    (): AuthorValue => ({
-      ...E.get_context_object?.({ instance }),
-      libraries: Object.assign(get_packages(), globalThis.plugin_context),
-    }),
-    [instance, E],
-  );
+  const made = useMemo(() => make_component(instance), [instance]);
   const background = useBackgroundData(instance);
-  const is_whole = E.get_context_object && E.get_properties_object && E.get_instance_object;
-  if (!PluginComponent || !is_whole) {
+  if (!made || !E.get_properties_object) {
     return (
       <toolkit.View>
         <toolkit.Text>No plugin found</toolkit.Text>
       </toolkit.View>
     );
   }
+  const { component, context, key } = made;
   return (
     <ElementView instance={instance} look={framed_look}>
       {background && <ElementBackground data={background} />}
-      <ErrorBoundary tries={[instance, properties]} on_error={(error) => tell(instance, error)}>
-        <PluginComponent
-          {...(properties ?? nothing_yet)}
-          instance={E.get_instance_object?.(instance)}
-          context={context}
-        />
-      </ErrorBoundary>
+      <TrackedComponent
+        key={key}
+        component={component}
+        get_properties={() => ({
+          ...(properties ?? nothing_yet),
+          instance: E.get_instance_object?.(instance),
+          context,
+        })}
+        dependencies={[properties]}
+        on_error={(failure) => E.report_code_failure?.(instance, failure)}
+      />
     </ElementView>
   );
 };
 
-function tell({ element }: ElementInstance, thrown: unknown): void {
-  owner_error('Error drawing a plugin element', {
-    display: `The plugin element "${element.get_name(true)}" could not be drawn`,
-    error: ensure_kestro_error(thrown),
-    element_id: element.id(),
-  });
+let count = 0;
+
+/** Each instance has a component of its own, with a state of its own. */
+function make_component(instance: PluginInstance) {
+  const { get_context_object, get_instance_object } = instance.element.E;
+  const component = instance.rn_component?.(toolkit);
+  if (!component || !get_context_object || !get_instance_object) return undefined;
+  const context: AuthorValue = get_context_object({ instance });
+  context.libraries = Object.assign(get_packages(), globalThis.plugin_context);
+  return { component, context, key: count++ };
 }

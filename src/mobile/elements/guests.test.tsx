@@ -39,6 +39,7 @@ const BASE = 'https://books.example/';
 const lib = { location: { get_server_base: () => BASE } } as AuthorValue;
 
 test('an element of a plugin whose code fails stays empty alone, until its properties change', async () => {
+  const report_code_failure = vi.fn();
   const sunset = { background_style: 'gradient', background_gradient_from: '#ff0000' };
   const view = open_view(
     { chart: { type: 'charts-Pie', properties: sunset } },
@@ -50,6 +51,7 @@ test('an element of a plugin whose code fails stays empty alone, until its prope
           is_mobile_plugin: true,
           get_context_object: () => ({}),
           get_instance_object: () => ({}),
+          report_code_failure,
           get_properties_object: (instance: ElementInstance) => ({ data: instance.state('data') }),
         },
       },
@@ -66,7 +68,7 @@ test('an element of a plugin whose code fails stays empty alone, until its prope
     </>,
   );
   expect(drawn.text()).toBe('before');
-  expect(log.mock.calls.map(([, message]) => message)).toEqual(['Error drawing a plugin element']);
+  expect(report_code_failure).toHaveBeenCalledExactlyOnceWith(chart, expect.any(TypeError));
   chart.state('data', ['1', '2']);
   await settle();
   expect(drawn.text()).toBe('before1+2');

@@ -87,7 +87,7 @@ class Following<T> {
 
   /** The component now stands on the screen. Gives what ends that. */
   attach(watcher: Autorun<T>, redraw: () => void, hear: (value?: T) => void): () => void {
-    uncommitted.delete(watcher);
+    has_committed(watcher);
     if (watcher.alive()) {
       this.pull(watcher);
       this.tell = hear;
@@ -143,10 +143,13 @@ function check_drawn(): void {
 const uncommitted = new Set<{ destroy(): void }>();
 const TIME_TO_COMMIT = 10_000;
 
-function await_commit(watcher: { destroy(): void }): void {
+/** Ends the watcher of a draw that doesn't reach the screen, unless it is told to have got there. */
+export function await_commit(watcher: { destroy(): void }): void {
   if (!uncommitted.size) setTimeout(forget_uncommitted, TIME_TO_COMMIT);
   uncommitted.add(watcher);
 }
+
+export const has_committed = (watcher: { destroy(): void }) => void uncommitted.delete(watcher);
 
 function forget_uncommitted(): void {
   for (const watcher of uncommitted) watcher.destroy();

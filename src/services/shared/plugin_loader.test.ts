@@ -11,7 +11,7 @@ const plugin = {
 beforeEach(async () => {
   vi.resetModules();
   const { initialize } = await import('./plugin_getter');
-  initialize((id) => (id === 'p' ? plugin : undefined), {});
+  initialize((_, id) => (id === 'p' ? plugin : undefined));
   loader = await import('./plugin_loader');
 });
 

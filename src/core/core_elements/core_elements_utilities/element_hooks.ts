@@ -15,12 +15,15 @@ interface ElementHooks {
   save_client_state(instance: ElementInstance, name: string, value: AuthorValue): void;
   /** Calls back once the element can be seen. A phone's view goes to whatever gets the focus. */
   scroll_into_view(instance: ElementInstance, callback: () => void): void;
+  /** Calls back once the page has what its plugin elements want in its head. */
+  before_plugin_element(callback: () => void): void;
 }
 
 export const element_hooks: ElementHooks = {
   find_inputs_to_check: () => ({ input_instances: [] }),
   save_client_state() {},
   scroll_into_view: (_instance, callback) => callback(),
+  before_plugin_element: (callback) => callback(),
 };
 
 /** For the start of the runtime. */

@@ -1,7 +1,7 @@
 import type { KtypeProvider } from '@/lang/contracts/ktype';
 import { api_type_inner } from '@/lang/ktype_ids';
+import { get_ktype_ids } from '@/services';
 import { get_plugin } from '@/services/shared/plugin_getter';
-import { get_ktype_ids } from '@/services/shared/plugin_queries';
 
 /** The data types of installed plugins and outside services: "plugin.type", dots in the type. */
 const api: KtypeProvider = {

@@ -7,7 +7,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { list_type, static_type } from '@/lang/ktype_ids';
 import type { CustomType } from '@/lang/types/CustomType';
 import { or_throw } from '@/lib';
-import { get_user_calls } from '@/services/shared/plugin_queries';
+import { get_user_calls } from '@/services';
 import { pushNotificationsEnabled } from '@/shared/query_feature_flags';
 
 const DEVICE = static_type('device');
