@@ -19,7 +19,7 @@ test('the reading list is a web page, which follows its window', async ({ page, 
   await page.setViewportSize({ width: 1000, height: 700 });
   await page.goto(web_address(server));
   await expect(page.getByText('The Moonstone')).toBeVisible();
-  await expect(page.getByText('5 books')).toBeVisible();
+  await expect(page.getByText('5 books').first()).toBeVisible();
   const hint = page.getByText('On a phone');
   await expect(hint).toHaveCount(0);
   const [newest, reading] = [await box(page, 'page_newest'), await box(page, 'page_reading')];

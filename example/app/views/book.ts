@@ -171,7 +171,7 @@ const talk = column(
           ' hours. Half an hour a day, and you’re done on ',
           told_by('book', 'custom.done_', {
             name: 'format_date',
-            properties: { formatting_type: 'mmmm d' },
+            properties: { formatting_type: 'd mmmm' },
           }),
           '.',
         ),
