@@ -4,9 +4,12 @@ import {
   inputChangeKeyupHandlers,
 } from '@/core/core_elements/components/event_handlers';
 import { has_character_limit } from '@/core/core_elements/shared/inputs';
+import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { on_property_change } from '@/lang/evaluation/element_eval';
+import { input_focused } from '@/lang/evaluation/page_state';
 import { is_on_mobile_or_tablet } from '@/u/client/device';
+import { Box } from '@/u/shared/async/autorun';
 import type { WebElementInstance } from './instance/WebElementInstance';
 
 /*
@@ -51,6 +54,36 @@ export function set_character_limit_on_input(instance: WebElementInstance): void
     const { limit_number_of_characters, character_limit, content_format } = values;
     const is_limited = limit_number_of_characters && has_character_limit(content_format);
     instance.drawn_node?.attr('maxlength', (is_limited && character_limit) || null);
+  });
+}
+
+/** Expressions may ask whether somebody types at the moment. */
+export function flag_focus(field: HTMLElement): void {
+  field.addEventListener('focus', () => void input_focused(true));
+  field.addEventListener('blur', () => void input_focused(false));
+}
+
+interface ShownValue {
+  /** Reactive: whether the field stays as it is, whatever the value. */
+  is_kept?: () => boolean;
+  write(value: AuthorValue): void;
+}
+
+/**
+ * Has a field show the element's value, but for what its user has typed, and while he types. A reset
+ * counts for more than both: what was typed has gone where it belongs.
+ */
+export function follow_value(instance: ElementInstance, { is_kept, write }: ShownValue): void {
+  const is_changed = is_kept ?? (() => !!instance.state('has_been_changed'));
+  const resets = Box(0);
+  let shown = 0;
+  instance.on_message('reset_input', () => void resets.set(resets.dangerously_peek() + 1));
+  instance.autorun(() => {
+    const latest = resets.get();
+    const stays = is_changed();
+    if (latest === shown && (stays || instance.state('is_focused'))) return;
+    write(instance.state('value'));
+    shown = latest;
   });
 }
 

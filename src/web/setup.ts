@@ -16,6 +16,7 @@ import { log } from '@/logger';
 import { failure_of_plugin } from '@/plugins/stray_failure';
 import { own } from '@/u/shared/k_object';
 import { complete_type } from './element_types';
+import { set_mask_formatter } from './field_masks';
 import { looks } from './looks';
 import { before_plugin_element } from './plugin_headers';
 import { register_modules } from './register_modules';
@@ -45,6 +46,7 @@ export function setup(): void {
     ['element hooks', () => set_element_hooks({ scroll_into_view, before_plugin_element })],
     ['older layout', () => set_responsive_container(ResponsiveContainer)],
     ['older element types', register_records],
+    ['masks', set_mask_formatter],
     ['waits', () => set_wait_looks(wait_looks)],
     ...shared_steps(),
     ['web modules', register_modules],

@@ -10,3 +10,30 @@ declare module 'nprogress' {
   const line: Line;
   export default line;
 }
+
+declare module 'inputmask' {
+  interface Mask {
+    mask(field: HTMLElement): Mask;
+    remove(): void;
+    opts: Record<string, unknown>;
+  }
+  const Inputmask: {
+    (options: object): Mask;
+    format(text: string, options: object): string;
+    isValid(text: string, options: object): boolean;
+  };
+  export default Inputmask;
+}
+
+declare module 'autosize' {
+  interface Autosize {
+    (field: HTMLTextAreaElement): void;
+    update(field: HTMLTextAreaElement): void;
+    destroy(field: HTMLTextAreaElement): void;
+  }
+  const autosize: Autosize;
+  export default autosize;
+}
+
+declare module 'pickadate/lib/picker.date.js';
+declare module 'pickadate/lib/picker.time.js';

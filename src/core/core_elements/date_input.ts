@@ -126,7 +126,7 @@ export const DateInput: ElementDefinition = {
 const starting_date = bound_field_or((instance) => evaluate_property(instance, 'content'));
 
 /** The value, or the end of the element's range beyond which it lies. */
-function within_dates(instance: ElementInstance, value: AuthorValue): AuthorValue {
+export function within_dates(instance: ElementInstance, value: AuthorValue): AuthorValue {
   if (value == null) return value;
   const [first, last] = ['min_date', 'max_date'].map((name) => evaluate_property(instance, name));
   if (is_before(value, first)) return first;

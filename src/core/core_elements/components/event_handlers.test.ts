@@ -11,6 +11,7 @@ const instance = {
   get_static_property: (): unknown => undefined,
   setTimeout: (fn: () => void, wait: number) => setTimeout(fn, wait),
   clearTimeout: (id: never) => clearTimeout(id),
+  on_message() {},
   on_destroy: (fn: () => void) => ends.push(fn),
 };
 const ends: (() => void)[] = [];

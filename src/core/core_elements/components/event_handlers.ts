@@ -45,13 +45,14 @@ export function enterHandler(
   field: HTMLElement,
   get: Getter<readonly [instance: ElementInstance, needs_modifier: boolean]>,
 ): void {
-  const [instance, needs_modifier] = get();
+  const [instance] = get();
   const button = createWatcher(() => reader_of(instance));
   createEffect(() => {
     const found = button();
     if (!found) return;
     const press = (event: KeyboardEvent) => {
       if (event.key !== 'Enter' || event.shiftKey) return;
+      const [, needs_modifier] = get();
       if (needs_modifier && !(event.metaKey || event.ctrlKey)) return;
       const node = found.drawn_node;
       if (!is_multi_line(field)) field.blur();
@@ -81,6 +82,9 @@ const WHILE_TYPING = 1500;
 /** Each question about an address costs the app's owner. */
 const WHILE_TYPING_ADDRESS = 3000;
 
+/** Of one character, or one that takes some away. On the way through a form others are pressed. */
+const WRITES = /^(.|Backspace|Delete|Unidentified|Process)$/u;
+
 /** Tells the element what its user types, not at each key, and that he is done. */
 export function inputChangeKeyupHandlers(
   field: HTMLInputElement | HTMLTextAreaElement,
@@ -89,6 +93,7 @@ export function inputChangeKeyupHandlers(
   const [instance, read_value] = get();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let has_typed = false;
+  let is_let_go = false;
 
   const tell_change = () => {
     instance.clearTimeout(timer);
@@ -116,17 +121,29 @@ export function inputChangeKeyupHandlers(
     instance.clearTimeout(timer);
     timer = instance.setTimeout(tell_change, wait());
   };
-  for (const event of ['input', 'paste', 'keydown']) field.addEventListener(event, type);
+  for (const event of ['input', 'paste']) field.addEventListener(event, type);
   field.addEventListener('keydown', (event) => {
-    if ((event as KeyboardEvent).key === 'Enter' && !is_multi_line(field)) field.blur();
+    const { key } = event as KeyboardEvent;
+    if (WRITES.test(key)) type();
+    else if (key === 'Enter' && !is_multi_line(field)) field.blur();
   });
   field.addEventListener('focus', () => instance.state('is_focused', true));
-  field.addEventListener('change', () => submit_soon());
+  field.addEventListener('change', () => {
+    if (!is_let_go) submit_soon();
+  });
   field.addEventListener('blur', () => {
     instance.state('is_focused', false);
     if (has_typed) submit();
     submit_soon.flush();
     tell_typed();
+  });
+  // By now the element has what was typed. Whoever types on would write into a thing that he didn't choose.
+  instance.on_message('reset_input', (is_for_another) => {
+    has_typed = false;
+    submit_soon.cancel();
+    is_let_go = true;
+    if (is_for_another) field.blur();
+    is_let_go = false;
   });
   // Who leaves the page in the middle of a word loses none.
   instance.on_destroy(() => {

@@ -13,6 +13,11 @@ export interface MaskOptions {
   timezone?: string | null;
 }
 
+interface MaskedField {
+  value: string;
+  inputmask?: { unmaskedvalue(): string };
+}
+
 /** How a text input shows a value of its content format, and reads what is typed. */
 export class InputMask {
   readonly caption: string;
@@ -36,6 +41,10 @@ export class InputMask {
   }
   parse_val(text: string, _options?: MaskOptions): AuthorValue {
     return text;
+  }
+  /** For the field of a web page, which may show signs that belong to its mask alone. */
+  get_val(field: MaskedField, options?: MaskOptions): AuthorValue {
+    return this.parse_val(field.inputmask?.unmaskedvalue() || field.value, options);
   }
   is_valid_text(text: string): boolean {
     return globalThis.input_mask_formatter.isValid(this.format_text(text), this.get_mask());

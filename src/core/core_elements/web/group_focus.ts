@@ -158,7 +158,7 @@ export function follow_reference(instance: WebElementInstance): void {
 /** Lists that inputs open beside themselves belong to the inputs. */
 const is_of_input = (target: Element): boolean =>
   [...target.classList].some((name) => name.startsWith('select2-')) ||
-  !!target.closest('.tt-dropdown-menu');
+  !!target.closest('.tt-dropdown-menu, .picker');
 
 /** Whether the panel can be closed: it is seen, and not just by the click that is on its way. */
 export const is_open = (instance: WebElementInstance): boolean =>

@@ -20,6 +20,7 @@ import { floating_group_hooks } from './floating_group';
 import { container_hooks, group_hooks } from './group';
 import { focus_workflow_hooks, group_focus_hooks } from './group_focus';
 import { group_item } from './group_item';
+import { input_halves } from './inputs';
 import { page_hooks } from './page';
 import { popup_hooks } from './popups';
 import { powered_by_kestro_hooks } from './powered_by_kestro';
@@ -49,4 +50,5 @@ export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = 
   Image: { solid_component: image },
   HTML: { solid_component: html },
   Shape: { get_html: () => '<div></div>', solid_component: shape },
+  ...input_halves,
 };

@@ -9,6 +9,7 @@ import { floating_group } from './floating_group';
 import { group } from './group';
 import { group_focus } from './group_focus';
 import { group_with_focus } from './group_with_focus';
+import { input_records } from './input_records';
 import { page } from './page';
 import { popup } from './popup';
 import { text } from './text';
@@ -23,6 +24,7 @@ const records: Readonly<Record<string, LegacyElementModification>> = {
   FloatingGroup: floating_group,
   GroupFocus: group_focus,
   GroupWithFocus: group_with_focus,
+  ...input_records,
 };
 
 /** Before any type is built. What phones know of the types as well stays as it is. */

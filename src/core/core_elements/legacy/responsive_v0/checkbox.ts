@@ -1,0 +1,24 @@
+import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
+import { evaluate_property } from '@/lang/evaluation/element_eval';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { draw_checkbox } from '../../web/inputs/checkbox';
+import type { LegacyElementModification } from './element_modifications';
+
+/** A box with its label on an older page, as high as the lines of the label. */
+export const checkbox: LegacyElementModification = {
+  initialize(given) {
+    const instance = given as WebElementInstance;
+    instance.wait_for_visible_lite(() => {
+      const { box, label } = draw_checkbox(instance);
+      register_tab_index_listener(instance, (index) => box.attr('tabindex', index));
+      const { element } = instance;
+      if (!(instance.run_mode() || instance.responsive_mode())) return;
+      if (!element.root()?.use_responsive_algorithm()) return;
+      instance.autorun(() => {
+        evaluate_property(instance, 'width');
+        evaluate_property(instance, 'label');
+        instance.set_height(Math.max(element.get_height(), label.height() ?? 0));
+      });
+    });
+  },
+};

@@ -1,0 +1,65 @@
+import $ from 'jquery';
+import { get_datepicker_locale } from '@/core/core_elements/shared/datepicker_locales';
+import { or_throw } from '@/lib';
+
+export type Day = [year: number, month: number, day: number];
+export type Hour = [hours: number, minutes: number];
+
+/** What somebody has chosen in a picker. */
+interface Chosen {
+  year: number;
+  month: number;
+  date: number;
+  hour: number;
+  mins: number;
+}
+
+export interface Picker {
+  $root: JQuery;
+  get(item: 'select'): Chosen | null;
+  /** Muted, it tells nobody. */
+  set(items: object, options: { muted: boolean }): Picker;
+  open(): Picker;
+  close(): Picker;
+  stop(): Picker;
+}
+
+interface PickerField extends JQuery {
+  pickadate(settings: object): PickerField;
+  pickadate(name: 'picker'): Picker;
+  pickatime(settings: object): PickerField;
+  pickatime(name: 'picker'): Picker;
+}
+
+let loading: Promise<unknown> | undefined;
+
+async function load(): Promise<void> {
+  await Promise.all([
+    import('pickadate/lib/picker.date.js'),
+    import('pickadate/lib/picker.time.js'),
+    import('pickadate/lib/themes/classic.css'),
+    import('pickadate/lib/themes/classic.date.css'),
+    import('pickadate/lib/themes/classic.time.css'),
+  ]);
+  const language = get_datepicker_locale(or_throw().app_language());
+  if (!language) return;
+  // The one file whose name is written otherwise.
+  const file = language === 'fa_ir' ? 'fa_IR' : language;
+  await import(`../../node_modules/pickadate/lib/translations/${file}.js`);
+}
+
+/** With the first field that needs them, and in the language of the page. */
+export const load_pickers = (): Promise<unknown> => {
+  loading ??= load();
+  return loading;
+};
+
+/** Opens a picker when the field gets the focus. They must have loaded. */
+export function make_picker(
+  field: JQuery,
+  kind: 'pickadate' | 'pickatime',
+  settings: object,
+): Picker {
+  const common = { container: document.body, updateInput: false };
+  return ($(field) as PickerField)[kind]({ ...common, ...settings })[kind]('picker');
+}
