@@ -12,7 +12,7 @@ import {
   type KeyList,
   MakeKey,
   MakeKeyList,
-  type PromiseClass,
+  PromiseClass,
   WaitFor,
 } from '@/u/shared/async/k_async';
 import { UserError } from '@/u/shared/errors';
@@ -23,6 +23,7 @@ import { type Ending, run_subsequent_actions, run_workflow } from './run_actions
 import * as batch from './run_batch';
 import { create_context } from './run_context';
 import { type ServerCall, start_server_call } from './server_call';
+import { type StepDebugger, Steps } from './step_debugger';
 
 /** Milliseconds between looks at whether the server is done, and whether the page may be left. */
 const LOOK_FOR_SERVER = 10;
@@ -54,7 +55,7 @@ export class WorkflowEngine {
   /** The server runs a revision that this runtime can't speak to. */
   bad_revision = false;
   /** Shows problems to the app's owner, beside the running web page. A phone has none. */
-  debugger?: {
+  debugger?: Partial<StepDebugger> & {
     reportError(problem: Record<string, unknown>): void;
     getRequestSize(url: string, kind?: string): void;
     workflow_mode?: string;
@@ -65,6 +66,38 @@ export class WorkflowEngine {
     onInspectorHover?(instance: ElementInstance): void;
     leftElement?(instance: ElementInstance): void;
   };
+
+  private steps: Steps | undefined;
+
+  // For a debugger that shows workflows step by step.
+
+  set_debugger(given: WorkflowEngine['debugger']): void {
+    this.steps?.end();
+    this.steps = given?.highlight && new Steps(given as StepDebugger);
+    this.debugger = given;
+  }
+  /** Whether anybody has to wait for `debug`. */
+  is_debugged(): boolean {
+    return !!this.steps;
+  }
+  /** Settles once the item may run. */
+  debug(
+    item: GenericEvent | Action,
+    properties: PromiseClass<AuthorValue>,
+    context: WorkflowRunContext,
+  ): PromiseClass<void> {
+    if (!this.steps || item.get_static_property('workflow_disabled')) return new PromiseClass();
+    return this.steps.show(item, properties, context);
+  }
+  get debug_queue() {
+    return this.steps?.queue ?? [];
+  }
+  _debugger_send_next_item(): void {
+    this.steps?.send_next();
+  }
+  debug_done(run_id: string): void {
+    this.steps?.release(run_id);
+  }
 
   // Starting workflows.
 
@@ -221,6 +254,7 @@ export class WorkflowEngine {
   }
   /** Calls back when the page or the app can be left without loss. */
   wait_for_safe(context: WorkflowRunContext, callback: () => void): void {
+    this.debug_done(context.run_id);
     if (this.all_sent_to_server.is_turned() && this.all_server_completed.is_turned()) {
       this.about_to_change_page = true;
       callback();

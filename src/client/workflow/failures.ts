@@ -11,8 +11,9 @@ export function add_error_handling(
   context: WorkflowRunContext,
   run: PromiseClass<unknown>,
 ): void {
-  run.then(null, (error) => {
-    if (needs_report(error, context)) engine.report_error(error, context);
+  run.callback((error) => {
+    engine.debug_done(context.run_id);
+    if (error != null && needs_report(error, context)) engine.report_error(error, context);
   });
 }
 

@@ -23,7 +23,10 @@ export function run_workflow(
   event: GenericEvent,
 ): PromiseClass<Ending> {
   if (engine.disabled() || is_given_up(engine, context)) return new PromiseClass<Ending>();
-  const actions = engine.run_subsequent_actions(context, event);
+  const run_all = () => engine.run_subsequent_actions(context, event);
+  const actions = engine.is_debugged()
+    ? engine.debug(event, new PromiseClass(), context).then(run_all)
+    : run_all();
   engine.all_client_completed.add_promise(actions);
   const run = actions.then(
     (ending) => context.server_initiation_promise?.then(() => ending) ?? ending,
@@ -76,6 +79,21 @@ export function run_subsequent_actions(
       return;
     }
     current = action;
+    if (!engine.is_debugged()) {
+      run(action);
+      return;
+    }
+    const properties = evaluate_action_clientside(action, context);
+    engine.debug(action, properties, context).callback(() => {
+      try {
+        run(action, properties);
+      } catch (error) {
+        fail(error);
+      }
+    });
+  }
+
+  function run(action: Action, evaluated?: PromiseClass<AuthorValue>): void {
     context.log(`about to run ${action.type()} ${action.id()}`);
     if (action.is_custom_event_trigger()) {
       run_custom_workflow(engine, context, action).callback((error, ending) => {
@@ -85,7 +103,7 @@ export function run_subsequent_actions(
       });
       return;
     }
-    const properties = evaluate_action_clientside(action, context);
+    const properties = evaluated ?? evaluate_action_clientside(action, context);
     let has_answered = false;
     action.run(context, properties, (error, result) => {
       if (has_answered) return;

@@ -91,11 +91,20 @@ export function should_events_run(
   engine: WorkflowEngine,
   runs: readonly Run[],
 ): PromiseClass<Run[]> {
-  const answers = runs.map(({ context, event }) =>
-    run_once(TIMEOUT, () => engine.should_workflow_run(context, event)),
-  );
+  const answers = runs.map(({ context, event }) => {
+    const answer = run_once(TIMEOUT, () => engine.should_workflow_run(context, event));
+    if (!engine.is_debugged()) return answer;
+    return answer.then((runs) => runs || show_skipped(engine, context, event));
+  });
   return promise_array(answers).then((holds) => runs.filter((_, at) => holds[at]));
 }
+
+/** An author who looks at each step sees also what does not run. */
+const show_skipped = (engine: WorkflowEngine, context: WorkflowRunContext, event: GenericEvent) =>
+  engine.debug(event, new PromiseClass(), context).then(() => {
+    engine.debug_done(context.run_id);
+    return false;
+  });
 
 export function should_workflow_run(
   context: Pick<WorkflowRunContext, 'element'> & Partial<WorkflowRunContext>,
