@@ -54,6 +54,8 @@ export function editor_host() {
         set_locked: note('canvas.set_locked'),
       }),
       elements_tree: { select: note('elements_tree.select') },
+      keep_showing: note('keep_showing'),
+      open_elements_tree: note('open_elements_tree'),
       clear_selection: note('clear_selection'),
       select_to_edit: note('select_to_edit'),
       set_edited_element: note('set_edited_element'),

@@ -12,6 +12,7 @@ import * as ktypes from '@/lang/ktypes';
 import type { CustomType } from '@/lang/types/CustomType';
 import { own } from '@/u/shared/k_object';
 import { get_element_autobind_type, is_in_single_row } from './autobind_type';
+import { is_responsive_v1_or_higher } from './property_applications/margins';
 import {
   list_type_message,
   may_declare,
@@ -21,7 +22,7 @@ import {
   yields_api_result,
 } from './type_messages';
 
-export { get_element_autobind_type } from './autobind_type';
+export { get_element_autobind_type, is_responsive_v1_or_higher };
 
 /* Rows of the editor's property panel that many definitions have in common. */
 
@@ -32,8 +33,6 @@ const whole = (section: string) => ({ section, short_caption: false });
 const is_on = (element: GenericElement, name: string): boolean =>
   !!element.get_static_property(name);
 
-export const is_responsive_v1_or_higher = (element: GenericElement): boolean =>
-  (element.root()?.get_responsive_version() ?? 0) > 0;
 export const is_responsive_v0 = (element: GenericElement): boolean =>
   !is_responsive_v1_or_higher(element);
 

@@ -31,6 +31,9 @@ export interface DesignTab {
   select_to_edit(element_id: string): void;
   /** Opens the panel of the element, whatever is selected. */
   set_edited_element(element: GenericElement): void;
+  /** Shows the element on the canvas, although it starts hidden. */
+  keep_showing(element: GenericElement): void;
+  open_elements_tree(): void;
   /** Once the author has opened it. */
   elements_tree?: { select(element_id: string, source: 'elements_tree'): void } | null;
 

@@ -95,6 +95,12 @@ export interface EditorField {
   click_cb?(): void;
   /** Instead of a stored property, the row's new value goes here. */
   change_cb?(value: AuthorValue): void;
+  /** Told of each new value, which is stored all the same. */
+  on_change?(value: AuthorValue): void;
+  disabled?: boolean;
+  /** Of a number. */
+  only_integers?: boolean;
+  can_be_transitioned?: boolean;
   /** Of a list of records: whether each is laid out as a row. */
   has_rows?: boolean;
   /** Of a list of records: the panel stays where it is when one is added. */
