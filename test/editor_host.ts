@@ -14,7 +14,8 @@ const shown = (value: AuthorValue): AuthorValue => {
 
 type Asked = [name: string, ...given: AuthorValue[]];
 
-export function editor_host() {
+/** Edits are written down, too, unless the model makes them. */
+export function editor_host({ edits = true } = {}) {
   const asked: Asked[] = [];
   const page = { responsive_mode: 'off', locked: {} as Record<string, boolean> };
 
@@ -46,6 +47,8 @@ export function editor_host() {
 
   const lib: Part<EditorLib> = {
     design_tab: {
+      issue_checker_on: false,
+      is_state_shown: () => true,
       is_active: () => true,
       get_responsive_version: () => 1,
       responsive_mode_box: () => page.responsive_mode,
@@ -64,6 +67,7 @@ export function editor_host() {
       show_delete_state_dialog: note('show_delete_state_dialog'),
       show_replace_type_panel: note('show_replace_type_panel'),
     },
+    undostack: { commit: note('commit'), commit_merge: note('commit_merge') },
     design_canvas: { locked_elements: page.locked },
     sets: {
       get_set: get_set as AuthorValue,
@@ -84,11 +88,13 @@ export function editor_host() {
     function (this: GenericElement, ...given: AuthorValue[]) {
       asked.push([name, this.id(), ...given]);
     };
-  Object.assign(GenericElement.prototype, {
-    set_property: edit('set_property'),
-    commit: edit('commit'),
-    delete: edit('delete'),
-  });
+  if (edits) {
+    Object.assign(GenericElement.prototype, {
+      set_property: edit('set_property'),
+      commit: edit('commit'),
+      delete: edit('delete'),
+    });
+  }
 
   /** What was asked since the last call. */
   const told = () => asked.splice(0);

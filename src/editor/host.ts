@@ -1,4 +1,5 @@
 import type { ElementInstance } from '@/core/element_instance';
+import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import type { Choices, DropdownItem } from '@/lang/contracts/fields';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { CustomState } from '@/lang/elements/CustomState';
@@ -22,6 +23,8 @@ export interface DesignTab {
   /** The element as the canvas shows it. */
   get_instance(element: GenericElement): ElementInstance | null | undefined;
   current_editor_canvas(): EditorCanvas | null | undefined;
+  /** Whether the author has switched the state on, to see what it looks like. */
+  is_state_shown(element: GenericElement, state: AuthorValue): boolean;
   /** Whether it is the tab that is open. */
   is_active(): boolean;
   /** Of the layout of the root that is shown. */
@@ -98,6 +101,10 @@ export interface EditorSets {
 }
 
 export interface UndoStack {
+  /** Ends one step of the author. */
+  commit(options?: CommitOptions): void;
+  /** Adds what was changed to the step before. */
+  commit_merge(): void;
   /** `WRITE` while edits are saved. */
   get_write_mode(): unknown;
   readonly WRITE: unknown;
@@ -144,11 +151,43 @@ export interface EditorGlobals {
   enable_loading_root?: boolean;
 }
 
-/** An element of the definition, with what only the editor can do to it. */
+/** Why something is deleted, as the app's changelog tells it. */
+export interface Deletion {
+  user_action: string;
+  disable_changelog?: boolean;
+}
+
+/** An element of the definition, with what `editor/editing` adds to it. */
 export interface EditedElement extends GenericElement {
   /** Ends one step of the author, who can undo it as a whole. */
-  commit(): unknown;
-  delete(options: { user_action: string; disable_changelog?: boolean }): void;
+  commit(): void;
+  delete(options?: Deletion): void;
+  new_child_element(id: string, record: object): EditedElement;
+  /** Takes the element out of the app, and keeps it for when it is wanted again. */
+  soft_delete(): void;
+  restore(): void;
+  soft_deleted(): boolean;
+  /** Of those that this element held. */
+  soft_deleted_elements(): EditedElement[];
+}
+
+interface CommitOptions {
+  /** The author can't take the step back. */
+  no_undo?: boolean;
+}
+
+/** The app's model, with what `editor/editing` adds to it. */
+export interface EditedApp extends ApplicationVersion {
+  /** Of a new part of the definition. */
+  uid(): string;
+  set_setting(is_public: boolean, name: string, value: AuthorValue): void;
+  commit(options?: CommitOptions): void;
+  /** As a part of the step before. */
+  commit_merge(): void;
+  /** Give the id of what they made. */
+  new_page(name: string, options?: { type?: 'Page' | 'MobileView' }): string;
+  new_global_element(type: string, record: object): string;
+  get_undostack(): UndoStack;
 }
 
 /** An element as the redesigned property editor hands it over. */

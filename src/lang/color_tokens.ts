@@ -13,6 +13,7 @@ import { DEFAULT_USER_TOKENS } from '@/constants/user_tokens';
 import { token_setting } from '@/lib/token_setting';
 import { hexToRGB, is_hex, rgb_to_hex, rgba_to_array } from '@/u/shared/colors';
 import { deep_copy, own } from '@/u/shared/k_object';
+import { add_token, delete_token } from './user_tokens';
 
 /** Colours by token and variant. */
 type ColorTokens = Record<string, Record<string, string>>;
@@ -170,3 +171,15 @@ export function generate_copy_token_name(
   for (let count = 2; is_taken(); count++) candidate = `${copy} ${count}`;
   return candidate;
 }
+
+// For the editor.
+
+export const add_user_color_token = (
+  name: string,
+  description: string,
+  variant = 'default',
+  rgba = DEFAULT_USER_COLOR_TOKEN_RGBA,
+): string => add_token('Color', get_user_color_tokens(), variant, { rgba, name, description });
+
+export const delete_user_color_token = (variant: string, token: string): void =>
+  delete_token('Color', get_user_color_tokens(), variant, token);

@@ -1,5 +1,6 @@
-import { CUSTOM_FONT_FLAG, FONT_TOKEN_NAME_AND_WEIGHT } from '@/constants/fonts';
+import { CUSTOM_FONT_FLAG, DEFAULT_FAMILY, FONT_TOKEN_NAME_AND_WEIGHT } from '@/constants/fonts';
 import { find_font_token, get_font_tokens, get_user_font_tokens } from '@/webfonts';
+import { add_token, delete_token } from './user_tokens';
 
 export { get_user_font_tokens };
 
@@ -41,3 +42,15 @@ export const user_font_tokens_to_property = (): Record<string, string> =>
   );
 
 const quoted = (family: string) => JSON.stringify(family.replace(CUSTOM_FONT_FLAG, ''));
+
+// For the editor.
+
+export const add_user_font_token = (
+  name: string,
+  description: string,
+  variant = 'default',
+  font_family = DEFAULT_FAMILY,
+): string => add_token('Font', get_user_font_tokens(), variant, { font_family, name, description });
+
+export const delete_user_font_token = (variant: string, token: string): void =>
+  delete_token('Font', get_user_font_tokens(), variant, token);

@@ -124,9 +124,13 @@ export abstract class ElementLayout extends ElementProperties {
   standard_container_layout(): string | null {
     return this.from_definition('standard_container_layout', null);
   }
+  /** Whether it lies above the page or the view, beside what is laid out in it. */
+  goes_on_document(): boolean {
+    return this.from_definition('goes_on_document', false);
+  }
   /** Whether the parent's container places the element, or it places itself. */
   added_to_container(): boolean {
-    const in_flow = !!this.parent() && !this.from_definition('goes_on_document', false);
+    const in_flow = !!this.parent() && !this.goes_on_document();
     return this.from_definition('added_to_container', in_flow);
   }
   /** The element whose container holds this one. */

@@ -36,6 +36,9 @@ import type { Transition } from './Transition';
 
 type Elements = EnhancedArray<GenericElement>;
 
+/** Where an element keeps those that its author may want again. Only the editor looks there. */
+export const SOFT_DELETED_ELEMENTS = 'soft_deleted_elements';
+
 /** Of all elements that start no workflow, which are most. */
 let no_events: EnhancedArray<GenericEvent> | undefined;
 
@@ -126,7 +129,8 @@ export class GenericElement extends ElementLayout {
   }
   override parent(): GenericElement | null {
     const siblings = this.json.parent();
-    return siblings?.name() === 'elements' ? new_element(siblings.parent() as JSONNode) : null;
+    const is_held = siblings?.name() === 'elements' || siblings?.name() === SOFT_DELETED_ELEMENTS;
+    return is_held ? new_element(siblings.parent() as JSONNode) : null;
   }
   /** From the nearest outwards. */
   parents(type?: string): Elements {

@@ -1,4 +1,6 @@
+import type { EditedApp } from '@/editor/host';
 import type { AuthorValue } from '@/lang/contracts/values';
+import Lib from '@/lib';
 import { UUID } from '@/u/shared/ids';
 
 /** An element as the editor adds it, by long keys. */
@@ -18,6 +20,9 @@ interface StateRecord {
 export const by_id = (...elements: ElementRecord[]): Record<string, ElementRecord> =>
   Object.fromEntries(elements.map((element) => [element.id, element]));
 
+/** The editor numbers what it makes. */
+const new_id = (): string => (Lib()?.app?.() as Partial<EditedApp> | undefined)?.uid?.() ?? UUID();
+
 /** Every record gets an id of its own. */
 export const element_record = (
   type: string,
@@ -25,7 +30,7 @@ export const element_record = (
   properties: Record<string, AuthorValue>,
   ...elements: ElementRecord[]
 ): ElementRecord => ({
-  id: UUID(),
+  id: new_id(),
   type,
   default_name,
   properties,

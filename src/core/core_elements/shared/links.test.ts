@@ -4,7 +4,7 @@ import { StaticObject } from '@/db/values/StaticObject';
 import { Location } from '@/locations';
 import { Watcher } from '@/u/shared/async/autorun';
 import { open_view, source } from '../../../../test/world';
-import { getLink, getLinkedPage, getPageName } from './links';
+import { check_parameters, getLink, getLinkedPage, getPageName } from './links';
 import { get_data_to_send, make_URL_friendly_string } from './slugs';
 
 // Where a window exists, the code runs on a phone or in a page.
@@ -110,4 +110,14 @@ test.each([
   ['data:text/html,//x', ''],
 ])('the outside address %j leads to %j', (url, address) => {
   expect(getLink(open_link({ url }))).toBe(address);
+});
+
+test('authors hear of parameters that pages never get', () => {
+  const url_parameters = { 0: { key: 'id', value: 1 }, 1: { key: 'tab', value: 2 } };
+  const reports = [true, false].map((add_parameters) => {
+    const report = vi.fn();
+    check_parameters(open_link({ add_parameters, url_parameters }).element, report);
+    return report.mock.calls.flat();
+  });
+  expect(reports).toEqual([[expect.stringMatching(/: The parameter id cannot be used.$/)], []]);
 });

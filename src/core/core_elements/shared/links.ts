@@ -1,10 +1,15 @@
 import type { AuthorValue } from '@/lang/contracts/values';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Page } from '@/lang/elements/Page';
+import { stored_property } from '@/lang/elements/stored_places';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import type { Instance } from '@/lang/evaluation/instance';
 import { eval_property } from '@/lang/evaluation/node_eval';
+import { visible_entries } from '@/lang/json/json_keys';
+import { shrink } from '@/lang/json/shrinks';
 import { or_throw } from '@/lib';
 import { format_query } from '@/shared/url_parts';
+import { own } from '@/u/shared/k_object';
 import { is_debug_mode } from '@/u/shared/run_environment';
 import { encode_uri_component } from '@/u/shared/uri';
 import { get_data_to_send } from './slugs';
@@ -82,4 +87,16 @@ export function getLink(instance: Instance): string | null | undefined {
 export function is_code(url: string): boolean {
   const read = url.replace(/^[\0- ]+|[\t\n\r]/g, '');
   return /^(?:javascript|vbscript|data):/i.test(read);
+}
+
+/** For the editor: names the parameters that pages never get. */
+export function check_parameters(element: GenericElement, report: (message: string) => void): void {
+  if (!element.get_static_property('add_parameters')) return;
+  const stored: Record<string, AuthorValue> = stored_property(element, 'url_parameters') ?? {};
+  for (const [, entry] of visible_entries(stored)) {
+    const key: AuthorValue = own(entry, shrink('key'));
+    if (forbidden_url_keys.includes(key)) {
+      report(`${element.display()}: The parameter ${key} cannot be used.`);
+    }
+  }
 }

@@ -1,0 +1,112 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { EditableJSON } from '../../test/editable_json';
+import { editor_host } from '../../test/editor_host';
+import { open_world } from '../../test/world';
+
+vi.hoisted(() => Object.assign(globalThis, { window: globalThis, kestro_bundle_name: 'edit' }));
+
+import '@/core/core_elements';
+import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
+import { appquery } from '@/lang/appquery';
+import { expand_object, shrink_object } from '@/lang/json/shrinks';
+import { addSwipeAction } from '@/lang/mobile_views/list_scaffolds';
+import { setElementViewType, view_type_field } from '@/lang/mobile_views/view_type';
+import { create } from '@/lang/nodes';
+import './editing';
+import type { EditedApp, EditedElement } from './host';
+
+let json: EditableJSON;
+let host: ReturnType<typeof editor_host>;
+const app = () => appquery.app() as EditedApp;
+const find = (id: string) => app().element(id) as EditedElement;
+const stored = (path: string) => expand_object(json.child_by_path(path)._raw());
+
+beforeEach(() => {
+  host = editor_host({ edits: false });
+  const element = (id: string, type: string, properties = {}) => ({ id, type, properties });
+  json = new EditableJSON(
+    shrink_object({
+      mobile_views: {
+        home: {
+          ...{ id: 'home', name: 'home', type: 'Page', is_mobile_view: true },
+          properties: { backdrop_background_style: 'gradient' },
+          elements: {
+            key_a: element('a', 'Text', { text: 'Hello' }),
+            bar: element('bar', 'AppBar'),
+          },
+        },
+      },
+    }),
+  );
+  open_world({
+    lib: {
+      ...host.lib,
+      app: () => create('ApplicationVersion', json),
+      appname: () => 'shop',
+      load_plugin: (name: string) => registered_elements[name.replace('Element:', '')],
+    },
+  });
+});
+
+const shown = () =>
+  find('home')
+    .elements()
+    .to_array()
+    .map((element) => element.type());
+
+test('a view becomes a list and itself again, and nothing is lost on the way', () => {
+  const view = find('home');
+  expect(shown()).toEqual(['AppBar', 'Text']);
+  setElementViewType(view, 'vertical_list', true);
+  expect(shown()).toEqual(['AppBar', 'VerticalList']);
+  expect(view.elements().to_array().at(-1)?.elements().to_array()[0]?.type()).toBe(
+    'VerticalListItem',
+  );
+  expect([find('a').soft_deleted(), find('a').parent()?.id()]).toEqual([true, 'home']);
+
+  view_type_field(view).on_change?.('scrollable');
+  expect(shown()).toEqual(['AppBar', 'Text']);
+  expect(stored('mobile_views.home.elements.key_a').properties.text).toBe('Hello');
+  expect(stored('mobile_views.home.properties')).toEqual({
+    backdrop_background_style: 'none',
+    container_vert_alignment: 'flex-start',
+  });
+
+  // The list that was made first comes back.
+  const list = view.soft_deleted_elements()[0]?.id();
+  setElementViewType(view, 'vertical_list', false);
+  expect(view.elements().to_array().at(-1)?.id()).toBe(list);
+  expect(host.told()).toEqual([['commit_merge'], ['commit_merge'], ['commit_merge']]);
+});
+
+test('what moves stands at its new place before it leaves the old one', () => {
+  json.changes();
+  find('a').soft_delete();
+  expect(json.changes().map(([path]) => path)).toEqual([
+    'mobile_views.home.soft_deleted_elements.key_a',
+    'mobile_views.home.elements.key_a',
+  ]);
+});
+
+test('swipe actions line up from the edge of their side', () => {
+  const orders = (['leading', 'leading', 'trailing', 'trailing'] as const).map(
+    (side) => addSwipeAction(find('a'), side).properties.order,
+  );
+  expect(orders).toEqual([0, 1, 0, -1]);
+});
+
+test('an author makes views, settings and global elements, and deletes what he no longer wants', () => {
+  const id = app().new_page('Cart', { type: 'MobileView' });
+  expect(app().page(id)?.is_mobile()).toBe(true);
+  expect(app().page(id)?.default_width()).toBe(393);
+  app().set_setting(true, 'project.mobile_app_editor', true);
+  expect(app().get_public_setting('project.mobile_app_editor')).toBe(true);
+  const bar = app().new_global_element('TabBar', { default_name: 'Tab Bar' });
+  expect(app().global_elements().to_array()[0]?.id()).toBe(bar);
+  json.changes();
+  find('a').delete({ user_action: 'Delete Element Button' });
+  expect(json.changes()).toEqual([
+    ['mobile_views.home.elements.key_a', { name: 'Delete Element Button' }],
+  ]);
+  expect(find('a').exists()).toBe(false);
+});
