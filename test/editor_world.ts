@@ -1,0 +1,168 @@
+/** Editors of one app, each as in a browser tab of its own, on a server in memory. Clocks are the test's. */
+import { vi } from 'vitest';
+import { type Change, EditedVersion } from '../example/server/edited_version.ts';
+import { piece_at, value_at } from '../example/server/editor_places.ts';
+import type { EditorNode } from '../src/lang/editor_json_node.ts';
+import { lib_of } from './lib.ts';
+
+const entries = new Map<string, string>();
+const localStorage = {
+  getItem: (key: string) => entries.get(key) ?? null,
+  setItem: (key: string, value: string) => void entries.set(key, String(value)),
+};
+const page = { MessagePanel() {}, localStorage, kestro_bundle_name: 'edit' };
+Object.assign(globalThis, { window: globalThis, ...page });
+
+type Notice = (notice: { message: string; version: number }) => void;
+
+/** The same throws for the same seed. */
+export function make_dice(seed: number) {
+  let state = seed * 2654435761;
+  const next = () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+  return {
+    below: (limit: number) => Math.floor(next() * limit),
+    one_of: <T>(list: readonly T[]): T => list[Math.floor(next() * list.length)] as T,
+    happens: (chance: number) => next() < chance,
+  };
+}
+
+/** `delay` says how many milliseconds a way takes, there or back. */
+export class MemoryServer {
+  readonly appname: string;
+  readonly version: EditedVersion;
+  readonly asked: string[] = [];
+  readonly written: { body: unknown; path_array: string[]; intent?: object }[] = [];
+  delay: (what: string) => number = () => 10;
+  fails: (what: string) => boolean = () => false;
+  private readonly watchers: Notice[] = [];
+
+  constructor(appname: string, stored: object) {
+    this.appname = appname;
+    this.version = new EditedVersion(stored, { last_change: 1, last_change_date: Date.now() });
+  }
+
+  watch(callback: Notice): void {
+    this.watchers.push(callback);
+  }
+  /** After every change that doesn't come from an editor. */
+  tell(): void {
+    const { last_change } = this.version;
+    for (const callback of this.watchers) {
+      const notice = { message: String(last_change), version: Date.now() };
+      setTimeout(() => callback(notice), this.delay('notice'));
+    }
+  }
+
+  request(address: string, body: unknown, done: (error?: Error, reply?: unknown) => void): void {
+    const [, what = '', ...rest] = address.slice('server://'.length).split('/');
+    this.asked.push(what);
+    const sent = JSON.stringify(body ?? {});
+    setTimeout(() => {
+      const fails = this.fails(what);
+      const reply = fails ? '' : JSON.stringify(this.answer(what, rest, JSON.parse(sent)));
+      setTimeout(
+        () => (fails ? done(new Error('Told to fail')) : done(undefined, JSON.parse(reply))),
+        this.delay(what),
+      );
+    }, this.delay(what));
+  }
+
+  private answer(what: string, rest: string[], body: Record<string, never>): unknown {
+    const { version } = this;
+    if (what === 'check_count') return { editor_id: 1, id_counter: 1 };
+    if (what === 'set_count') return { id_counter: body.count };
+    if (what === 'changes') return version.since(Number(rest[2]));
+    if (what === 'load_multiple_paths') {
+      const paths: string[][] = body.path_arrays ?? [];
+      const data = paths.map((path) => {
+        const piece = piece_at(version.stored, path);
+        // Its second request would need the keys' form in addresses, which has tests of its own.
+        return 'path_version_hash' in piece ? { data: value_at(version.stored, path) } : piece;
+      });
+      return { last_change: version.last_change, data };
+    }
+    let last: Change | undefined;
+    const changes = body.changes as unknown as typeof this.written;
+    for (const change of changes) {
+      if (!change.path_array) continue;
+      this.written.push(change);
+      last = version.change(change.path_array, change.body);
+    }
+    this.tell();
+    const { last_change, last_change_date } = last as Change;
+    return { last_change, last_change_date, id_counter: 1 };
+  }
+}
+
+export interface Editor {
+  tree: typeof import('../src/lang/editor_json.ts');
+  core: typeof import('../src/u/shared/async/autorun.ts');
+  lib: object;
+  open(server: MemoryServer): EditorNode;
+}
+
+/** Modules of its own, as a browser tab has them. */
+export async function open_browser(): Promise<Editor> {
+  const servers = new Map<string, MemoryServer>();
+  let newest = '';
+  vi.resetModules();
+  vi.doMock('@/client/notifier_client', () => ({
+    watch([topic, appname = '']: string[], _version: unknown, callback: Notice) {
+      if (topic === 'last-change-') servers.get(appname)?.watch(callback);
+    },
+  }));
+  const { set_global_lib } = await import('../src/lib.ts');
+  const { MakeKey, PromiseClass } = await import('../src/u/shared/async/k_async.ts');
+  const tree = await import('../src/lang/editor_json.ts');
+  const core = await import('../src/u/shared/async/autorun.ts');
+
+  function request(
+    uri: string,
+    body?: unknown,
+    callback?: (error: unknown, reply?: never) => void,
+  ) {
+    const reply = new PromiseClass<never>(undefined, uri);
+    if (callback) reply.callback(callback);
+    const appname = (body as { appname?: string })?.appname ?? uri.split('/')[4] ?? '';
+    servers
+      .get(appname)
+      ?.request(uri, body, (error, value) =>
+        error ? reply.reject(error) : reply.resolve(value as never),
+      );
+    return reply;
+  }
+  const undostack = {
+    ...{ WRITE: 'write', CONFLICTS_ONLY: 'conflicts', reported_error_saving: false },
+    get_write_mode: () => 'write',
+    make_pending_key: () => MakeKey(null, 'pending'),
+  };
+  const app = { appname: () => newest, app_version: () => 'test' };
+  const lib = Object.assign(
+    lib_of({
+      ...app,
+      app: () => app as never,
+      is_edit_mode: () => true,
+      location: { post: request, get: (uri: string) => request(uri) } as never,
+    }),
+    {
+      undostack,
+      design_tab_is_ready: MakeKey(null, 'never'),
+      get_session_id: () => 'session',
+      current_user_rights: { permissions: { app: 'all' } },
+    },
+  );
+  set_global_lib(lib);
+  return {
+    ...{ tree, core, lib },
+    open(of) {
+      newest = of.appname;
+      servers.set(newest, of);
+      return tree.EditorJSON(of.appname, 'test');
+    },
+  };
+}
