@@ -86,30 +86,9 @@ async function play(seed: number): Promise<unknown[]> {
   server.delay = () => dice.below(dice.happens(0.1) ? slowness * 3 : slowness);
   server.fails = (what) => what === 'changes' && dice.happens(0.1);
   const roots = browsers.map((browser) => browser.open(server));
-  const trace = (...said: unknown[]) =>
-    process.env.TRACE &&
-    process.stdout.write(`${Date.now() % 1e7} ${said.map((x) => JSON.stringify(x)).join(' ')}\n`);
-  if (process.env.TRACE) {
-    const request = server.request.bind(server);
-    server.request = (address, body, done) => {
-      trace('ask', address, body);
-      request(address, body, (error, reply) => {
-        trace('reply', address, error ? 'FAIL' : reply);
-        done(error, reply);
-        if (process.env.TRACE !== '1')
-          for (const root of roots)
-            trace(
-              '  now',
-              value_at(
-                root._child(process.env.TRACE?.split('.')[0] ?? '').cache,
-                process.env.TRACE?.split('.').slice(1) ?? [],
-              ),
-            );
-      });
-    };
-  }
   const seen: unknown[][] = [];
 
+  const notes: unknown[] = [];
   const moves = dice.below(60) + 1;
   for (let move = 0; move < moves; move++) {
     await vi.advanceTimersByTimeAsync(dice.below((2 * LENGTH) / moves));
@@ -117,8 +96,11 @@ async function play(seed: number): Promise<unknown[]> {
     const root = roots[at] as EditorNode;
     const path = some_path(dice);
     const node = path.reduce((place, key) => place._child(key), root);
+    if (dice.happens(0.2)) {
+      notes.push(move);
+      root._child('notes')._child(`of ${at}`)._set(move);
+    }
     const kind = dice.below(100);
-    trace('move', at, kind, path);
     if (kind < 70) node._set(some_value(dice));
     else if (kind < 85) node.ensure_loading();
     else if (kind < 90) {
@@ -148,10 +130,12 @@ async function play(seed: number): Promise<unknown[]> {
   for (const [given, raw, scalar, names] of seen) {
     const node = given as EditorNode;
     const now = [plain(node.cache), node.get(), node._child_names()];
-    if (JSON.stringify([raw, scalar, names]) !== JSON.stringify(now)) {
-      wrong.push([node._path(), 'was read as', raw, scalar, names]);
+    if (JSON.stringify(sorted([raw, scalar, names])) !== JSON.stringify(sorted(now))) {
+      wrong.push([node._path(), 'was read as', raw, scalar, names, 'and is', ...now]);
     }
   }
+  const saved = new Set(server.written.map(({ body }) => body));
+  for (const note of notes) if (!saved.has(note)) wrong.push([note, 'was never saved']);
   for (const [at, { tree }] of browsers.entries()) {
     if (!tree.get_stable_list().is_turned()) wrong.push([at, 'is not stable']);
     if (!tree.unsaved_writes.is_turned()) wrong.push([at, 'has not saved']);

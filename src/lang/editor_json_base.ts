@@ -9,6 +9,7 @@ import { run_outside } from '@/u/shared/async/reactive_state';
 import { is_record, own } from '@/u/shared/k_object';
 import { id_safe } from '@/u/shared/k_string';
 import { set_value, type WriteMetadata } from './editor_json_set';
+import { after_step, in_one_step } from './editor_json_steps';
 import { delete_key, firebase_compare, put_key } from './editor_json_values';
 import { get_next_uid } from './editor_uid_counter';
 
@@ -96,11 +97,14 @@ export abstract class EditorJSONBase extends JSONBase {
   protected wait_for_ids(): void {
     WaitFor(this.get_uids_ready_key(), () => {
       this.can_give_ids = true;
-      this.tell_waiting();
+      in_one_step(() => this.tell_waiting());
     });
   }
+  private tell_ready(): void {
+    if (this.is_ready()) this._ready_key?.turn_on();
+  }
   private tell_waiting(): void {
-    if (this.was_set) this._ready_key?.turn_on();
+    if (this._ready_key) after_step(() => this.tell_ready());
     for (const child of this.made_children()) child.tell_waiting();
   }
   _ensure(): void {
@@ -296,6 +300,9 @@ export abstract class EditorJSONBase extends JSONBase {
 
   /** Here only, without checks. */
   _set_on_parent(value: StoredJSON): void {
+    in_one_step(() => this.set_on_parent(value));
+  }
+  private set_on_parent(value: StoredJSON): void {
     const { _parent: parent, __name: name } = this;
     // A parent that is still to come takes this in when it is loaded.
     if (!parent?._has_value) {
@@ -332,6 +339,9 @@ export abstract class EditorJSONBase extends JSONBase {
   }
 
   _update(value: StoredJSON, force = false): void {
+    in_one_step(() => this.take_value(value, force));
+  }
+  private take_value(value: StoredJSON, force: boolean): void {
     if (force || !firebase_compare(value, this.cache, { base_path: this._path() })) {
       this.note_change();
     }
@@ -341,7 +351,7 @@ export abstract class EditorJSONBase extends JSONBase {
       const entry = own(value, child.__name) ?? null;
       if (child.cache === entry && (child._has_value || child.is_reloaded())) continue;
       const was_known = child.is_known();
-      child._update(entry);
+      child.take_value(entry, false);
       if (child.is_known() !== was_known) this._known_children_updated = Date.now();
     }
     this._get?.set(scalar_of(value));
@@ -351,7 +361,7 @@ export abstract class EditorJSONBase extends JSONBase {
     this.update_names();
     if (this.was_set) return;
     this.was_set = true;
-    if (this.is_ready()) this._ready_key?.turn_on();
+    if (this._ready_key) after_step(() => this.tell_ready());
   }
 
   private update_names(): void {

@@ -6,6 +6,7 @@ import { LUID } from '@/u/shared/ids';
 import { running_test } from '@/u/shared/run_environment';
 import { type Entry, settle } from './editor_json_changes';
 import type { EditorNode } from './editor_json_node';
+import { in_one_step } from './editor_json_steps';
 import { watch_version_changes } from './watch_version_changes';
 
 /** An edit of this page that the feed has not reached yet. */
@@ -189,6 +190,9 @@ export class Feed {
   }
 
   apply(): void {
+    in_one_step(() => this.apply_all());
+  }
+  private apply_all(): void {
     const { changes, waiting } = settle(this.incoming, this.outgoing.keys());
     this.incoming = waiting;
     for (const { path, data } of changes) {

@@ -11,10 +11,11 @@ import {
   may_hold_secrets,
 } from '@/shared/version_control/changelog_validation';
 import { isLiveVersion } from '@/shared/version_control/multiple_live_versions';
-import { WaitFor } from '@/u/shared/async/k_async';
+import { type Key, WaitFor } from '@/u/shared/async/k_async';
 import { appquery } from './appquery';
 import type { EditorJSONBase } from './editor_json_base';
 import { open_modifications_key, unsaved_writes } from './editor_json_stable';
+import { in_one_step } from './editor_json_steps';
 import { firebase_compare, simplify_data } from './editor_json_values';
 
 interface Intent {
@@ -52,27 +53,33 @@ export function set_value(node: EditorJSONBase, value: StoredJSON, given?: Given
   if (is_refused(node, value, metadata)) return;
   const setting = open_modifications_key.make(null, 'doing set');
   node.ensure_loading();
-  WaitFor(node.ready_key(), () => {
-    const base_path = node._path();
-    const simplified = simplify_data(value, base_path);
-    const is_index = base_path.startsWith('_index');
-    const intent = metadata.intent ?? (is_index ? { name: 'Update index' } : undefined);
-    if (firebase_compare(simplified, node.cache, { base_path })) {
-      setting.turn();
-      return;
-    }
-    const saving = unsaved_writes.make(null, 'doing save');
-    // A copy: later edits change the tree's, and each leaves as it was made.
-    node._set_on_parent(simplify_data(simplified));
+  WaitFor(node.ready_key(), () =>
+    in_one_step(() => {
+      make_edit(node, value, metadata, setting);
+    }),
+  );
+}
+
+function make_edit(node: EditorJSONBase, value: StoredJSON, metadata: Given, setting: Key): void {
+  const base_path = node._path();
+  const simplified = simplify_data(value, base_path);
+  if (firebase_compare(simplified, node.cache, { base_path })) {
     setting.turn();
-    const { version_control_api_version = redesign } = metadata.changelog_info ?? {};
-    const changelog_data = changelog(base_path, metadata);
-    node.post_set_processing(
-      simplified,
-      { intent, version_control_api_version, changelog_data },
-      saving,
-    );
-  });
+    return;
+  }
+  const saving = unsaved_writes.make(null, 'doing save');
+  // A copy: later edits change the tree's, and each leaves as it was made.
+  node._set_on_parent(simplify_data(simplified));
+  setting.turn();
+  const is_index = base_path.startsWith('_index');
+  const intent = metadata.intent ?? (is_index ? { name: 'Update index' } : undefined);
+  const { version_control_api_version = redesign } = metadata.changelog_info ?? {};
+  const changelog_data = changelog(base_path, metadata);
+  node.post_set_processing(
+    simplified,
+    { intent, version_control_api_version, changelog_data },
+    saving,
+  );
 }
 
 function changelog(path: string, { changelog_info = {} }: Given): ChangelogEntry[] {
