@@ -10,7 +10,7 @@ const localStorage = {
   getItem: (key: string) => entries.get(key) ?? null,
   setItem: (key: string, value: string) => void entries.set(key, String(value)),
 };
-const page = { MessagePanel() {}, localStorage, kestro_bundle_name: 'edit' };
+const page = { MessagePanel() {}, alert() {}, localStorage, kestro_bundle_name: 'edit' };
 Object.assign(globalThis, { window: globalThis, ...page });
 
 type Notice = (notice: { message: string; version: number }) => void;
@@ -102,7 +102,13 @@ export class MemoryServer {
 export interface Editor {
   tree: typeof import('../src/lang/editor_json.ts');
   core: typeof import('../src/u/shared/async/autorun.ts');
-  lib: object;
+  lib: {
+    /** `mode` decides what may be written: "write", "conflicts" or nothing. */
+    undostack: { mode: string; reported_error_saving: boolean };
+    get_session_id(): string;
+  };
+  /** What is logged from now on: level, message and data. */
+  log(): unknown[][];
   open(server: MemoryServer): EditorNode;
 }
 
@@ -117,6 +123,7 @@ export async function open_browser(): Promise<Editor> {
     },
   }));
   const { set_global_lib } = await import('../src/lib.ts');
+  const { register_logger } = await import('../src/logger.ts');
   const { MakeKey, PromiseClass } = await import('../src/u/shared/async/k_async.ts');
   const tree = await import('../src/lang/editor_json.ts');
   const core = await import('../src/u/shared/async/autorun.ts');
@@ -137,8 +144,8 @@ export async function open_browser(): Promise<Editor> {
     return reply;
   }
   const undostack = {
-    ...{ WRITE: 'write', CONFLICTS_ONLY: 'conflicts', reported_error_saving: false },
-    get_write_mode: () => 'write',
+    ...{ WRITE: 'write', CONFLICTS_ONLY: 'conflicts', mode: 'write', reported_error_saving: false },
+    get_write_mode: () => undostack.mode,
     make_pending_key: () => MakeKey(null, 'pending'),
   };
   const app = { appname: () => newest, app_version: () => 'test' };
@@ -159,6 +166,12 @@ export async function open_browser(): Promise<Editor> {
   set_global_lib(lib);
   return {
     ...{ tree, core, lib },
+    log() {
+      const logged: unknown[][] = [];
+      register_logger({ log: (...entry) => void logged.push(entry) });
+      logged.length = 0;
+      return logged;
+    },
     open(of) {
       newest = of.appname;
       servers.set(newest, of);

@@ -15,6 +15,7 @@ import { create, HasID } from '@/lang/nodes';
 import { run_cache } from '@/u/shared/cached';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { own } from '@/u/shared/k_object';
+import { is_edit_mode } from '@/u/shared/run_environment';
 import type { State } from './State';
 import type { Style } from './Style';
 import { stored_member, stored_property } from './stored_places';
@@ -176,9 +177,10 @@ export abstract class ElementProperties extends HasID {
 
   /**
    * Shared by all instances of the element. It begins with all that can be dynamic; whoever reads
-   * another property adds it.
+   * another property adds it. In the editor it follows what the author changes.
    */
   get_precomputed(): Precomputed {
+    if (is_edit_mode()) return this.precompute();
     this.precomputed ??= this.precompute();
     return this.precomputed;
   }

@@ -19,6 +19,7 @@ import {
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { run_cache, run_cache_1_param } from '@/u/shared/cached';
+import { is_edit_mode } from '@/u/shared/run_environment';
 import { load_element_definition } from './definition';
 import type { Precomputed } from './ElementProperties';
 import { for_mode } from './for_mode';
@@ -53,6 +54,7 @@ export class Style extends HasProperties {
   }
   /** The static values as stored; the mark for what the style's own states can change. */
   get_precomputed(): Precomputed {
+    if (is_edit_mode()) return precompute(this);
     this.precomputed ??= precompute(this);
     return this.precomputed;
   }

@@ -1,0 +1,224 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { definition } from '../../example/app/definition.ts';
+import { ship } from '../../example/app/ship.ts';
+import { type Editor, MemoryServer, open_browser } from '../../test/editor_world.ts';
+import type { EditorNode } from './editor_json_node';
+
+let editor: Editor;
+let server: MemoryServer;
+let root: EditorNode;
+let apps = 0;
+
+/** A new app on a server of its own, loaded as far as its basics. */
+async function open(stored: object): Promise<void> {
+  server = new MemoryServer(`app${apps++}`, stored);
+  root = editor.open(server);
+  await vi.advanceTimersByTimeAsync(5000);
+}
+const pass = (seconds = 20) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const place = (path: string) => root.by_path(path) as EditorNode;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  if (!editor) {
+    editor = await open_browser();
+    // The running app's model, which indexers ask for its version.
+    await import('./lang');
+  }
+  Object.assign(editor.lib.undostack, { mode: 'write', reported_error_saving: false });
+});
+afterEach(() => void vi.useRealTimers());
+
+test.each<[string, string, unknown, unknown, sent: number]>([
+  ['a value below a text makes it a record', 'a.b', 1, { a: { b: 1 }, list: [1, 2, 3] }, 1],
+  ['nothing below a text leaves it', 'a.b', null, { a: 'text', list: [1, 2, 3] }, 0],
+  [
+    'a place behind a list makes it a record',
+    'list.5',
+    4,
+    { a: 'text', list: { 0: 1, 1: 2, 2: 3, 5: 4 } },
+    1,
+  ],
+  ['null removes the key', 'a', null, { list: [1, 2, 3] }, 1],
+  ['what is there already is not sent', 'list', [1, 2, 3], { a: 'text', list: [1, 2, 3] }, 0],
+  [
+    'what no text holds is left out',
+    'a',
+    { b: 1, c: Number.NaN, d: () => 1 },
+    { a: { b: 1 }, list: [1, 2, 3] },
+    1,
+  ],
+  ['keys are data', 'a.__proto__', 1, { a: JSON.parse('{"__proto__":1}'), list: [1, 2, 3] }, 1],
+])('%s', async (_, path, value, whole, sent) => {
+  await open({ settings: { a: 'text', list: [1, 2, 3] } });
+  const seen: unknown[] = [];
+  editor.core.autotop(() => seen.push(JSON.stringify(place('settings')._raw())));
+  place(`settings.${path}`)._set(value);
+  place(`settings.${path}`)._set(value);
+  await pass();
+  expect(place('settings').cache).toEqual(whole);
+  expect(server.version.stored).toMatchObject({ settings: whole });
+  expect(server.written.length).toBe(sent);
+  expect(seen.length).toBe(1 + sent);
+});
+
+test('writes that may not be made are told without passwords, and change nothing', async () => {
+  await open({ settings: { a: 1, secure: { key: 'secret' } } });
+  const { undostack } = editor.lib;
+  const logged = editor.log();
+  undostack.mode = 'read only';
+  place('settings.a')._set(2);
+  undostack.mode = 'conflicts';
+  place('settings.a')._set(2);
+  place('settings.a')._set(3, { intent: { name: 'MergeConflict' } });
+  place('_index.a')._set(1);
+  undostack.mode = 'write';
+  editor.tree.set_current_editor_json_version(server.appname, 'other', 'test');
+  place('settings.secure.key')._set('new secret');
+  place('settings.a')._set(4);
+  editor.tree.set_current_editor_json_version(server.appname, 'test');
+  await pass();
+  expect(server.written.map(({ path_array, body, intent }) => [path_array, body, intent])).toEqual([
+    [['settings', 'a'], 3, { name: 'MergeConflict' }],
+    [['_index', 'a'], 1, { name: 'Update index' }],
+  ]);
+  expect(logged.map(([, message]) => message)).toEqual([
+    "This app version is read only and can't be written to",
+    "This app version is read only and can't be written to",
+    'Attempting to write to an unloaded version',
+    'Attempting to write to an unloaded version',
+  ]);
+  expect(JSON.stringify(logged)).not.toContain('secret');
+  expect(editor.tree.get_stable_list().is_turned()).toBe(true);
+});
+
+test('polls that fail come less and less often, and an overwrite loads all anew', async () => {
+  await open({ settings: { a: 1 } });
+  await pass();
+  server.asked.length = 0;
+  let failures = 3;
+  server.fails = (what) => what === 'changes' && failures-- > 0;
+  const started = Date.now();
+  const asked_at: number[] = [];
+  const { fails } = server;
+  server.fails = (what) => {
+    if (what === 'changes') asked_at.push(Math.round((Date.now() - started) / 1000));
+    return fails(what);
+  };
+  server.version.overwrite({ settings: { a: 2 } });
+  server.tell();
+  await pass(60);
+  // Each try waits for its pause of 3 seconds, too.
+  expect(asked_at).toEqual([0, 4, 11, 23]);
+  expect(place('settings.a').get()).toBe(2);
+  expect(editor.lib.get_session_id()).not.toBe('session');
+});
+
+test('a place is found by its id wherever it goes, and a wrong index is put right', async () => {
+  await open({
+    x: { a: { id: 'one', name: 'A' }, b: {} },
+    _index: { id_to_path: { one: 'x.a', lost: 'x.b' } },
+  });
+  const node = editor.tree.EditorJSON_ID(server.appname, 'test', 'one');
+  const names: unknown[] = [];
+  editor.core.autotop(() => names.push(node._child('name').get()));
+  await pass();
+  place('x.b')._set({ id: 'one', name: 'B' });
+  place('_index.id_to_path.one')._set('x.b');
+  await pass();
+  expect(names).toEqual(['A', 'B']);
+  expect([node.exists(), node._path(), node.id()]).toEqual([true, 'x.b', 'one']);
+
+  const lost = editor.tree.EditorJSON_ID(server.appname, 'test', 'lost');
+  expect(lost.exists()).toBe(false);
+  expect(lost._child('name').exists()).toBe(false);
+  await pass();
+  expect(server.version.stored).toMatchObject({ _index: { id_to_path: { one: 'x.b' } } });
+  expect(place('_index.id_to_path')._child_names()).toEqual(['one']);
+});
+
+test('an index entry follows the place that it is worked out from', async () => {
+  await open({ settings: { key: 'a', value: 1 }, mobile_views: { home: { name: 'Home' } } });
+  let runs = 0;
+  place('settings').register_indexer('by_key', (node) => {
+    const key = node._child('key').get();
+    return key ? [['by_key', String(key)], { value: node._child('value').get() }] : null;
+  });
+  place('mobile_views.home').register_indexer('names', (node) => {
+    runs++;
+    return [['names'], node._child('name').get()];
+  });
+  await pass();
+  const index = () => (server.version.stored as { _index: object })._index;
+  expect([index(), runs]).toEqual([{ by_key: { a: { value: 1 } } }, 0]);
+  place('settings.key')._set('b.c');
+  place('mobile_views.home.name')._set('Start');
+  await pass();
+  expect(index()).toEqual({ by_key: { b__c: { value: 1 } }, names: 'Start' });
+});
+
+test('edits of a hard-coded app are saved together, and none that are made meanwhile is lost', async () => {
+  const { SPECIAL_APPS } = await import('@/constants/special_apps');
+  const [hardcoded = ''] = [...SPECIAL_APPS].find(([, { hard_code }]) => hard_code) ?? [];
+  server = new MemoryServer(hardcoded, { settings: { a: 1 } });
+  root = editor.open(server);
+  await pass();
+  place('settings.a')._set(2);
+  expect(server.written).toEqual([]);
+  const save = () =>
+    editor.tree.save_app_to_server({
+      appname: hardcoded,
+      changes: root.get_local_changes(),
+      last_change: 1,
+      root_json: root,
+    });
+  save();
+  await vi.advanceTimersByTimeAsync(5);
+  place('settings.a')._set(3);
+  await pass();
+  expect(server.written).toMatchObject([{ body: 2, path_array: ['settings', 'a'] }]);
+  expect(root.get_local_changes()).toEqual([{ body: 3, path_array: ['settings', 'a'] }]);
+});
+
+test('a tree of its own is ready at once, and nobody hears of it', () => {
+  const virtual = editor.tree.VirtualEditorJSON();
+  expect(virtual._child('a').exists()).toBe(false);
+  virtual._set({ a: { b: 1 }, c: 2 });
+  expect([virtual._gchild('a', 'b').get(), virtual._child_names(), virtual._raw()]).toEqual([
+    1,
+    ['a', 'c'],
+    { a: { b: 1 }, c: 2 },
+  ]);
+});
+
+test('the app model reads the tree as it reads what phones have, and follows edits', async () => {
+  const stored = ship(definition).appjson;
+  await open(stored);
+  for (const name of Object.keys(stored)) place(name).ensure_loading();
+  const { make_run_app } = await import('./lang');
+  const { create } = await import('./nodes');
+  const type = () => ({ field_names: {} });
+  Object.assign(editor.lib, { plugin_prefixes: {}, load_plugin: type, load_custom: type });
+  const edited = create('ApplicationVersion', root);
+  const shipped = make_run_app(stored, 'example', 'live');
+  type App = typeof shipped;
+  const tell = (app: App) =>
+    Object.keys(stored._index.id_to_path)
+      .filter((id) => /mobile_views\.\w+(\.%el\.\w+)*$/.test(stored._index.id_to_path[id] ?? ''))
+      .map((id) => {
+        const element = app.element(id);
+        return [id, element?.type(), element?.get_precomputed(), element?.parent()?.id()];
+      });
+  let told: unknown;
+  editor.core.autotop(() => {
+    told = tell(edited);
+  });
+  await pass();
+  expect(told).toEqual(tell(shipped));
+
+  const path = stored._index.id_to_path.home;
+  place(`${path}.%p.order`)._set(77);
+  await pass();
+  const [, , properties] = (told as unknown[][]).find(([id]) => id === 'home') ?? [];
+  expect(properties).toMatchObject({ order: 77 });
+});
