@@ -29,7 +29,7 @@ import { startServer } from '../../example/server/server.ts';
 import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
 import { type Loaded, load_data_from_server } from './editor_json_load';
 import { type WriteReply, write } from './editor_json_write';
-import { get_next_uid, set_up_uids } from './editor_uid_counter';
+import { get_next_uid, get_raw_count, set_up_uids } from './editor_uid_counter';
 import { watch_version_changes } from './watch_version_changes';
 
 const folder = await mkdtemp(join(tmpdir(), 'editor-'));
@@ -104,7 +104,8 @@ test('an author reads and edits the app, others hear of it, and phones get what 
   const heard = vi.fn();
   watch_version_changes('example', 'test', heard);
   set_up_uids('example');
-  await vi.waitFor(() => expect(get_next_uid('example')).toMatch(/^AA[A-Z]1$/));
+  await expect.poll(() => get_raw_count('example')).toBe(1);
+  expect(get_next_uid('example')).toBe('AAF1');
 
   // The reply is lost, so the request comes again. Meanwhile a colleague may have written there.
   server.misbehave({ path: '/appeditor/write', cut: true });
@@ -113,7 +114,7 @@ test('an author reads and edits the app, others hear of it, and phones get what 
     change('test', ['_id', 'b'], null),
   ]);
   expect([first.last_change, second.last_change]).toEqual([3, 3]);
-  await vi.waitFor(() => expect(heard).toHaveBeenLastCalledWith('test', '3', expect.any(Number)));
+  await expect.poll(() => heard.mock.lastCall?.slice(0, 2)).toEqual(['test', '3']);
   expect(await news('test', 1)).toMatchObject([
     { path: ['settings', '__proto__', 'a'], data: 1, last_change: 2 },
     { path: ['_id', 'b'], data: null, last_change: 3 },
@@ -140,3 +141,53 @@ test('an author reads and edits the app, others hear of it, and phones get what 
   cookie = server.session('a reader');
   await expect(load('test', 'settings')).rejects.toBeInstanceOf(Unauthorized);
 }, 30_000);
+
+/** Each author has a browser of his own, and so modules of his own. */
+async function open_tab(url: string) {
+  vi.resetModules();
+  const { EditorJSON } = await import('./editor_json');
+  const { autotop } = await import('@/u/shared/async/autorun');
+  const own_lib = await import('@/lib');
+  const own_keys = await import('@/u/shared/async/k_async');
+  const own_location = await import('@/mobile/services/LocationService');
+  const app = { appname: () => 'example', app_version: () => 'test' };
+  const undostack = {
+    ...{ WRITE: 'write', get_write_mode: () => 'write' },
+    make_pending_key: () => own_keys.MakeKey(null, 'pending'),
+  };
+  own_lib.set_global_lib(
+    Object.assign(
+      lib_of({
+        ...app,
+        app: () => app as never,
+        is_edit_mode: () => true,
+        location: new own_location.LocationService(`${url}/edit`),
+      }),
+      {
+        undostack,
+        design_tab_is_ready: own_keys.MakeKey(null, 'never'),
+        get_session_id: () => 'a',
+      },
+    ),
+  );
+  const root = EditorJSON('example', 'test');
+  const place = (path: string) => root.by_path(path) as typeof root;
+  return { place, autotop };
+}
+
+test('what one author writes another reads a few seconds later', async () => {
+  const shared = await startServer();
+  cookie = shared.author();
+  const [ann, bob] = [await open_tab(shared.url), await open_tab(shared.url)];
+  const title = 'mobile_views.home.%p.%t1';
+  let heading = '';
+  bob.autotop(() => {
+    heading = `${bob.place(title).get()} of ${bob.place('mobile_views.you.%nm').get()}`;
+  });
+  await expect.poll(() => heading).toBe('Home of You');
+  ann.place(title)._set('Start');
+  bob.place('mobile_views.you.%nm')._set('Me');
+  await expect.poll(() => heading).toBe('Start of Me');
+  await expect.poll(() => ann.place('mobile_views.you.%nm').cache).toBe('Me');
+  await shared.close();
+});
