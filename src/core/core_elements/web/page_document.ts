@@ -6,6 +6,7 @@ import {
 } from '@/lang/color_tokens';
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import { default_font_tokens_to_property, user_font_tokens_to_property } from '@/lang/font_tokens';
+import { offer_token_fonts } from '@/web/fonts';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 
 /*
@@ -19,7 +20,10 @@ const tokens = [
   user_color_tokens_to_property,
 ];
 
-/** Its workflows run, its title is that of the window, and styles know the app's fonts and colours as variables. */
+/**
+ * Its workflows run, its title is that of the window, and styles know the app's fonts and colours as
+ * variables.
+ */
 export function follow_document(instance: WebElementInstance): void {
   const { style } = document.documentElement;
   if (instance.run_mode()) {
@@ -29,6 +33,7 @@ export function follow_document(instance: WebElementInstance): void {
     });
   } else if (instance.edit_mode()) {
     on_property_change(instance, 'title', (title) => void $('.edit-date').text(title ?? ''));
+    instance.autorun(offer_token_fonts);
   }
   for (const read of tokens) {
     instance.autorun(() => {

@@ -26,20 +26,27 @@ function run_mode_width(instance: WebElementInstance): number {
 const is_responsive_mode = (instance: WebElementInstance): boolean =>
   instance.run_mode() && follows_window(instance);
 
+/** Milliseconds in which a scroll bar answers to a change of the layout. */
+const ECHO = 100;
+
 /** Lays the page out for its width, now and whenever the window gets another. */
 function initialize_container_width(instance: WebElementInstance, container: Container): void {
   if (!is_responsive_mode(instance)) return;
-  let last: number | undefined;
+  let last = { width: 0, of_window: 0, at: 0 };
   const resize = () => {
-    const width = run_mode_width(instance);
+    const now = { width: run_mode_width(instance), of_window: innerWidth, at: performance.now() };
     // A video that fills the screen goes back to the place that it had.
-    if (width === last || document.fullscreenElement) return;
-    last = width;
-    container.resize_width(width);
-    instance.drawn_node?.css('width', width);
+    if (now.width === last.width || document.fullscreenElement) return;
+    // What is hidden in narrow pages may bring the scroll bar that makes the page narrow: it would
+    // come and go for ever.
+    const is_echo = now.of_window === last.of_window && now.at - last.at < ECHO;
+    if (is_echo && now.width > last.width) return;
+    last = now;
+    container.resize_width(now.width);
+    instance.drawn_node?.css('width', now.width);
   };
   resize();
-  // The first content may have brought a scroll bar, which takes its share of the width.
+  // The first content, too, may bring a scroll bar.
   const sizes = new ResizeObserver(resize);
   sizes.observe(document.documentElement);
   addEventListener('resize', resize);
