@@ -3,7 +3,7 @@ import { flowing } from '../example/app/older_layout.ts';
 import { type Action, on_tap } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
 import { boxes, drawn, older_page, places } from './older_pages.ts';
-import { element, group, open_page, web_page } from './views.ts';
+import { element, group, open_page, web_address, web_page } from './views.ts';
 
 const popup = (id: string, properties = {}, ...elements: ReturnType<typeof element>[]) =>
   element(
@@ -251,6 +251,24 @@ test('on an older page a popup keeps to the window, and grows with what it holds
     .toEqual([10, 100, 180]);
   await page.mouse.click(5, 480);
   await expect(page.locator('.Popup')).toBeHidden();
+});
+
+test('on the reading list’s page a book opens above the others, and its cover above that', async ({
+  page,
+  server,
+}) => {
+  await page.setViewportSize({ width: 1000, height: 800 });
+  await page.goto(web_address(server));
+  await page.locator('.page_cover').click();
+  const book = page.locator('.Popup.page_opened');
+  await expect(book).toContainText('Mystery, 464 pages');
+  await book.getByAltText('Cover of The Moonstone').click();
+  const cover = page.locator('.Popup.page_large_cover');
+  await expect(cover).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(cover).toBeHidden();
+  await book.getByText('Close').click();
+  await expect(book).toBeHidden();
 });
 
 test('the badge leads to the platform', async ({ page, server }) => {

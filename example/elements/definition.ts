@@ -1,14 +1,16 @@
 import { definition as reading_list } from '../app/definition.ts';
 import type { Definition } from '../app/ship.ts';
 import { by_id, on_tap, open_view } from '../app/stored_forms.ts';
+import { Alert_page } from './Alert.ts';
 import { AppBar } from './AppBar.ts';
 import { Button, Button_page } from './Button.ts';
 import { Checkbox } from './Checkbox.ts';
 import { CustomElement, element_definitions } from './CustomElement.ts';
 import { DateInput } from './DateInput.ts';
-import { FloatingGroup } from './FloatingGroup.ts';
+import { FloatingGroup, FloatingGroup_page } from './FloatingGroup.ts';
 import { GoogleMap } from './GoogleMap.ts';
 import { Group, Group_page } from './Group.ts';
+import { GroupFocus_page } from './GroupFocus.ts';
 import { HorizontalList } from './HorizontalList.ts';
 import { HTML_page } from './HTML.ts';
 import { Icon, Icon_page } from './Icon.ts';
@@ -16,6 +18,7 @@ import { Image, Image_page } from './Image.ts';
 import { Input } from './Input.ts';
 import { Link_page } from './Link.ts';
 import { MultiLineInput } from './MultiLineInput.ts';
+import { Popup_page } from './Popup.ts';
 import { SectionList } from './SectionList.ts';
 import { SelectableList } from './SelectableList.ts';
 import { Shape, Shape_page } from './Shape.ts';
@@ -71,12 +74,16 @@ const list = view(
 
 /** Of the types that web pages draw already. */
 const pages = {
+  Alert: Alert_page,
   Button: Button_page,
+  FloatingGroup: FloatingGroup_page,
   Group: Group_page,
+  GroupFocus: GroupFocus_page,
   HTML: HTML_page,
   Icon: Icon_page,
   Image: Image_page,
   Link: Link_page,
+  Popup: Popup_page,
   Shape: Shape_page,
   Text: Text_page,
 };

@@ -23,6 +23,7 @@ import {
   told_by,
   value,
 } from '../stored_forms.ts';
+import { opens_book, popup_workflows, popups } from './popups.ts';
 
 const books = (state: 'reading' | 'was_read' | undefined, ...messages: Stored[]) =>
   value(
@@ -152,11 +153,16 @@ export const home = page({
   id: 'home_page',
   name: 'index',
   custom_states: { place_: { display: 'place', value: 'number', default_val: 1 } },
-  workflows: by_id(
-    turn_to('page_newer', 'minus'),
-    turn_to('page_older', 'plus'),
-    on_tap('page_shelf', set_states('home_page', { place_: value('CurrentCellsIndex') })),
-  ),
+  workflows: {
+    ...by_id(
+      turn_to('page_newer', 'minus'),
+      turn_to('page_older', 'plus'),
+      on_tap('page_shelf', set_states('home_page', { place_: value('CurrentCellsIndex') })),
+      opens_book('page_cover', told_by('page_shown', 'get_group_data')),
+      opens_book('page_newest_title', told_by('page_shown', 'get_group_data')),
+    ),
+    ...popup_workflows,
+  },
   elements: {
     page_names: column(4, {
       page_title: words('view', 'Everybody’s books'),
@@ -185,5 +191,6 @@ export const home = page({
       page_width('less_than', 600),
       words('second', 'On a phone the reading list is an app of its own.'),
     ),
+    ...popups,
   },
 });

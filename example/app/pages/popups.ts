@@ -1,0 +1,124 @@
+/** What opens above the web page. */
+import { colour } from '../look.ts';
+import { button, column, height, its, only_when, row, words } from '../parts/basics.ts';
+import { cover, cover_frame, drawn_cover, in_address, same_book } from '../parts/books.ts';
+import { option } from '../parts/choices.ts';
+import {
+  type Action,
+  by_id,
+  type Elements,
+  on_tap,
+  type Stored,
+  text,
+  told_by,
+} from '../stored_forms.ts';
+
+const roomy = (padding: number) => ({
+  ...{ padding_top: padding, padding_right: padding },
+  ...{ padding_bottom: padding, padding_left: padding },
+});
+
+/** As wide as the window, up to a limit. */
+export const popup = (
+  widest: number,
+  elements: Elements,
+  properties: Stored = {},
+): Elements[string] => ({
+  type: 'Popup',
+  properties: {
+    ...{ container_layout: 'column', use_gap: true, row_gap: 20, ...roomy(28) },
+    ...{ min_width_css: '0px', max_width_css: `${widest}px` },
+    ...{ fit_height: true, min_height_css: '0px' },
+    ...{ background_style: 'bgcolor', bgcolor: colour('surface'), border_roundness: 20 },
+    ...{ boxshadow_style: 'outset', boxshadow_color: colour('shadow') },
+    ...{ boxshadow_horizontal: 0, boxshadow_vertical: 12, boxshadow_blur: 40 },
+    ...{ greyout_color: 'rgba(51,25,43,.5)', greyout_blur: 3, ...properties },
+  },
+  elements,
+});
+
+/** The button that closes a popup, at its end. */
+export const closing = (id: string, label = 'Close') => ({
+  [id]: button('quiet', label, {
+    ...{ ...height(44), fit_width: true, min_width_css: '0px', horiz_alignment: 'flex-end' },
+    ...{ padding_left: 20, padding_right: 20 },
+  }),
+});
+
+/** Opens a popup of books with this one. */
+const show = (element_id: string, data_source: Stored): Action[] => [
+  ['DisplayGroupData', { element_id, data_source }],
+  ['ShowElement', { element_id }],
+];
+export const opens_book = (element_id: string, book: Stored) =>
+  on_tap(element_id, ...show('page_opened', book));
+
+const is_in_the_middle = its('state_option_state', {
+  name: 'equals',
+  args: option('state', 'reading'),
+});
+
+const opened_book = popup(
+  560,
+  {
+    opened_book: row(
+      24,
+      {
+        opened_cover: cover('opened_cover', 168, true),
+        opened_words: column(
+          6,
+          {
+            opened_title: words('book', its('title_text')),
+            opened_author: words('plain', its('author_text'), { font_color: colour('soft') }),
+            opened_genre: words(
+              'second',
+              text(
+                its('genre_option_genre', { name: 'display' }),
+                ', ',
+                its('pages_number'),
+                ' pages',
+              ),
+            ),
+            opened_place: only_when(
+              is_in_the_middle,
+              words('left', text('Its reader is on page ', its('page_number')), { margin_top: 10 }),
+            ),
+          },
+          { ...same_book, min_width_css: '200px', vert_alignment: 'center' },
+        ),
+      },
+      same_book,
+    ),
+    ...closing('opened_close'),
+  },
+  { group_type: 'custom.book' },
+);
+
+/** The cover by itself, above the book. */
+const large_cover = popup(
+  356,
+  {
+    large_cover: {
+      type: 'Image',
+      properties: {
+        src: drawn_cover(
+          its('genre_option_genre', { name: 'display' }),
+          its('title_text', in_address),
+          its('author_text', in_address),
+        ),
+        alt_tag: text('Cover of ', its('title_text')),
+        ...cover_frame(300),
+      },
+    },
+  },
+  { group_type: 'custom.book', fit_width: true, ...roomy(20) },
+);
+
+export const popups = { page_opened: opened_book, page_large_cover: large_cover };
+
+const opened = told_by('page_opened', 'get_group_data');
+
+export const popup_workflows = by_id(
+  on_tap('opened_close', ['HideElement', { element_id: 'page_opened' }]),
+  on_tap('opened_cover', ...show('page_large_cover', opened)),
+);
