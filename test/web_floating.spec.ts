@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { on_tap } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
-import { element, group, open_page, web_page } from './views.ts';
+import { element, group, open_page, view, web_page } from './views.ts';
 
 const box = (page: Page, name: string) => page.locator(`.${name}`).boundingBox();
 
@@ -110,4 +110,37 @@ test('a panel opens below its button, goes where that goes, and closes at a clic
   await expect(panel).toBeHidden();
   await page.locator('.opens').click();
   await expect(panel).toBeVisible();
+});
+
+test('in the editor a phone’s view begins below its bar, and so does what floats over it', async ({
+  page,
+  server,
+}) => {
+  const bar = element('AppBar', 'bar', { title: 'Title' });
+  const below = floating('float', { floating_reference: 'top', safe_area_behavior: 'outer' });
+  const elements = [group('content', 20), below];
+  const views = [
+    view('with_bar', {}, { elements: [bar, ...elements] }),
+    view('bare', { padding_top: 5 }, { elements }),
+  ];
+  const tops = () =>
+    Promise.all(
+      ['bar', 'content', 'float'].map(async (id) => {
+        const node = page.locator(`[data-element=${id}]`);
+        const { y = 0, height = 0 } = (await node.count())
+          ? ((await node.boundingBox()) ?? {})
+          : {};
+        return { y, end: y + height };
+      }),
+    );
+  await open_page(page, server, { views }, '?mode=edit&view=with_bar');
+  await expect.poll(async () => (await tops())[1]?.y).toBeGreaterThan(0);
+  await expect
+    .poll(async () => {
+      const [bar, content, float] = await tops();
+      return [content?.y === bar?.end, float?.y === (bar?.end ?? 0) + 10];
+    })
+    .toEqual([true, true]);
+  await open_page(page, server, { views }, '?mode=edit&view=bare');
+  await expect.poll(async () => (await tops()).map(({ y }) => y)).toEqual([0, 50, 60]);
 });

@@ -3,7 +3,7 @@ import { flowing } from '../example/app/older_layout.ts';
 import { type Action, on_tap } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
 import { boxes, drawn, older_page, places } from './older_pages.ts';
-import { element, group, open_page, web_address, web_page } from './views.ts';
+import { element, group, open_page, reusable, web_address, web_page } from './views.ts';
 
 const popup = (id: string, properties = {}, ...elements: ReturnType<typeof element>[]) =>
   element(
@@ -251,6 +251,48 @@ test('on an older page a popup keeps to the window, and grows with what it holds
     .toEqual([10, 100, 180]);
   await page.mouse.click(5, 480);
   await expect(page.locator('.Popup')).toBeHidden();
+});
+
+test('a reusable element may be a popup, of the newer layout or the older', async ({
+  page,
+  server,
+}) => {
+  const settings = { element_type: 'Popup', custom_element_platform: 'web' };
+  const words = (id: string) => element('Text', id, { text: 'Reused', fit_height: true });
+  const older = { words: drawn('Text', [10, 10, 90, 30]) };
+  const definitions = [
+    reusable('newer', settings, { elements: [words('newer_words')] }),
+    reusable(
+      'older',
+      { ...settings, responsive_version: 0, new_responsive: true },
+      { elements: [words('words')], responsive_data: flowing(200, older, [[['words']]]) },
+    ),
+  ];
+  const placed = (custom_id: string) =>
+    element('CustomElement', `placed_${custom_id}`, { custom_id, fit_height: true });
+  const elements = [
+    opens,
+    group('opens_older', 50, { order: 1 }),
+    placed('newer'),
+    placed('older'),
+  ];
+  const workflows = [
+    on_tap('opens', show('placed_newer')),
+    on_tap('opens_older', show('placed_older')),
+  ];
+  await open_page(page, server, {
+    pages: [web_page('index', {}, { elements, workflows })],
+    element_definitions: definitions,
+  });
+  for (const opener of ['opens', 'opens_older']) {
+    await page.locator(`.${opener}`).click();
+    const popup = page.locator('.CustomElement:visible');
+    await expect(popup).toContainText('Reused');
+    await expect(popup).toHaveCSS('opacity', '1');
+    expect(await popup.boundingBox()).toMatchObject({ x: 10, y: 100, width: 370 });
+    await page.keyboard.press('Escape');
+    await expect(popup).toHaveCount(0);
+  }
 });
 
 test('on the reading list’s page a book opens above the others, and its cover above that', async ({

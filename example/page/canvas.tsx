@@ -15,16 +15,21 @@ import type { AppData } from '@/mobile/app_data';
 import { load_app, setup } from '@/web/index';
 import { WebElementInstance } from '@/web/instance/WebElementInstance';
 
+const PHONE_WIDTH = 390;
+const PAGE_WIDTH = 1000;
+
+/** A phone's app bar lies over its view. */
+const over_view = { position: 'absolute', top: 0, left: 0, width: `${PHONE_WIDTH}px` } as const;
+
 /** Around each element, so that the editor can find it, mark it and move it. */
 function Wrapper(props: WrapperProps): JSX.Element {
-  const [own, box] = splitProps(props, ['instance']);
-  return <div data-element={own.instance.element_id()} {...box} />;
+  const [own, box] = splitProps(props, ['instance', 'style']);
+  const { element } = own.instance;
+  const place = () => (element.type() === 'AppBar' ? over_view : undefined);
+  return <div data-element={element.id()} style={{ ...own.style, ...place() }} {...box} />;
 }
 
 const context: EditorContextValue = { wrapper: Wrapper };
-
-const PHONE_WIDTH = 390;
-const PAGE_WIDTH = 1000;
 
 /** What the runtime asks of the editor around it. */
 function editor_of(get_root: () => WebElementInstance | undefined) {
