@@ -109,6 +109,24 @@ test('a list goes on as somebody scrolls, without a gap, and rests at its end', 
   expect(asked).toBe(0);
 });
 
+test('lists look the same whether hooks draw them or components', async ({ page, server }) => {
+  const elements = in_turn(
+    list('grid', 8, { ...sized(100), rows: 2, columns: 3, separator_style: 'solid' }),
+    list('wraps', 30, {
+      ...{ ...sized(200), ...free, scroll_direction: 'flex_row', cell_min_width_css: '20%' },
+      ...{ cell_min_height_css: '40px', row_cell_gap: 4, column_cell_gap: 8 },
+    }),
+  );
+  const looks = [];
+  for (const kestro_version of [20, 30]) {
+    const pages = [web_page('index', {}, { elements })];
+    await open_page(page, server, { pages, settings: { kestro_version } });
+    await expect(page.locator('.group-item:visible').last()).toHaveText('30');
+    looks.push(await page.screenshot());
+  }
+  expect(looks[0]?.equals(looks[1] as Buffer)).toBe(true);
+});
+
 const of_row = (...messages: Stored[]) =>
   value('ElementAncestor', { ancestor_type: 'TableCrossAxis', fetch_data: true }, ...messages);
 const column = (id: string, axis_index: number, properties: Stored) =>

@@ -15,7 +15,7 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { add_list_data_message, list_of, loading_message, state_message } from './shared/lists';
 import { plain_element } from './shared/plain_element';
-import { _get_cell_width, get_fixed_cell_rg_column_count } from './shared/repeating_groups';
+import { get_fixed_cell_rg_column_count, get_min_width } from './shared/repeating_groups';
 
 type Messages = Record<string, MessageSpec>;
 
@@ -99,10 +99,7 @@ export const RepeatingGroup: ElementDefinition = {
     has_fixed_side(element) || element.get_static_property('scroll_direction') !== 'vertical',
   can_fit_height: (element) =>
     has_fixed_side(element) || element.get_static_property('scroll_direction') !== 'horizontal',
-  get_min_width: (element) =>
-    element.get_static_property('fixed_width')
-      ? element.get_width()
-      : Math.min(element.get_static_property('cell_min_width'), _get_cell_width(element)),
+  get_min_width,
 
   get_states: () => ['list_data', 'show_range', 'loading'],
   get_state_value: (element, state) =>

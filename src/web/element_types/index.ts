@@ -36,9 +36,14 @@ export function complete_type(definition: ElementDefinition): void {
     } else if (definition.add_an_invisible_div_on_the_top) {
       do_add_an_invisible_div_on_the_top(instance);
     }
-    if (definition.always_visible) instance.drawn_node?.show();
+    if (definition.always_visible) show_node(instance);
     if (!definition.starts_hidden) instance.wait_for_first_draw(() => hide_from_start(instance));
   };
+}
+
+/** Nearly all show already. To ask the browser would have it style the page for each of them. */
+function show_node({ drawn_node }: WebElementInstance): void {
+  if (drawn_node?.[0]?.style.display === 'none') drawn_node.show();
 }
 
 /** Until it was drawn there was nothing to hide. */

@@ -1,6 +1,7 @@
 import type { LegacyElementModification } from '@/core/core_elements/legacy/responsive_v0/element_modifications';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { do_hide_by_default, do_show_by_default } from '../instance/showing';
 import type { WebElementInstance } from '../instance/WebElementInstance';
 
@@ -33,8 +34,10 @@ export function route_hooks(
     const { instance_at = 0, for_all_types, otherwise } = route;
     definition[name] = (...call: AuthorValue[]) => {
       const instance: WebElementInstance = call[instance_at];
+      // The editor also asks for the width of an element that isn't shown.
+      const element: GenericElement = instance.element ?? instance;
       const is_newer =
-        instance.element.is_responsive_v1() && (for_all_types || definition.uses_css_responsive);
+        element.is_responsive_v1() && (for_all_types || definition.uses_css_responsive);
       if (!is_newer) return older.apply(definition, call);
       if (name === 'position_canvas' && instance.responsive_mode()) return undefined;
       return (own ?? otherwise)?.apply(definition, call);

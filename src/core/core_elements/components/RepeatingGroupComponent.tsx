@@ -31,10 +31,6 @@ function RepeatingGroupComponent(props: Properties): JSX.Element {
     ? { overflow: 'auto', '-webkit-overflow-scrolling': 'auto' }
     : {};
   const style = (): JSX.CSSProperties => Object.assign({}, scrolls, props.style);
-  const classes = {
-    [layout.is_rg_flex() ? 'kestro-rg-flex-row' : 'kestro-rg']: true,
-    masonry: layout.is_masonry(),
-  };
   // biome-ignore lint/suspicious/noExplicitAny: what the editor draws has properties of its own.
   const implementation: Component<any> =
     useContext(EditorContext)?.repeatingGroupImplementation ??
@@ -45,7 +41,7 @@ function RepeatingGroupComponent(props: Properties): JSX.Element {
       id={props.id}
       ref={props.ref}
       style={style()}
-      classList={{ ...props.classList, ...classes }}
+      classList={{ ...props.classList, [layout.classes()]: true }}
     >
       <Dynamic component={implementation} {...props} cellSizing={props.childStyles[CELLS]}>
         {props.children}

@@ -8,8 +8,9 @@ export function make_cell(
   repeated: ElementInstance,
   index: number,
   data_instance?: ElementInstance,
+  height = 0,
 ): ElementInstance {
-  const node = new GroupItem(repeated, 0, index, data_instance);
+  const node = new GroupItem(repeated, height, index, data_instance);
   const cell = repeated.make(node);
   cell._is_visible_me = true;
   node.instance = cell;

@@ -58,6 +58,12 @@ export const _get_cell_height = (element: GenericElement): number =>
     element.get_static_property('rows'),
   );
 
+/** With a width of its own a list keeps its columns. Else it makes do with fewer when it gets narrow. */
+export const get_min_width = (element: GenericElement): number =>
+  element.get_static_property('fixed_width')
+    ? element.get_width()
+    : Math.min(element.get_static_property('cell_min_width'), _get_cell_width(element));
+
 /** The columns by which a fixed grid turns its pages. */
 export function get_fixed_cell_rg_column_count(
   instance?: ElementInstance | null,

@@ -9,7 +9,7 @@ import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { answer_page_turns } from '../shared/page_turns';
 import { RepeatingGroupLayoutStyle } from '../shared/repeating_layout';
 
-/** Before this runtime version a list stays on show while the next one loads. */
+/** From this runtime version on a list goes as soon as another is to be shown. */
 const VERSION_OVERRIDES = 29;
 const NO_DATA = 'no data';
 
@@ -43,7 +43,7 @@ export abstract class ListLayout extends RepeatingGroupLayoutStyle {
     super.do_register();
     const { instance } = this;
     if (!instance.run_mode()) return;
-    const is_kept = or_throw().kestro_version() < VERSION_OVERRIDES;
+    const is_kept = this.keeps_list();
     const computed: () => AuthorValue = instance.state('list_data', undefined, true);
     if (is_kept) instance.state('list_data', STATE_NOT_READY);
     instance.state('show_range', 0);
@@ -64,6 +64,11 @@ export abstract class ListLayout extends RepeatingGroupLayoutStyle {
     super.destroy();
     this._raw_list_data_watcher?.destroy();
     this.remove_spinner();
+  }
+
+  /** Whether a list stays on show while the next one loads. */
+  protected keeps_list(): boolean {
+    return or_throw().kestro_version() < VERSION_OVERRIDES;
   }
 
   list_data(): AuthorValue {

@@ -1,5 +1,6 @@
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { draw_cells } from '../components/RepeatingGroupCells';
 import component from '../components/RepeatingGroupComponent';
 import { type RepeatingGroupInstance, RepeatingGroupLayout } from './repeating_group_layout';
 
@@ -18,6 +19,11 @@ export const repeating_group: Partial<ElementDefinition> = {
     layout.do_register();
     instance.on_destroy(() => layout.destroy());
   },
+  initialize: (instance) => {
+    if (instance.run_mode()) draw_cells(instance as RepeatingGroupInstance);
+  },
+  /** The cells make their own containers, when there are items. */
+  create_child_skeletons() {},
   draw_children() {},
   show_borders: (instance: WebElementInstance) => instance.state('show_borders', true),
   hide_borders: (instance: WebElementInstance) => instance.state('show_borders', false),

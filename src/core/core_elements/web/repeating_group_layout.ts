@@ -1,7 +1,7 @@
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { is_fitting_height, is_fitting_width } from '@/lang/evaluation/element_props';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { reset_inputs_and_groups } from '../core_elements_utilities/element_utils';
+import { answer_list_actions } from './list_actions';
 import { ListLayout } from './list_layout';
 import { Masonry } from './masonry';
 import {
@@ -12,7 +12,6 @@ import {
   has_fixed_rows,
   is_masonry,
 } from './repeating_group_grid';
-import { scroll_to_entry } from './scroll_to_entry';
 
 /** The length in pixels, where a share is one of the whole. At least 1. */
 function in_pixels(css: string | null | undefined, whole: number): number {
@@ -29,20 +28,11 @@ export class RepeatingGroupLayout extends ListLayout {
     const { instance } = this;
     this.data_source = () => evaluate_property(instance, 'data_source');
     super.do_register();
-    if (!instance.run_mode()) return;
-    instance.on_message('scroll_to', (entry) => scroll_to_entry(this, entry));
-    instance.on_message('clear_list', () => {
-      instance.state('show_range', 0);
-      instance.drawn_node?.scrollTop(0).scrollLeft(0);
-      for (const cell of instance.current_children) reset_inputs_and_groups(cell);
-    });
+    if (instance.run_mode()) answer_list_actions(this, () => this.fixed_list());
   }
   override destroy(): void {
     super.destroy();
     this.masonry?.disconnect();
-  }
-  do_create_container(): object {
-    return {};
   }
 
   scroll_direction(): Direction {
@@ -50,6 +40,11 @@ export class RepeatingGroupLayout extends ListLayout {
   }
   is_rg_flex(): boolean {
     return this.scroll_direction() === 'flex_row';
+  }
+  /** Of the node that holds the cells. */
+  classes(): string {
+    const layout = this.is_rg_flex() ? 'kestro-rg-flex-row' : 'kestro-rg';
+    return this.is_masonry() ? `${layout} masonry` : layout;
   }
   is_masonry(): boolean {
     return is_masonry(this.instance);

@@ -3,7 +3,6 @@ import type { Css } from '@/core/child_css';
 import type { ElementInstance } from '@/core/element_instance';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { is_fitting_height, is_fitting_width } from '@/lang/evaluation/element_props';
-import type { StyleRecord } from '../components/css_text';
 import { _get_separator_width } from '../shared/repeating_groups';
 import {
   direction_of,
@@ -82,7 +81,7 @@ function columns_style(instance: ElementInstance): Css {
 }
 
 /** Of its cells. */
-export function cell_style(given: ElementInstance): StyleRecord {
+export function cell_style(given: ElementInstance): Css {
   const instance: RepeatingGroupInstance = given as RepeatingGroupInstance;
   const direction = direction_of(instance);
   const is_flex = direction === 'flex_row';

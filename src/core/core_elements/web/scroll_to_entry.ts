@@ -1,9 +1,9 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';
 import { log } from '@/logger';
-import { run_once } from '@/u/shared/async/autorun';
+import { autorun_once, run_once } from '@/u/shared/async/autorun';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import type { RepeatingGroupLayout } from './repeating_group_layout';
+import type { ListLayout } from './list_layout';
 
 /** Seconds that the list may take to load as far as the entry. */
 const TIMEOUT = 30;
@@ -17,21 +17,24 @@ interface Scroll {
   animate?: boolean;
 }
 
-/** Scrolls to the cell that shows the entry, once there is one. A list with pages stays where it is. */
-export function scroll_to_entry(layout: RepeatingGroupLayout, scroll: Scroll): void {
+/** Scrolls to the cell that shows the entry, once there is one. */
+export function scroll_to_entry(layout: ListLayout, scroll: Scroll): void {
   const { instance } = layout;
-  if (layout.fixed_list()) return;
   run_once(TIMEOUT, (): number => {
     const type = ktypes.get(instance.get_static_property('group_type'));
     return layout.list_data()?.position(scroll.entry, type) ?? -1;
   }).callback((error, position = -1) => {
     if (error) log(error);
-    else if (position >= 0) follow_until_drawn(instance, position, scroll);
+    else if (position >= 0) follow_until_drawn(layout, position, scroll);
   });
 }
 
-function follow_until_drawn(instance: WebElementInstance, position: number, scroll: Scroll): void {
-  instance.message('draw_till', position);
+function follow_until_drawn(layout: ListLayout, position: number, scroll: Scroll): void {
+  const { instance } = layout;
+  // What stands below the entry lets it come up to the top.
+  autorun_once(() =>
+    instance.message('draw_till', position + layout.guess_number_of_cells(instance)),
+  );
   const latest = Date.now() + TIMEOUT * 1000;
   const look = () => {
     const cell = instance.current_children[position] as WebElementInstance | undefined;

@@ -19,6 +19,7 @@ export const table_types: Readonly<Record<string, Partial<ElementDefinition>>> =
       layout.do_register();
       instance.on_destroy(() => layout.destroy());
     },
+    create_child_skeletons() {},
     /** Only components can keep columns in line. */
     initialize(instance) {
       (instance as TableInstance).drawn_node

@@ -12,6 +12,7 @@ import { group_with_focus } from './group_with_focus';
 import { input_records } from './input_records';
 import { page } from './page';
 import { popup } from './popup';
+import { repeating_group } from './repeating_group';
 import { text } from './text';
 
 /** How the types are drawn on pages of the older layout, by their names. */
@@ -25,6 +26,7 @@ const records: Readonly<Record<string, LegacyElementModification>> = {
   GroupFocus: group_focus,
   GroupWithFocus: group_with_focus,
   ...input_records,
+  RepeatingGroup: repeating_group,
 };
 
 /** Before any type is built. What phones know of the types as well stays as it is. */

@@ -1,0 +1,219 @@
+import $ from 'jquery';
+import * as growth from '@/core/core_elements/components/repeating/growth';
+import { make_cell, release_workflows } from '@/core/core_elements/shared/cells';
+import { key_of } from '@/core/core_elements/shared/lists';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { owner_warn } from '@/logger';
+import { traceSpan } from '@/monitoring/performance';
+import { SPANS } from '@/monitoring/performance_names';
+import { autorun_top, wait_for_updates } from '@/u/shared/async/autorun';
+import { OwnerError } from '@/u/shared/errors';
+import type { Container } from '@/web/containers';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import type { CellGrid } from './cell_grid';
+import type { OlderListLayout } from './older_list_layout';
+import { follow_scrolling } from './scrolling';
+
+/** More of them slow a page down, which its author should know. */
+const MANY_ITEMS = 100;
+
+const { rg_add_cells, rg_display_data_in_cells } = SPANS;
+
+/** The cells of a list as pages of the older layout draw them: boxes that float beside each other. */
+export class OlderList {
+  readonly instance: WebElementInstance;
+  readonly layout: OlderListLayout;
+  readonly grid: CellGrid;
+  /** Holds the cells. A list with pages holds them itself. */
+  readonly rows: HTMLElement;
+  private readonly container: Container;
+  /** Stand on a page where it has no more items. */
+  private readonly blanks: HTMLElement[] = [];
+  /** What each cell shows; equal for equal items. */
+  private readonly shown: unknown[] = [];
+  private look: ReturnType<CellGrid['look']>;
+
+  constructor(instance: WebElementInstance, layout: OlderListLayout) {
+    this.instance = instance;
+    this.layout = layout;
+    this.grid = layout.grid;
+    this.look = this.grid.look();
+    this.rows = this.make_rows();
+    this.container = instance.legacy_container.create_child(instance, $(this.rows));
+    instance.children = [];
+  }
+
+  private get cells(): readonly WebElementInstance[] {
+    return this.instance.current_children as readonly WebElementInstance[];
+  }
+
+  private make_rows(): HTMLElement {
+    const canvas = this.instance.drawn_node?.[0] as HTMLElement;
+    if (this.grid.style === 'limit_items') return canvas;
+    const rows = Object.assign(document.createElement('div'), { className: 'rows' });
+    // A layer of its own, which the browser moves without drawing it anew.
+    rows.style.transform = 'translateZ(0)';
+    canvas.append(rows);
+    return rows;
+  }
+
+  begin(): void {
+    const { grid, instance, layout } = this;
+    const { style } = grid;
+    if (style === 'limit_items') {
+      this.add_blanks(grid.rows * grid.columns);
+      layout.init_raw_list_watcher(
+        () => layout.show_range(),
+        () => grid.rows * grid.columns,
+      );
+    } else {
+      if (style === 'show_all') this.show_all();
+      else {
+        instance.state('max_index', follow_scrolling(this));
+        instance.on_message('draw_till', (position: number) =>
+          growth.draw_till(instance, layout, position),
+        );
+      }
+      const is_whole = style === 'show_all';
+      layout.init_raw_list_watcher(
+        () => 0,
+        () => instance.state('max_index') + (is_whole ? 0 : 1),
+      );
+    }
+    instance.autorun(() => this.restyle());
+    instance.autorun(() => this.follow_items());
+  }
+  private show_all(): void {
+    const { instance, layout } = this;
+    this.rows.style.overflow = 'hidden';
+    let is_told = false;
+    instance.autorun(() => {
+      growth.show_all(instance, layout);
+      if (is_told || (layout.list_data()?.length() ?? 0) <= MANY_ITEMS) return;
+      is_told = true;
+      warn_of_many(instance);
+    });
+  }
+
+  /** So many more items, unless some are already on their way. */
+  extend(count: number): void {
+    if (!this.instance.state('loading_cells')) growth.extend(this.instance, this.layout, count);
+  }
+  get is_extending(): boolean {
+    return !!this.instance.state('loading_cells');
+  }
+
+  /** As soon as the list can be seen, and whenever its items change. */
+  private follow_items(): void {
+    const { instance, layout } = this;
+    if (!instance.is_visible()) {
+      layout.remove_spinner();
+      return;
+    }
+    layout.add_spinner();
+    const items = (layout.raw_list_data() ?? []).filter((item) => (item ?? null) !== null);
+    layout.remove_spinner();
+    const { name, type } = rg_display_data_in_cells;
+    autorun_top(() => traceSpan(name, type, () => this.show(items)));
+  }
+
+  private show(items: readonly AuthorValue[]): void {
+    const { instance, layout } = this;
+    const { name, type } = rg_add_cells;
+    const known = this.cells.length;
+    items.slice(0, known).forEach((item, at) => {
+      const cell = this.cells[at] as WebElementInstance;
+      this.tell(cell, at, item);
+      cell.do_show();
+    });
+    traceSpan(name, type, () => {
+      items.slice(known).forEach((item, at) => {
+        this.add_cell(known + at, item);
+      });
+    });
+    for (const cell of this.cells.slice(items.length)) cell.do_hide();
+    this.blanks.forEach((blank, at) => {
+      blank.style.display = at < items.length ? 'none' : 'block';
+    });
+    layout.count = items.length;
+    this.fit_width();
+    layout.heights.settle_list();
+    this.step_back();
+    wait_for_updates(() => {
+      instance.mark_children_registered();
+      instance.mark_children_drawn();
+    });
+  }
+  private tell(cell: WebElementInstance, at: number, item: AuthorValue): void {
+    const key = key_of(item);
+    if (at < this.shown.length && this.shown[at] === key) return;
+    this.shown[at] = key;
+    cell.message('set_group_data', item);
+  }
+
+  /** It has its item before it is drawn. */
+  private add_cell(at: number, item: AuthorValue): void {
+    const { instance, look } = this;
+    const cell = make_cell(instance, at, undefined, look.height) as WebElementInstance;
+    instance.children.push(cell);
+    cell.register_self(instance);
+    this.tell(cell, at, item);
+    release_workflows(cell);
+    cell.create_skeleton(this.container);
+    const node = cell.drawn_node?.[0];
+    if (!node) return;
+    this.rows.insertBefore(node, this.blanks[0] ?? null);
+    this.place(cell, at + 1);
+    cell.start_draw_tree();
+  }
+  private place(cell: WebElementInstance, number: number): void {
+    const node = cell.drawn_node?.[0];
+    if (node) cell.child_container?.resize_width(this.grid.place(node, number, this.look));
+  }
+  private add_blanks(count: number): void {
+    for (let number = 1; number <= count; number++) {
+      const blank = Object.assign(document.createElement('div'), { className: 'list-dummy' });
+      this.grid.place(blank, number, this.look);
+      this.blanks.push(blank);
+      this.rows.append(blank);
+    }
+  }
+
+  /** One computation sizes all cells: they differ in their places alone. */
+  restyle(): void {
+    this.look = this.grid.look();
+    this.cells.forEach((cell, at) => {
+      this.place(cell, at + 1);
+    });
+    this.blanks.forEach((blank, at) => {
+      this.grid.place(blank, at + 1, this.look);
+    });
+    this.fit_width();
+  }
+
+  /** A row that scrolls is as wide as its cells. */
+  private fit_width(): void {
+    if (!this.grid.is_row) return;
+    const { width, separator } = this.look;
+    const { count } = this.layout;
+    this.rows.style.width = `${count * width + (count - 1) * separator + 10}px`;
+  }
+  /** A list with one cell, whose last item has gone, shows the one before. */
+  private step_back(): void {
+    const { grid, instance, layout } = this;
+    if (grid.style !== 'limit_items' || grid.rows * grid.columns !== 1) return;
+    const length: number = layout.list_data()?.length() ?? 0;
+    if (length > 1 && layout.show_range() === length) instance.state('show_range', length - 1);
+  }
+}
+
+function warn_of_many(instance: WebElementInstance): void {
+  const display =
+    'This repeating group is showing more than 100 items, which can considerably slow down your page. You should consider using infinite scrolling';
+  owner_warn(
+    new OwnerError('repeating group showing more than 100 items', {
+      display,
+      element_instance: instance,
+    }),
+  );
+}
