@@ -49,6 +49,15 @@ test('boxes of an older page follow its window, and what grows pushes down the r
       [15, 280, 370, 40],
       [15, 330, 370, 50],
     ]);
+  // What the editor asks to tell the author why.
+  const asked = await page.evaluate(`(() => {
+    const container = Lib().element.get_page().child_container;
+    const { left, right } = container.get_margin_info('below');
+    return [container.get_hidden_elements(), left, right.actual, container.get_element_box('b').iw];
+  })()`);
+  const squeezed = { original: 20, actual: 15, squeezed: true, collapsed: false };
+  expect(asked).toMatchObject([['wide_only'], squeezed, 15, 360]);
+
   await page.setViewportSize({ width: 780, height: 500 });
   await expect.poll(show).toEqual(as_drawn);
 });
@@ -343,4 +352,35 @@ test('the browser lays an older page out a few times, however much of it changes
   await page.setViewportSize({ width: 240, height: 600 });
   await expect.poll(async () => (await places(page, 'text_0'))[0]?.[3]).toBeGreaterThan(40);
   expect((await count_layouts()) - before).toBeLessThan(20);
+});
+
+test('the keyboard goes through an older page as somebody reads', async ({ page, server }) => {
+  // Stored in another order. The third begins above the lower edge of the first.
+  const elements = boxes({
+    d_first: [0, 20, 50, 40],
+    c_second: [60, 0, 50, 30],
+    b_third: [120, 50, 50, 20],
+    a_last: [0, 80, 50, 20],
+    unreachable: [180, 0, 50, 20],
+  });
+  const ids = Object.keys(elements).slice(0, -1);
+  const workflows = ids.map((id) => on_tap(id, ['ToggleElement', { element_id: 'unreachable' }]));
+  for (const new_responsive of [true, false]) {
+    const data = new_responsive
+      ? flowing(300, elements, [Object.keys(elements).map((id) => [id])])
+      : fixed_places(elements, [Object.keys(elements)]);
+    const one = older_page({ width: 300, height: 200, new_responsive }, elements, data, {
+      workflows,
+    });
+    await open_page(page, server, { pages: [one] });
+    await expect(page.locator('[tabindex]')).toHaveCount(4);
+    const reached = [];
+    for (const _ of ids) {
+      await page.keyboard.press('Tab');
+      reached.push(
+        await page.evaluate('document.activeElement.kestro_data?.kestro_instance.element_id()'),
+      );
+    }
+    expect(reached).toEqual(ids);
+  }
 });

@@ -1,6 +1,7 @@
 import $ from 'jquery';
 import { CONTAINER_CLASSES } from '@/constants/layouts';
 import { LAYOUT_PROPERTIES, type LayoutEntry } from '@/core/layout_css';
+import { editor_lib } from '@/editor/host';
 import { autorun } from '@/u/shared/async/autorun';
 import { type Key, MakeKey } from '@/u/shared/async/k_async';
 import { is_debug_mode } from '@/u/shared/run_environment';
@@ -108,7 +109,7 @@ export class ResponsiveContainer implements Container {
   root_css(instance: WebElementInstance): JQuery.PlainObject {
     const root = instance.element.root();
     return {
-      width: instance.run_mode() ? '100%' : root?.default_width(),
+      width: instance.run_mode() ? '100%' : editor_lib().design_tab.root_width(),
       'min-width': root?.root_min_width(),
       'min-height': root?.root_min_height(),
     };

@@ -99,6 +99,7 @@ export const page: LegacyElementModification = {
       const movement = instance.state('last_delta') ?? null;
       if (movement !== null) grow(movement);
     });
+    if (instance.run_mode()) offer_fix(instance, canvas, backdrop);
     if (instance.edit_mode()) on_property_change(instance, 'height', () => grow(20));
     if (backdrop !== canvas) draw_stripes(instance, backdrop, grow);
   },
@@ -109,6 +110,20 @@ export const page: LegacyElementModification = {
     initialize_container_width,
   },
 };
+
+declare global {
+  var fix_backdrop_height: (() => void) | undefined;
+}
+
+/** For code of the app's author that has changed the height of the page by hand. */
+function offer_fix(instance: WebElementInstance, canvas: JQuery, backdrop: JQuery): void {
+  const fix_backdrop_height = () => void backdrop.css('height', canvas.outerHeight() ?? '');
+  globalThis.fix_backdrop_height = fix_backdrop_height;
+  instance.on_destroy(() => {
+    if (globalThis.fix_backdrop_height !== fix_backdrop_height) return;
+    globalThis.fix_backdrop_height = undefined;
+  });
+}
 
 /** A page whose elements keep their places is as wide as it was drawn. What lies behind fills the window. */
 function make_backdrop(instance: WebElementInstance): JQuery {
