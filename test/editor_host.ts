@@ -79,6 +79,10 @@ export function editor_host({ edits = true } = {}) {
         }
       } as AuthorValue,
     },
+    ask(question, on_yes) {
+      asked.push(['ask', question]);
+      on_yes();
+    },
     switch_to_reusable: note('switch_to_reusable'),
     show_privacy_role: note('show_privacy_role'),
   };

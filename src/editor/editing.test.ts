@@ -9,6 +9,7 @@ import '@/core/core_elements';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import { appquery } from '@/lang/appquery';
 import { expand_object, shrink_object } from '@/lang/json/shrinks';
+import * as ktypes from '@/lang/ktypes';
 import { addSwipeAction } from '@/lang/mobile_views/list_scaffolds';
 import { setElementViewType, view_type_field } from '@/lang/mobile_views/view_type';
 import { create } from '@/lang/nodes';
@@ -26,9 +27,16 @@ beforeEach(() => {
   const element = (id: string, type: string, properties = {}) => ({ id, type, properties });
   json = new EditableJSON(
     shrink_object({
+      user_types: {
+        book: { display: 'Book', fields: { title_text: { display: 'title', value: 'text' } } },
+      },
+      option_sets: {
+        mood: { display: 'Mood', attributes: { hue_: { display: 'hue', value: 'text' } } },
+      },
       mobile_views: {
         home: {
           ...{ id: 'home', name: 'home', type: 'Page', is_mobile_view: true },
+          custom_states: { lit_: { display: 'lit', value: 'boolean' } },
           properties: { backdrop_background_style: 'gradient' },
           elements: {
             key_a: element('a', 'Text', { text: 'Hello' }),
@@ -109,4 +117,14 @@ test('an author makes views, settings and global elements, and deletes what he n
     ['mobile_views.home.elements.key_a', { name: 'Delete Element Button' }],
   ]);
   expect(find('a').exists()).toBe(false);
+});
+
+test.each([
+  ['custom.book', 'title_text', 'field title', 'user_types.book.fields.title_text.deleted'],
+  ['option.mood', 'hue_', 'attribute hue', 'option_sets.mood.attributes.hue_.deleted'],
+  ['element.home', 'custom.lit_', 'custom state lit', 'mobile_views.home.custom_states.lit_'],
+])('of %s, %s is deleted where expressions offer it', (type, name, called, path) => {
+  ktypes.get(type).get_message(name).spec?.delete_cb?.();
+  expect(host.told()).toEqual([['ask', `Delete ${called}?`], ['commit', undefined]]);
+  expect(json.changes()).toEqual([[path, undefined]]);
 });

@@ -130,6 +130,8 @@ export interface EditorLib {
     ) => DropdownItem;
   };
   undostack: UndoStack;
+  /** `on_yes` is called if the author agrees. */
+  ask(question: string, on_yes: () => void): void;
   /** Opens the reusable element of that name in the design tab's place of the page. */
   switch_to_reusable(name: string): void;
   /** Opens the data tab on the rules of the role. */

@@ -47,7 +47,8 @@ export interface MessageSpec {
   hidden?: boolean | ((node: AuthorValue) => boolean);
   editor?: AuthorValue;
   description_for_sliding_palette?: AuthorValue;
-  delete_cb?: AuthorValue;
+  /** Deletes the field, state or attribute that the message reads. */
+  delete_cb?(): void;
   privacy_condition_okay?: boolean;
   can_be_cached?: boolean;
   documentation_id?: string;

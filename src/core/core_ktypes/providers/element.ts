@@ -4,6 +4,7 @@ import {
   in_conditions_and_events,
 } from '@/core/core_elements/core_elements_utilities/state_messages';
 import { has_event } from '@/core/core_events/event_element_mapping';
+import { delete_whole } from '@/core/core_ktypes/utilities/deletion';
 import { documented } from '@/core/core_ktypes/utilities/documented';
 import type { ElementInstance } from '@/core/element_instance';
 import type { KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
@@ -80,6 +81,7 @@ const read_state = (state: CustomState): MessageSpec => ({
     if (!instance) return this.ret_ktype_null();
     return this.ret_ktype().cast(instance.state(state.name()) ?? state.default_val());
   },
+  delete_cb: () => delete_whole('custom state', state),
 });
 
 /** The states of the app's elements, by the element's id. */

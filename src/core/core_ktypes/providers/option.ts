@@ -4,6 +4,7 @@ import {
   is_not_empty,
   not_equals,
 } from '@/core/core_ktypes/utilities/common_messages';
+import { delete_marked } from '@/core/core_ktypes/utilities/deletion';
 import {
   build_is_contained_by_list,
   build_is_not_contained_by_list,
@@ -135,6 +136,7 @@ const attribute_message = (option_set: OptionSet, attribute: OptionAttribute): M
         .static_list(item_type.id(), stored ?? []);
     return stored === null ? this.ret_ktype_null() : type.cast(stored);
   },
+  delete_cb: () => delete_marked('attribute', attribute),
 });
 
 /** The fixed choices that the app's author made. */

@@ -14,6 +14,7 @@ import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { can_use_message } from '@/services/shared/plugin_getter';
 import { on_server } from '@/u/shared/run_environment';
+import { delete_marked } from './deletion';
 import { generate_shared_messages, same_thing } from './thing_messages';
 
 type Messages = Record<string, MessageSpec>;
@@ -108,6 +109,7 @@ function field_message(type: CustomType | FakeType, name: string): MessageSpec |
     section: 'Data Fields',
     ret_ktype: ktype_id,
     is_lookup: true,
+    ...('json' in field && { delete_cb: () => delete_marked('field', field) }),
   };
 }
 
