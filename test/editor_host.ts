@@ -67,7 +67,11 @@ export function editor_host({ edits = true } = {}) {
       show_delete_state_dialog: note('show_delete_state_dialog'),
       show_replace_type_panel: note('show_replace_type_panel'),
     },
-    undostack: { commit: note('commit'), commit_merge: note('commit_merge') },
+    undostack: {
+      commit: note('commit'),
+      commit_merge: note('commit_merge'),
+      execute: note('execute'),
+    },
     design_canvas: { locked_elements: page.locked },
     sets: {
       get_set: get_set as AuthorValue,

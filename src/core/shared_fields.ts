@@ -97,7 +97,7 @@ export function get_binding_properties(
       name: 'alert_element',
       caption: 'Alert to show',
       editor: Dropdown,
-      set: new (editor_lib().sets.get_set('PageElementsByType'))(element.root(), 'Alert'),
+      set: new (editor_lib().sets.get_set('PageElementsByType'))(element, ['Alert']),
       condition: alerts,
       pretty,
     },

@@ -5,8 +5,10 @@ import { open_world } from '../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, kestro_bundle_name: 'edit' }));
 
+import core_actions from '@/core/core_actions';
 import '@/core/core_elements';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
+import core_events from '@/core/core_events';
 import { appquery } from '@/lang/appquery';
 import { expand_object, shrink_object } from '@/lang/json/shrinks';
 import * as ktypes from '@/lang/ktypes';
@@ -14,7 +16,7 @@ import { addSwipeAction } from '@/lang/mobile_views/list_scaffolds';
 import { setElementViewType, view_type_field } from '@/lang/mobile_views/view_type';
 import { create } from '@/lang/nodes';
 import './editing';
-import type { EditedApp, EditedElement } from './host';
+import type { EditedAction, EditedApp, EditedElement } from './host';
 
 let json: EditableJSON;
 let host: ReturnType<typeof editor_host>;
@@ -36,6 +38,9 @@ beforeEach(() => {
       mobile_views: {
         home: {
           ...{ id: 'home', name: 'home', type: 'Page', is_mobile_view: true },
+          workflows: {
+            tap: { id: 'tap', type: 'CustomEvent', properties: {}, actions: {} },
+          },
           custom_states: { lit_: { display: 'lit', value: 'boolean' } },
           properties: { backdrop_background_style: 'gradient' },
           elements: {
@@ -51,7 +56,13 @@ beforeEach(() => {
       ...host.lib,
       app: () => create('ApplicationVersion', json),
       appname: () => 'shop',
-      load_plugin: (name: string) => registered_elements[name.replace('Element:', '')],
+      load_plugin: (name: string) => {
+        const [kind = '', type = ''] = name.split(':');
+        return { Element: registered_elements, Action: core_actions, Event: core_events }[kind]?.[
+          type
+        ];
+      },
+      plugin_prefixes: { element: 'Element:', action: 'Action:', event: 'Event:' },
     },
   });
 });
@@ -125,6 +136,74 @@ test.each([
   ['element.home', 'custom.lit_', 'custom state lit', 'mobile_views.home.custom_states.lit_'],
 ])('of %s, %s is deleted where expressions offer it', (type, name, called, path) => {
   ktypes.get(type).get_message(name).spec?.delete_cb?.();
-  expect(host.told()).toEqual([['ask', `Delete ${called}?`], ['commit', undefined]]);
+  expect(host.told()).toEqual([
+    ['ask', `Delete ${called}?`],
+    ['commit', undefined],
+  ]);
   expect(json.changes()).toEqual([[path, undefined]]);
+});
+
+/** What an author is told of the workflow. */
+function issues(
+  type: string,
+  properties: object,
+  ...actions: [type: string, properties?: object][]
+) {
+  const stored = actions.map(([name, given = {}], at) => [
+    at,
+    { id: `step${at}`, type: name, properties: given },
+  ]);
+  json
+    .child_by_path('mobile_views.home.workflows.tap')
+    .set({ id: 'tap', type, properties, actions: Object.fromEntries(stored) });
+  const told: string[] = [];
+  const report = (message: string) => void told.push(message);
+  const event = app().event('tap');
+  event?.E.check_for_errors?.(event, report);
+  for (const action of event?.actions() ?? []) action.A.check_for_errors?.(action, report);
+  return told;
+}
+
+const returns = { return_types: { 0: { return_id: 'a', display: 'a', ktype_id: 'text' } } };
+const never = { condition: false };
+
+test.each<[string, object, [string, object?][], (string | RegExp)[]]>([
+  ['CustomEvent', {}, [['TerminateWorkflow']], []],
+  ['CustomEvent', returns, [['TerminateWorkflow']], []],
+  ['CustomEvent', returns, [['TerminateWorkflow', never]], [/must end with a unconditional/]],
+  [
+    ...(['CustomEvent', returns] as const),
+    [['TerminateWorkflow'], ['TerminateWorkflow']],
+    [/more than one unconditional/, /must be at the end/],
+  ],
+  ['APIEvent', { wf_name: 'find-books' }, [], []],
+  ['APIEvent', {}, [], [/ - the API workflow name should not be empty$/]],
+  ['APIEvent', { wf_name: 'find books' }, [], [/should not have any spaces/]],
+  ['APIEvent', { wf_name: 'find books', expose: false }, [], []],
+  ['APIEvent', { wf_name: 'books/?' }, [], [/illegal characters/]],
+  ['APIEvent', { wf_name: 'a', parameters: { 0: { param_name: ' b' } } }, [], [/parameter b has/]],
+  ['APIEvent', { wf_name: 'a' }, [['APIReturnData']], []],
+  ['PageLoaded', {}, [['LaunchCamera']], [/Turn these permissions on/]],
+  ['PageLoaded', {}, [['ResetGroup', { element_id: 'a' }]], [/^Reset group: Text is of a type/]],
+  ['PageLoaded', {}, [['ScrollToElement', { element_id: 'a' }]], []],
+])('an author hears of what is wrong in %s with %j and %j', (type, properties, steps, expected) => {
+  expect(issues(type, properties, ...steps)).toEqual(
+    expected.map((message) => expect.stringMatching(message)),
+  );
+});
+
+test('an action is offered the elements of its page, and goes in a way that can be undone', () => {
+  issues('PageLoaded', {}, ['ShowElement', { element_id: 'a' }], ['ListShowNext']);
+  const [show, next] = [...(app().event('tap')?.actions() ?? [])] as EditedAction[];
+  const [element_id] = next?.A.fields?.(next) ?? [];
+  expect(element_id?.set).toMatchObject({
+    set: 'PageElementsByType',
+    given: [{}, ['RepeatingGroup']],
+  });
+  const { element_id: metadata } = show?.get_field_metadata() ?? {};
+  expect(['a', 'nobody'].map((id) => metadata?.validate?.(id))).toEqual([true, false]);
+  next?.delete({ user_action: 'Delete key' });
+  const { data, ...told } = host.told()[0]?.[2] ?? {};
+  expect(told).toMatchObject({ parent_id: 'step0', id: 'step1' });
+  expect(data.type).toBe('ListShowNext');
 });

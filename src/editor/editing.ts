@@ -4,6 +4,8 @@ import {
   NEW_MOBILE_VIEW_DEFAULTS,
   NEW_PAGE_DEFAULTS,
 } from '@/constants/elements';
+import { add_editor_half as add_actions } from '@/core/core_actions/editor_half';
+import { add_editor_half as add_events } from '@/core/core_events/editor_half';
 import { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import { appquery } from '@/lang/appquery';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
@@ -12,8 +14,15 @@ import {
   SOFT_DELETED_ELEMENTS as SOFT_DELETED,
 } from '@/lang/elements/GenericElement';
 import { new_element } from '@/lang/nodes';
+import { Action } from '@/lang/workflow/Action';
 import { edit_mode_only } from '@/u/shared/run_environment';
-import { type Deletion, type EditedApp, type EditedElement, editor_lib } from './host';
+import {
+  type Deletion,
+  type EditedAction,
+  type EditedApp,
+  type EditedElement,
+  editor_lib,
+} from './host';
 
 edit_mode_only();
 
@@ -64,6 +73,20 @@ const of_element: Members<EditedElement, GenericElement> & ThisType<EditedElemen
   soft_deleted_elements() {
     const stored = this.json.child(SOFT_DELETED).children();
     return stored.filter((json) => json.exists()).map((json) => new_element(json) as EditedElement);
+  },
+};
+
+const of_action: Members<EditedAction, Action> & ThisType<EditedAction> = {
+  delete({ user_action, parent_user_action, parent_id } = {}) {
+    if (!this.exists()) return;
+    editor_lib().undostack.execute('RemoveAction', {
+      parent_id: this.previous()?.id(),
+      id: this.id(),
+      data: this.raw(),
+      intent_details: {
+        ...{ user_interaction: 'Direct Action Delete', user_action, parent_user_action, parent_id },
+      },
+    });
   },
 };
 
@@ -119,5 +142,8 @@ Object.assign(GenericElement.prototype, of_element, {
     return editor_lib().design_tab.is_state_shown(this, state);
   },
 });
+Object.assign(Action.prototype, of_action);
 Object.assign(ApplicationVersion.prototype, of_app);
+add_actions();
+add_events();
 appquery.add_methods(ApplicationVersion);

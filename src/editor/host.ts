@@ -1,3 +1,4 @@
+import type { SubTabKey } from '@/constants/settings_subtabs';
 import type { ElementInstance } from '@/core/element_instance';
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import type { Choices, DropdownItem } from '@/lang/contracts/fields';
@@ -6,7 +7,9 @@ import type { CustomState } from '@/lang/elements/CustomState';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import type { Expression } from '@/lang/expressions/Expression';
+import type { AppNode } from '@/lang/nodes';
 import type { PrivacyRole } from '@/lang/types/PrivacyRole';
+import type { Action } from '@/lang/workflow/Action';
 import { type LibObject, or_throw } from '@/lib';
 import type { Key } from '@/u/shared/async/k_async';
 
@@ -92,7 +95,11 @@ export interface EditorSets {
     set: Choices,
     keeps: (value: string) => boolean,
   ) => Choices;
-  PageElementsByType: new (root: Root | null, type: string) => Choices;
+  /** All elements of the page that has the node, unless types are given. */
+  PageElementsByType: new (
+    node: AppNode | null,
+    types?: readonly string[],
+  ) => Choices;
   /** From what is stored to how it is shown. */
   Object: new (
     choices: Record<string, string>,
@@ -105,6 +112,8 @@ export interface UndoStack {
   commit(options?: CommitOptions): void;
   /** Adds what was changed to the step before. */
   commit_merge(): void;
+  /** Makes a change that the editor's page knows by name, and how to take it back. */
+  execute(name: 'RemoveAction', details: object): void;
   /** `WRITE` while edits are saved. */
   get_write_mode(): unknown;
   readonly WRITE: unknown;
@@ -121,6 +130,7 @@ export interface EditorLib {
   design_tab_is_ready: Key;
   /** Whether an element is locked, by its id. */
   design_canvas: { locked_elements: Record<string, boolean | undefined> };
+  settings_tab: { open_subtab(key: SubTabKey): void };
   sets: {
     get_set<Name extends keyof EditorSets>(name: Name): EditorSets[Name];
     /** One choice. */
@@ -157,6 +167,11 @@ export interface EditorGlobals {
 export interface Deletion {
   user_action: string;
   disable_changelog?: boolean;
+}
+
+/** An action of a workflow, with what `editor/editing` adds to it. */
+export interface EditedAction extends Action {
+  delete(options?: { user_action?: string; parent_user_action?: string; parent_id?: string }): void;
 }
 
 /** An element of the definition, with what `editor/editing` adds to it. */

@@ -91,6 +91,8 @@ import { UploadCSVData } from './UploadCSVData';
 import { Validate2FAToken } from './Validate2FAToken';
 import { WebBrowserLogin } from './WebBrowserLogin';
 
+export { get_element_id_field, get_element_id_field_metadata } from './utilities/element_field';
+
 /** The built-in workflow actions by type name. */
 const core_actions = on_demand<ActionDefinition>({
   // Accounts.

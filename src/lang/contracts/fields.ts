@@ -126,8 +126,8 @@ export interface FieldMetadata {
   ktype_id?: string | (() => string);
   /** Whether the property applies now. */
   condition?(element: GenericElement): boolean;
-  /** Whether the stored value is acceptable. */
-  validate?(element: GenericElement): boolean;
+  /** Whether the stored value is acceptable. Gets the element; of an action's field, the value. */
+  validate?(given: AuthorValue): boolean;
   optional?: boolean;
   /** Of a list of records: what each key of one holds. */
   child_properties?: FieldsMetadata;

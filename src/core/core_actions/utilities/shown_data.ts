@@ -1,6 +1,7 @@
 import { ESTATE_PREFIX } from '@/constants/hydration';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { ElementParent, Message } from '@/lang/evaluation/state_keys';
 import type { Action } from '@/lang/workflow/Action';
 
@@ -57,4 +58,12 @@ export function clear_rg_pagination_frozen_states(
   return Object.fromEntries(
     ['is_last_page', 'is_first_page', 'page_number'].map((name) => [key_of(target, name), null]),
   );
+}
+
+/** A list that always shows the same number of items has nowhere to scroll to. */
+export function is_fixed_rg(list: GenericElement): boolean {
+  const is_set = (name: string) => !!list.get_static_property(name);
+  if (!list.is_responsive_v1()) return list.get_static_property('layout_style') === 'limit_items';
+  if (list.type() === 'Table') return is_set('fixed_number_repeating_axis');
+  return is_set('fixed_rows') && is_set('fixed_columns');
 }

@@ -1,0 +1,152 @@
+import { ViewType } from '@/constants/mobile_views';
+import type { ActionDefinition } from '@/lang/contracts/action';
+import type { Action } from '@/lang/workflow/Action';
+import { info } from '@/logger';
+import { own } from '@/u/shared/k_object';
+import core_actions from '.';
+import { getDevicePermission } from './utilities/device_permissions_utilities';
+import { get_element_id_field, get_element_id_field_metadata } from './utilities/element_field';
+import { is_fixed_rg } from './utilities/shown_data';
+
+/* What the editor asks of the built-in actions. */
+
+type Report = (message: string) => void;
+type Check = (action: Action, report: Report) => void;
+
+const is_unconditional = (action: Action) => action.property('condition').is_empty();
+
+const permitted =
+  (permissions: string[], message: string): Check =>
+  (_action, report) => {
+    if (!permissions.every(getDevicePermission)) report(message);
+  };
+
+/** The element has to understand what the action tells it. */
+const tells =
+  (message: string): Check =>
+  (action, report) => {
+    const element = action.my_element();
+    if (!element?.exists() || element.get_messages().includes(message)) return;
+    report(`${action.display()}: ${element.get_name()} is of a type that this action can't change`);
+  };
+
+function only_one_answer(action: Action, report: Report): void {
+  const answers = action.event().actions('APIReturnData').filter(is_unconditional);
+  if (answers.length > 1) {
+    report("You should use only one 'Return data from API' action per API workflow");
+  }
+}
+
+function ends_workflow(action: Action, report: Report): void {
+  if (!is_unconditional(action) || !action.next()) return;
+  const event = action.event();
+  if (event.returnFields().length) {
+    report("Unconditional 'Return Data' actions must be at the end of the workflow");
+  } else {
+    const ids = { action_id: action.id(), event_id: event.id() };
+    info('TerminateWorkflow action not at end', { ...ids, position: action.json.name() });
+  }
+}
+
+function can_scroll(action: Action, report: Report): void {
+  const root = action.root();
+  if (!root?.is_mobile() || !('get_static_property' in root)) return;
+  if (root.get_static_property('view_type') === ViewType.NOT_SCROLLABLE) {
+    report('Scroll to: cannot use this action on a view that is not scrollable');
+  }
+}
+
+function has_more_entries(action: Action, report: Report): void {
+  const list = action.my_element();
+  if (!list?.exists() || !is_fixed_rg(list)) return;
+  report(
+    `${action.display()}: ${list.get_name()} has a 'Fixed number of cells' layout and can't be scrolled to.`,
+  );
+}
+
+const location = ['location_services'];
+
+const checks: Record<string, Check[]> = {
+  LaunchImageLibrary: [
+    permitted(
+      ['photo_library_access'],
+      'Open camera library workflow requires photo library access permission. Turn this permission on in mobile settings or delete the workflow.',
+    ),
+  ],
+  LaunchCamera: [
+    permitted(
+      ['camera_access', 'microphone_access'],
+      'Open camera workflow requires camera and microphone access permissions. Turn these permissions on in mobile settings or delete the workflow.',
+    ),
+  ],
+  RequestLocationPermissions: [
+    permitted(
+      location,
+      'Request location permissions workflow requires location services permission. Turn this permission on in mobile settings or delete the workflow.',
+    ),
+  ],
+  GetCurrentLocation: [
+    permitted(
+      location,
+      'Get current location workflow requires location services permission. Turn this permissions on in mobile settings or delete the workflow.',
+    ),
+  ],
+  APIReturnData: [only_one_answer],
+  TerminateWorkflow: [ends_workflow],
+  ScrollToElement: [can_scroll],
+  SetFocusToElement: [tells('set_focus')],
+  DisplayGroupData: [tells('set_group_data')],
+  ResetGroup: [tells('reset_group')],
+  DisplayListData: [tells('set_list_data')],
+  ListClear: [tells('clear_list')],
+  ListShowNext: [tells('show_next')],
+  ListShowPrevious: [tells('show_previous')],
+  ListGoToPage: [tells('go_to_page')],
+  ScrollToListEntry: [tells('scroll_to'), has_more_entries],
+  AlertShowMessage: [tells('show_alert')],
+  DisplayMapMarkerData: [tells('set_marker_data')],
+  SetCurrentMapMarker: [tells('set_marker_selection')],
+  ClearMapMarkers: [tells('clear_marker_data')],
+  MapAdjustZoom: [tells('map_adjust_zoom')],
+};
+
+/** Where the words of the type's name don't tell. */
+const captions: Record<string, string> = {
+  Generate2FAQRCode: 'Generate 2FA QR code',
+  Validate2FAToken: 'Validate 2FA token',
+  Check2FAToken: 'Check 2FA token',
+  Disable2FA: 'Disable 2FA',
+  OAuthLogin: 'OAuth login',
+  PauseWFClient: 'Pause before next action',
+};
+
+/** "SetCustomState" is "Set custom state"; "OpenURL" is "Open URL". */
+export function caption_of(type: string): string {
+  const words = type.split(/(?<=[a-z])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])/);
+  const in_text = (word: string, at: number) =>
+    at && word !== word.toUpperCase() ? word.toLowerCase() : word;
+  return own(captions, type) ?? words.map(in_text).join(' ');
+}
+
+const names_element = ({ field_names }: ActionDefinition) =>
+  typeof field_names === 'object' && Object.hasOwn(field_names, 'element_id');
+
+/** For the editor's start: loads all actions. */
+export function add_editor_half(): void {
+  for (const type of Object.keys(core_actions)) {
+    const definition = core_actions[type] as ActionDefinition;
+    const of_type = own(checks, type) ?? [];
+    core_actions[type] = {
+      display: () => caption_of(type),
+      ...(names_element(definition) && {
+        fields: (action) => [get_element_id_field(action)],
+        get_field_metadata: get_element_id_field_metadata,
+      }),
+      check_for_errors(action, report) {
+        for (const check of of_type) check(action, report);
+        return false;
+      },
+      ...definition,
+    };
+  }
+}
