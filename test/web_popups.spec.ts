@@ -313,6 +313,29 @@ test('on the reading list’s page a book opens above the others, and its cover 
   await expect(book).toBeHidden();
 });
 
+test('a form opens above the page, and what it saves is told at the top', async ({
+  page,
+  server,
+}) => {
+  await page.setViewportSize({ width: 1000, height: 800 });
+  await page.goto(web_address(server));
+  await page.getByText('Add a book').first().click();
+  const form = page.locator('.Popup.page_form');
+  const title = form.getByPlaceholder('What is it called?');
+  await form.getByText('Add to the list').click();
+  await expect(form.getByText('A book needs a title.')).toBeVisible();
+  await title.fill('Cranford');
+  await form.getByPlaceholder('Who wrote it?').fill('Elizabeth Gaskell');
+  await form.getByText('Add to the list').click();
+  await expect(page.getByText('Saved')).toBeVisible();
+  await expect(form).toBeHidden();
+  await expect(page.locator('.page_newest_title')).toHaveText('Cranford');
+  await expect(page.getByText('Saved')).toBeHidden();
+
+  await page.getByText('Add a book').first().click();
+  await expect(title).toHaveValue('');
+});
+
 test('the badge leads to the platform', async ({ page, server }) => {
   const elements = [
     element('PoweredByKestro', 'badge', { add_border: true }),

@@ -11,7 +11,7 @@ import {
 } from '../parts/basics.ts';
 import { cover, same_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
-import { page } from '../parts/frames.ts';
+import { floating, page } from '../parts/frames.ts';
 import { shown_rating } from '../plugins/stars.ts';
 import {
   by_id,
@@ -191,6 +191,9 @@ export const home = page({
       page_width('less_than', 600),
       words('second', 'On a phone the reading list is an app of its own.'),
     ),
+    page_floating: floating('right', {
+      page_add: button('main', 'Add a book', { icon: 'phosphor plus', fit_width: true }),
+    }),
     ...popups,
   },
 });

@@ -1,6 +1,16 @@
 /** What opens above the web page. */
-import { colour } from '../look.ts';
-import { button, column, height, its, only_when, row, words } from '../parts/basics.ts';
+import { colour, fonts } from '../look.ts';
+import {
+  button,
+  column,
+  field,
+  height,
+  its,
+  labelled,
+  only_when,
+  row,
+  words,
+} from '../parts/basics.ts';
 import { cover, cover_frame, drawn_cover, in_address, same_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import {
@@ -114,11 +124,80 @@ const large_cover = popup(
   { group_type: 'custom.book', fit_width: true, ...roomy(20) },
 );
 
-export const popups = { page_opened: opened_book, page_large_cover: large_cover };
+const typed = (element_id: string, ...more: Stored[]) => told_by(element_id, 'get_data', ...more);
+const or = (words: unknown) => ({ name: 'defaulting_to', args: words });
+
+/** Its cover is drawn while somebody types. */
+const form = popup(560, {
+  form_title: words('book', 'Add a book'),
+  form_top: row(24, {
+    form_cover: {
+      type: 'Image',
+      properties: {
+        src: drawn_cover(
+          'Novel',
+          typed('new_title', or('Your book'), in_address),
+          typed('new_author', or(' '), in_address),
+        ),
+        alt_tag: 'Cover of the new book',
+        ...cover_frame(120),
+      },
+    },
+    form_fields: column(
+      16,
+      {
+        form_new_title: labelled(
+          'new_title',
+          'Title',
+          field('Input', 'What is it called?', { mandatory: true }),
+          'A book needs a title.',
+        ),
+        form_new_author: labelled('new_author', 'Author', field('Input', 'Who wrote it?')),
+      },
+      { min_width_css: '220px' },
+    ),
+  }),
+  form_save: button('main', 'Add to the list'),
+});
+
+/** Says that it is done, and goes by itself. */
+const saved: Elements[string] = {
+  type: 'Alert',
+  properties: {
+    ...{ at_to_top: true, margin_top: 20, margin_left: 20, margin_right: 20 },
+    ...{ fit_width: true, max_width_css: '280px', fit_height: true, min_height_css: '0px' },
+    ...{ ...roomy(14), bgcolor: colour('success'), font_color: colour('surface') },
+    ...{ font_family: fonts.plain, font_size: 17, border_roundness: 28 },
+  },
+};
+
+export const popups = {
+  page_opened: opened_book,
+  page_large_cover: large_cover,
+  page_form: form,
+  page_saved: saved,
+};
 
 const opened = told_by('page_opened', 'get_group_data');
 
 export const popup_workflows = by_id(
   on_tap('opened_close', ['HideElement', { element_id: 'page_opened' }]),
   on_tap('opened_cover', ...show('page_large_cover', opened)),
+  on_tap('page_add', ['ShowElement', { element_id: 'page_form' }]),
+  on_tap(
+    'form_save',
+    [
+      'NewThing',
+      {
+        thing_type: 'custom.book',
+        initial_values: {
+          0: { key: 'title_text', value: typed('new_title') },
+          1: { key: 'author_text', value: typed('new_author') },
+        },
+      },
+    ],
+    ['HideElement', { element_id: 'page_form' }],
+    ['ResetGroup', { element_id: 'page_form' }],
+    ['AlertShowMessage', { element_id: 'page_saved', change_message: true, message: 'Saved' }],
+  ),
 );
