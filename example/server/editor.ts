@@ -115,7 +115,9 @@ export function editor_routes({ store, served, versions, ids, authors }: World):
       const data = value_at(stored, path);
       // What was changed since the hash was told comes as it is now: the changes come after it.
       const is_same = hash_of(data) === hash;
-      const headers = { 'cache-control': is_same ? 'private, immutable' : 'no-store' };
+      const headers = {
+        'cache-control': is_same ? 'private, max-age=31536000, immutable' : 'no-store',
+      };
       return Response.json({ data, last_change }, { headers });
     }),
     'GET /appeditor/changes/*': by_author((_, address) => {

@@ -14,10 +14,7 @@ const FIRST = Number(process.env.SEED ?? 1);
 const LENGTH = 40_000;
 
 let browsers: Editor[];
-beforeAll(async () => {
-  browsers = [await open_browser(), await open_browser()];
-  vi.useFakeTimers();
-});
+beforeAll(() => void vi.useFakeTimers());
 afterAll(() => void vi.useRealTimers());
 
 type Dice = ReturnType<typeof make_dice>;
@@ -146,6 +143,11 @@ async function play(seed: number): Promise<unknown[]> {
 test('after any game of edits both editors hold what the server holds', async () => {
   const lost: unknown[] = [];
   for (let seed = FIRST; seed < FIRST + GAMES; seed++) {
+    // What older games have left behind would have to be played on.
+    if ((seed - FIRST) % 100 === 0) {
+      vi.clearAllTimers();
+      browsers = [await open_browser(), await open_browser()];
+    }
     const wrong = await play(seed);
     if (wrong.length) lost.push({ seed, wrong: wrong.slice(0, 3) });
     if (lost.length > 5) break;

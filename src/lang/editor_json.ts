@@ -1,4 +1,5 @@
 import { safe_register } from '@/shared/safe_require';
+import { WaitFor } from '@/u/shared/async/k_async';
 import { edit_mode_only } from '@/u/shared/run_environment';
 import type { IdNode } from './editor_json_id';
 import { prepare_hardcoded, save_app_to_server } from './editor_json_local';
@@ -58,10 +59,11 @@ function reset_temp_location(
   app_version: string,
   callback: (error?: unknown) => void,
 ): void {
-  if (!open_modifications_key.is_turned()) return;
-  const root = EditorJSON(appname, app_version);
-  root.reset_local_changes();
-  root.mark_invalid().callback((error) => callback(error ?? undefined));
+  WaitFor(open_modifications_key, () => {
+    const root = EditorJSON(appname, app_version);
+    root.reset_local_changes();
+    root.mark_invalid().callback((error) => callback(error ?? undefined));
+  });
 }
 
 export {

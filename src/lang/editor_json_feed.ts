@@ -53,6 +53,7 @@ export class Feed {
   // When to ask
 
   pause(duration?: number): void {
+    clearTimeout(this._pause_timeout);
     this._paused = true;
     if (duration) this._pause_timeout = setTimeout(() => this.unpause(), duration);
   }
@@ -156,7 +157,9 @@ export class Feed {
     this.outgoing.clear();
     const session_id = LUID();
     editor_lib().get_session_id = () => session_id;
-    this.root.mark_invalid();
+    this.root.mark_invalid().callback((error) => {
+      if (error) log(error);
+    });
   }
 
   // What was loaded, and when

@@ -82,8 +82,10 @@ class Report {
       });
     steps.callback((err) => {
       if (err) log_error('Error running id_to_path_fixer', { err });
-      this.finished.resolve();
     });
+    this.finished.resolve(steps);
+    // Most of those who report an id don't wait for the outcome.
+    this.finished.callback(() => {});
   }
 
   private index_entry(id: string): EditorNode {

@@ -28,7 +28,7 @@ const READ_LIMIT = 60;
 const LARGE = [S.pages, S.element_definitions, 'mobile_views', 'api'].map((name) => `${name}.`);
 
 const registered = new Set<string>();
-/** By the keys of an entry: which registration has written it last. */
+/** By the app and the keys of an entry: which registration has written it last. */
 const owners = new Map<string, string>();
 const boxes = new WeakMap<EditorNode, BoxClass<boolean>>();
 
@@ -53,7 +53,7 @@ export function run_indexers(node: EditorNode, delay = RUNS_FOR): void {
 
 /** Each name counts once at each place. */
 export function register_indexer(node: EditorNode, name: string, indexer: Indexer): void {
-  const registration = `${node.path()}:${name}:${node.app_version()}`;
+  const registration = `${node.toUniqueString()}:${name}`;
   if (registered.has(registration)) return;
   registered.add(registration);
   run_outside(() => follow(node, registration, indexer));
@@ -77,10 +77,10 @@ function follow(node: EditorNode, registration: string, indexer: Indexer): void 
       const old = written;
       written = keys ? [keys, value] : undefined;
       if (old && name_of(old[0]) !== (keys && name_of(keys))) {
-        if (owners.get(name_of(old[0])) === registration) remove(node, ...old);
+        if (owners.get(entry_of(node, old[0])) === registration) remove(node, ...old);
       }
       if (!keys) return;
-      owners.set(name_of(keys), registration);
+      owners.set(entry_of(node, keys), registration);
       change(node, keys, 'adding value to index', (known) => {
         if (!is_same(known, node.safe_index_value(value))) node.set_index(...keys, value);
       });
@@ -89,6 +89,9 @@ function follow(node: EditorNode, registration: string, indexer: Indexer): void 
 }
 
 const name_of = (keys: readonly string[]) => keys.map(id_safe).join('.');
+
+const entry_of = (node: EditorNode, keys: readonly string[]) =>
+  `${node._root.toUniqueString()} ${name_of(keys)}`;
 
 const is_same = (one: StoredJSON, other: StoredJSON) =>
   firebase_compare(one, other, { warn_only: true, base_path: '[indexer]' });

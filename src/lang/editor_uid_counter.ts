@@ -177,7 +177,7 @@ function stored_or_refreshed(appname: string): number | false {
 /** The count only rises. Gives the one that holds. */
 export function update_count(appname: string, count: number): number {
   const stored = get_raw_count(appname) || 0;
-  if (count <= stored) return stored;
+  if (!(count > stored)) return stored;
   localStorage.setItem(COUNT + appname, String(count));
   const body = { appname, count };
   editor_lib().location.post<CountReply>('server://appeditor/set_count', body, (error, reply) => {
