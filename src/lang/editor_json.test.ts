@@ -92,6 +92,23 @@ test('writes that may not be made are told without passwords, and change nothing
   expect(editor.tree.get_stable_list().is_turned()).toBe(true);
 });
 
+test('a place comes with the one above it, and the whole definition never', async () => {
+  await open({ x: { a: { b: 1 } }, y: { a: 1 } });
+  server.asked.length = 0;
+  place('x').ensure_loading();
+  place('x.a.b').ensure_loading();
+  await vi.advanceTimersByTimeAsync(100);
+  expect([server.asked, place('x.a.b').get()]).toEqual([['load_multiple_paths'], 1]);
+  expect(place('x.none').exists()).toBe(false);
+  expect(() => root.fetch()).toThrow('loading the entire app object is disabled');
+  const pieces = ['mobile_views.home.%el.a.%p.%3', 'settings.client_safe.plugins', '%p3.a.%x'];
+  expect(pieces.map((path) => place(path).get_ancestor_to_fetch()._path())).toEqual([
+    'mobile_views.home.%el.a.%p',
+    'settings.client_safe.plugins',
+    '%p3.a.%x',
+  ]);
+});
+
 test('polls that fail come less and less often, and an overwrite loads all anew', async () => {
   await open({ settings: { a: 1 } });
   await pass();

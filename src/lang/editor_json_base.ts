@@ -1,23 +1,17 @@
 import { editor_lib } from '@/editor/host';
 import type { StoredJSON } from '@/lang/contracts/values';
-import { JSONBase, raw_to_child_names } from '@/lang/json';
+import { JSONBase } from '@/lang/json';
 import { create } from '@/lang/nodes';
-import { type Autorun, BoxClass, Watcher } from '@/u/shared/async/autorun';
-import { Dependency, type DependencyClass } from '@/u/shared/async/dependency';
+import { type Autorun, Watcher } from '@/u/shared/async/autorun';
 import { ensure_ready, type Key, type KeyBase, Switch, WaitFor } from '@/u/shared/async/k_async';
 import { run_outside } from '@/u/shared/async/reactive_state';
 import { is_record, own } from '@/u/shared/k_object';
 import { id_safe } from '@/u/shared/k_string';
+import { is_empty, Readers, type Scalar } from './editor_json_readers';
 import { set_value, type WriteMetadata } from './editor_json_set';
 import { after_step, in_one_step } from './editor_json_steps';
 import { delete_key, firebase_compare, put_key } from './editor_json_values';
 import { get_next_uid } from './editor_uid_counter';
-
-type Scalar = string | number | boolean | null | undefined;
-
-const scalar_of = (value: StoredJSON): Scalar => (is_record(value) ? null : value);
-const is_empty = (value: StoredJSON) => value === null || value === undefined;
-const id_of = (value: StoredJSON): string | null => own(value, 'id') ?? null;
 
 /**
  * One place in a definition that its author edits. It offers what `RuntimeJSON` offers over a shipped
@@ -26,7 +20,6 @@ const id_of = (value: StoredJSON): string | null => own(value, 'id') ?? null;
  * - `cache` is the place's value: the very record that the parent's value holds, not a copy.
  * - `_has_value` says that the value holds. Once a reader has had one the node stays ready, also while
  *   its parent is loaded anew.
- * - What computations follow is made by the first that reads it: most nodes have no reader.
  */
 export abstract class EditorJSONBase extends JSONBase {
   readonly _parent: EditorJSONBase | null;
@@ -41,13 +34,7 @@ export abstract class EditorJSONBase extends JSONBase {
   /** It has been ready since it was last found invalid, or will be once ids can be given out. */
   protected was_set = false;
 
-  private _get: BoxClass<Scalar> | undefined = undefined;
-  private _id: BoxClass<string | null> | undefined = undefined;
-  private _empty: BoxClass<boolean> | undefined = undefined;
-  private _raw_type: BoxClass<string> | undefined = undefined;
-  private names: string[] | undefined = undefined;
-  private names_dependency: DependencyClass | undefined = undefined;
-  private _raw_dependency: DependencyClass | undefined = undefined;
+  private readers: Readers | undefined = undefined;
   private _ready_key: Switch | undefined = undefined;
   private _smart_cache_watchers: Map<string, Autorun<unknown>> | undefined = undefined;
   private __path: string | undefined = undefined;
@@ -119,49 +106,43 @@ export abstract class EditorJSONBase extends JSONBase {
 
   // Reading
 
-  get(): Scalar {
+  private read(): Readers {
     this._ensure();
-    this._get ??= new BoxClass(scalar_of(this.cache));
-    return this._get.get();
+    this.readers ??= new Readers();
+    return this.readers;
+  }
+  get(): Scalar {
+    return this.read().scalar(this.cache);
   }
   empty(): boolean {
-    this._ensure();
-    this._empty ??= new BoxClass(is_empty(this.cache));
-    return this._empty.get();
+    return this.read().empty(this.cache);
   }
   exists(): boolean {
     return !this.empty();
   }
   raw_type(): string {
-    this._ensure();
-    this._raw_type ??= new BoxClass<string>(typeof this.cache);
-    return this._raw_type.get();
+    return this.read().raw_type(this.cache);
   }
   id(): string | null {
-    if (!this.is_ready()) return this._child('id').get() as string | null;
-    this._id ??= new BoxClass(id_of(this.cache));
-    return this._id.get();
+    return this.is_ready()
+      ? this.read().id(this.cache)
+      : (this._child('id').get() as string | null);
   }
   _child_names(): string[] {
-    this._ensure();
-    this.names_dependency ??= Dependency();
-    this.names_dependency.register();
-    this.names ??= raw_to_child_names(this.cache);
-    return this.names;
+    return this.read().names(this.cache);
   }
   _raw(): StoredJSON {
-    this._ensure();
-    this.register_dependency();
+    this.read().raw().register();
     return this.cache;
   }
   register_dependency(): void {
-    this._raw_dependency ??= Dependency();
-    this._raw_dependency.register();
+    this.readers ??= new Readers();
+    this.readers.raw().register();
   }
   /** Runs the callback once, when anything at or below the place changes. */
   once_change(callback: () => void): void {
-    this._raw_dependency ??= Dependency();
-    this._raw_dependency.once_invalidate(callback);
+    this.readers ??= new Readers();
+    this.readers.raw().once_invalidate(callback);
   }
   smart_cache<T, A = undefined>(
     name: string,
@@ -333,8 +314,7 @@ export abstract class EditorJSONBase extends JSONBase {
     const was_known = child.is_known();
     child._update(own(this.cache, child.__name) ?? null);
     if (child.is_known() !== was_known) this._known_children_updated = this._date_updated;
-    if (comes_or_goes) this.forget_names();
-    if (child.__name === 'id') this._id?.set(id_of(this.cache));
+    this.readers?.update_entry(this.cache, child.__name, comes_or_goes);
     this.invalidate_parent_raw();
   }
 
@@ -354,33 +334,18 @@ export abstract class EditorJSONBase extends JSONBase {
       child.take_value(entry, false);
       if (child.is_known() !== was_known) this._known_children_updated = Date.now();
     }
-    this._get?.set(scalar_of(value));
-    this._empty?.set(is_empty(value));
-    this._raw_type?.set(typeof value);
-    this._id?.set(id_of(value));
-    this.update_names();
+    this.readers?.update(value);
     if (this.was_set) return;
     this.was_set = true;
     if (this._ready_key) after_step(() => this.tell_ready());
   }
 
-  private update_names(): void {
-    const old = this.names;
-    if (!old) return;
-    const names = raw_to_child_names(this.cache);
-    if (names.length === old.length && names.every((name, at) => name === old[at])) return;
-    this.forget_names();
-  }
-  private forget_names(): void {
-    this.names = undefined;
-    this.names_dependency?.invalidate();
-  }
   private note_change(): void {
     this._date_updated = Date.now();
     this._invalidate_raw_dependency();
   }
   _invalidate_raw_dependency(): void {
-    this._raw_dependency?.invalidate();
+    this.readers?.update_raw();
   }
   invalidate_parent_raw(): void {
     for (let node = this._parent; node; node = node._parent) node._invalidate_raw_dependency();

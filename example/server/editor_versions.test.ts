@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { value_at } from './editor_places.ts';
+import { editor_versions } from './editor_versions.ts';
+import { open_store, type Store } from './store.ts';
+import { app_versions } from './versions.ts';
+
+const shop = (motto: string) => ({
+  ...{ _id: 'shop', app_version: 'live', last_change: 7 },
+  settings: { motto, secure: { token: 'secret' } },
+});
+
+/** As it is after a restart: the store is all that is left. */
+async function start(store: Store, motto: string) {
+  const served = app_versions(store, shop(motto));
+  const edited = editor_versions(store, served, shop(motto));
+  await edited.ready();
+  const read = (name: 'test' | 'live', ...path: string[]) =>
+    value_at(edited.version(name).stored, path);
+  return { served, edited, read };
+}
+
+test('edits outlive a restart, but not the app that they were made in', async () => {
+  const store = open_store();
+  const first = await start(store, 'Shop');
+  first.edited.change('test', [{ path: ['settings', 'motto'], data: 'Draft' }]);
+  first.edited.change('live', [{ path: ['settings', 'motto'], data: 'Store' }]);
+  const endless = {};
+  let place: Record<string, object> = endless;
+  for (let depth = 0; depth < 100_000; depth++) {
+    place.a = {};
+    place = place.a as typeof place;
+  }
+  const half = [
+    { path: ['settings', 'motto'], data: 'Half' },
+    { path: ['a'], data: endless },
+  ];
+  expect(() => first.edited.change('test', half)).toThrow();
+
+  const second = await start(store, 'Shop');
+  expect(second.read('test', 'settings')).toEqual({ motto: 'Draft', secure: { token: 'secret' } });
+  expect(second.served.definition).toMatchObject({ last_change: 8, settings: { motto: 'Store' } });
+  expect(second.edited.version('test').last_change).toBe(8);
+
+  // Its makers have changed the app itself.
+  const third = await start(store, 'New shop');
+  expect(third.served.definition.settings).toMatchObject({ motto: 'New shop' });
+  expect(third.read('live', 'last_change')).toBe(7);
+  expect(third.read('test', 'settings', 'motto')).toBe('New shop');
+  expect(third.edited.version('test').since(8)).toMatchObject([
+    { path: [], action: 'overwrite', last_change: 9 },
+  ]);
+});
