@@ -31,7 +31,11 @@ test('elements that are drawn by hooks look, move and answer as the others do', 
     on_tap('shape', ['HideElement', { element_id: 'below' }]),
     on_tap('toggles', ['ToggleElement', { element_id: 'hidden' }]),
   ];
-  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  await open_page(page, server, {
+    // Apps of this runtime version have no components.
+    settings: { kestro_version: 20 },
+    pages: [web_page('index', {}, { elements, workflows })],
+  });
   const shape = page.locator('.kestro-element.Shape').first();
   const hidden = page.locator('.kestro-element.Shape').nth(2);
 

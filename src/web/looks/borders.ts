@@ -22,18 +22,29 @@ function border_css(values: PropertyValues, suffix: string, name: string): Css {
 
 const radius = (value: unknown): string => (value ? in_pixels(value) : '');
 
+/** How the corners are rounded. With four sides each rounds the corner where it begins, clockwise. */
+export const corners_css = (values: PropertyValues): Css =>
+  values.four_border_style
+    ? Object.fromEntries(
+        sides.map(([side, corner]) => [
+          `border-${corner}-radius`,
+          radius(values[`border_roundness_${side}`]),
+        ]),
+      )
+    : { 'border-radius': radius(values.border_roundness) };
+
+export const corner_properties = [
+  'four_border_style',
+  'border_roundness',
+  ...sides.map(([side]) => `border_roundness_${side}`),
+];
+
 export const Border = writes((values, instance) => {
   if (instance?.element.no_border()) return {};
   if (!values.four_border_style) {
-    return {
-      ...border_css(values, '', 'border'),
-      'border-radius': radius(values.border_roundness),
-    };
+    return { ...border_css(values, '', 'border'), ...corners_css(values) };
   }
-  const css: Css = {};
-  for (const [side, corner] of sides) {
-    Object.assign(css, border_css(values, `_${side}`, `border-${side}`));
-    css[`border-${corner}-radius`] = radius(values[`border_roundness_${side}`]);
-  }
+  const css = corners_css(values);
+  for (const [side] of sides) Object.assign(css, border_css(values, `_${side}`, `border-${side}`));
   return css;
 });

@@ -6,6 +6,7 @@ import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { is_fitting_height } from '@/lang/evaluation/element_props';
 import { transparent_1px_image } from '@/web/pictures';
 import { has_static_source } from '../image';
+import { type Crop, crop_css, object_fit } from '../web/picture_fit';
 import { picture_loader } from '../web/picture_loading';
 import { ASPECT_RATIO, aspect_ratio_box } from './aspect_ratio';
 import { createWatcher } from './autorun_hooks';
@@ -17,14 +18,6 @@ import { ComponentProperty, ComponentStyle } from './properties';
 import { placedStyling } from './styling';
 
 const IMAGE = ' img';
-
-/** What is seen of a picture, in parts of the element's box. */
-export interface Crop {
-  width_factor: number;
-  height_factor: number;
-  left_offset: number;
-  top_offset: number;
-}
 
 interface Computed {
   isStatic: boolean;
@@ -86,22 +79,6 @@ const filled_box = {
   width: '100%',
   height: '100%',
 };
-
-export const object_fit = new Map([
-  ['rescale', 'contain'],
-  ['adjust_height', 'contain'],
-  ['stretch', 'fill'],
-  ['zoom', 'cover'],
-]);
-
-const percent = (part: number) => `${Math.floor(part * 100)}%`;
-
-/** Of a picture that is larger than its box. */
-export const crop_css = ({ width_factor, height_factor, left_offset }: Crop): StyleRecord => ({
-  width: percent(width_factor),
-  height: percent(height_factor),
-  'margin-left': percent(left_offset),
-});
 
 function fit(instance: ElementInstance, { isStatic, useAspectRatio }: Computed): StyleRecord {
   if (isStatic) {

@@ -1,5 +1,6 @@
 /** @jsxImportSource solid-js */
 import { createEffect, createRenderEffect, type JSX, onCleanup } from 'solid-js';
+import { internal_navigation_handler } from '@/client/internal_navigation';
 import { CLICKABLE_ELEMENT } from '@/constants/runmode';
 import type { ElementInstance } from '@/core/element_instance';
 import { evaluate_property, on_property_change } from '@/lang/evaluation/element_eval';
@@ -41,6 +42,7 @@ function LinkComponent(props: Properties): JSX.Element {
     props.ref(node);
     createRenderEffect(() => write(node));
     defaultEventHandlers(node, () => instance);
+    node.addEventListener('click', internal_navigation_handler);
     if (!is_running) return;
     open_outside_wrapper(node);
     on_property_change(instance, 'link_disabled', (is_disabled) =>
@@ -99,7 +101,7 @@ export default createElement(
         rel: new ComponentProperty((instance) =>
           is_unfollowed(instance) ? 'nofollow' : undefined,
         ),
-        address: new ComponentProperty(getLink),
+        address: new ComponentProperty((instance) => getLink(instance)),
       },
       styles: [words, no_selection, pointer, ...placedStyling(element)],
     };

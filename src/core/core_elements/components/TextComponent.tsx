@@ -1,11 +1,11 @@
 /** @jsxImportSource solid-js */
 import { createEffect, createRenderEffect, type JSX, onCleanup } from 'solid-js';
 import { Dynamic } from 'solid-js/web';
-import { appquery } from '@/lang/appquery';
-import type { GenericElement } from '@/lang/elements/GenericElement';
+import { add_internal_navigation_handlers } from '@/client/internal_navigation';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { apply_dotdotdot, remove_dotdotdot } from '@/web/ellipsis';
 import { computeText, could_clip, keeps_lines, type WebText, write_text } from '../web/text';
+import { tag_of } from '../web/text_hooks';
 import { createElement, type ElementProps } from './createElement';
 import { defaultEventHandlers } from './event_handlers';
 import { ComponentProperty, ComponentStyle } from './properties';
@@ -25,6 +25,7 @@ function TextComponent(props: Properties): JSX.Element {
   const write = (node: HTMLElement): void => {
     const has_box = props.verticalCenter || (is_running && props.useDotDotDot);
     write_text(node, props.textData, !!has_box);
+    if (is_running && props.textData.html) add_internal_navigation_handlers(node);
   };
   const ref = (node: HTMLElement): void => {
     props.ref(node);
@@ -47,13 +48,6 @@ function TextComponent(props: Properties): JSX.Element {
   ) : (
     <Dynamic component={tag} id={props.id} ref={ref} style={style()} classList={classes()} />
   );
-}
-
-/** Headings and the like, where the app wants its texts told apart. */
-function tag_of(element: GenericElement): string {
-  const type = element.get_styleable_static_property('tag_type');
-  const is_told = !!appquery.get_public_setting('expose_text_tags');
-  return type && type !== 'normal' && is_told ? type : 'div';
 }
 
 const text_box = new ComponentStyle((instance) => ({

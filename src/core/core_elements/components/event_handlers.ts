@@ -1,15 +1,13 @@
-import $ from 'jquery';
 import { createEffect, onCleanup } from 'solid-js';
 import { CLICKABLE_ELEMENT } from '@/constants/runmode';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { owner_only_error } from '@/logger';
-import { ensure_kestro_error } from '@/u/shared/errors';
 import { debounce } from '@/web/debounce';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { run_element_workflow_if_debugger_allow } from '../core_elements_utilities/element_workflows';
 import { begin_typing } from '../shared/inputs/states';
 import { typing } from '../shared/inputs/typing';
+import { write_markup } from '../web/author_markup';
 import { createWatcher } from './autorun_hooks';
 
 /*
@@ -160,18 +158,6 @@ export function jqueryHTML(node: HTMLElement, get_html: Getter<string>): void {
     const html = get_html();
     if (html === written) return;
     written = html;
-    try {
-      UNMANGLED_html_wrap(() => $(node).html(html));
-    } catch (failure) {
-      const { stack } = ensure_kestro_error(failure);
-      owner_only_error('html bug', {
-        display: `Bug in custom html:\n${stack}`,
-        prop_name: 'html',
-        element: node.outerHTML,
-      });
-    }
+    write_markup(node, html);
   });
 }
-
-/** By its name in the stack an error is known as that of the author's own markup. */
-const UNMANGLED_html_wrap = <T>(write: () => T): T => write();

@@ -32,7 +32,11 @@ export const getPageName = (instance: Instance): string | undefined =>
   find_page(instance)?.name() ?? undefined;
 
 /** The whole address of the page that the instance names, with the thing that it is to show. */
-export function getLinkedPage(instance: Instance, keep_current_query = false): string {
+export function getLinkedPage(
+  instance: Instance,
+  keep_current_query = false,
+  canonicalizeLiveVersion = true,
+): string {
   const { location } = or_throw();
   const page = find_page(instance);
   const thing = page && evaluate_property(instance, 'data_to_send');
@@ -43,7 +47,7 @@ export function getLinkedPage(instance: Instance, keep_current_query = false): s
     ...own_query(instance),
   });
   return [
-    location.get_server_base({ canonicalizeLiveVersion: true }),
+    location.get_server_base({ canonicalizeLiveVersion }),
     path === 'index' ? '' : path,
     query && `?${query}`,
   ].join('');
@@ -68,10 +72,17 @@ function own_query(instance: Instance): Record<string, AuthorValue> {
   );
 }
 
-/** Where the instance leads: to a page of the app, or outside. */
-export function getLink(instance: Instance): string | null | undefined {
+/**
+ * Where the instance leads: to a page of the app, or outside. A copy of the live version is addressed as
+ * the live version itself, unless the caller wants to stay in it.
+ */
+export function getLink(
+  instance: Instance,
+  canonicalizeLiveVersion = true,
+): string | null | undefined {
   if (evaluate_property(instance, 'linktype') === 'pagelink') {
-    return getLinkedPage(instance, !!instance.get_static_property('keep_current_page_params'));
+    const keeps_query = !!instance.get_static_property('keep_current_page_params');
+    return getLinkedPage(instance, keeps_query, canonicalizeLiveVersion);
   }
   const url: string | null | undefined = evaluate_property(instance, 'url');
   if (!url) return url;

@@ -1,3 +1,6 @@
+import $ from 'jquery';
+import { owner_only_error } from '@/logger';
+import { ensure_kestro_error } from '@/u/shared/errors';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 
 declare global {
@@ -30,3 +33,28 @@ export function write_frame(
   write();
   return () => instance.clearTimeout(timer);
 }
+
+/** Makes the markup the node's content, and runs the scripts in it. */
+export const write_markup = (node: HTMLElement, html: string): void =>
+  attempt(node, () => $(node).html(html));
+
+/** Scripts of markup that was written before its node had a place run now. */
+export const place_markup = (node: HTMLElement, place: JQuery): void =>
+  attempt(node, () => place.append(node));
+
+/** Markup that fails leaves the page as it is, and its author hears of it. */
+function attempt(node: HTMLElement, write: () => void): void {
+  try {
+    UNMANGLED_html_wrap(write);
+  } catch (failure) {
+    const { stack } = ensure_kestro_error(failure);
+    owner_only_error('html bug', {
+      display: `Bug in custom html:\n${stack}`,
+      prop_name: 'html',
+      element: node.outerHTML,
+    });
+  }
+}
+
+/** By its name in the stack an error is known as that of the author's own markup. */
+const UNMANGLED_html_wrap = (write: () => void): void => write();

@@ -16,16 +16,23 @@ import popup from '../components/PopupComponent';
 import shape from '../components/ShapeComponent';
 import text from '../components/TextComponent';
 import { alert_hooks } from './alert';
+import { button_hooks } from './button';
 import { floating_group_hooks } from './floating_group';
 import { container_hooks, group_hooks } from './group';
 import { focus_workflow_hooks, group_focus_hooks } from './group_focus';
 import { group_item } from './group_item';
+import { html_hooks } from './html';
+import { icon_hooks } from './icon';
+import { image_hooks } from './image';
 import { input_halves } from './inputs';
+import { link_hooks } from './link';
 import { page_hooks } from './page';
 import { popup_hooks } from './popups';
 import { powered_by_kestro_hooks } from './powered_by_kestro';
 import { repeating_group } from './repeating_group';
+import { shape_hooks } from './shape';
 import { table_types } from './table';
+import { text_hooks } from './text_hooks';
 
 /** What web pages add to the element types, by their names. */
 export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = {
@@ -34,11 +41,11 @@ export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = 
   GroupItem: group_item,
   RepeatingGroup: repeating_group,
   ...table_types,
-  Text: { get_html: () => '<div></div>', solid_component: text },
-  Button: { solid_component: button },
-  Icon: { solid_component: icon },
-  AppBar: { solid_component: app_bar },
-  AppBarButton: { solid_component: app_bar_button },
+  Text: { ...text_hooks, solid_component: text },
+  Button: { ...button_hooks, solid_component: button },
+  Icon: { ...icon_hooks, solid_component: icon },
+  AppBar: { get_html: () => '<div></div>', solid_component: app_bar },
+  AppBarButton: { get_html: () => '<div></div>', solid_component: app_bar_button },
   FloatingGroup: { ...floating_group_hooks, solid_component: floating_group },
   GroupFocus: { ...group_focus_hooks, solid_component: group_focus },
   Popup: { ...popup_hooks, solid_component: popup },
@@ -46,9 +53,9 @@ export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = 
   PoweredByKestro: powered_by_kestro_hooks,
   GroupWithFocus: { ...container_hooks, ...focus_workflow_hooks },
   'Custom Element': { solid_component: custom_definition },
-  Link: { solid_component: link },
-  Image: { solid_component: image },
-  HTML: { solid_component: html },
-  Shape: { get_html: () => '<div></div>', solid_component: shape },
   ...input_halves,
+  Link: { ...link_hooks, solid_component: link },
+  Image: { ...image_hooks, solid_component: image },
+  HTML: { ...html_hooks, solid_component: html },
+  Shape: { ...shape_hooks, solid_component: shape },
 };

@@ -1,13 +1,9 @@
 import type { AuthorValue } from '@/lang/contracts/values';
-import { log } from '@/logger';
 import { bbcode_to_html } from '@/web/bbcode_to_html';
+import { load_icon_font } from './glyphs';
 import { write_text } from './text';
 
-/** The classes of an icon are those of a font, which comes with the first one. */
-export const load_icon_font = (): void =>
-  void import('font-awesome/css/font-awesome.min.css').catch(log);
-
-interface LinkContent {
+export interface LinkContent {
   background_style?: AuthorValue;
   show_icon?: AuthorValue;
   icon?: AuthorValue;

@@ -9,16 +9,26 @@ import { floating_group } from './floating_group';
 import { group } from './group';
 import { group_focus } from './group_focus';
 import { group_with_focus } from './group_with_focus';
+import { html } from './html';
+import { icon } from './icon';
+import { image } from './image';
 import { input_records } from './input_records';
+import { link } from './link';
 import { page } from './page';
 import { popup } from './popup';
 import { repeating_group } from './repeating_group';
+import { shape } from './shape';
 import { text } from './text';
 
 /** How the types are drawn on pages of the older layout, by their names. */
 const records: Readonly<Record<string, LegacyElementModification>> = {
   Page: page,
   Text: text,
+  Icon: icon,
+  Link: link,
+  Image: image,
+  HTML: html,
+  Shape: shape,
   Group: group,
   Popup: popup,
   Alert: alert,

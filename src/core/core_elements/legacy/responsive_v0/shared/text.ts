@@ -43,7 +43,7 @@ const drawn_with = [
 ];
 
 /** The text has a box of its own, which is as high as its lines. */
-const content_of = (canvas: JQuery): JQuery => {
+export const content_of = (canvas: JQuery): JQuery => {
   const known = canvas.children('.content');
   return known.length ? known : $('<div class="content">').appendTo(canvas);
 };
@@ -156,7 +156,7 @@ const shows_pictures = (instance: WebElementInstance, text: unknown): boolean =>
 const in_pixels = (text: string): number => Number.parseFloat(text) || 0;
 
 /** What stands above and below the text. */
-function frame_of(node: HTMLElement | undefined): number {
+export function frame_of(node: HTMLElement | undefined): number {
   if (!node) return 0;
   const { paddingTop, paddingBottom, borderTopWidth, borderBottomWidth } = getComputedStyle(node);
   return [paddingTop, paddingBottom, borderTopWidth, borderBottomWidth]
