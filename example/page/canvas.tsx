@@ -14,6 +14,7 @@ import { or_throw } from '@/lib';
 import type { AppData } from '@/mobile/app_data';
 import { load_app, setup } from '@/web/index';
 import { WebElementInstance } from '@/web/instance/WebElementInstance';
+import './canvas.css';
 
 const PHONE_WIDTH = 390;
 const PAGE_WIDTH = 1000;
@@ -26,7 +27,14 @@ function Wrapper(props: WrapperProps): JSX.Element {
   const [own, box] = splitProps(props, ['instance', 'style']);
   const { element } = own.instance;
   const place = () => (element.type() === 'AppBar' ? over_view : undefined);
-  return <div data-element={element.id()} style={{ ...own.style, ...place() }} {...box} />;
+  return (
+    <div
+      class="canvas-wrapper"
+      data-element={element.id()}
+      style={{ ...own.style, ...place() }}
+      {...box}
+    />
+  );
 }
 
 const context: EditorContextValue = { wrapper: Wrapper };
