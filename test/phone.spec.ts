@@ -7,7 +7,7 @@ import { definition as element_types } from '../example/elements/definition.ts';
 import * as elements from '../example/elements/index.ts';
 import { expect, test } from './fixtures.ts';
 import { open_on_phone } from './phone.ts';
-import { serve, view } from './views.ts';
+import { element, serve, view } from './views.ts';
 
 const read_bundle = () => readFile('dist/android.js', 'utf8');
 
@@ -70,6 +70,41 @@ test('a view has the status bar that its author wants, and a deleted one opens n
     phone.open_view('deleted');
     await expect.poll(() => phone.reports).toEqual([expect.stringContaining('was deleted')]);
     expect(hidden_bars()).toHaveLength(2);
+  } finally {
+    phone.switch_off();
+  }
+});
+
+test('a plugin draws itself with React Native, and finds the packages of phones', async ({
+  server,
+}) => {
+  const fn = `function(props) {
+    const { libraries } = props.context;
+    const names = Object.keys(libraries);
+    const failed = names.filter((name) => !libraries[name]);
+    const { createElement } = libraries.react;
+    return createElement(ReactNative.Text, {}, names.length + ' packages, without ' + failed);
+  }`;
+  const rating = { display: 'Rating', platform_type: 'mobile', add_is_visible: true };
+  const stars = {
+    human: 'Stars',
+    plugin_elements: { rating: { ...rating, code: { rn_component: { fn } } } },
+  };
+  const app = {
+    views: [view('with', {}, { elements: [element('stars-rating', 'a')] })],
+    plugins: { stars },
+  };
+  const phone = open_on_phone(await read_bundle(), {
+    originallyBundledAppData: serve(server, app),
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
+  });
+  try {
+    // What a phone was built without is told, and ends nothing.
+    await expect.poll(() => phone.texts).toContain('56 packages, without expo-updates');
+    expect(phone.reports).toEqual([
+      expect.stringMatching(/^'The plugin code stars.*Cannot find native module .*ExpoUpdates/s),
+    ]);
   } finally {
     phone.switch_off();
   }

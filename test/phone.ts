@@ -195,10 +195,10 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
 }
 
 /** The record, with what it lacks made when it is asked for. */
-const completed = (known: AuthorValue, make: () => AuthorValue): AuthorValue =>
+const completed = (known: AuthorValue, make: (name: string) => AuthorValue): AuthorValue =>
   new Proxy(known, {
     get(_, name) {
-      if (!(name in known) && typeof name === 'string' && name !== 'then') known[name] = make();
+      if (!(name in known) && typeof name === 'string' && name !== 'then') known[name] = make(name);
       return known[name];
     },
   });
@@ -259,7 +259,10 @@ const expo_members: Record<string, AuthorValue> = {
 const expo_module = (name: string): AuthorValue =>
   missing.test(name)
     ? undefined
-    : completed(Object.assign(new Emitter(), expo_members[name]), nothing_found);
+    : completed(Object.assign(new Emitter(), expo_members[name]), (member) =>
+        // Libraries build their own classes on those.
+        /^[A-Z]/.test(member) ? Emitter : nothing_found(),
+      );
 
 /** The key-value store of the device, and whatever it is made with. */
 function memory_store(): AuthorValue {

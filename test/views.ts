@@ -67,11 +67,12 @@ interface App {
   /** Reusable elements. */
   element_definitions?: Identified[];
   user_types?: Definition['user_types'];
+  plugins?: Definition['plugins'];
 }
 
 /** Has the server run the app, and gives what runs it in a browser. */
 export function serve(server: RunningServer, app: App) {
-  const { views = [], pages = [], settings, user_types } = app;
+  const { views = [], pages = [], settings, user_types, plugins } = app;
   const { global_elements = [], element_definitions = [] } = app;
   const client_safe = {
     kestro_version: 30,
@@ -88,6 +89,7 @@ export function serve(server: RunningServer, app: App) {
     global_elements: by_id(...global_elements),
     element_definitions: by_id(...element_definitions) as never,
     user_types,
+    plugins,
   };
   server.serve(definition);
   return { ...ship(definition), base_url: server.url, translation_data };
