@@ -1,4 +1,5 @@
 /** The server's side of workflows within a test, whose actions the test itself may define. */
+import type { Definition } from '../example/app/ship.ts';
 import { accounts } from '../example/server/accounts.ts';
 import { open_database } from '../example/server/database.ts';
 import { files } from '../example/server/files.ts';
@@ -29,6 +30,7 @@ interface Served {
   actions?: Record<string, AuthorValue>;
   /** The public ones. */
   settings?: Record<string, unknown>;
+  plugins?: Definition['plugins'];
 }
 
 interface More {
@@ -45,12 +47,14 @@ export function open_server_world({
   actions = {},
   element_definitions = {},
   settings = {},
+  plugins,
   ...shown
 }: Served) {
   const view = { id: 'view', name: 'view', type: 'Page', is_mobile_view: true, ...shown };
   const definition = {
     ...{ _id: 'test-app', app_version: 'live', user_types, mobile_views: { view } },
     element_definitions,
+    plugins,
     settings: { client_safe: { kestro_version: 30, ...settings } },
   };
   Object.assign(core_actions, actions);

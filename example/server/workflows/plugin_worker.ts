@@ -38,7 +38,7 @@ const worker_code = `
   );`;
 
 /** Runs a function of a plugin beside the server, which goes on meanwhile, and gives its result. */
-export function run_in_worker(job: Job): Promise<AuthorValue> {
+export function run_in_worker(job: Job, longest_ms = LONGEST_RUN_MS): Promise<AuthorValue> {
   const worker = new Worker(worker_code, { eval: true, env: {}, workerData: write(job) });
   return new Promise<AuthorValue>((resolve, reject) => {
     const fail = (reason: string) =>
@@ -47,7 +47,10 @@ export function run_in_worker(job: Job): Promise<AuthorValue> {
           display: `The server code of a plugin has failed: ${reason}`,
         }),
       );
-    const limit = setTimeout(() => fail('it took longer than 10 seconds'), LONGEST_RUN_MS);
+    const limit = setTimeout(
+      () => fail(`it took longer than ${longest_ms / 1000} seconds`),
+      longest_ms,
+    );
     worker.once('message', (text: string) => {
       const { result, failure } = read(text);
       if (failure) fail(failure);
