@@ -97,6 +97,7 @@ const bodies: Record<string, object> = {
   '/appeditor/get_versions': app,
   '/user/hi': {},
   '/user/m/realtime_update': {},
+  '/user/m/gmap': { appname: 'a', mode: 'run', first: 'yes' },
   '/user/apm': { completedTransactions: [{}] },
   '/bug/client_log': { level: 'info', message: 'a', data: {} },
   '/api/1.1/mobile/update-user-device': { token: 'a', oldToken: 'b', type: 'ios' },

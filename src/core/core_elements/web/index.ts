@@ -18,6 +18,7 @@ import text from '../components/TextComponent';
 import { alert_hooks } from './alert';
 import { button_hooks } from './button';
 import { floating_group_hooks } from './floating_group';
+import { google_map_hooks } from './google_map';
 import { container_hooks, group_hooks } from './group';
 import { focus_workflow_hooks, group_focus_hooks } from './group_focus';
 import { group_item } from './group_item';
@@ -54,6 +55,7 @@ export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = 
   GroupWithFocus: { ...container_hooks, ...focus_workflow_hooks },
   'Custom Element': { solid_component: custom_definition },
   ...input_halves,
+  GoogleMap: google_map_hooks,
   Link: { ...link_hooks, solid_component: link },
   Image: { ...image_hooks, solid_component: image },
   HTML: { ...html_hooks, solid_component: html },

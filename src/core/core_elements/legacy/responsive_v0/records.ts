@@ -6,6 +6,7 @@ import {
   set_legacy_element_modifications,
 } from './element_modifications';
 import { floating_group } from './floating_group';
+import { google_map } from './google_map';
 import { group } from './group';
 import { group_focus } from './group_focus';
 import { group_with_focus } from './group_with_focus';
@@ -29,6 +30,7 @@ const records: Readonly<Record<string, LegacyElementModification>> = {
   Image: image,
   HTML: html,
   Shape: shape,
+  GoogleMap: google_map,
   Group: group,
   Popup: popup,
   Alert: alert,

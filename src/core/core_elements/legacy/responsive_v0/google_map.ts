@@ -1,0 +1,13 @@
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { keep_proportions } from '@/web/pictures';
+import { draw_map } from '../../web/google_map';
+import type { LegacyElementModification } from './element_modifications';
+
+/** A map of an older page. */
+export const google_map: LegacyElementModification = {
+  initialize: (instance) =>
+    draw_map(instance as WebElementInstance, {
+      ...{ position: '', inset: '', width: '100%', height: '100%' },
+    }),
+  additional_data: { notify_width: keep_proportions },
+};
