@@ -92,6 +92,61 @@ test('a map shows the marker of its place, and tells its workflows of a click on
   await expect(page.locator('.zoom')).toHaveText('5');
 });
 
+test('a list of things has markers, of which only those change that differ', async ({
+  page,
+  server,
+}) => {
+  await serve_script(page);
+  const shop = (id: string, lat: number) => ({
+    ...{ id, type: 'custom.shop' },
+    changes: { name_text: `<b>${id}</b>`, place_geographic_address: { lat, lng: 4, address: id } },
+  });
+  const field = (display: string, type: string) => ({ display, value: type });
+  const properties = {
+    ...{ single_height: true, min_height_css: '200px', marker_type: 'list' },
+    ...{ marker_data_type: 'custom.shop', location_field: 'place_geographic_address' },
+    data_source: value('Search', { type_to_find: 'custom.shop' }),
+    ...{ show_info_window: 'on_click', custom_selected_icon: 'upload' },
+    custom_selected_icon_image: 'https://example.com/chosen.png',
+    marker_caption_expression: value('InjectedValue', {}, { name: 'name_text' }),
+  };
+  server.write([shop('one', 50), shop('two', 51)]);
+  await open_page(page, server, {
+    pages: [web_page('index', {}, { elements: [element('GoogleMap', 'map', properties)] })],
+    user_types: {
+      shop: {
+        display: 'Shop',
+        privacy_role: { everyone: { permissions: { view_all: true, search_for: true } } },
+        fields: {
+          name_text: field('name', 'text'),
+          place_geographic_address: field('place', 'geographic_address'),
+        },
+      },
+    },
+  });
+  const markers = () =>
+    page.evaluate('noted.markers.map(({ position, icon }) => [position.lat, icon?.url ?? null])');
+  await expect.poll(markers).toEqual([
+    [50, null],
+    [51, null],
+  ]);
+  // It shows them all, but no street.
+  expect(await page.evaluate('[noted.maps[0].fitted, noted.maps[0].zoom]')).toEqual([2, 16]);
+  await page.evaluate("google.maps.event.trigger(noted.markers[0], 'click')");
+  await expect.poll(markers).toEqual([
+    [50, 'https://example.com/chosen.png'],
+    [51, null],
+  ]);
+  expect(await page.evaluate('noted.opened.at(-1)')).toBe('&lt;b&gt;one&lt;/b&gt;');
+  await page.evaluate('globalThis.first = noted.markers[0]');
+  server.write([shop('two', 52)]);
+  await expect.poll(markers).toEqual([
+    [50, 'https://example.com/chosen.png'],
+    [52, null],
+  ]);
+  expect(await page.evaluate('first === noted.markers[0]')).toBe(true);
+});
+
 test('a map of an older page fills its box', async ({ page, server }) => {
   await serve_script(page);
   const elements = { map: drawn('GoogleMap', [10, 10, 300, 150], { data_source: amsterdam }) };

@@ -119,11 +119,14 @@ test('an element that fails is left out and told of, and the others stand', asyn
 }) => {
   const errors: string[] = [];
   page.on('console', (entry) => errors.push(entry.text()));
-  const elements = [text('before'), element('GoogleMap', 'map', fits), text('after')];
-  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  const elements = [text('before'), text('broken', 'x', { tag_type: 'no tag' }), text('after')];
+  await open_page(page, server, {
+    settings: { expose_text_tags: true },
+    pages: [web_page('index', {}, { elements })],
+  });
   await expect(page.getByText('before')).toBeVisible();
   await expect(page.getByText('after')).toBeVisible();
-  await expect.poll(() => errors.join()).toContain('map');
+  await expect.poll(() => errors.join()).toContain('broken');
   await expect
     .poll(() => page.evaluate('Lib().element.page_done_loading(Lib().element.get_page())'))
     .toBe(true);

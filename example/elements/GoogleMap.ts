@@ -1,8 +1,9 @@
-import { view } from './view.ts';
+import type { Elements } from '../app/stored_forms.ts';
+import { page, view } from './view.ts';
 
 const size = { min_width_css: '100%', min_height_css: '300px', single_height: true };
 
-export const GoogleMap = view('GoogleMap', {
+const elements: Elements = {
   map_of_place: {
     type: 'GoogleMap',
     properties: {
@@ -12,4 +13,7 @@ export const GoogleMap = view('GoogleMap', {
       allow_zoom_drag: true,
     },
   },
-});
+};
+
+export const GoogleMap = view('GoogleMap', elements);
+export const GoogleMap_page = page('GoogleMap', elements);

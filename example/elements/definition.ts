@@ -8,7 +8,7 @@ import { Checkbox } from './Checkbox.ts';
 import { CustomElement, element_definitions } from './CustomElement.ts';
 import { DateInput } from './DateInput.ts';
 import { FloatingGroup, FloatingGroup_page } from './FloatingGroup.ts';
-import { GoogleMap } from './GoogleMap.ts';
+import { GoogleMap, GoogleMap_page } from './GoogleMap.ts';
 import { Group, Group_page } from './Group.ts';
 import { GroupFocus_page } from './GroupFocus.ts';
 import { HorizontalList } from './HorizontalList.ts';
@@ -77,6 +77,7 @@ const pages = {
   Alert: Alert_page,
   Button: Button_page,
   FloatingGroup: FloatingGroup_page,
+  GoogleMap: GoogleMap_page,
   Group: Group_page,
   GroupFocus: GroupFocus_page,
   HTML: HTML_page,
