@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { on_tap } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
-import { element, group, open_page, view, web_page } from './views.ts';
+import { element, group, open_page, reusable, view, web_page } from './views.ts';
 
 const box = (page: Page, name: string) => page.locator(`.${name}`).boundingBox();
 
@@ -143,4 +143,18 @@ test('in the editor a phone’s view begins below its bar, and so does what floa
     .toEqual([true, true]);
   await open_page(page, server, { views }, '?mode=edit&view=bare');
   await expect.poll(async () => (await tops()).map(({ y }) => y)).toEqual([0, 50, 60]);
+});
+
+test('a reusable element stands by itself in the editor, with the app’s fonts and colours', async ({
+  page,
+  server,
+}) => {
+  const card = reusable('card', { min_height_px: 70 }, { elements: [group('inside', 20)] });
+  const app = { pages: [web_page('index')], element_definitions: [card] };
+  await open_page(page, server, app, '?mode=edit&view=card');
+  const root = page.locator('[data-element=card]');
+  await expect(page.locator('#inside')).toBeVisible();
+  expect(await root.boundingBox()).toEqual({ x: 0, y: 0, width: 1000, height: 70 });
+  const token = "getComputedStyle(document.documentElement).getPropertyValue('--font_default')";
+  expect(await page.evaluate(token)).not.toBe('');
 });

@@ -19,22 +19,18 @@ import './canvas.css';
 const PHONE_WIDTH = 390;
 const PAGE_WIDTH = 1000;
 
-/** A phone's app bar lies over its view. */
-const over_view = { position: 'absolute', top: 0, left: 0, width: `${PHONE_WIDTH}px` } as const;
+/** By type. What floats has its place in the root, and a phone's app bar lies over its view. */
+const places: Record<string, JSX.CSSProperties> = {
+  Page: { position: 'relative' },
+  AppBar: { position: 'absolute', top: 0, left: 0, width: `${PHONE_WIDTH}px` },
+};
 
 /** Around each element, so that the editor can find it, mark it and move it. */
 function Wrapper(props: WrapperProps): JSX.Element {
   const [own, box] = splitProps(props, ['instance', 'style']);
   const { element } = own.instance;
-  const place = () => (element.type() === 'AppBar' ? over_view : undefined);
-  return (
-    <div
-      class="canvas-wrapper"
-      data-element={element.id()}
-      style={{ ...own.style, ...place() }}
-      {...box}
-    />
-  );
+  const style = () => ({ ...own.style, ...places[element.type()] });
+  return <div class="canvas-wrapper" data-element={element.id()} style={style()} {...box} />;
 }
 
 const context: EditorContextValue = { wrapper: Wrapper };
@@ -53,7 +49,10 @@ function editor_of(get_root: () => WebElementInstance | undefined) {
   return { is_edit_mode: () => true, design_tab };
 }
 
-/** Stands in for the editor: draws a page, or a view of the phone, as its canvas and thumbnails do. */
+/**
+ * Stands in for the editor: draws a page, a view of the phone or a reusable element, as its canvas and
+ * thumbnails do.
+ */
 export function open_canvas(app_data: AppData, mode: InstanceMode, view: string | null): void {
   setup();
   let instance: WebElementInstance | undefined;
@@ -62,8 +61,11 @@ export function open_canvas(app_data: AppData, mode: InstanceMode, view: string 
     editor_of(() => instance),
   );
   const name = or_throw().location.get_underlying_page();
-  const root = view ? appquery.page(view) : appquery.get_page_by_name(name);
-  if (!root?.exists()) throw new Error(`The app has no "${view ?? name}"`);
+  const found = view
+    ? [appquery.page(view), appquery.custom_definition(view)]
+    : [appquery.get_page_by_name(name)];
+  const root = found.find((one) => one?.exists());
+  if (!root) throw new Error(`The app has no "${view ?? name}"`);
   instance = new WebElementInstance(root, mode);
   instance.split_namespace();
   instance.register();

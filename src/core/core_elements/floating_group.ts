@@ -37,7 +37,7 @@ export const FloatingGroup: ElementDefinition = {
   change_cursor_style_if_clickable: true,
   events: press_events,
   added_to_container,
-  attach_to_body: ({ element }) => !added_to_container(element),
+  attach_to_body: (instance) => instance.run_mode() && !added_to_container(instance.element),
   not_draggable,
   goes_on_document: (element) => !element?.root() || not_draggable(element),
   goes_on_document_for_drawing: true,

@@ -17,6 +17,7 @@ import shape from '../components/ShapeComponent';
 import text from '../components/TextComponent';
 import { alert_hooks } from './alert';
 import { button_hooks } from './button';
+import { custom_definition_hooks } from './custom_definition';
 import { floating_group_hooks } from './floating_group';
 import { google_map_hooks } from './google_map';
 import { container_hooks, group_hooks } from './group';
@@ -53,7 +54,7 @@ export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = 
   Alert: { ...alert_hooks, solid_component: alert },
   PoweredByKestro: powered_by_kestro_hooks,
   GroupWithFocus: { ...container_hooks, ...focus_workflow_hooks },
-  'Custom Element': { solid_component: custom_definition },
+  'Custom Element': { ...custom_definition_hooks, solid_component: custom_definition },
   ...input_halves,
   GoogleMap: google_map_hooks,
   Link: { ...link_hooks, solid_component: link },

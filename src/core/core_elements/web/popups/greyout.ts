@@ -94,12 +94,12 @@ const is_hidden_layer = (node: Element): boolean =>
 export function apply_blur_effect_to_greyout(instance: WebElementInstance, radius: number): void {
   const below = get_previous_layer();
   const blurred = [...get_elements_to_blur(instance)].filter((node) => !is_hidden_layer(node));
-  if (below) blur(get_elements_to_blur(below), 'none');
+  if (below) blur(get_elements_to_blur(below), '');
   blur(blurred, `blur(${radius}px)`);
 }
 
 export function remove_blur_effect_to_greyout(instance: WebElementInstance): void {
-  blur(get_elements_to_blur(instance), 'none');
+  blur(get_elements_to_blur(instance), '');
 }
 
 /** In the editor the page is blurred by nothing, too, so that it can be seen at once when that changes. */

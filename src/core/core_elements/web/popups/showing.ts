@@ -60,7 +60,7 @@ export function reveal(
 ): void {
   stop_effect(instance);
   // Another popup may have blurred it.
-  instance.drawn_node?.css({ display: '', filter: 'none' });
+  instance.drawn_node?.css({ display: '', filter: '' });
   get_popup_positioning(instance);
   if (animate) perform_animate_in(instance, transition, options);
   else perform_animate_in(instance, { animation: 'transition.fadeIn' }, FADE);
