@@ -15,7 +15,7 @@ test('on the older reactive core a web page shows the same, and follows data and
     await page.goto(`${web_address(server)}/?newautorun=${is_newer}`);
     expect((await request).headers()['x-kestro-newautorun']).toBe(String(is_newer));
     await expect(page.getByText('The Moonstone')).toBeVisible();
-    await expect(page.getByText('5 books')).toBeVisible();
+    await expect(page.getByText('5 books').first()).toBeVisible();
     const before = await page.locator('body').innerText();
 
     server.write([{ id, type: 'custom.book', changes }]);

@@ -384,3 +384,32 @@ test('the keyboard goes through an older page as somebody reads', async ({ page,
     expect(reached).toEqual(ids);
   }
 });
+
+test('a text makes room for a font that comes late', async ({ page, server }) => {
+  const font_family = 'Broad Letters';
+  const words = { text: long, font_size: 16, line_height: 1.25, font_family };
+  const elements = { says: drawn('Text', [0, 0, 300, 20], words) };
+  const stylesheet = `@font-face { font-family: '${font_family}'; size-adjust: 200%;
+    src: url(${server.url}/fonts/young-serif/400Regular/YoungSerif_400Regular.ttf); }`;
+  let send_stylesheet = () => {};
+  const may_come = new Promise<void>((resolve) => {
+    send_stylesheet = resolve;
+  });
+  await page.route('**/late.css', async (route) => {
+    await may_come;
+    await route.fulfill({ contentType: 'text/css', body: stylesheet });
+  });
+  await page.route('**/*.ttf', async (route) => {
+    const headers = { 'access-control-allow-origin': '*' };
+    await route.fulfill({ response: await route.fetch(), headers });
+  });
+  const properties = { width: 300, height: 250, element_version: 5 };
+  await page.setViewportSize({ width: 300, height: 400 });
+  await open_page(page, server, {
+    pages: [older_page(properties, elements, flowing(300, elements, [[['says']]]))],
+    settings: { fonts: { [font_family]: 'http://fonts.test/late.css' } },
+  });
+  await expect.poll(() => places(page, 'says')).toEqual([[0, 0, 300, 60]]);
+  send_stylesheet();
+  await expect.poll(() => places(page, 'says')).toEqual([[0, 0, 300, 100]]);
+});

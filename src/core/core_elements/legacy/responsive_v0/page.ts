@@ -63,9 +63,8 @@ export const page: LegacyElementModification = {
       instance.legacy_container.add(instance);
       return;
     }
-    const height = instance.element.get_height();
-    canvas.css({ width: run_mode_width(instance), height, margin: '0 auto' });
-    canvas.css({ position: 'relative', 'z-index': 2 });
+    const size = { width: run_mode_width(instance), height: instance.element.get_height() };
+    canvas.css({ ...size, margin: '0 auto', position: 'relative', 'z-index': 2 });
     if (instance.edit_mode()) {
       $('.canvas').append(canvas);
       return;

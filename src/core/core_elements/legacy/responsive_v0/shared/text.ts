@@ -7,6 +7,7 @@ import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { get_font_face } from '@/lang/evaluation/element_props';
 import { font_token_to_font } from '@/lang/font_tokens';
 import { has_bbcode } from '@/u/client/dom';
+import { Box } from '@/u/shared/async/autorun';
 import { do_add_an_invisible_div_on_the_top } from '@/web/element_types/invisible_layer';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { quoted } from '@/web/looks/style';
@@ -47,6 +48,18 @@ export const content_of = (canvas: JQuery): JQuery => {
   const known = canvas.children('.content');
   return known.length ? known : $('<div class="content">').appendTo(canvas);
 };
+
+/** How often fonts have come. Of one that a stylesheet names nobody knows before that has loaded. */
+const font_loads = Box(0);
+let follows_fonts = false;
+
+function count_font_loads(): number {
+  if (!follows_fonts) {
+    document.fonts?.addEventListener('loadingdone', () => void font_loads(font_loads() + 1));
+  }
+  follows_fonts = true;
+  return font_loads();
+}
 
 type Sizing = Record<string, AuthorValue>;
 
@@ -110,6 +123,7 @@ function show_text(instance: WebElementInstance, ways: Ways): void {
     // Another width breaks the lines elsewhere.
     latest.notify_width = instance.state('notify_width');
     latest.font_face = get_font_face(instance);
+    latest.font_loads = count_font_loads();
     if (instance.is_animating()) return;
     if (!instance.run_mode() && !instance.responsive_mode()) {
       write();
