@@ -1,4 +1,3 @@
-import type { ElementInstance } from '@/core/element_instance';
 import {
   Background,
   Border,
@@ -12,28 +11,19 @@ import {
   ToolTip,
 } from '@/core/property_applications';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
-import type { AuthorValue } from '@/lang/contracts/values';
-import { evaluate_property } from '@/lang/evaluation/element_eval';
-import * as ktypes from '@/lang/ktypes';
-import { or_throw } from '@/lib';
-import { Watcher } from '@/u/shared/async/autorun';
-import {
-  _get_display_option,
-  _get_raw_choice_list_dropdown,
-  _get_raw_ktype_dropdown,
-} from './shared/dropdowns';
+import { choice_input } from './shared/choice_input';
 import {
   border_defaults,
   get_auto_binding_field_names,
   get_disabled_field_name,
 } from './shared/inputs/fields';
-import { bound_field_or, has_value } from './shared/inputs/starting_content';
 import { plain_input } from './shared/plain_element';
 
 const fixed = { no_states: true };
 
 export const Dropdown: ElementDefinition = {
   ...plain_input,
+  ...choice_input,
   glyph_id: 'dropdown',
   list_order: 4,
   supported_platforms: 'web',
@@ -79,39 +69,4 @@ export const Dropdown: ElementDefinition = {
     new Opacity(),
   ],
   updated_default_sizing: { height: 48 },
-
-  _get_raw_ktype: _get_raw_ktype_dropdown,
-  _get_raw_choice_list: (instance) => _get_raw_choice_list_dropdown(instance, Dropdown),
-  _choice_list_contains,
-  _get_display_option,
-  get_injected_ktype: (element) => element.get_static_property('dynamic_type'),
-  get_injected_display: () => 'Current option',
-
-  get_state_value: (element, state) =>
-    state === 'value' ? _get_raw_ktype_dropdown(element) : undefined,
-  get_starting_content(instance) {
-    const value = starting_choice(instance);
-    const is_number = _get_raw_ktype_dropdown(instance.element) === 'number';
-    const choice =
-      is_number && typeof value === 'string' ? or_throw().locale().parse_float(value) : value;
-    return choice != null && _choice_list_contains(instance, choice) ? choice : null;
-  },
-  content_validated: has_value,
-  register(instance) {
-    const has_lost_choice = () => {
-      if (!instance.state('has_been_changed')) return false;
-      const choice = instance.state('value');
-      return choice !== null && !_choice_list_contains(instance, choice);
-    };
-    const watcher = Watcher(has_lost_choice);
-    watcher.on_condition(true, () => instance.message('reset_input'));
-    instance.on_destroy(() => watcher.destroy());
-  },
 };
-
-const starting_choice = bound_field_or((instance) => evaluate_property(instance, 'default'));
-
-function _choice_list_contains(instance: ElementInstance, choice: AuthorValue): boolean {
-  const type = ktypes.get(_get_raw_ktype_dropdown(instance.element));
-  return _get_raw_choice_list_dropdown(instance, Dropdown).contains(choice, type);
-}

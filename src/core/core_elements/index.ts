@@ -40,14 +40,17 @@ import { Page } from './page';
 import { PictureInput } from './picture_input';
 import { Popup } from './popup';
 import { PoweredByKestro } from './powered_by_kestro';
+import { RadioButtons } from './radio_buttons';
 import { RepeatingGroup } from './repeating_group';
 import { Shape } from './shape';
 import { Sheet } from './sheet';
 import { SelectableList, SelectableListItem, ShortList, ShortListItem } from './short_lists';
+import { SliderInput } from './slider_input';
 import { SwipeAction } from './swipe_action';
 import { TabBar, TabItem } from './tab_bar';
 import { Table, TableCell, TableCrossAxis, TableMainAxis } from './table';
 import { Text } from './text';
+import { Video } from './video';
 import { WebView } from './web_view';
 
 /** The built-in element types, in the order in which they are listed. */
@@ -81,15 +84,17 @@ const types: Record<string, () => ElementDefinition> = {
   MultiLineInput: () => MultiLineInput,
   Page: () => Page,
   PictureInput: () => PictureInput,
-  RepeatingGroup: () => RepeatingGroup,
   Popup: () => Popup,
   PoweredByKestro: () => PoweredByKestro,
+  RadioButtons: () => RadioButtons,
+  RepeatingGroup: () => RepeatingGroup,
   ShortList: () => ShortList,
   ShortListItem: () => ShortListItem,
   SelectableList: () => SelectableList,
   SelectableListItem: () => SelectableListItem,
   Shape: () => Shape,
   Sheet: () => Sheet,
+  SliderInput: () => SliderInput,
   SwipeAction: () => SwipeAction,
   TabBar: () => TabBar,
   TabItem: () => TabItem,
@@ -98,6 +103,7 @@ const types: Record<string, () => ElementDefinition> = {
   TableCrossAxis: () => TableCrossAxis,
   TableCell: () => TableCell,
   Text: () => Text,
+  Video: () => Video,
   WebView: () => WebView,
 };
 

@@ -1,8 +1,11 @@
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { checkbox } from './checkbox';
 import { date_input } from './date_input';
+import { dropdown } from './dropdown';
 import { input } from './input';
 import { multiline_input } from './multiline_input';
+import { radio_buttons } from './radio_buttons';
+import { slider_input } from './slider_input';
 
 /** What web pages add to the types of inputs, by their names. */
 export const input_halves: Readonly<Record<string, Partial<ElementDefinition>>> = {
@@ -10,4 +13,7 @@ export const input_halves: Readonly<Record<string, Partial<ElementDefinition>>> 
   Checkbox: checkbox,
   MultiLineInput: multiline_input,
   DateInput: date_input,
+  Dropdown: dropdown,
+  RadioButtons: radio_buttons,
+  SliderInput: slider_input,
 };

@@ -1,0 +1,7 @@
+import { FirstLetterCapitalize } from '@/u/shared/k_string';
+
+export const bootstrap_colors = ['black', 'primary', 'danger', 'info', 'warning', 'success'];
+
+export const bootstrap_colors_capitalized: Record<string, string> = Object.fromEntries(
+  bootstrap_colors.map((name) => [name, FirstLetterCapitalize(name)]),
+);

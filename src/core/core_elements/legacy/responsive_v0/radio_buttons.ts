@@ -1,0 +1,53 @@
+import $ from 'jquery';
+import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
+import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { calculate_border_width } from '@/web/css_helpers';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { run_options } from '../../web/inputs/radio_options';
+import type { LegacyElementModification } from './element_modifications';
+
+/** Between two options, and to the left of a label. */
+const GAP = 20;
+const BESIDE_LABEL = 30;
+
+/** Radio buttons on an older page: as many in a row as fit, and as high as they need. */
+export const radio_buttons: LegacyElementModification = {
+  initialize(given) {
+    const instance = given as WebElementInstance;
+    instance.wait_for_visible_lite(() => {
+      const canvas = instance.drawn_node as JQuery;
+      const wrapper = $('<div class="radio-v0">').appendTo(canvas);
+      if (instance.edit_mode()) wrapper.css('height', '100%');
+      run_options(instance, wrapper, (options) => {
+        size_labels(instance, options);
+        if (!instance.edit_mode() && !instance.thumbnail_mode()) make_room(instance, wrapper);
+      });
+      register_tab_index_listener(instance, (index) =>
+        wrapper.find('input').first().attr('tabindex', index),
+      );
+    });
+  },
+};
+
+/** Reactive. */
+function size_labels(instance: WebElementInstance, options: readonly HTMLElement[]): void {
+  const width: number = evaluate_property(instance, 'width');
+  const columns: number = instance.get_static_property('columns');
+  const in_row = Math.max(1, Math.floor((columns * width) / instance.element.get_width()));
+  const label_width = (width - calculate_border_width(instance)) / in_row - BESIDE_LABEL;
+  for (const [index, option] of options.entries()) {
+    $(option)
+      .css({ 'margin-top': index < in_row ? 3 : 12 })
+      .find('label')
+      .css({ width: label_width, 'margin-right': GAP });
+  }
+}
+
+function make_room(instance: WebElementInstance, wrapper: JQuery): void {
+  const canvas = instance.drawn_node as JQuery;
+  const around = (canvas.outerHeight() ?? 0) - (canvas.height() ?? 0);
+  instance._set_immediate(() => {
+    const needed = wrapper.height() ?? 0;
+    if (needed > 0) instance.set_height(Math.max(instance.element.get_height(), needed + around));
+  });
+}

@@ -1,0 +1,44 @@
+import { PADDING_VERSION } from '@/constants/elements';
+import {
+  Border,
+  BoxShadow,
+  Dimensions,
+  Opacity,
+  Padding,
+  PaddingFields,
+  ResponsiveElement,
+} from '@/core/property_applications';
+import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import { plain_element } from './shared/plain_element';
+
+const fixed = { no_states: true };
+
+/** The player of another site, inside the page. */
+export const Video: ElementDefinition = {
+  ...plain_element,
+  category: 'visual elements',
+  glyph_id: 'video',
+  list_order: 7,
+  supported_platforms: 'web',
+  add_an_invisible_div_on_the_top: true,
+  change_cursor_style_if_clickable: false,
+  can_fix_aspect_ratio: true,
+  field_names: {
+    video_source: { default: 'youtube', ...fixed },
+    video_id: {},
+    auth_token: { optional: true, ...fixed },
+    autoplay: { default: false, ...fixed },
+    loop: { default: false, ...fixed },
+    control_color_vimeo: { default: '#00adef', ...fixed, in_style: true },
+  },
+  defaults: { width: 320, height: 240, collapse_margin: 500, use_max_width: true, max_width: 100 },
+  property_applications: [
+    new Dimensions(),
+    new Padding(),
+    new PaddingFields({ minimum_element_version: PADDING_VERSION, allow_legacy: true }),
+    new Border(),
+    new BoxShadow(),
+    new ResponsiveElement(),
+    new Opacity(),
+  ],
+};
