@@ -2,8 +2,10 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { checkbox } from './checkbox';
 import { date_input } from './date_input';
 import { dropdown } from './dropdown';
+import { file_input } from './file_input';
 import { input } from './input';
 import { multiline_input } from './multiline_input';
+import { picture_input } from './picture_input';
 import { radio_buttons } from './radio_buttons';
 import { slider_input } from './slider_input';
 
@@ -16,4 +18,6 @@ export const input_halves: Readonly<Record<string, Partial<ElementDefinition>>> 
   Dropdown: dropdown,
   RadioButtons: radio_buttons,
   SliderInput: slider_input,
+  FileInput: file_input,
+  PictureInput: picture_input,
 };
