@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test';
 import { told_by, value, text as words } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
 import { element, open_page, web_page } from './views.ts';
@@ -101,4 +102,61 @@ test('a slider is moved by hand and by keys, and one without a way stands still'
   await page.mouse.up();
   await expect(page.getByText('price ends at <5>')).toBeVisible();
   await expect(page.getByText('still is <7>')).toBeVisible();
+});
+
+test('a search box offers what begins with the letters, by hand and by keys', async ({
+  page,
+  server,
+}) => {
+  for (const name_text of ['Assam', 'Darjeeling', 'Darjeeling (green)', 'Earl Grey']) {
+    server.write([{ id: name_text, type: 'custom.tea', changes: { name_text } }]);
+  }
+  const shown = (id: string, order: number, ...field: string[]) =>
+    element('Text', `shown_${id}`, {
+      order,
+      fit_height: true,
+      text: words(`${id} is <`, told_by(id, 'get_data', ...field), '>'),
+    });
+  const lines = { choices_style: 'static', choices: 'small cup\nlarge cup\npot' };
+  const box = (id: string, order: number, properties: object) =>
+    element('AutocompleteDropdown', id, { placeholder: id, order, ...size, ...properties });
+  const elements = [
+    box('tea', 0, { data_source: teas.data_source, field_to_search: 'name_text' }),
+    shown('tea', 1, 'name_text'),
+    box('cup', 2, lines),
+    shown('cup', 3),
+    box('free', 4, { ...lines, allow_not_in_list: true }),
+    element('Text', 'typed', {
+      order: 5,
+      fit_height: true,
+      text: words('typed is <', told_by('free', 'get_typed_content'), '>'),
+    }),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })], user_types });
+  const [tea, cup, free] = ['tea', 'cup', 'free'].map((name) => page.getByPlaceholder(name));
+  const offered = page.getByRole('option');
+  await tea?.pressSequentially('d');
+  await page.waitForTimeout(200);
+  await expect(offered).toHaveCount(0);
+  await tea?.pressSequentially('ar');
+  await expect(offered).toHaveText(['Darjeeling', 'Darjeeling (green)']);
+  await page.screenshot({ path: '/tmp/search.png' });
+  await offered.last().click();
+  await expect(page.getByText('tea is <Darjeeling (green)>')).toBeVisible();
+  await expect(offered).toHaveCount(0);
+
+  await cup?.pressSequentially('cup');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('cup is <large cup>')).toBeVisible();
+  await cup?.fill('bucket');
+  await cup?.blur();
+  await expect(page.getByText('cup is <>')).toBeVisible();
+  await expect(cup as Locator).toHaveValue('');
+
+  await free?.fill('bucket');
+  await free?.blur();
+  await expect(page.getByText('typed is <bucket>')).toBeVisible();
+  await expect(free as Locator).toHaveValue('bucket');
 });

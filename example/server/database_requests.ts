@@ -20,7 +20,8 @@ import type { Constraint, Sort } from './search.ts';
 const constraint: Shape<Constraint> = (value, place) => {
   const given = record({
     ...{ key: optional(text), constraint_type: optional(text), value: anything },
-    opts: optional(list(constraint)),
+    // Others have settings there, which nobody here needs.
+    opts: (opts, at) => (Array.isArray(opts) ? list(constraint)(opts, at) : undefined),
   })(value, place);
   const { constraint_type = '' } = given;
   if (!['and', 'or'].includes(constraint_type) && !all_search_constraints.has(constraint_type)) {

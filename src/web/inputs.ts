@@ -112,10 +112,10 @@ const enter_handlers = new WeakMap<WebElementInstance, () => void>();
 export function assign_enter_handler_in_input(
   instance: WebElementInstance,
   needs_modifier: boolean,
+  field = instance.drawn_node?.[0],
 ): void {
   const end_last = enter_handlers.get(instance);
   end_last?.();
-  const field = instance.drawn_node?.[0];
   if (!field) return;
   if (!end_last) instance.on_destroy(() => enter_handlers.get(instance)?.());
   createRoot((end) => {

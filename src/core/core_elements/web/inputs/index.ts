@@ -1,4 +1,5 @@
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import { autocomplete_dropdown } from './autocomplete_dropdown';
 import { checkbox } from './checkbox';
 import { date_input } from './date_input';
 import { dropdown } from './dropdown';
@@ -19,5 +20,6 @@ export const input_halves: Readonly<Record<string, Partial<ElementDefinition>>> 
   RadioButtons: radio_buttons,
   SliderInput: slider_input,
   FileInput: file_input,
+  AutocompleteDropdown: autocomplete_dropdown,
   PictureInput: picture_input,
 };
