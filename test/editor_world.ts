@@ -1,7 +1,7 @@
 /** Editors of one app, each as in a browser tab of its own, on a server in memory. Clocks are the test's. */
 import { vi } from 'vitest';
 import { type Change, EditedVersion } from '../example/server/edited_version.ts';
-import { piece_at, value_at } from '../example/server/editor_places.ts';
+import { value_at } from '../example/server/editor_places.ts';
 import type { EditorNode } from '../src/lang/editor_json_node.ts';
 import { lib_of } from './lib.ts';
 
@@ -36,8 +36,15 @@ export class MemoryServer {
   readonly appname: string;
   readonly version: EditedVersion;
   readonly asked: string[] = [];
-  readonly written: { body: unknown; path_array: string[]; intent?: object }[] = [];
+  readonly written: {
+    body: unknown;
+    path_array: string[];
+    intent?: object;
+    changelog_data?: object;
+  }[] = [];
   delay: (what: string) => number = () => 10;
+  /** Whether the editor has to load the places of a record one by one. */
+  comes_by_key: () => boolean = () => false;
   fails: (what: string) => boolean = () => false;
   private readonly watchers: Notice[] = [];
 
@@ -80,9 +87,9 @@ export class MemoryServer {
     if (what === 'load_multiple_paths') {
       const paths: string[][] = body.path_arrays ?? [];
       const data = paths.map((path) => {
-        const piece = piece_at(version.stored, path);
-        // Its second request would need the keys' form in addresses, which has tests of its own.
-        return 'path_version_hash' in piece ? { data: value_at(version.stored, path) } : piece;
+        const value = value_at(version.stored, path);
+        const has_keys = typeof value === 'object' && value !== null && !Array.isArray(value);
+        return has_keys && this.comes_by_key() ? { keys: Object.keys(value) } : { data: value };
       });
       return { last_change: version.last_change, data };
     }

@@ -81,6 +81,7 @@ async function play(seed: number): Promise<unknown[]> {
   });
   const slowness = dice.one_of([100, 1000, 10_000]);
   server.delay = () => dice.below(dice.happens(0.1) ? slowness * 3 : slowness);
+  server.comes_by_key = () => dice.happens(0.2);
   server.fails = (what) => what === 'changes' && dice.happens(0.1);
   const roots = browsers.map((browser) => browser.open(server));
   const seen: unknown[][] = [];

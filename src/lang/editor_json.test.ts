@@ -109,6 +109,37 @@ test('a place comes with the one above it, and the whole definition never', asyn
   ]);
 });
 
+test('an edit that can not be saved stays on the screen, and its author is told once', async () => {
+  await open({ settings: { a: 1 } });
+  const alert = vi.spyOn(globalThis, 'alert').mockReturnValue();
+  server.fails = (what) => what === 'write';
+  place('settings.a')._set(2);
+  await pass();
+  place('settings.a')._set(3);
+  await pass();
+  expect([alert.mock.calls.length, place('settings.a').get()]).toEqual([1, 3]);
+  expect(editor.tree.unsaved_writes.is_turned()).toBe(true);
+  // What a colleague writes there has nothing to wait for.
+  server.version.change(['settings', 'a'], 4);
+  server.tell();
+  await pass();
+  expect(place('settings.a').get()).toBe(4);
+});
+
+test('an edit tells the history of its version what it was, where that is kept', async () => {
+  await open({ settings: { a: 1 } });
+  const entry_info = [{ display_name: 'A', type: 'setting', change_path: 'settings.a.' }];
+  for (const version_control_api_version of [4, 5]) {
+    const changelog_info = { version_control_api_version, entry_info };
+    place('settings.a')._set(version_control_api_version, { changelog_info });
+  }
+  await pass();
+  expect(server.written.map(({ changelog_data }) => changelog_data)).toEqual([
+    [],
+    [{ ...entry_info[0], inner_nodes_info: entry_info, inner_node_count: 1 }],
+  ]);
+});
+
 test('polls that fail come less and less often, and an overwrite loads all anew', async () => {
   await open({ settings: { a: 1 } });
   await pass();
