@@ -29,7 +29,8 @@ interface Folded extends Change {
 }
 
 const holds = (outer: string, inner: string) => outer === '' || inner.startsWith(`${outer}.`);
-const meet = (one: string, other: string) =>
+/** Whether a change at one of the places may be seen at the other. */
+export const meet = (one: string, other: string) =>
   one === other || holds(one, other) || holds(other, one);
 
 /**

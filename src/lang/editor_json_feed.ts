@@ -4,7 +4,7 @@ import { log } from '@/logger';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { LUID } from '@/u/shared/ids';
 import { running_test } from '@/u/shared/run_environment';
-import { type Entry, settle } from './editor_json_changes';
+import { type Entry, meet, settle } from './editor_json_changes';
 import type { EditorNode } from './editor_json_node';
 import { in_one_step } from './editor_json_steps';
 import { watch_version_changes } from './watch_version_changes';
@@ -179,6 +179,10 @@ export class Feed {
 
   is_incoming(): boolean {
     return this.incoming.length > 0;
+  }
+
+  has_edit(path: string): boolean {
+    return [...this.outgoing.keys()].some((edited) => meet(edited, path));
   }
 
   /** Forgets the edits that the feed has passed. */

@@ -3,6 +3,7 @@ import { info, warn } from '@/logger';
 import { fetch_bigger_chunks } from '@/monitoring/investigations';
 import { is_record, own } from '@/u/shared/k_object';
 import type { EditorJSONBase } from './editor_json_base';
+import type { EditorNode } from './editor_json_node';
 import { with_value_at } from './editor_json_values';
 import { expand } from './json/shrinks';
 
@@ -34,10 +35,11 @@ export function note_fetch(node: EditorJSONBase): void {
 
 /**
  * The loaded data with all that is known below the node already: that has every change which the feed
- * has brought, and the author's own.
+ * has brought, and the author's own. Below a text only the author's own stay, since the server will
+ * make a record of it for them.
  */
 export function with_held_values(
-  node: EditorJSONBase,
+  node: EditorNode,
   loaded: StoredJSON,
   path: readonly string[] = [],
 ): StoredJSON {
@@ -45,7 +47,8 @@ export function with_held_values(
   for (const child of node.made_children()) {
     const place = [...path, child.__name];
     if (!child._has_value) data = with_held_values(child, data, place);
-    else if (is_open(data, path)) data = with_value_at(data, place, child.cache);
+    else if (has_places(data, path) || child.has_open_edit())
+      data = with_value_at(data, place, child.cache);
     else {
       warn('attempting to write JSON to non-object', {
         path: place.join('.'),
@@ -59,7 +62,7 @@ export function with_held_values(
 }
 
 /** Whether nothing on the way is a text, a number or the like. */
-function is_open(data: StoredJSON, path: readonly string[]): boolean {
+function has_places(data: StoredJSON, path: readonly string[]): boolean {
   let place = data ?? null;
   for (const key of path) {
     if (!is_record(place)) break;

@@ -244,6 +244,10 @@ export class EditorNode extends EditorJSONBase {
   add_change(path: string, id: string, last_change?: number): void {
     this.as_root().feed.add(path, id, last_change);
   }
+  /** The author has changed something here, and the feed has not come so far. */
+  has_open_edit(): boolean {
+    return this.of_root().feed.has_edit(this._path());
+  }
   cancel_change(path: string, id: string): void {
     this.as_root().feed.cancel(path, id);
   }
