@@ -15,7 +15,7 @@ vi.hoisted(() => {
   });
 });
 
-import { set_global_lib } from '@/lib';
+import { or_throw, set_global_lib } from '@/lib';
 import { MakeKey, PromiseClass } from '@/u/shared/async/k_async';
 import { encode_key, load_data_from_server } from './editor_json_load';
 import { transaction_list, write } from './editor_json_write';
@@ -118,6 +118,20 @@ test('writes that belong together travel together, and one faulty listener stops
   expect([paths, heard]).toEqual([
     [['a', 'b', undefined], ['c']],
     [undefined, undefined],
+  ]);
+});
+
+test('ids go on behind those of an imported definition', async () => {
+  const commit = vi.fn();
+  const app = { json: { child: () => ({ get: () => 500 }) }, commit };
+  const undostack = { WRITE: 1, get_write_mode: () => 1 };
+  const design_tab_is_ready = MakeKey(null, 'the design tab');
+  Object.assign(or_throw(), { app: () => app, undostack, design_tab_is_ready });
+  set_up_uids('imported');
+  design_tab_is_ready.turn();
+  expect([localStorage.getItem('uid_count_imported'), commit.mock.calls.length]).toEqual([
+    '500',
+    1,
   ]);
 });
 

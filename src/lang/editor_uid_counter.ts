@@ -118,11 +118,12 @@ function follow(appname: string): void {
 function take_over_stored_count(appname: string): void {
   const { undostack } = editor_lib();
   if (undostack.get_write_mode() !== undostack.WRITE) return;
+  const app: AuthorValue = appquery.app();
   const highest = () =>
-    Math.max(Number(appquery.json.child('uid_counter').get()) || 0, get_count_or_wait(appname));
+    Math.max(Number(app.json.child('uid_counter').get()) || 0, get_count_or_wait(appname));
   run_once(30, highest).then((count) => {
     update_count(appname, count);
-    (appquery as AuthorValue).commit();
+    app.commit();
   });
 }
 
