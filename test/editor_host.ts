@@ -2,6 +2,7 @@
 import type { EditorLib, EditorSets } from '../src/editor/host.ts';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import { GenericElement } from '../src/lang/elements/GenericElement.ts';
+import { MakeKey } from '../src/u/shared/async/k_async.ts';
 import type { Part } from './lib.ts';
 
 /** An element is written down by its id. */
@@ -68,6 +69,8 @@ export function editor_host({ edits = true } = {}) {
       show_replace_type_panel: note('show_replace_type_panel'),
     },
     undostack: {
+      ...{ WRITE: 'write', get_write_mode: () => 'write' },
+      make_pending_key: () => MakeKey(null, 'pending'),
       commit: note('commit'),
       commit_merge: note('commit_merge'),
       execute: note('execute'),

@@ -15,6 +15,8 @@ import {
 } from '@/lang/elements/GenericElement';
 import { new_element } from '@/lang/nodes';
 import { Action } from '@/lang/workflow/Action';
+import { log } from '@/logger';
+import { run_once } from '@/u/shared/async/autorun';
 import { edit_mode_only } from '@/u/shared/run_environment';
 import {
   type Deletion,
@@ -40,13 +42,26 @@ type EditedJSON = JSONNode & { uid(): string };
 const reason = ({ user_action, disable_changelog }: Deletion) =>
   disable_changelog ? { intent: { name: user_action } } : { name: user_action };
 
+/** Seconds. */
+const LOAD_TIMEOUT = 30;
+
 /** Written to its new place first: a connection that breaks in between loses nothing. */
 function move(element: GenericElement, place: 'elements' | typeof SOFT_DELETED): void {
   const { json } = element;
   const holder = json.parent()?.parent();
   if (!holder || json.parent()?.name() === place) return;
-  holder.child(place).child(json.name()).set(json.raw());
-  json.set(null);
+  run_once(
+    LOAD_TIMEOUT,
+    () => json.raw(),
+    (error, record) => {
+      if (error) {
+        log(error);
+        return;
+      }
+      holder.child(place).child(json.name()).set(record);
+      json.set(null);
+    },
+  );
 }
 
 const of_element: Members<EditedElement, GenericElement> & ThisType<EditedElement> = {

@@ -41,10 +41,10 @@ export class Element extends GenericElement {
   setup_autofixer(): void {
     if (!is_edit_mode() || this.fake || !this.E.autofix_issues) return;
     setTimeout(() => {
-      if (!this.root()) return;
       const fixer = autotop(() => {
         const root = this.root();
-        if (!root) fixer.destroy();
+        // The first time that it runs, it has yet to be given back.
+        if (!root) setTimeout(() => fixer.destroy(), 0);
         else if (root.is_equal_to((or_throw() as AuthorValue).design_tab.get_root())) {
           this.E.autofix_issues?.(this);
         }

@@ -266,7 +266,11 @@ export class GenericElement extends ElementLayout {
     return !!this.E.is_pseudo;
   }
   set_property(name: string, value: AuthorValue): void {
-    this.property(name).json.set(value);
+    // Its expression may have to load first, which a write does by itself.
+    const place = this.E.property_transformer
+      ? this.property(name).json
+      : this.json.child('properties').child(name);
+    place.set(value);
   }
   commit_merge(): void {
     (this.app() as AuthorValue).commit_merge();

@@ -1,0 +1,101 @@
+import { afterAll, expect, test, vi } from 'vitest';
+import { editor_host } from '../../test/editor_host';
+import { open_world } from '../../test/world';
+import { NodeXMLHttpRequest } from '../../test/xml_http_request';
+
+vi.hoisted(() => {
+  const entries = new Map<string, string>();
+  const localStorage = {
+    getItem: (key: string) => entries.get(key) ?? null,
+    setItem: (key: string, value: string) => void entries.set(key, String(value)),
+  };
+  const addEventListener = () => {};
+  const page = { kestro_bundle_name: 'edit', localStorage, addEventListener };
+  Object.assign(globalThis, { window: globalThis, ...page, document: { cookie: '' } });
+});
+
+import core_actions from '@/core/core_actions';
+import '@/core/core_elements';
+import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
+import { load_custom } from '@/core/core_elements/load_custom';
+import core_events from '@/core/core_events';
+import { appquery } from '@/lang/appquery';
+import { EditorJSON } from '@/lang/editor_json';
+import { type Loaded, load_data_from_server } from '@/lang/editor_json_load';
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import { make_run_app } from '@/lang/lang';
+import { setElementViewType } from '@/lang/mobile_views/view_type';
+import { create } from '@/lang/nodes';
+import { LocationService } from '@/mobile/services/LocationService';
+import { run_once } from '@/u/shared/async/autorun';
+import { MakeKey } from '@/u/shared/async/k_async';
+import { startServer } from '../../example/server/server';
+import './editing';
+import type { EditedElement } from './host';
+
+const YOU = 'mobile_views.you';
+
+const server = await startServer();
+afterAll(() => server.close());
+
+class AuthorsRequest extends NodeXMLHttpRequest {
+  override open(method: string, url: string): void {
+    super.open(method, url);
+    this.setRequestHeader('Cookie', server.author());
+  }
+}
+vi.stubGlobal('XMLHttpRequest', AuthorsRequest);
+
+function open_editor() {
+  const host = editor_host({ edits: false });
+  const app = { appname: () => 'example', app_version: () => 'test' };
+  open_world({
+    lib: {
+      ...host.lib,
+      ...app,
+      is_edit_mode: () => true,
+      location: new LocationService(`${server.url}/edit`),
+      design_tab_is_ready: MakeKey(null, 'never'),
+      get_session_id: () => 'a',
+      app: () => create('ApplicationVersion', EditorJSON('example', 'test')),
+      load_plugin: (name: string) => {
+        const [kind = '', type = ''] = name.split(':');
+        return { Element: registered_elements, Action: core_actions, Event: core_events }[kind]?.[
+          type
+        ];
+      },
+      load_custom,
+      plugin_prefixes: { element: 'Element:', action: 'Action:', event: 'Event:' },
+    },
+  });
+}
+
+const types_in = (view: GenericElement | null | undefined) =>
+  (view?.elements().to_array() ?? []).map((element) => element.type()).sort();
+
+/** What a phone draws that gets the view as the server has it. */
+async function on_phone(): Promise<string[]> {
+  const stored = await new Promise<Loaded>((resolve, reject) => {
+    const path = ['mobile_views', 'you'];
+    load_data_from_server('example', 'test', path, (error, loaded) =>
+      loaded ? resolve(loaded) : reject(error),
+    );
+  });
+  const shipped = { mobile_views: { you: stored.data }, _index: { id_to_path: { you: YOU } } };
+  return types_in(make_run_app(shipped, 'example', 'test').page('you'));
+}
+
+test('a view changes on the phones of others as its author changes it, and back', async () => {
+  open_editor();
+  const view = () => appquery.page('you') as unknown as EditedElement;
+  const at_first = await run_once(20, () => types_in(view()));
+  expect(at_first).toHaveLength(6);
+
+  setElementViewType(view(), 'section_list', false);
+  await expect.poll(on_phone).toEqual(['SectionList']);
+  expect(types_in(view())).toEqual(['SectionList']);
+
+  setElementViewType(view(), 'scrollable', false);
+  await expect.poll(on_phone).toEqual(at_first);
+  expect(types_in(view())).toEqual(at_first);
+});
