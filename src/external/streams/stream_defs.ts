@@ -6,7 +6,7 @@ import {
 import type { StreamFieldDef, StreamProcessorDef } from '@/lang/contracts/stream';
 import { to_object } from '@/u/shared/k_object';
 
-const DEFAULT_FIELDS: Record<string, StreamFieldDef> = {
+export const DEFAULT_FIELDS: Record<string, StreamFieldDef> = {
   [INITIAL_TEXT_STREAM_FIELD_KEY]: {
     caption: 'text stream',
     ret_ktype: TEXT_STREAM_KTYPE,
@@ -15,7 +15,7 @@ const DEFAULT_FIELDS: Record<string, StreamFieldDef> = {
 };
 
 /** Of calls that give a refusal as data. */
-const ERROR_FIELDS: Record<string, StreamFieldDef> = {
+export const ERROR_FIELDS: Record<string, StreamFieldDef> = {
   _error_status_code: { caption: 'error: status_code', ret_ktype: 'number', hidden: true },
   _error_status_message: { caption: 'error: status_message', ret_ktype: 'text', hidden: true },
   _error_body: { caption: 'error: body', ret_ktype: 'text', hidden: true },
