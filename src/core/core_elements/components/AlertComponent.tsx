@@ -2,8 +2,7 @@
 import { createRenderEffect, createSignal, type JSX } from 'solid-js';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
-import { velocity } from '@/web/velocity';
-import { type AlertMessage, show_pending, top_style, write_alert } from '../web/alert';
+import { type AlertMessage, play_alert, show_pending, top_style, write_alert } from '../web/alert';
 import { onAfterMount } from './autorun_hooks';
 import { createElement, type ElementProps } from './createElement';
 import { defaultEventHandlers } from './event_handlers';
@@ -24,27 +23,18 @@ function AlertComponent(props: Properties): JSX.Element {
 
   /** The end of an earlier message hides a later one, but leaves its text. */
   const show = (given: AlertMessage) => {
-    const canvas = instance.drawn_node;
-    if (!canvas) return;
     const number = ++shows;
     set_message(given.message);
     instance._display_me();
     instance._is_visible_me = true;
     instance._update_visible();
-    canvas.css({ display: '', opacity: given.fin_starting_opacity ?? 0 });
-    const hide = () => {
-      canvas.css('display', 'none');
+    play_alert(instance, given, () => {
+      instance.drawn_node?.css('display', 'none');
       instance._hide_me();
       instance._is_visible_me = false;
       instance._update_visible();
       if (number === shows) set_message(undefined);
-    };
-    const leave = () => {
-      canvas.css('opacity', given.fout_starting_opacity ?? 1);
-      velocity(canvas, { opacity: 0 }, { duration: given.fade_out, complete_cb: hide });
-    };
-    const stay = () => void instance.setTimeout(leave, given.hold);
-    velocity(canvas, { opacity: 1 }, { duration: given.fade_in, complete_cb: stay });
+    });
   };
 
   const ref = (node: HTMLElement) => {

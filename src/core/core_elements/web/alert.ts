@@ -94,26 +94,30 @@ const is_newer = ({ element }: WebElementInstance): boolean => element.is_respon
 const collapses = (instance: WebElementInstance): boolean =>
   stands_above(instance) || !is_newer(instance) || instance.element.collapse_when_hidden();
 
-/** One at a time: whoever shows another message ends what still runs. */
+/** One showing of an alert. */
+interface Showing {
+  hold?: ReturnType<typeof setTimeout>;
+}
+
+/** Has the alert come, stay and go. */
 export function play_alert(
   instance: WebElementInstance,
   { fade_in, hold, fade_out, ...given }: AlertMessage,
   hide: () => void,
-): void {
-  const canvas = instance.drawn_node;
-  if (!canvas) return;
-  stop_velocity(canvas);
-  instance.clearTimeout(holds.get(instance));
-  canvas.css('opacity', given.fin_starting_opacity ?? 0);
+): Showing {
+  const canvas = instance.drawn_node as JQuery;
+  const showing: Showing = {};
   const leave = () => {
     canvas.css('opacity', given.fout_starting_opacity ?? 1);
     velocity(canvas, { opacity: 0 }, { duration: fade_out, complete_cb: hide });
   };
-  const stay = () => holds.set(instance, instance.setTimeout(leave, hold));
-  velocity(canvas, { opacity: 1 }, { duration: fade_in, complete_cb: stay });
+  const complete_cb = () => {
+    showing.hold = instance.setTimeout(leave, hold);
+  };
+  canvas.css({ display: '', opacity: given.fin_starting_opacity ?? 0 });
+  velocity(canvas, { opacity: 1 }, { duration: fade_in, complete_cb });
+  return showing;
 }
-
-const holds = new WeakMap<WebElementInstance, ReturnType<typeof setTimeout>>();
 
 export function write_alert(instance: WebElementInstance, text: unknown, is_centred = false): void {
   const node = instance.drawn_node?.[0];
@@ -152,13 +156,16 @@ export const alert_hooks: Partial<ElementDefinition> = {
     instance.autorun(() =>
       write_alert(instance, evaluate_property(instance, 'text'), is_centred()),
     );
+    let last: Showing | undefined;
     instance.on_message('do_show_alert', (shown: AlertMessage) => {
+      // A later message takes the alert over.
+      stop_velocity(canvas);
+      instance.clearTimeout(last?.hold);
       write_alert(instance, shown.message, !!instance.get_static_property('vertical_centering'));
       instance._display_me();
       instance._is_visible_me = true;
       instance._update_visible();
-      canvas.css('display', '');
-      play_alert(instance, shown, shut);
+      last = play_alert(instance, shown, shut);
     });
     show_pending(instance);
   },

@@ -19,7 +19,7 @@ import { container_hooks } from './group';
 /** Set while the click that opens the panel is on its way through the page. */
 const LOADING = 'GroupWithFocus_loading';
 
-/** Between the last child of a menu and the end of what its click starts. */
+/** Milliseconds, in which the click has started its workflows. */
 const CLOSING_WAIT = 10;
 
 export const focus_style = (instance: ElementInstance): StyleRecord => {
@@ -111,10 +111,12 @@ function find_reference(instance: WebElementInstance): () => Element | null | un
 export function follow_reference(instance: WebElementInstance): void {
   let is_placed_by_hand = false;
   let is_closing = false;
+  let last: Place | undefined;
   const move = (place: Place) => {
-    const last: Place | undefined = instance.state('gf_reference_position', undefined, true);
-    const stands = last?.position === place.position && last.left === place.left;
-    if (!stands || last.top !== place.top) instance.state('gf_reference_position', place);
+    const { position, left, top } = last ?? {};
+    if (position === place.position && left === place.left && top === place.top) return;
+    last = place;
+    instance.state('gf_reference_position', place);
   };
   instance.on_message('position_element', ({ X, Y, position }) => {
     is_placed_by_hand = true;

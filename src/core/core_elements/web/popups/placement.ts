@@ -36,7 +36,7 @@ export function get_popup_positioning(instance: WebElementInstance, given_height
   const first_scroll: number | null = instance.state('has_been_absolutely_positioned') ?? null;
   const stands_on_page = first_scroll !== null || height > innerHeight - top + 10;
   instance.state('body_positioning', stands_on_page ? 'visible' : 'hidden');
-  hold_touches(!stands_on_page && !holds_list(instance));
+  hold_touches(stands_on_page ? undefined : instance);
   set_body_overflow();
   if (!stands_on_page) {
     canvas.css({ position: 'fixed', top });
@@ -53,10 +53,11 @@ const holds_list = ({ children }: WebElementInstance): boolean =>
 
 const hold = (event: Event) => event.preventDefault();
 
-/** Pages within an app of their own scroll by touch whatever their style says. */
-export function hold_touches(holds: boolean): void {
+/** Pages within an app of their own scroll by touch whatever their style says, and so do lists. */
+export function hold_touches(popup?: WebElementInstance): void {
   removeEventListener('touchmove', hold);
-  if (holds && on_wrapped_web_app()) addEventListener('touchmove', hold, { passive: false });
+  if (!popup || !on_wrapped_web_app() || holds_list(popup)) return;
+  addEventListener('touchmove', hold, { passive: false });
 }
 
 /** Places it anew when its own height changes, or that of the window. */

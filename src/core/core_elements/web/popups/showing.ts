@@ -104,7 +104,7 @@ export function hide_popup(
 }
 
 function close_layer(instance: WebElementInstance): void {
-  hold_touches(false);
+  hold_touches();
   remove_layer(instance);
   set_body_overflow();
 }
