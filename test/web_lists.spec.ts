@@ -234,3 +234,23 @@ test('a table turns its pages, and a press on a row is told which item it shows'
   await page.getByText('next').click();
   await expect(first).toHaveText(['1', '2', '3']);
 });
+
+test('the canvas of the editor repeats what an author works on, and reads no list', async ({
+  page,
+  server,
+}) => {
+  const elements = in_turn(table(40, sized(200), {}), list('grid', 8, { ...sized(100), rows: 2 }));
+  const pages = [web_page('index', {}, { elements })];
+  await open_page(page, server, { pages }, 'index?mode=edit');
+  await expect(page.locator('#rows > [data-element]')).toHaveCount(3);
+  await expect(page.locator('.rows_fixed')).toHaveCount(3);
+  const left = (selector: string) =>
+    page
+      .locator(selector)
+      .first()
+      .evaluate((node) => node.getBoundingClientRect().x);
+  await expect
+    .poll(async () => (await left('[data-element=head_rest]')) - (await left('.rows_rest')))
+    .toBe(0);
+  await expect(page.locator('#grid .number')).toHaveCount(3);
+});

@@ -19,12 +19,14 @@ import { Input } from './Input.ts';
 import { Link_page } from './Link.ts';
 import { MultiLineInput } from './MultiLineInput.ts';
 import { Popup_page } from './Popup.ts';
+import { RepeatingGroup_page } from './RepeatingGroup.ts';
 import { SectionList } from './SectionList.ts';
 import { SelectableList } from './SelectableList.ts';
 import { Shape, Shape_page } from './Shape.ts';
 import { Sheet } from './Sheet.ts';
 import { ShortList } from './ShortList.ts';
 import { other_tab, TabBar, tab_bar } from './TabBar.ts';
+import { Table_page } from './Table.ts';
 import { Text, Text_page } from './Text.ts';
 import { VerticalList } from './VerticalList.ts';
 import { page, view } from './view.ts';
@@ -85,7 +87,9 @@ const pages = {
   Image: Image_page,
   Link: Link_page,
   Popup: Popup_page,
+  RepeatingGroup: RepeatingGroup_page,
   Shape: Shape_page,
+  Table: Table_page,
   Text: Text_page,
 };
 

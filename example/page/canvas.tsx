@@ -1,4 +1,5 @@
 /** @jsxImportSource solid-js */
+import './canvas.css';
 import { type JSX, splitProps } from 'solid-js';
 import { render } from 'solid-js/web';
 import {
@@ -14,15 +15,29 @@ import { or_throw } from '@/lib';
 import type { AppData } from '@/mobile/app_data';
 import { load_app, setup } from '@/web/index';
 import { WebElementInstance } from '@/web/instance/WebElementInstance';
-import './canvas.css';
+import {
+  FixedElements,
+  PageOfWebView,
+  RepeatedCells,
+  RepeatedList,
+  RepeatedRows,
+  SwipedAside,
+} from './repeated.tsx';
 
 const PHONE_WIDTH = 390;
 const PAGE_WIDTH = 1000;
 
-/** By type. What floats has its place in the root, and a phone's app bar lies over its view. */
+const at_edge = { position: 'absolute', left: 0, width: `${PHONE_WIDTH}px` } as const;
+/** By type. What floats has its place in the root, and what a phone's view has at its edges lies over it. */
 const places: Record<string, JSX.CSSProperties> = {
   Page: { position: 'relative' },
-  AppBar: { position: 'absolute', top: 0, left: 0, width: `${PHONE_WIDTH}px` },
+  AppBar: { ...at_edge, top: 0 },
+  TabBar: { ...at_edge, bottom: 0 },
+  Sheet: { ...at_edge, bottom: 0, 'z-index': 1 },
+  // What they hold decides on their height.
+  ShortList: { display: 'block' },
+  ShortListItem: { display: 'block' },
+  VerticalListItem: { display: 'block' },
 };
 
 /** Around each element, so that the editor can find it, mark it and move it. */
@@ -33,7 +48,15 @@ function Wrapper(props: WrapperProps): JSX.Element {
   return <div class="canvas-wrapper" data-element={element.id()} style={style()} {...box} />;
 }
 
-const context: EditorContextValue = { wrapper: Wrapper };
+const context: EditorContextValue = {
+  wrapper: Wrapper,
+  editRepeatingList: RepeatedList,
+  editRepeatingTable: RepeatedRows,
+  repeatingGroupImplementation: RepeatedCells,
+  swipeActionContainerComponent: SwipedAside,
+  pageFixedElements: FixedElements,
+  webViewPreviewComponent: PageOfWebView,
+};
 
 /** What the runtime asks of the editor around it. */
 function editor_of(get_root: () => WebElementInstance | undefined) {

@@ -11,12 +11,15 @@ declare global {
 }
 
 /** Each app has a host of its own: the reading list, and that of the element types' small views. */
-const app_data = window.location.hostname.startsWith('elements.') ? elements.appData : appData;
+const { hostname, origin, search } = window.location;
+const query = new URLSearchParams(search);
+const view = query.get('view');
+const app_data = () =>
+  hostname.startsWith('elements.') ? elements.appData(origin, view ?? undefined) : appData(origin);
 
 const properties = globalThis.example_page_properties ?? {
-  app_data: app_data(window.location.origin),
+  app_data: app_data(),
 };
-const query = new URLSearchParams(window.location.search);
 const mode = query.get('mode') as InstanceMode | null;
-if (mode) open_canvas(properties.app_data, mode, query.get('view'));
+if (mode) open_canvas(properties.app_data, mode, view);
 else start_page(properties);

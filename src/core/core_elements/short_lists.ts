@@ -28,6 +28,8 @@ import {
   starting_selection,
 } from './shared/selections';
 
+const ROWS_IN_EDITOR = 4;
+
 const fixed = { no_states: true };
 const styled = { in_style: true };
 
@@ -44,6 +46,11 @@ function register(instance: ElementInstance): void {
     layout.data_source = () => choices.get();
   }
   layout.do_register();
+  Object.assign(instance, { repeating_group_layout: layout });
+  // The editor's canvas repeats what is in the list, whatever its data are.
+  if (or_throw().is_edit_mode()) {
+    Object.assign(layout, { scroll_direction: () => 'vertical', rows: () => ROWS_IN_EDITOR });
+  }
   instance.on_destroy(() => layout.destroy());
 }
 

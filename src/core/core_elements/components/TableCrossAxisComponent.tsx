@@ -1,5 +1,5 @@
 /** @jsxImportSource solid-js */
-import { createSignal, type JSX, onCleanup, useContext } from 'solid-js';
+import { createSignal, For, type JSX, onCleanup, useContext } from 'solid-js';
 import { Dynamic } from 'solid-js/web';
 import { UnexpectedError } from '@/u/shared/errors';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
@@ -8,6 +8,7 @@ import { createWatcher, onAfterMount } from './autorun_hooks';
 import { createElement, type ElementProps } from './createElement';
 import { EditorContext } from './EditorContext';
 import { ComponentProperty, type ComponentStyle } from './properties';
+import { RenderElement } from './RenderElement';
 import { RunRepeatingTable } from './RunRepeatingTable';
 import { ThumbnailContext } from './ThumbnailContext';
 import { NoWrapper } from './table/NoWrapper';
@@ -95,7 +96,7 @@ function TableCrossAxisComponent(props: Properties): JSX.Element {
           style={style()}
           classList={{ ...props.classList, 'kestro-cross-axis': true }}
         >
-          {(Replacement || !props.repeating) && props.children}
+          {props.repeating ? Replacement && <Cells of={instance} /> : props.children}
         </div>
       </Wrapper>
       {props.repeating && !Replacement && (
@@ -123,6 +124,16 @@ function TableCrossAxisComponent(props: Properties): JSX.Element {
     </>
   );
 }
+
+/** Nobody else draws them: a row that repeats draws its own children. */
+const Cells = (props: { of: WebElementInstance }) => (
+  <For each={props.of.children as WebElementInstance[]}>
+    {(instance) => {
+      instance.handle_individual_draw();
+      return <RenderElement instance={instance} />;
+    }}
+  </For>
+);
 
 /** Rows that a preview repeats are styled like those that it doesn't, within the wrapper and around it. */
 function follow_row_styles(instance: WebElementInstance) {

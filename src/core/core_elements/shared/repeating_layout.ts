@@ -26,6 +26,12 @@ export class RepeatingGroupLayoutStyle {
     this.instance.off_message('clear_list', this.clear);
   }
 
+  /** For computations that measure the element, which run again when its size changes. */
+  register_resize(): void {
+    this.instance.current_width();
+    this.instance.current_height();
+  }
+
   private readonly show = (list?: AuthorValue): void => {
     this.instance.state(SHOWN, list ?? null);
     this.instance.state(IS_SHOWN, true);

@@ -29,6 +29,7 @@ import { image_hooks } from './image';
 import { input_halves } from './inputs';
 import { link_hooks } from './link';
 import { page_hooks } from './page';
+import { phone_previews } from './phone_previews';
 import { popup_hooks } from './popups';
 import { powered_by_kestro_hooks } from './powered_by_kestro';
 import { repeating_group } from './repeating_group';
@@ -61,4 +62,5 @@ export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = 
   Image: { ...image_hooks, solid_component: image },
   HTML: { ...html_hooks, solid_component: html },
   Shape: { ...shape_hooks, solid_component: shape },
+  ...phone_previews,
 };

@@ -53,12 +53,6 @@ export class RepeatingGroupLayout extends ListLayout {
     this.masonry ??= new Masonry(() => this.instance.drawn_node?.[0]);
     this.masonry.observe(cell);
   }
-  /** For computations that measure the element, which run again when its size changes. */
-  register_resize(): void {
-    this.instance.current_width();
-    this.instance.current_height();
-  }
-
   /** Cells beside each other. */
   columns(): number {
     if (has_fixed_columns(this.instance)) return evaluate_property(this.instance, 'columns') ?? 1;

@@ -1,0 +1,3 @@
+import { list_component } from './ListComponent';
+
+export default list_component(false);
