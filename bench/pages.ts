@@ -3,6 +3,7 @@
  */
 import { chromium as browsers, type Page } from '@playwright/test';
 import { build } from 'vite';
+import solid from 'vite-plugin-solid';
 import { startServer } from '../example/server/server.ts';
 import { chromium } from '../test/chromium.ts';
 import { follow_work, load, median, work_of } from './work.ts';
@@ -15,7 +16,8 @@ const DRAWS = 16;
 const BY_HAND = 'dist/page_by_hand.js';
 
 await build({
-  configFile: 'vite.config.ts',
+  configFile: false,
+  plugins: [solid({ solid: { delegateEvents: false } })],
   root: '.',
   logLevel: 'error',
   publicDir: false,

@@ -39,7 +39,11 @@ function ImageComponent(props: Properties): JSX.Element {
   const width = createWatcher(() => instance.current_width() as number);
   const height = createWatcher(() => instance.current_height() as number);
   const fits_height = createWatcher(() => is_fitting_height(instance));
-  const source = () => (!instance.run_mode() && props.src && props.editorPreviewImage) || props.src;
+  const source = () => {
+    if (instance.run_mode() || !props.src) return props.src;
+    // Where the picture comes from is known to the running app alone.
+    return props.editorPreviewImage ?? (isStatic ? props.src : undefined);
+  };
   const grows = () => !isStatic && !useAspectRatio && !!fits_height();
   createEffect(() => {
     if (!source()) return load(undefined);

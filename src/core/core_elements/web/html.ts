@@ -72,17 +72,22 @@ export function write_anew(): (node: HTMLElement, html: string) => void {
   };
 }
 
-function make_frame(): HTMLIFrameElement {
+function bare_frame(): HTMLIFrameElement {
   const frame = document.createElement('iframe');
-  frame.src = 'about:blank';
   frame.style.border = 'none';
+  return frame;
+}
+
+function make_frame(): HTMLIFrameElement {
+  const frame = bare_frame();
+  frame.src = 'about:blank';
   if (should_block_cookies()) frame.setAttribute('sandbox', SANDBOX);
   return frame;
 }
 
 /** The author's scripts run there, too, but reach nothing of the editor. */
 function preview(html: string): HTMLIFrameElement {
-  const frame = document.createElement('iframe');
+  const frame = bare_frame();
   frame.id = 'user_preview_iframe';
   frame.setAttribute('sandbox', 'allow-scripts');
   frame.width = '100%';
