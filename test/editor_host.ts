@@ -91,6 +91,7 @@ export function editor_host({ edits = true } = {}) {
       on_yes();
     },
     switch_to_reusable: note('switch_to_reusable'),
+    show_plugin_keys: note('show_plugin_keys'),
     show_privacy_role: note('show_privacy_role'),
   };
 

@@ -4,10 +4,12 @@ vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 
 import client_config from '@/client_config';
 import type { AuthorValue } from '@/lang/contracts/values';
+import type { Action } from '@/lang/workflow/Action';
 import { get_plugin, initialize } from '@/services/shared/plugin_getter';
 import { load_plugin } from '@/services/shared/plugin_loader';
 import { initialize as initialize_loader } from '@/services/shared/plugin_loader_init';
 import { register_plugin } from '@/services/shared/plugin_registry';
+import { editor_host } from '../../test/editor_host.ts';
 import { open_world } from '../../test/world.ts';
 import { Call, NoAuth, Service } from '.';
 
@@ -16,6 +18,7 @@ class Order extends Call {
   override human = 'Order a book';
   override ktype_id = 'text';
   override _must_proxy = true;
+  parameters = { params_isbn: { display: '(param.) isbn', editor: 'ShortText' } };
 }
 class Browse extends Order {
   static override can_be_used_as_action = false;
@@ -71,6 +74,22 @@ test('the loader finds what the service declares, and makes actions of its calls
   expect(event()).toMatchObject({ is_plugin: true, service: 'shop' });
   expect(event()).toBe(event());
   expect(load_plugin('Event:shop-left', true)).toBe(null);
+});
+
+test('authors fill in what a call takes, and find the way to its keys', () => {
+  const host = editor_host();
+  open_world({ lib: host.lib });
+  const rows = (name: string) =>
+    shop()
+      .get_action(`shop-${name}`)
+      ?.fields?.({} as Action) ?? [];
+  expect(rows('order')).toMatchObject([
+    { name: 'params_isbn', caption: '(param.) isbn', editor: 'ShortText' },
+    { name: 'key_info' },
+  ]);
+  expect(rows('wave').map((row) => row.name)).toEqual(['key_info']);
+  rows('order').at(-1)?.click_cb?.();
+  expect(host.told()).toEqual([['show_plugin_keys', 'shop']]);
 });
 
 test('what the service lacks is told by name', () => {

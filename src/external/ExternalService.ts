@@ -19,6 +19,7 @@ import type { Action } from '@/lang/workflow/Action';
 import { or_throw } from '@/lib';
 import { error as log_error } from '@/logger';
 import { ClientError } from '@/server/server_errors';
+import { add_key_button } from '@/services/client/editor_utils';
 import { is_production } from '@/shared/environment_utilities';
 import { isLiveVersion } from '@/shared/version_control/multiple_live_versions';
 import { AUTORUN, cached } from '@/u/shared/cached';
@@ -220,7 +221,10 @@ export class ExternalService {
   }
   private find_action(name: string): ActionDefinition | undefined {
     const declared = own<ActionDefinition>(this._get_raw_list('actions'), name);
-    if (declared) return declared;
+    if (declared) {
+      declared.fields ??= (action) => add_key_button(declared._fields?.(action) ?? [], this);
+      return declared;
+    }
     // An app may name a call that it has no longer: then the step does nothing.
     const call = this.get_call_class(name) ? this.get_call(name) : undefined;
     return call?.can_be_used_as_action ? create_external_action(this.name, null, call) : undefined;

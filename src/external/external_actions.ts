@@ -1,6 +1,7 @@
 import { DETECT_FIELD_NAMES } from '@/constants/lang';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import * as ktypes from '@/lang/ktypes';
+import { add_fields_from_parameters, add_key_button } from '@/services/client/editor_utils';
 import { OwnerError } from '@/u/shared/errors';
 import { ExternalCall } from './ExternalCall';
 
@@ -22,6 +23,11 @@ export function create_external_action(
       call.ktype_id = call.return_ktype(action);
       return call.ktype_id;
     },
+    fields: (action) =>
+      add_key_button(
+        call.fields?.(action) ?? add_fields_from_parameters([], call.parameters ?? {}),
+        call.service,
+      ),
     check_for_errors(action, report) {
       if (call.can_be_used_as_action !== false || call.must_proxy()) return;
       report(

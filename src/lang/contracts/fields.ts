@@ -89,6 +89,11 @@ export interface EditorField {
     no_caption?: boolean;
     width?: string;
   };
+  /** Where the property is explained. */
+  documentation?: string;
+  /** Of a text: a single line, without formats. */
+  no_enter?: boolean;
+  no_rich_text_editing?: boolean;
   label_text?: string;
   button_caption?: string;
   /** On a press of the label or the button. */
