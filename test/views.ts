@@ -68,11 +68,13 @@ interface App {
   element_definitions?: Identified[];
   user_types?: Definition['user_types'];
   plugins?: Definition['plugins'];
+  /** The settings that only the server has. */
+  secrets?: Stored;
 }
 
 /** Has the server run the app, and gives what runs it in a browser. */
 export function serve(server: RunningServer, app: App) {
-  const { views = [], pages = [], settings, user_types, plugins } = app;
+  const { views = [], pages = [], settings, user_types, plugins, secrets } = app;
   const { global_elements = [], element_definitions = [] } = app;
   const client_safe = {
     kestro_version: 30,
@@ -83,7 +85,7 @@ export function serve(server: RunningServer, app: App) {
   };
   const definition = {
     ...{ _id: 'small-app', app_version: 'live', last_change: 1 },
-    settings: { client_safe },
+    settings: { client_safe, ...(secrets && { secure: secrets }) },
     pages: by_id(...pages) as never,
     mobile_views: by_id(...views) as never,
     global_elements: by_id(...global_elements),

@@ -54,7 +54,7 @@ export function ship({ plugins, ...definition }: Definition, is_for_server = fal
   const stored: Definition = shrink_object(is_for_server ? definition : without_keys(definition));
   return {
     appjson: { ...stored, _index: { id_to_path: paths_by_id(stored) } },
-    kestro_run_derived: derived(definition),
+    kestro_run_derived: derived(definition, plugins),
     plugins,
   };
 }
@@ -87,7 +87,10 @@ function paths_by_id(stored: Stored): Record<string, string> {
   return paths;
 }
 
-function derived(definition: Definition): Record<string, unknown> {
+function derived(
+  definition: Definition,
+  plugins: Definition['plugins'] = {},
+): Record<string, unknown> {
   const by_name = (table: 'pages' | 'mobile_views' | 'element_definitions') =>
     Object.fromEntries(
       Object.entries(definition[table] ?? {}).map(([key, { id, name }]) => [
@@ -108,6 +111,9 @@ function derived(definition: Definition): Record<string, unknown> {
   const { client_safe } = (definition.settings ?? {}) as Settings;
   const apis = Object.entries(client_safe?.apiconnector2_apis ?? {});
   const with_login = apis.flatMap(([id, { auth }]) => (auth === 'oauth2_user' ? [id] : []));
+  const plugins_with_login = Object.keys(plugins).filter(
+    (id) => plugins[id]?.plugin_api?.auth === 'oauth2_user',
+  );
   const results: Array<[function_name: string, result: unknown, ...args: unknown[]]> = [
     ['PageByName', by_name('pages')],
     ['MobileViewByName', by_name('mobile_views')],
@@ -115,8 +121,14 @@ function derived(definition: Definition): Record<string, unknown> {
     ['APIWFByName', ids_by_workflow],
     ['APIWFByName', ids_by_workflow, true],
     ['DefaultValues', default_values],
-    ['OAuthProviders', with_login.map((id) => `apiconnector2-${id}`)],
-    ['UserCalls', with_login.map((id) => `apiconnector2-${id}_oauth_user_data_call`)],
+    ['OAuthProviders', [...with_login.map((id) => `apiconnector2-${id}`), ...plugins_with_login]],
+    [
+      'UserCalls',
+      [
+        ...with_login.map((id) => `apiconnector2-${id}_oauth_user_data_call`),
+        ...plugins_with_login.map((id) => `${id}-oauth_user_data_call`),
+      ],
+    ],
     ['AppFonts', []],
   ];
   return Object.fromEntries(

@@ -83,6 +83,7 @@ import * as editor_utils from '@/services/client/editor_utils';
 import * as internal_service_registry from '@/services/shared/internal_service_registry';
 import * as plugin_getter from '@/services/shared/plugin_getter';
 import * as plugin_registry from '@/services/shared/plugin_registry';
+import { querystring, url } from '@/shared/address_codecs';
 import * as algolia_client from '@/shared/algolia_client';
 import * as domain_utilities from '@/shared/domain_utilities';
 import * as environment_utilities from '@/shared/environment_utilities';
@@ -94,13 +95,16 @@ import * as multiple_live_versions from '@/shared/version_control/multiple_live_
 import * as autorun from '@/u/shared/async/autorun';
 import * as k_async from '@/u/shared/async/k_async';
 import * as k_fiber from '@/u/shared/async/k_fiber';
+import { require_date_library } from '@/u/shared/dates';
 import * as decaf from '@/u/shared/decaf';
 import * as incremental from '@/u/shared/incremental';
 import * as util from '@/util';
 import * as webfonts from '@/webfonts';
 
-/** The runtime's own modules, for plugin code. Each is loaded when it is first asked for. */
+/** The runtime's own modules, and some libraries, for plugin code. Each is loaded when it is first asked for. */
 safe_register_on_demand({
+  url: () => url,
+  querystring: () => querystring,
   './apiconnectorbase': () => apiconnectorbase,
   './assert': () => assert,
   './box': () => box,
@@ -200,4 +204,5 @@ safe_register_on_demand({
   './shared/algolia_client': () => algolia_client,
   './lang/workflow/workflow_utils': () => workflow_utils,
   './constants/currency': () => currency,
+  'moment-timezone': () => require_date_library(),
 });

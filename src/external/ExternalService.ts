@@ -260,10 +260,11 @@ export class ExternalService {
     const [, name] = get_plugin_and_type(type_name);
     const raw = own<T>(this._get_raw_list(member), name ?? '');
     if (!raw) return null;
-    Object.assign(raw, { is_plugin: true, service: this.name });
-    make(raw);
-    made_definitions.set(key, raw);
-    return raw;
+    // It may be made anew, and what is added to it would be added twice.
+    const made = { ...raw, is_plugin: true, service: this.name };
+    make(made);
+    made_definitions.set(key, made);
+    return made;
   }
 
   response_to_data(

@@ -145,6 +145,7 @@ const my_card = column(
 );
 
 const told_hours = told_by('book', 'custom.hours_');
+const has_hours = told_by('book', 'custom.hours_', { name: 'is_not_empty' });
 
 /** What others can do with the book, too. */
 const talk = column(
@@ -162,7 +163,7 @@ const talk = column(
       ),
     ),
     talk_time: only_when(
-      told_by('book', 'custom.hours_', { name: 'is_not_empty' }),
+      has_hours,
       words(
         'plain',
         text(
@@ -177,7 +178,10 @@ const talk = column(
         ),
       ),
     ),
-    talk_ask_time: only_when(is_unfinished, button('quiet', 'How long will it take?')),
+    talk_ask_time: hidden_when(
+      has_hours,
+      only_when(is_unfinished, button('quiet', 'How long will it take?')),
+    ),
     talk_share: button('quiet', 'Tell a friend', { icon: 'phosphor share-network' }),
   },
   card,
