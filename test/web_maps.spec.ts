@@ -90,6 +90,16 @@ test('a map shows the marker of its place, and tells its workflows of a click on
     "noted.maps[0].zoom = 5; google.maps.event.trigger(noted.maps[0], 'zoom_changed')",
   );
   await expect(page.locator('.zoom')).toHaveText('5');
+
+  // The next page takes over the map, without its markers.
+  await page.evaluate(`
+    Lib().element.get_page().destroy();
+    globalThis.left = noted.markers.length;
+    Lib().element.display(appquery.get_page_by_name('index'));
+  `);
+  await expect.poll(() => page.evaluate('noted.markers.length')).toBe(1);
+  expect(await page.evaluate('[left, noted.maps.length]')).toEqual([0, 1]);
+  await expect(page.locator('.zoom')).toHaveText('12');
 });
 
 test('a list of things has markers, of which only those change that differ', async ({

@@ -7,7 +7,10 @@ import type { LegacyElementModification } from './element_modifications';
 export const google_map: LegacyElementModification = {
   initialize: (instance) =>
     draw_map(instance as WebElementInstance, {
-      ...{ position: '', inset: '', width: '100%', height: '100%' },
+      position: '',
+      inset: '',
+      width: '100%',
+      height: '100%',
     }),
   additional_data: { notify_width: keep_proportions },
 };

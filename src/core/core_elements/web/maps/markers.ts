@@ -28,8 +28,7 @@ const SINGLE = 'single';
 
 /** Puts the element's markers on the map. Those that stay are not touched. */
 export function render_markers(instance: MapElement, map: GoogleMap): void {
-  instance.currently_displayed_markers ??= new Map();
-  const displayed = instance.currently_displayed_markers;
+  const displayed = displayed_markers(instance);
   const remove_all_but = (kept: ProcessedMarkers) => {
     for (const [key, remove] of displayed) {
       if (Object.hasOwn(kept, key)) continue;
@@ -64,6 +63,18 @@ export function render_markers(instance: MapElement, map: GoogleMap): void {
   const is_example = !found && !instance.run_mode();
   const position = found ?? (is_example ? getBackupCenter(true) : undefined);
   if (position) displayed.set(SINGLE, add({ position, icon }, is_example));
+}
+
+/** The map serves another element once this one has gone, so its markers go with it. */
+function displayed_markers(instance: MapElement): Map<string, Remove> {
+  if (!instance.currently_displayed_markers) {
+    const markers = new Map<string, Remove>();
+    instance.currently_displayed_markers = markers;
+    instance.on_destroy(() => {
+      for (const remove of markers.values()) remove();
+    });
+  }
+  return instance.currently_displayed_markers;
 }
 
 const point = ({ lat, lng }: LatLng): LatLng => ({ lat, lng });
