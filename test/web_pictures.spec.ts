@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { value } from '../example/app/stored_forms.ts';
+import { text, value } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
 import { element, open_page, web_page } from './views.ts';
 
@@ -141,6 +141,39 @@ test('links lead to pages with what they are to know, and outside', async ({ pag
   await expect(off).toHaveCSS('pointer-events', 'auto');
   await page.locator('a.page').click();
   await expect(page.getByText('You are there')).toBeVisible();
+});
+
+test('where its address asks for it, links and texts lead on without loading the page', async ({
+  page,
+  server,
+}) => {
+  const address = text(value('PageData', { name: 'Website Home' }), 'third?__internalNav=true');
+  const pages = [
+    web_page(
+      'index',
+      {},
+      {
+        elements: [
+          element('Link', 'link', { text: 'on', page: 'other', keep_current_page_params: true }),
+        ],
+      },
+    ),
+    web_page(
+      'other',
+      {},
+      {
+        elements: [element('Text', 'text', { text: text('[url=', address, ']further[/url]') })],
+      },
+    ),
+    web_page('third', {}, { elements: [element('Text', 'end', { text: 'The end' })] }),
+  ];
+  await open_page(page, server, { pages }, 'index?__internalNav=true');
+  await page.getByText('on').waitFor();
+  await page.evaluate('globalThis.is_first_document = true');
+  await page.getByText('on').click();
+  await page.getByText('further').click();
+  await expect(page.getByText('The end')).toBeVisible();
+  expect(await page.evaluate('is_first_document')).toBe(true);
 });
 
 const counts = '<output>0</output><script>count()</script>';

@@ -60,8 +60,10 @@ export function internal_navigation_handler(event: MouseEvent): void {
   if (or_throw().workflow.prompt_to_leave_page()) navigate_to_page(join(target.path), target.query);
 }
 
+/** For the links in a text. Where they name no window, they mean this one. */
 export function add_internal_navigation_handlers(root: ParentNode): void {
   for (const link of root.querySelectorAll('a')) {
+    link.target ||= '_self';
     link.addEventListener('click', internal_navigation_handler);
   }
 }
