@@ -36,6 +36,7 @@ import { repeating_group } from './repeating_group';
 import { shape_hooks } from './shape';
 import { table_types } from './table';
 import { text_hooks } from './text_hooks';
+import { video } from './video';
 
 /** What web pages add to the element types, by their names. */
 export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = {
@@ -57,6 +58,7 @@ export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = 
   GroupWithFocus: { ...container_hooks, ...focus_workflow_hooks },
   'Custom Element': { ...custom_definition_hooks, solid_component: custom_definition },
   ...input_halves,
+  Video: video,
   GoogleMap: google_map_hooks,
   Link: { ...link_hooks, solid_component: link },
   Image: { ...image_hooks, solid_component: image },

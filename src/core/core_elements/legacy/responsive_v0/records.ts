@@ -20,6 +20,7 @@ import { popup } from './popup';
 import { repeating_group } from './repeating_group';
 import { shape } from './shape';
 import { text } from './text';
+import { video } from './video';
 
 /** How the types are drawn on pages of the older layout, by their names. */
 const records: Readonly<Record<string, LegacyElementModification>> = {
@@ -38,6 +39,7 @@ const records: Readonly<Record<string, LegacyElementModification>> = {
   GroupFocus: group_focus,
   GroupWithFocus: group_with_focus,
   ...input_records,
+  Video: video,
   RepeatingGroup: repeating_group,
 };
 

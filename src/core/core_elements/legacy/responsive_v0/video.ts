@@ -1,0 +1,7 @@
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { run_video } from '../../web/video';
+import type { LegacyElementModification } from './element_modifications';
+
+export const video: LegacyElementModification = {
+  initialize: (instance) => run_video(instance as WebElementInstance, true),
+};
