@@ -1,6 +1,6 @@
 import { on_tap } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
-import { element, open_page, web_page } from './views.ts';
+import { element, open_page, web_address, web_page } from './views.ts';
 
 const button = (id: string) =>
   element('Button', id, { text: id, single_height: true, min_height_css: '40px' });
@@ -78,4 +78,29 @@ test('a thin line tells of a long wait, and of no short one', async ({ page, ser
   await expect(line).toBeAttached();
   await expect(line).toBeHidden();
   await expect(line).toHaveCount(0);
+});
+
+test('a reader signs in at the catalogue, and comes back to where he was', async ({
+  page,
+  server,
+}) => {
+  await page.goto(`${web_address(server)}/?shelf=2`);
+  await page.getByText('Sign in with a catalogue account').click();
+  await page.getByLabel('Name').fill('Clara');
+  await page.getByLabel('Password').fill('wuthering');
+  await page.getByRole('button').click();
+  await expect(page.getByText('Everybody’s books')).toBeVisible();
+  await expect(page.getByText('Sign in with a catalogue account')).toBeHidden();
+  expect(new URL(page.url()).search).toBe('?shelf=2');
+});
+
+test('a link that somebody made up signs nobody in', async ({ page, server }) => {
+  const state = { oauth_provider: 'apiconnector2-readers', resume: 'made-up' };
+  const forged = new URLSearchParams({ code: 'of a stranger', state: JSON.stringify(state) });
+  const started: string[] = [];
+  page.on('request', (request) => started.push(new URL(request.url()).pathname));
+  await page.goto(`${web_address(server)}/?${forged}`);
+  await expect(page.getByText('Sign in with a catalogue account')).toBeVisible();
+  expect(new URL(page.url()).search).toBe('');
+  expect(started).not.toContain('/workflow/start');
 });

@@ -10,14 +10,17 @@ const readers = [
 
 /** The apps that may send their users here, each with the secret by which it is known. */
 const apps: Record<string, { secret: string; addresses: RegExp }> = {
-  'reading-list': { secret: 'secret-of-the-reading-list', addresses: /^(kestro|app-example):/ },
+  'reading-list': {
+    secret: 'secret-of-the-reading-list',
+    addresses: /^(?:(?:kestro|app-example):|http:\/\/example\.apps\.localhost[:/])/,
+  },
 };
 
 interface Grant {
   reader: number;
   client_id: string;
   redirect_uri: string;
-  /** Of the proof key, which only the app that asked for the code can show. */
+  /** Of the proof key, which only the app that asked for the code can show. Pages have none. */
   code_challenge: string;
 }
 
@@ -74,13 +77,14 @@ export function catalogue_accounts() {
       const code = form.get('code') ?? '';
       const grant = codes.get(code);
       codes.delete(code);
-      const proof = createHash('sha256').update(form.get('code_verifier') ?? '');
+      const verifier = form.get('code_verifier');
+      const proof = verifier ? createHash('sha256').update(verifier).digest('base64url') : '';
       const is_asked_by_app =
         grant &&
         form.get('client_id') === grant.client_id &&
         form.get('client_secret') === apps[grant.client_id]?.secret &&
         form.get('redirect_uri') === grant.redirect_uri &&
-        proof.digest('base64url') === grant.code_challenge;
+        proof === grant.code_challenge;
       if (!is_asked_by_app) throw 401;
       const access_token = randomBytes(16).toString('hex');
       tokens.set(access_token, grant.reader);

@@ -3,7 +3,6 @@ import {
   push_initial_browser_state,
   unload_page,
 } from '@/client/internal_navigation';
-import { holds_input } from '@/core/core_elements/shared/inputs/states';
 import { create_slug_watcher } from '@/core/core_ktypes/utilities/slug_utilities';
 import { appquery } from '@/lang/appquery';
 import { page_current_scroll_position, page_width } from '@/lang/evaluation/page_state';
@@ -11,10 +10,10 @@ import { type LibObject, or_throw } from '@/lib';
 import { type AppData, setWindowValues } from '@/mobile/app_data';
 import { setUserLanguage } from '@/mobile/user_language';
 import { PageParamService } from '@/services/client/page_param_service';
-import { follow_revisions } from '@/services/client/revisions';
 import { install_app, start_services } from '@/services/client/start_app';
 import { OwnerError } from '@/u/shared/errors';
 import { WebElementService } from './WebElementService';
+import { WebWorkflowEngine } from './WebWorkflowEngine';
 
 /** Has the browser run the app. `more` is what the editor adds to its services. */
 export function load_app(data: AppData, more: Partial<LibObject> = {}): WebElementService {
@@ -22,14 +21,8 @@ export function load_app(data: AppData, more: Partial<LibObject> = {}): WebEleme
   setWindowValues(data);
   const element = new WebElementService();
   const pageparam = new PageParamService();
-  install_app(appjson, window.location.href, { element, pageparam, ...more });
-  follow_revisions({
-    restart: () => window.location.reload(),
-    holds_input() {
-      const page = element.get_page();
-      return !!page && holds_input(page);
-    },
-  });
+  const workflow = new WebWorkflowEngine();
+  install_app(appjson, window.location.href, { element, pageparam, workflow, ...more });
   start_services(appjson);
   if (translation_data) setUserLanguage(translation_data);
   follow_window();
@@ -40,7 +33,7 @@ export function load_app(data: AppData, more: Partial<LibObject> = {}): WebEleme
 export function load_page(data: AppData): void {
   const element = load_app(data);
   create_slug_watcher();
-  ask_before_loss();
+  (or_throw().workflow as WebWorkflowEngine).watch_page();
   or_throw().user.on_page_load_for_confirmation_email();
 
   const name = or_throw().location.get_underlying_page();
@@ -63,14 +56,6 @@ function switch_page(element: WebElementService, name: string, on_switched: () =
   element.display(page);
   or_throw().workflow.initialize();
   return true;
-}
-
-/** A page keeps nothing of what the server has yet to save. */
-function ask_before_loss(): void {
-  addEventListener('beforeunload', (event) => {
-    const { about_to_change_page, all_changes_saved } = or_throw().workflow;
-    if (!about_to_change_page && !all_changes_saved.is_turned()) event.preventDefault();
-  });
 }
 
 /** What expressions know of the window. */

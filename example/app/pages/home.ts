@@ -158,6 +158,7 @@ export const home = page({
       turn_to('page_newer', 'minus'),
       turn_to('page_older', 'plus'),
       on_tap('page_shelf', set_states('home_page', { place_: value('CurrentCellsIndex') })),
+      on_tap('page_sign_in', ['OAuthLogin', { oauth_provider: 'apiconnector2-readers' }]),
       opens_book('page_cover', told_by('page_shown', 'get_group_data')),
       opens_book('page_newest_title', told_by('page_shown', 'get_group_data')),
     ),
@@ -177,6 +178,13 @@ export const home = page({
         },
       },
     }),
+    page_sign_in: only_when(
+      user_is('not_logged_in'),
+      button('quiet', 'Sign in with a catalogue account', {
+        ...{ ...height(44), fit_width: true, min_width_css: '0px' },
+        ...{ padding_left: 20, padding_right: 20 },
+      }),
+    ),
     page_cards: row(16, {
       ...card('page_newest', 'Newest first', { page_shown: shown_book }, with_room),
       ...card('page_reading', 'Being read', {

@@ -1,5 +1,4 @@
 import type { ElementInstance } from '@/core/element_instance';
-import { force_done } from '@/core/status_bar';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { StartingContext, WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type { OpenServerAction } from '@/lang/contracts/workflow_start';
@@ -169,7 +168,7 @@ export class WorkflowEngine {
   ): string | undefined {
     return resuming.make_resume_key(this, context, action, server_workflow_terminated);
   }
-  resume(resume_key: string, from_outside?: Record<string, unknown>): PromiseClass<Ending | false> {
+  resume(resume_key: string, from_outside?: resuming.Brought): PromiseClass<Ending | false> {
     return resuming.resume(this, resume_key, from_outside);
   }
   resume_uses_server(action: Action, server_workflow_terminated?: boolean): boolean {
@@ -211,6 +210,8 @@ export class WorkflowEngine {
   }
   /** For web pages. */
   show_bad_revision(): void {}
+  /** The server sends a web page elsewhere. A phone has none. */
+  follow_redirect(_context: WorkflowRunContext, _next_url: string): void {}
   trigger_update_app_view(view: AuthorValue, can_update_via_refresh: boolean): void {
     view?.message('show_update_app_view', can_update_via_refresh);
   }
@@ -223,11 +224,9 @@ export class WorkflowEngine {
   can_change_page(): boolean {
     return this.all_client_completed.is_turned() && this.all_sent_to_server.is_turned();
   }
-  /** For web pages: asks their user where leaving would lose something. */
+  /** Nobody leaves a phone's views for good. */
   prompt_to_leave_page(): boolean {
-    if (!this.warn_on_page_change || this.about_to_change_page || this.can_change_page())
-      return true;
-    return globalThis.confirm(or_throw().get_text('CORE', 'NAVIGATION_CONFIRMATION'));
+    return true;
   }
   /** Calls back while no workflow waits for the server. */
   wait_for_server(callback: () => void): void {
@@ -270,8 +269,5 @@ export class WorkflowEngine {
   /** When a web page ends. */
   cancel_all_workflows(): void {
     this.page_context_id += 1;
-    this.about_to_change_page = false;
-    this.warn_on_page_change = false;
-    force_done();
   }
 }

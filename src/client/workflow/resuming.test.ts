@@ -138,6 +138,6 @@ test('at the start the address loses its key, and keeps the rest', () => {
   expect(or_throw().location.set_url_without_refresh).toHaveBeenCalledWith({
     url: 'https://shop.test/page?lang=nl',
   });
-  expect(engine.resume).toHaveBeenCalledWith('1x2');
+  expect(engine.resume).toHaveBeenCalledWith('1x2', undefined);
   expect(engine.initialize_key().is_turned()).toBe(true);
 });

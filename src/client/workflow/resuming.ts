@@ -18,11 +18,14 @@ import { get_uuid_seed, type SeedRecord } from '@/u/shared/ids';
 import { go_on_in_callers } from './custom_workflows';
 import { add_error_handling, follow_server_share } from './failures';
 import { ResumedElementInstance } from './ResumedElementInstance';
+import { read_return } from './return_to_page';
 import { type Ending, log_result } from './run_actions';
 import { ways_to_server } from './run_context';
 import type { WorkflowEngine } from './WorkflowEngine';
 
 type FromOutside = Record<string, unknown>;
+/** What was brought from outside, or how the action that has left reads it. */
+export type Brought = FromOutside | ((action: Action) => FromOutside);
 
 /** What a run leaves behind when its page is left, under its run id. */
 interface WorkflowResumeRecord {
@@ -141,12 +144,14 @@ export function make_resume_key(
   }
   const { element, run_id, uid_generator, UUID_SEED, frozen_state } = context;
   uid_generator.iterations = UUID_SEED.iterations;
+  const { keep, state } = without_secrets(frozen_state.serialize());
+  const parameters = dehydrate_wf_params(context, (value) => value?.dehydrate?.() ?? value);
   const record: WorkflowResumeRecord = {
     element_instance: element.dehydrate(),
     element_id: element.element_id(),
-    current_wf_params: dehydrate_wf_params(context, (value) => value?.dehydrate?.() ?? value),
+    current_wf_params: keep(parameters),
     to_resume: action.id() as string,
-    frozen_state: frozen_state.serialize(),
+    frozen_state: state,
     run_id,
     server_workflow_terminated,
     uid_generator,
@@ -156,11 +161,39 @@ export function make_resume_key(
   return run_id;
 }
 
+/** As part of another text a shorter one would be found everywhere. */
+const SHORTEST_PART = 4;
+
+/**
+ * The browser keeps a record in the clear, and for good if nobody comes back. What was typed into
+ * password inputs stays out of it: the server has had it.
+ */
+function without_secrets({ values, element_state, other_data }: ClientState) {
+  const { secure_list = [], ...told } = other_data;
+  const secrets = secure_list.filter((secret) => secret != null && secret !== '').map(String);
+  const holds_secret = (value: unknown): boolean => {
+    if (typeof value === 'object' && value !== null) return Object.values(value).some(holds_secret);
+    const text = String(value ?? '');
+    return secrets.some(
+      (secret) => text === secret || (secret.length >= SHORTEST_PART && text.includes(secret)),
+    );
+  };
+  const keep = <T>(record: Record<string, T>) =>
+    Object.fromEntries(Object.entries(record).filter(([, value]) => !holds_secret(value)));
+  const states = Object.entries(element_state).map(([id, own]) => [id, keep(own)]);
+  const state: ClientState = {
+    values: keep(values),
+    element_state: Object.fromEntries(states),
+    other_data: told,
+  };
+  return { state, keep };
+}
+
 /** Takes up a run that a page has left behind. False when there is none under the key. */
 export function resume(
   engine: WorkflowEngine,
   resume_key: string,
-  from_outside?: FromOutside,
+  brought?: Brought,
 ): PromiseClass<Ending | false> {
   const record = local_data_retrieve(resume_key) as WorkflowResumeRecord | null;
   if (!record) {
@@ -168,6 +201,7 @@ export function resume(
     return new PromiseClass<Ending | false>(false);
   }
   const action = or_throw().app().action(record.to_resume) as Action;
+  const from_outside = typeof brought === 'function' ? brought(action) : brought;
   return run_once(TIMEOUT, () => find_instance(record.element_instance)).then((found) => {
     const { element_instance, element_id, run_id, uid_generator, current_wf_params } = record;
     const element = found ?? new ResumedElementInstance(element_instance, element_id);
@@ -227,17 +261,18 @@ function find_instance(dehydrated: string): AuthorValue {
   return rehydrate_tree(db, dehydrated);
 }
 
+/** At the start of a page: takes up what its address says was left, and that out of the address. */
 export function initialize(engine: WorkflowEngine): void {
   const { location } = or_throw();
-  const { resume: resume_key, ...query } = location.get_query();
-  if (resume_key) {
+  const left = read_return(location.get_query());
+  if (left) {
     const url = new URL(location.base_url);
     url.search = '';
-    for (const [name, value] of Object.entries(query)) {
+    for (const [name, value] of Object.entries(left.query)) {
       if (value !== undefined && value !== null) url.searchParams.set(name, String(value));
     }
     location.set_url_without_refresh({ url: url.href });
-    engine.resume(String(resume_key));
+    engine.resume(left.resume_key, left.brought);
   }
   engine._initialized.turn();
 }

@@ -73,7 +73,7 @@ export function start_server_call(engine: WorkflowEngine, calls: readonly Server
         things: () => open.flatMap(({ context }) => [...context.changed_things]),
         is_secret: holds_secret(request),
         stream_client,
-        cb: (failure, reply) => take_reply(open, failure, as_record(reply)),
+        cb: (failure, reply) => take_reply(engine, open, failure, as_record(reply)),
       });
       setTimeout(() => sent.turn(), TIME_TO_LEAVE);
       for (const call of open) {
@@ -183,6 +183,7 @@ const as_record = (reply?: WorkflowStartReply | string): WorkflowStartReply | un
   typeof reply === 'string' ? json_parse(reply, true) : reply;
 
 function take_reply(
+  engine: WorkflowEngine,
   calls: readonly OpenCall[],
   failure: unknown,
   reply: WorkflowStartReply | undefined,
@@ -192,10 +193,16 @@ function take_reply(
     take_failed_request(failure, item_ids);
   }
   load_updates(reply?.object_updates, () => {
-    for (const { completed, server_call_id } of calls) {
+    for (const { completed, context, server_call_id } of calls) {
       const error = failure ?? failure_of_call(reply, server_call_id);
-      if (error != null) completed.reject(error);
-      else completed.resolve(reply?.[server_call_id] as WorkflowCallOutcome);
+      if (error != null) {
+        completed.reject(error);
+        continue;
+      }
+      const outcome = reply?.[server_call_id] as WorkflowCallOutcome;
+      completed.resolve(outcome);
+      const { next_url } = outcome;
+      if (outcome.outcome === 'redirect' && next_url) engine.follow_redirect(context, next_url);
     }
   });
 }

@@ -1,4 +1,4 @@
-import { updateSessionUID } from '@/client/session_uid';
+import { getSessionUID, updateSessionUID } from '@/client/session_uid';
 import client_config from '@/client_config';
 import { recheck_uid } from '@/db/client_db_shared';
 import type { AuthorValue } from '@/lang/contracts/values';
@@ -40,7 +40,8 @@ export interface RequestOptions<T = AuthorValue> {
 }
 
 /** As callers write them, not as they are sent. */
-const SESSION_UID_ADDRESSES = ['server://workflow/start', 'server://user/hi'];
+const GREETING = 'server://user/hi';
+const SESSION_UID_ADDRESSES = ['server://workflow/start', GREETING];
 
 const {
   TooManyRequests,
@@ -73,6 +74,7 @@ export class ServerRequest<T> implements Ordered {
   private readonly first_delay: number;
   private delay: number;
   private sent?: AjaxRequest;
+  private user_when_sent?: string;
   private next_attempt?: ReturnType<typeof setTimeout>;
   private readonly order?: SendOrder;
   private readonly waits: boolean;
@@ -164,6 +166,7 @@ export class ServerRequest<T> implements Ordered {
       transport,
     );
     const context = { uri: address.url, request_data, method, fiber_id };
+    this.user_when_sent = getSessionUID();
     this.sent = ajax(address.url, request_data)
       .done(this.guarded((value, _status, reply) => this.succeed(address, value, reply)))
       .fail(
@@ -188,7 +191,10 @@ export class ServerRequest<T> implements Ordered {
     if (SESSION_UID_ADDRESSES.includes(this.uri) && result) {
       // Of a server that was asked to stream, and didn't, the whole reply is a text.
       const told = typeof result === 'string' ? json_parse(result, true) : result;
-      updateSessionUID((told as { kestro_session_uid?: string }).kestro_session_uid);
+      const { kestro_session_uid } = told as { kestro_session_uid?: string };
+      // Somebody may have signed in since the server was greeted.
+      const is_outdated = this.uri === GREETING && this.user_when_sent !== getSessionUID();
+      if (!is_outdated) updateSessionUID(kestro_session_uid);
     }
     rebuild_cookies();
     // Whoever reads the reply finds the user that it speaks of.
