@@ -4,6 +4,7 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import * as sizes from '@/lang/evaluation/element_props';
 import { or_throw } from '@/lib';
+import { is_on_mobile_or_tablet } from '@/u/client/device';
 import { WaitFor } from '@/u/shared/async/k_async';
 import { perform_animate_in, perform_animate_out, stop_effect } from '@/web/effects';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
@@ -171,8 +172,10 @@ export function on_click_elsewhere(instance: WebElementInstance, close: () => vo
     if (!(target instanceof Element) || !is_open(instance)) return;
     if (!instance.drawn_node?.[0]?.contains(target) && !is_of_input(target)) close();
   };
-  document.body.addEventListener('click', hear);
-  return () => document.body.removeEventListener('click', hear);
+  // Some phones tell the body of no click on what can't be clicked.
+  const event = is_on_mobile_or_tablet() ? 'touchend' : 'click';
+  document.body.addEventListener(event, hear);
+  return () => document.body.removeEventListener(event, hear);
 }
 
 /** How workflows show and hide a panel that closes with the next click elsewhere. */

@@ -57,3 +57,17 @@ test('a page has a colour, a gradient, a picture or a film behind it', async ({ 
     await page.evaluate('document.body.style.cssText + document.documentElement.style.cssText'),
   ).toBe('');
 });
+
+test('a page runs its workflows once it is loaded', async ({ page, server }) => {
+  const loaded = {
+    ...{ id: 'loaded', type: 'PageLoaded', properties: {} },
+    actions: { 0: { id: 'hides', type: 'HideElement', properties: { element_id: 'greeting' } } },
+  };
+  const elements = [group('greeting', 50, { collapse_when_hidden: true })];
+  for (const kestro_version of [20, 30]) {
+    const pages = [web_page('index', {}, { elements, workflows: [loaded] })];
+    await open_page(page, server, { pages, settings: { kestro_version } });
+    await expect(page.locator('.Group')).toBeVisible();
+    await expect(page.locator('.Group')).toBeHidden();
+  }
+});
