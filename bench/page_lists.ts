@@ -2,10 +2,16 @@
 import { chromium as browsers, type Page } from '@playwright/test';
 import { startServer } from '../example/server/server.ts';
 import { chromium } from '../test/chromium.ts';
+import { BY_HAND, build_by_hand } from './pages/build.ts';
 import { follow_work, load, median, work_of } from './work.ts';
 
 const { element, open_page, web_page } =
   await load<typeof import('../test/views.ts')>('./test/views.ts');
+const { drawn, older_page } =
+  await load<typeof import('../test/older_pages.ts')>('./test/older_pages.ts');
+const { flowing } = await load<typeof import('../example/app/older_layout.ts')>(
+  './example/app/older_layout.ts',
+);
 const { value } = await load<typeof import('../example/app/stored_forms.ts')>(
   './example/app/stored_forms.ts',
 );
@@ -28,6 +34,18 @@ const list = element(
   },
   { elements: words },
 );
+
+/** The same on a page of the older layout, with one text. */
+const line = { text: drawn('Text', [0, 0, 300, 30], { text: value('ElementParent') }) };
+const older_list = {
+  list: drawn(
+    'RepeatingGroup',
+    [0, 0, 300, 40],
+    { group_type: 'text', layout_style: 'show_all', rows: 1 },
+    { elements: line, responsive_data: flowing(300, line, [[['text']]]) },
+  ),
+};
+const older = older_page({ width: 300 }, older_list, flowing(300, older_list, [[['list']]]));
 
 const runtime = `(items) => Lib().element.get_page().find_instance_by_id_no_retry('list')
   .message('set_list_data', Lib().db_instance().static_list('text', items))`;
@@ -52,17 +70,18 @@ async function measure(page: Page, show: string): Promise<Record<string, string>
   };
 }
 
+await build_by_hand();
 const server = await startServer();
 const browser = await browsers.launch({ executablePath: chromium() });
 const table: Record<string, Record<string, string>> = {};
-for (const [name, show] of [
-  ['by hand', 'draw_list_by_hand()'],
-  ['runtime', runtime],
+for (const [name, index, show] of [
+  ['by hand', web_page('index'), 'draw_list_by_hand()'],
+  ['runtime', web_page('index', {}, { elements: [list] }), runtime],
+  ['runtime, older page', older, runtime],
 ] as const) {
   const page = await browser.newPage();
-  const elements = name === 'runtime' ? [list] : [];
-  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
-  await page.addScriptTag({ path: 'dist/page_by_hand.js' });
+  await open_page(page, server, { pages: [index] });
+  await page.addScriptTag({ path: BY_HAND });
   table[name] = await measure(page, show);
   await page.close();
 }

@@ -2,10 +2,9 @@
  * Web pages that the runtime draws, beside the same nodes written by hand: `npm run bench:pages`.
  */
 import { chromium as browsers, type Page } from '@playwright/test';
-import { build } from 'vite';
-import solid from 'vite-plugin-solid';
 import { startServer } from '../example/server/server.ts';
 import { chromium } from '../test/chromium.ts';
+import { BY_HAND, build_by_hand } from './pages/build.ts';
 import { follow_work, load, median, work_of } from './work.ts';
 
 const { element, open_page, web_page } =
@@ -13,25 +12,8 @@ const { element, open_page, web_page } =
 
 /** The first of them warm up the code. */
 const DRAWS = 16;
-const BY_HAND = 'dist/page_by_hand.js';
 
-await build({
-  configFile: false,
-  plugins: [solid({ solid: { delegateEvents: false } })],
-  root: '.',
-  logLevel: 'error',
-  publicDir: false,
-  build: {
-    outDir: 'dist',
-    emptyOutDir: false,
-    lib: {
-      entry: 'bench/pages/by_hand.tsx',
-      formats: ['iife'],
-      name: 'by_hand',
-      fileName: () => 'page_by_hand.js',
-    },
-  },
-});
+await build_by_hand();
 
 const fixed = { fit_height: true, min_height_css: '0px' };
 const card = {

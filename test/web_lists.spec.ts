@@ -109,6 +109,64 @@ test('a list goes on as somebody scrolls, without a gap, and rests at its end', 
   expect(asked).toBe(0);
 });
 
+test('each cell of a masonry stands below the one above it', async ({ page, server }) => {
+  const long = {
+    name: 'find_replace',
+    properties: { find: '2', replace: 'a long text that wraps' },
+  };
+  const masonry = list('masonry', 24, {
+    ...{ ...free, ...fits, masonry: true, row_cell_gap: 10, column_cell_gap: 6 },
+    ...{ cell_min_width_css: '80px', cell_min_height_css: '10px' },
+  });
+  const elements = [
+    {
+      ...masonry,
+      elements: { number: text('number', { ...item, next: { type: 'Message', ...long } }) },
+    },
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await expect(shown(page, 'masonry')).toHaveCount(24);
+  const gaps = () =>
+    shown(page, 'masonry').evaluateAll((cells) => {
+      const boxes = cells.map((cell) => cell.getBoundingClientRect());
+      const columns = new Set(boxes.map(({ x }) => x)).size;
+      const below = boxes.slice(columns).map(({ top }, at) => top - (boxes[at]?.bottom ?? 0));
+      return [columns, ...new Set(below.map(Math.round))];
+    });
+  await expect.poll(gaps).toEqual([4, 0]);
+});
+
+test('when an item joins a long list, one cell hears of it', async ({ page, server }) => {
+  const all = list('all', 1, {
+    ...free,
+    ...fits,
+    show_all_items: true,
+    cell_min_height_css: '10px',
+  });
+  await open_page(page, server, { pages: [web_page('index', {}, { elements: [all] })] });
+  await expect(shown(page, 'all')).toHaveCount(1);
+  await page.evaluate(`(() => {
+    const { prototype } = Lib().element.get_page().constructor;
+    const { message } = prototype;
+    prototype.message = function (name, ...more) {
+      if (name === 'set_group_data') globalThis.told += 1;
+      return message.call(this, name, ...more);
+    };
+  })()`);
+  const show = (count: number) =>
+    page.evaluate(`(() => {
+      globalThis.told = 0;
+      const items = Array.from({ length: ${count} }, (_, at) => 'item ' + at);
+      const list = Lib().db_instance().static_list('text', items);
+      Lib().element.get_page().children[0].message('set_list_data', list);
+    })()`);
+  await show(600);
+  await expect(shown(page, 'all')).toHaveCount(600);
+  await show(601);
+  await expect(shown(page, 'all')).toHaveCount(601);
+  expect(await page.evaluate('told')).toBe(1);
+});
+
 test('lists look the same whether hooks draw them or components', async ({ page, server }) => {
   const elements = in_turn(
     list('grid', 8, { ...sized(100), rows: 2, columns: 3, separator_style: 'solid' }),

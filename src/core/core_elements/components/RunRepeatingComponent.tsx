@@ -138,7 +138,13 @@ function follow_list(
   };
   layout.init_raw_list_watcher(() => (fixedList ? layout.show_range() : 0), length);
   const items = Watcher(() => (layout.raw_list_data() ?? []).filter(is_there));
-  items.on_value(show);
+  items.on_not_ready(() => layout.add_spinner());
+  items.on_value((there) => {
+    layout.remove_spinner();
+    show(there);
+  });
+  // The layout's own watcher tells what went wrong.
+  items.on_error(() => layout.remove_spinner());
 
   const is_drawn = instance.autorun(() => {
     data.state('list_data');
@@ -148,16 +154,10 @@ function follow_list(
     });
     instance.setTimeout(() => is_drawn.destroy(), 0);
   });
-  const waits = instance.autorun(() => {
-    layout.add_spinner();
-    if (instance.state('currently_loading_max_index')) return;
-    layout.raw_list_data();
-    layout.remove_spinner();
-  });
   const draw_till = instance.on_message('draw_till', (position: number) => {
     if (!fixedList) growth.draw_till(instance, layout, position);
   });
-  started.push(items, is_drawn, waits);
+  started.push(items, is_drawn);
   return () => {
     for (const one of started) one.destroy();
     instance.off_message('draw_till', draw_till);

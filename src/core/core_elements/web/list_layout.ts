@@ -5,7 +5,6 @@ import { or_throw } from '@/lib';
 import { type Autorun, Watcher, wait_for_updates } from '@/u/shared/async/autorun';
 import { MakeSwitch } from '@/u/shared/async/k_async';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-
 import { answer_page_turns } from '../shared/page_turns';
 import { RepeatingGroupLayoutStyle } from '../shared/repeating_layout';
 

@@ -25,11 +25,9 @@ export function show_all(instance: WebElementInstance, layout: ListLayout): void
 
 /** As much as can be seen, and once more. */
 export function begin(instance: WebElementInstance, layout: ListLayout): void {
-  instance.state('currently_loading_max_index', true);
   autorun_once(() => {
     const guess = Math.min(2 * layout.guess_number_of_cells(instance), MOST_AT_FIRST);
     instance.state('max_index', Math.max(guess, max_index(instance)));
-    instance.state('currently_loading_max_index', false);
   });
 }
 
@@ -46,7 +44,8 @@ export function extend(instance: WebElementInstance, layout: ListLayout, count: 
       settle();
       return;
     }
-    instance.state('max_index', from + Math.min(found, count));
+    // Meanwhile somebody may have asked for more.
+    instance.state('max_index', Math.max(from + Math.min(found, count), max_index(instance)));
     // Else the last cell would ask for more before those are there.
     wait_for_updates(settle);
   });
