@@ -104,6 +104,16 @@ test('texts look on a web page as they do on a phone', async ({ page, server }) 
   await expect.poll(() => Promise.all(texts.map(place))).toEqual(on_phone);
 });
 
+test('a word longer than its line breaks, and widens nothing', async ({ page, server }) => {
+  const word = 'unbreakable'.repeat(9);
+  const elements = [{}, { fit_width: true, min_width_css: '0px' }].map((width, at) =>
+    element('Text', `word${at}`, { text: word, fit_height: true, order: at, ...width }),
+  );
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await expect(page.locator('.word1')).toBeVisible();
+  expect(await page.evaluate('document.documentElement.scrollWidth')).toBe(390);
+});
+
 test('a text without room ends with an ellipsis, and markup of users stays text', async ({
   page,
   server,

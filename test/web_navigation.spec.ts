@@ -104,3 +104,22 @@ test('a link that somebody made up signs nobody in', async ({ page, server }) =>
   expect(new URL(page.url()).search).toBe('');
   expect(started).not.toContain('/workflow/start');
 });
+
+test('a line that could not be loaded harms nobody, and comes with the next wait', async ({
+  page,
+  server,
+}) => {
+  const failures: Error[] = [];
+  page.on('pageerror', (failure) => failures.push(failure));
+  await page.route(/nprogress.*js/, (route) => route.abort(), { times: 1 });
+  const elements = [button('long')];
+  const workflows = [on_tap('long', ['PauseWFClient', { length: 1500 }])];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  const failed = page.waitForEvent('requestfailed');
+  await page.getByText('long').click();
+  await failed;
+  await page.waitForTimeout(1600);
+  await page.getByText('long').click();
+  await expect(page.locator('#nprogress .bar')).toBeVisible();
+  expect(failures).toEqual([]);
+});

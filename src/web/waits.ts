@@ -1,15 +1,22 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { WaitLooks } from '@/core/status_bar';
+import { log } from '@/logger';
 import type { WebElementInstance } from './instance/WebElementInstance';
+// A stylesheet that failed to load would not be asked for again.
+import 'nprogress/nprogress.css';
+import 'spin.js/spin.css';
 import './waits.css';
 
-/** The thin line at the top of a page, and the spinners in its elements. Both load when they are needed. */
+/**
+ * The thin line at the top of a page, and the spinners in its elements. Both load when they are needed:
+ * without a network nothing tells of the wait.
+ */
 
 type Line = typeof import('nprogress')['default'];
-let line: Promise<Line> | undefined;
+let line: Promise<Line | undefined> | undefined;
 
 async function load_line(colour: string): Promise<Line> {
-  const [widget] = await Promise.all([import('nprogress'), import('nprogress/nprogress.css')]);
+  const widget = await import('nprogress');
   const glow = `box-shadow: 0 0 10px ${colour}, 0 0 5px ${colour}`;
   const peg = `<div class="peg" style="${glow}"></div>`;
   const template = `<div class="bar" role="bar" style="background: ${colour}">${peg}</div>`;
@@ -19,7 +26,7 @@ async function load_line(colour: string): Promise<Line> {
 const HIDDEN = 'kestro-hides-waits';
 
 /** What is asked for while the widget loads is done in that order. */
-const with_line = (use: (line: Line) => unknown): void => void line?.then(use);
+const with_line = (use: (line: Line) => unknown): void => void line?.then((it) => it && use(it));
 
 const spinner_options = {
   lines: 13,
@@ -47,7 +54,11 @@ function place_spinner(instance: ElementInstance, node: HTMLElement) {
 export const wait_looks: WaitLooks = {
   line: {
     start(colour) {
-      line ??= load_line(colour);
+      line ??= load_line(colour).catch((failure) => {
+        line = undefined;
+        log(failure);
+        return undefined;
+      });
       with_line((it) => it.start());
     },
     move: (fraction) => with_line((it) => it.set(fraction)),
@@ -61,12 +72,12 @@ export const wait_looks: WaitLooks = {
     if (!node) return undefined;
     let stop: (() => void) | undefined;
     let is_wanted = true;
-    void Promise.all([import('spin.js'), import('spin.js/spin.css')]).then(([{ Spinner }]) => {
+    import('spin.js').then(({ Spinner }) => {
       if (!is_wanted) return;
       const options = { ...spinner_options, ...place_spinner(instance, node), color };
       const spinner = new Spinner(options).spin(node);
       stop = () => spinner.stop();
-    });
+    }, log);
     return () => {
       is_wanted = false;
       stop?.();

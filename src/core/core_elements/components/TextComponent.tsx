@@ -52,6 +52,7 @@ function TextComponent(props: Properties): JSX.Element {
 
 const text_box = new ComponentStyle((instance) => ({
   'white-space': keeps_lines() ? 'pre-wrap' : '',
+  'word-break': 'break-word',
   overflow: instance.edit_mode() || instance.thumbnail_mode() ? 'hidden' : 'visible',
 }));
 
