@@ -117,6 +117,7 @@ test('newer pages look the same whether hooks draw them or components', async ({
     sized('row', 1, row, [sized('second', 2, blue), sized('first', 1)]),
     sized('collapsed', 2, { is_visible: false, collapse_when_hidden: true }),
     sized('roomy', 3, { is_visible: false }),
+    element('Text', 'lines', { text: 'Two\nlines', order: 3, fit_height: true }),
     sized('last', 4, { margin_top: 7, border_style: 'solid', border_width: 2 }),
   ];
   const looks = [];

@@ -72,7 +72,7 @@ export function apply_text(
 ): void {
   const text = text_of(instance, (name) => properties[name]);
   const { cssStyle } = text;
-  canvas.css('white-space', cssStyle?.['white-space'] ?? '');
+  canvas.css('white-space', cssStyle || keeps_lines() ? 'pre-wrap' : '');
   const is_newer = instance.element.is_responsive_v1();
   const is_clipped = () => (!!cssStyle || instance.run_mode()) && could_clip(instance);
   const is_centred = !cssStyle && !!properties.vertical_centering;
