@@ -28,10 +28,32 @@ interface Folded extends Change {
   has_been: boolean;
 }
 
-const holds = (outer: string, inner: string) => outer === '' || inner.startsWith(`${outer}.`);
-/** Whether a change at one of the places may be seen at the other. */
-export const meet = (one: string, other: string) =>
-  one === other || holds(one, other) || holds(other, one);
+/** The whole definition, and so on down to the place itself. */
+function line_to(name: string): string[] {
+  const line = [''];
+  for (let end = name.indexOf('.'); end >= 0; end = name.indexOf('.', end + 1)) {
+    line.push(name.slice(0, end));
+  }
+  return name ? [...line, name] : line;
+}
+
+/** A set of places that knows what lies above and below them: after a night there may be thousands. */
+export class Places {
+  private readonly names = new Set<string>();
+  private readonly lines = new Set<string>();
+
+  constructor(names: Iterable<string> = []) {
+    for (const name of names) this.add(name);
+  }
+  add(name: string): void {
+    this.names.add(name);
+    for (const place of line_to(name)) this.lines.add(place);
+  }
+  /** Whether a change at the place may be seen at one of these. */
+  meet(name: string): boolean {
+    return this.lines.has(name) || line_to(name).some((place) => this.names.has(place));
+  }
+}
 
 /**
  * Entries come in the order in which the server took them. One that touches an edit of ours which the
@@ -39,17 +61,21 @@ export const meet = (one: string, other: string) =>
  * waits, too, so that none overtakes another.
  */
 export function settle(entries: readonly Entry[], open_edits: Iterable<string>): Settled {
-  const held = new Set(open_edits);
+  const held = new Places(open_edits);
   const waiting: Entry[] = [];
-  const places = new Map<string, Folded>();
+  const folded = new Map<string, Folded>();
+  const known = new Places();
   for (const entry of entries) {
     const name = entry.path.join('.');
-    if ([...held].some((path) => meet(path, name))) {
+    if (held.meet(name)) {
       held.add(name);
       waiting.push(entry);
-    } else fold(places, name, entry);
+    } else {
+      fold(folded, name, entry, known.meet(name));
+      known.add(name);
+    }
   }
-  const changes = [...places.values()].flatMap(({ path, data, has_been }): Change[] => {
+  const changes = [...folded.values()].flatMap(({ path, data, has_been }): Change[] => {
     const change = { path, data };
     return has_been && data === null ? [{ path, data: {} }, change] : [change];
   });
@@ -57,17 +83,26 @@ export function settle(entries: readonly Entry[], open_edits: Iterable<string>):
 }
 
 /** Of several changes at one place the last is all that counts. */
-function fold(places: Map<string, Folded>, name: string, { path, data }: Entry): void {
+function fold(
+  folded: Map<string, Folded>,
+  name: string,
+  { path, data }: Entry,
+  meets_others: boolean,
+): void {
   let has_been = data !== null;
-  for (const [known, place] of places) {
-    if (holds(known, name)) {
-      place.data = with_value_at(place.data, path.slice(place.path.length), data);
-      place.has_been ||= place.data !== null;
+  if (meets_others) {
+    const holder = line_to(name).find((place) => folded.has(place));
+    const above = holder === undefined ? undefined : folded.get(holder);
+    if (above) {
+      above.data = with_value_at(above.data, path.slice(above.path.length), data);
+      above.has_been ||= above.data !== null;
       return;
     }
-    if (known !== name && !holds(name, known)) continue;
-    has_been ||= place.has_been;
-    places.delete(known);
+    for (const [place, below] of folded) {
+      if (name && !place.startsWith(`${name}.`)) continue;
+      has_been ||= below.has_been;
+      folded.delete(place);
+    }
   }
-  places.set(name, { path, data, has_been });
+  folded.set(name, { path, data, has_been });
 }

@@ -4,7 +4,7 @@ import { log } from '@/logger';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { LUID } from '@/u/shared/ids';
 import { running_test } from '@/u/shared/run_environment';
-import { type Entry, meet, settle } from './editor_json_changes';
+import { type Entry, Places, settle } from './editor_json_changes';
 import type { EditorNode } from './editor_json_node';
 import { in_one_step } from './editor_json_steps';
 import { watch_version_changes } from './watch_version_changes';
@@ -182,7 +182,7 @@ export class Feed {
   }
 
   has_edit(path: string): boolean {
-    return [...this.outgoing.keys()].some((edited) => meet(edited, path));
+    return new Places(this.outgoing.keys()).meet(path);
   }
 
   /** Forgets the edits that the feed has passed. */
