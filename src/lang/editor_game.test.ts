@@ -109,7 +109,9 @@ async function play(seed: number): Promise<unknown[]> {
         reads[2] = node.get();
         reads[3] = [...node._child_names()];
       });
-    } else if (kind < 93) root.pause(dice.below(10_000) + 1);
+    } else if (kind < 91) node.mark_invalid().callback(() => {});
+    else if (kind < 92) root.mark_invalid().callback(() => {});
+    else if (kind < 93) root.pause(dice.below(10_000) + 1);
     else if (kind < 96) {
       server.version.change([], { x: some_value(dice), settings: some_value(dice) });
       server.tell();

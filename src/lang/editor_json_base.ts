@@ -325,11 +325,14 @@ export abstract class EditorJSONBase extends JSONBase {
     if (force || !firebase_compare(value, this.cache, { base_path: this._path() })) {
       this.note_change();
     }
+    // In the value that was here already there is nothing new for a place that is loaded anew.
+    const is_old = value === this.cache;
     this.cache = value;
     this._has_value = true;
     for (const child of this.made_children()) {
       const entry = own(value, child.__name) ?? null;
-      if (child.cache === entry && (child._has_value || child.is_reloaded())) continue;
+      const has_entry = child._has_value || (is_old && child.is_reloaded());
+      if (child.cache === entry && has_entry) continue;
       const was_known = child.is_known();
       child.take_value(entry, false);
       if (child.is_known() !== was_known) this._known_children_updated = Date.now();

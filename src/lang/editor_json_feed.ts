@@ -75,6 +75,7 @@ export class Feed {
     if (now) this.has_news = true;
     this.watch();
     clearTimeout(this.timer);
+    this.can_ask = false;
     this.timer = setTimeout(
       () => {
         this.can_ask = true;
@@ -230,6 +231,17 @@ export class Feed {
       edits.filter((edit) => edit.id !== id),
     );
     this.apply();
+  }
+
+  /** A place is loaded anew, perhaps without our last edits: they come back as if they were others'. */
+  forget_edits(path: string): void {
+    const place = new Places([path]);
+    const forgotten = [...this.outgoing.keys()].filter((edited) => place.meet(edited));
+    if (!forgotten.length) return;
+    for (const edited of forgotten) this.outgoing.delete(edited);
+    this.has_news = true;
+    this.apply();
+    this.ask_if_needed();
   }
 
   private keep(path: string, edits: OpenEdit[]): void {

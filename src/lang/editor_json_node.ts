@@ -211,6 +211,7 @@ export class EditorNode extends EditorJSONBase {
       this.run_indexers();
       wait_for_stable(() => reloaded.resolve());
     });
+    this.of_root().feed.forget_edits(this._path());
     return reloaded;
   }
 
