@@ -56,6 +56,13 @@ function data_into_address(request: CallRequest): CallRequest {
   return { ...others, url: add_query(request.url ?? '', data) };
 }
 
+/** Without a server between, a text comes as a JSON text, unless it tells of a failure. */
+function as_received(reply: CallReply): CallReply {
+  const { statusCode = 0, body } = reply;
+  const is_granted = statusCode >= 200 && statusCode < 300;
+  return is_granted ? { ...reply, body: JSON.parse(String(body)) } : reply;
+}
+
 /** Gives what the call makes of the reply. */
 export function execute_built_request(
   call: ExternalCall,
@@ -72,7 +79,8 @@ export function execute_built_request(
   }
   round_all(request);
   const sent = or_throw().http_request(request as BuiltRequest, stream_cb);
-  return sent.then((reply: CallReply) => {
+  return sent.then((received: CallReply) => {
+    const reply = request.dataType === 'text' ? as_received(received) : received;
     const other_request = call.modify_and_retry?.(request, reply);
     if (other_request) return execute_built_request(call, other_request, { properties }, stream_cb);
     if (!reply.statusCode && reply.code?.startsWith('E')) {

@@ -112,6 +112,21 @@ test('the server goes on by the token that it gave', async () => {
   ]);
 });
 
+test('what waits in the store for the next page holds no password, also not within a text', async () => {
+  const { left, definition } = leaving();
+  const opened = open(definition);
+  await opened.run('go');
+  const { context, action } = left as Required<typeof left>;
+  const { frozen_state } = context;
+  frozen_state.other_data.secure_list = ['open sesame', '12'];
+  const values = { typed: 'open sesame', greeting: 'Say open sesame!', month: '12', year: '2012' };
+  for (const [name, value] of Object.entries(values)) frozen_state.set(name, value);
+  const key = opened.engine.make_resume_key(context, action) as string;
+  const stored = JSON.stringify(globalThis.local_storage_fallback('get', key));
+  expect(stored).toContain('2012');
+  expect(stored).not.toMatch(/sesame|"12|secure_list/);
+});
+
 test('there is nothing to resume behind the last action of a workflow', async () => {
   const { left, definition } = leaving();
   const opened = open(definition, actions(['Leave']));
