@@ -75,6 +75,7 @@ export function editor_host({ edits = true } = {}) {
       commit_merge: note('commit_merge'),
       execute: note('execute'),
     },
+    appchange: { gen_name: (_parent, type) => `New ${type}` },
     design_canvas: { locked_elements: page.locked },
     sets: {
       get_set: get_set as AuthorValue,

@@ -8,8 +8,24 @@ vi.hoisted(() => Object.assign(globalThis, { window: globalThis, kestro_bundle_n
 import core_actions from '@/core/core_actions';
 import '@/core/core_elements';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
+import {
+  addAppBar,
+  addAppBarButton,
+  addDefaultAppBarButton,
+  getAppBar,
+  removeAppBar,
+} from '@/core/core_elements/shared/app_bar_utils';
+import {
+  addDefaultTabItem,
+  addTabItem,
+  createGlobalTabBar,
+  findTabItem,
+  getGlobalTabBar,
+  removeTabItem,
+} from '@/core/core_elements/shared/tab_bar_utils';
 import core_events from '@/core/core_events';
 import { appquery } from '@/lang/appquery';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { expand_object, shrink_object } from '@/lang/json/shrinks';
 import * as ktypes from '@/lang/ktypes';
 import { addSwipeAction } from '@/lang/mobile_views/list_scaffolds';
@@ -206,4 +222,52 @@ test('an action is offered the elements of its page, and goes in a way that can 
   const { data, ...told } = host.told()[0]?.[2] ?? {};
   expect(told).toMatchObject({ parent_id: 'step0', id: 'step1' });
   expect(data.type).toBe('ListShowNext');
+});
+
+const types_in = (element?: GenericElement | null) =>
+  (element?.elements().to_array() ?? []).map((child) => child.type());
+
+test('a view gets its app bar back as it was, and buttons line up in it', () => {
+  const view = find('home');
+  const bar = getAppBar(view) as EditedElement;
+  addAppBarButton(bar, 'leading', { text: 'Back' });
+  addDefaultAppBarButton(bar, 'trailing');
+  const buttons = bar
+    .elements()
+    .map((button) => [
+      ...['app_bar_button_type', 'order', 'text'].map((name) => button.get_static_property(name)),
+    ]);
+  expect([...buttons].sort()).toEqual([
+    ['leading', 1, 'Back'],
+    ['trailing', 2, 'Button'],
+  ]);
+  removeAppBar(view);
+  expect(getAppBar(view)).toBeUndefined();
+  addAppBar(view);
+  expect(getAppBar(view)?.elements().to_array()).toHaveLength(2);
+});
+
+test('an app gets tabs, and a tab that comes back has what its author gave it', () => {
+  createGlobalTabBar('home');
+  const bar = () => getGlobalTabBar() as EditedElement;
+  const cart = app().new_page('Cart', { type: 'MobileView' });
+  addTabItem(bar(), cart, { properties: { text: 'Basket' }, selected: { icon: 'fa fa-star' } });
+  const texts = () =>
+    bar()
+      .elements()
+      .to_array()
+      .sort((a, b) => a.get_static_property('order') - b.get_static_property('order'))
+      .map((item) => item.get_static_property('text'));
+  expect(texts()).toEqual(['home', 'Basket']);
+  removeTabItem(bar(), cart);
+  expect(texts()).toEqual(['home']);
+  addTabItem(bar(), cart);
+  expect(texts()).toEqual(['home', 'Basket']);
+  const [state] = findTabItem(bar(), cart)?.states() ?? [];
+  expect(state?.get_static_property('icon')).toBe('fa fa-star');
+  removeTabItem(bar(), cart);
+  addTabItem(bar(), cart, {});
+  expect(texts()).toEqual(['home', 'Cart']);
+  expect(addDefaultTabItem(bar()).get_static_property('text')).toBe('New TabItem');
+  expect(types_in(bar())).toHaveLength(3);
 });

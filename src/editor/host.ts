@@ -130,6 +130,8 @@ export interface EditorLib {
   design_tab_is_ready: Key;
   /** Whether an element is locked, by its id. */
   design_canvas: { locked_elements: Record<string, boolean | undefined> };
+  /** Names what is added: "Tab Item B". */
+  appchange: { gen_name(parent: GenericElement | null, type: string): string };
   settings_tab: { open_subtab(key: SubTabKey): void };
   sets: {
     get_set<Name extends keyof EditorSets>(name: Name): EditorSets[Name];
