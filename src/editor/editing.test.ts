@@ -271,3 +271,38 @@ test('an app gets tabs, and a tab that comes back has what its author gave it', 
   expect(addDefaultTabItem(bar()).get_static_property('text')).toBe('New TabItem');
   expect(types_in(bar())).toHaveLength(3);
 });
+
+test('what can not be drawn or read is reported', () => {
+  const at = (element_id: string, name: string) => ({
+    ...{ type: 'GetElement', properties: { element_id }, next: { type: 'Message', name } },
+  });
+  const data = (element_id: string, name = 'get_group_data') => ({
+    group_type: 'custom.book',
+    data_source: at(element_id, name),
+  });
+  const groups = {
+    one: { id: 'one', type: 'Group', name: 'One', properties: data('one') },
+    two: {
+      ...{ id: 'two', type: 'Group', name: 'Two', properties: data('one') },
+      elements: { deep: { id: 'deep', type: 'FloatingGroup', name: 'Deep', properties: {} } },
+    },
+    list: {
+      id: 'list',
+      type: 'RepeatingGroup',
+      name: 'L',
+      properties: data('list', 'get_list_data'),
+    },
+  };
+  json.child_by_path('mobile_views.home.elements').set(groups);
+  const told = ['one', 'two', 'deep', 'list'].map((id) => {
+    const report = vi.fn();
+    find(id).E.check_for_errors?.(find(id), report);
+    return report.mock.calls.flat().join();
+  });
+  expect(told).toEqual([
+    "One: the data source can't be the element itself",
+    '',
+    'Deep: Floating Group must be right under the mobile view. Instead it is under Two',
+    "L: the data source can't be the element itself",
+  ]);
+});

@@ -11,7 +11,7 @@ import {
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { start_workflow_field_names } from './core_elements_utilities/element_workflows';
-import { floating_field_names } from './shared/floating_groups';
+import { check_error_floating_group, floating_field_names } from './shared/floating_groups';
 import { container_field_names, state_value_helper_for_group } from './shared/groups';
 import { plain_element, press_events } from './shared/plain_element';
 
@@ -42,6 +42,7 @@ export const FloatingGroup: ElementDefinition = {
   goes_on_document: (element) => !element?.root() || not_draggable(element),
   goes_on_document_for_drawing: true,
   get_state_value: state_value_helper_for_group,
+  check_for_errors: check_error_floating_group,
   get_private_messages: () => ['child_movement', 'position_element'],
   field_names: {
     ...floating_field_names,

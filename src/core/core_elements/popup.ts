@@ -10,6 +10,7 @@ import {
 } from '@/core/property_applications';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { start_workflow_field_names } from './core_elements_utilities/element_workflows';
+import { _check_for_errors_datasource_set_to_self } from './shared/data_source_check';
 import { container_field_names, state_value_helper_for_group } from './shared/groups';
 import { plain_element } from './shared/plain_element';
 import { greyout_field_names } from './shared/popups';
@@ -36,6 +37,8 @@ export const Popup: ElementDefinition = {
   change_cursor_style_if_clickable: true,
   events: ['ButtonClicked', 'PopupClosed', 'PopupOpened', 'ElementPressed'],
   get_state_value: state_value_helper_for_group,
+  check_for_errors: (element, report) =>
+    _check_for_errors_datasource_set_to_self(element, 'get_group_data', report),
   get_private_messages: () => [
     'popup_opened',
     'popup_closed',

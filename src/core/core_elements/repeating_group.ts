@@ -13,6 +13,7 @@ import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { _check_for_errors_datasource_set_to_self } from './shared/data_source_check';
 import { add_list_data_message, list_of, loading_message, state_message } from './shared/lists';
 import { plain_element } from './shared/plain_element';
 import { get_fixed_cell_rg_column_count, get_min_width } from './shared/repeating_groups';
@@ -42,6 +43,19 @@ export const RepeatingGroup: ElementDefinition = {
   change_cursor_style_if_clickable: true,
   show_overflow_on_drag: true,
   use_element_search_data() {},
+  check_for_errors(element, report) {
+    const extends_itself = (list: GenericElement) =>
+      list.get_static_property('layout_style') === 'vertical_extendable';
+    if (!element.is_responsive_v1() && extends_itself(element)) {
+      const outer = element.parents('RepeatingGroup').to_array()[0];
+      if (outer && extends_itself(outer)) {
+        report(
+          `${element.get_name()}: extendible vertical scrolling repeating group cannot be nested`,
+        );
+      }
+    }
+    _check_for_errors_datasource_set_to_self(element, 'get_list_data', report);
+  },
   field_names: {
     group_type: fixed,
     data_source: {},

@@ -291,11 +291,12 @@ interface EditorMembers {
   get_orphaned_thumbnail_height?: AuthorValue;
   should_not_be_brought_to_front_when_selected?: Flag;
   show_overflow_on_drag?: boolean;
+  /** True ends the checks of the element. */
   check_for_errors?(
     element: GenericElement,
-    report: AuthorValue,
+    report: (message: string, node?: AuthorValue) => void,
     flag?: boolean,
-  ): boolean | null | undefined;
+  ): unknown;
   autofix_issues?(element: GenericElement): void;
   /** Whether the canvas draws it by the type's own hooks, although the type has a component. */
   use_legacy_in_editor?: Flag;

@@ -12,6 +12,7 @@ import {
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { FieldRecord } from '@/lang/contracts/fields';
 import type { GenericElement } from '@/lang/elements/GenericElement';
+import { _check_for_errors_datasource_set_to_self } from './data_source_check';
 import { plain_element, press_events } from './plain_element';
 
 /** Of every container that carries group data. */
@@ -41,6 +42,8 @@ export const group_element_definition: ElementDefinition = {
   change_cursor_style_if_clickable: true,
   events: press_events,
   get_state_value: state_value_helper_for_group,
+  check_for_errors: (element, report) =>
+    _check_for_errors_datasource_set_to_self(element, 'get_group_data', report),
   field_names: {
     collapse_when_hidden: { default: false, no_states: true },
     ...group_field_names,
