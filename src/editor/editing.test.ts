@@ -15,6 +15,7 @@ import {
   getAppBar,
   removeAppBar,
 } from '@/core/core_elements/shared/app_bar_utils';
+import { declared_parameters } from '@/core/core_elements/shared/custom_parameters';
 import {
   addDefaultTabItem,
   addTabItem,
@@ -26,6 +27,7 @@ import {
 import core_events from '@/core/core_events';
 import { appquery } from '@/lang/appquery';
 import type { GenericElement } from '@/lang/elements/GenericElement';
+import type { TextExpression } from '@/lang/expressions/TextExpression';
 import { expand_object, shrink_object } from '@/lang/json/shrinks';
 import * as ktypes from '@/lang/ktypes';
 import { addSwipeAction } from '@/lang/mobile_views/list_scaffolds';
@@ -305,4 +307,63 @@ test('what can not be drawn or read is reported', () => {
     'Deep: Floating Group must be right under the mobile view. Instead it is under Two',
     "L: the data source can't be the element itself",
   ]);
+});
+
+test('what a view takes is declared in its panel, and given where an action opens the view', () => {
+  const parameter = (param_id: string, editor_type: string, more: object) => ({
+    ...{ param_id, param_name: param_id.toUpperCase(), editor_type, ...more },
+  });
+  const parameters = {
+    0: parameter('a', 'DynamicValue', { ktype_id: 'text', default_value: 'Hello' }),
+    1: parameter('b', 'DynamicValue', { ktype_id: 'image', is_list: true, optional: false }),
+    2: parameter('c', 'Checkbox', { default_value: true }),
+    3: parameter('d', 'Color', { default_value: 'rgba(2, 5, 211, 0.5)' }),
+    4: parameter('e', 'DynamicValue', {}),
+  };
+  json.child_by_path('mobile_views.home.properties.parameters').set(parameters);
+  issues('PageLoaded', {}, ['MobileNavigate', { element_id: 'home' }]);
+  const [action] = [...(app().event('tap')?.actions() ?? [])] as EditedAction[];
+  const values = action?.A.fields?.(action).find(({ name }) => name === 'param_values');
+  expect(values?.sub_properties?.()).toMatchObject([
+    { caption: 'A', subcaption: 'text', editor: 'ShortText', placeholder: 'Hello' },
+    { caption: 'B', editor: 'Basic', ktype: 'list.image', optional: false },
+    { caption: 'C', subcaption: 'Checkbox', editor: 'Checkbox', placeholder: true },
+    { caption: 'D', subcaption: 'Color picker', editor: 'Color', dynamic: true },
+    { caption: 'E', subcaption: 'null', editor: 'Basic', optional: true },
+  ]);
+
+  const declared = find('home')
+    .fields()
+    .find(({ name }) => name === 'parameters');
+  const records = declared_parameters(find('home'));
+  expect(records.map((record) => declared?.records?.show(record).context)).toEqual([
+    ...['Hello', '(no default value)', 'True', '#0205D3', '(no default value)'],
+  ]);
+  expect(records.map((record) => declared?.records?.is_complete(record))).toEqual([
+    ...[true, true, true, true, false],
+  ]);
+
+  // A parameter's own default can't be made of itself.
+  const messages = ktypes.get('element.home');
+  const owner_node = records[0]?.property('default_value');
+  expect(
+    ['param_a', 'param_b'].map((name) =>
+      messages.get_message(name).spec?.filter_context?.({ owner_node }),
+    ),
+  ).toEqual([false, true]);
+});
+
+test('only the caption of an option may speak of the option', () => {
+  const text = { type: 'TextExpression', entries: { 0: 'Book: ', 1: { type: 'CurrentUser' } } };
+  const properties = { option_display_expression: text, placeholder: text };
+  json.child_by_path('mobile_views.home.elements.pick').set({
+    ...{ id: 'pick', type: 'Dropdown', properties },
+  });
+  const names = ['option_display_expression', 'placeholder'] as const;
+  expect(
+    names.map((name) => {
+      const [, inner] = (find('pick').property(name) as TextExpression).entries().to_array();
+      return inner && find('pick').use_injected_datasource(inner);
+    }),
+  ).toEqual([true, false]);
 });

@@ -1,5 +1,7 @@
 import { ViewType } from '@/constants/mobile_views';
+import { actionParametersField } from '@/core/core_elements/shared/custom_parameter_rows';
 import type { ActionDefinition } from '@/lang/contracts/action';
+import type { EditorField } from '@/lang/contracts/fields';
 import type { Action } from '@/lang/workflow/Action';
 import { info } from '@/logger';
 import { own } from '@/u/shared/k_object';
@@ -131,6 +133,10 @@ export function caption_of(type: string): string {
 const names_element = ({ field_names }: ActionDefinition) =>
   typeof field_names === 'object' && Object.hasOwn(field_names, 'element_id');
 
+const fields_of: Record<string, (action: Action) => EditorField[]> = {
+  MobileNavigate: (action) => [actionParametersField(() => action.my_element())],
+};
+
 /** For the editor's start: loads all actions. */
 export function add_editor_half(): void {
   for (const type of Object.keys(core_actions)) {
@@ -139,7 +145,10 @@ export function add_editor_half(): void {
     core_actions[type] = {
       display: () => caption_of(type),
       ...(names_element(definition) && {
-        fields: (action) => [get_element_id_field(action)],
+        fields: (action) => [
+          get_element_id_field(action),
+          ...(own(fields_of, type)?.(action) ?? []),
+        ],
         get_field_metadata: get_element_id_field_metadata,
       }),
       check_for_errors(action, report) {

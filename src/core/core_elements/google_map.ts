@@ -15,6 +15,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { is_record, json_parse } from '@/u/shared/k_object';
+import { injects_into } from './shared/injected_value';
 import { state_message } from './shared/lists';
 import { follow_markers } from './shared/map_markers';
 import { DEFAULT_ZOOM, getCenterAndZoom, type MapInstance } from './shared/map_utils';
@@ -167,6 +168,7 @@ export const GoogleMap: ElementDefinition = {
   },
   get_injected_ktype: marker_type,
   get_injected_display: () => 'Current marker',
+  use_injected_datasource: injects_into('marker_caption_expression'),
   add_specific_messages(messages, element) {
     const type = element.get_static_property('marker_data_type');
     if (type) {

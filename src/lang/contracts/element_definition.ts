@@ -115,8 +115,11 @@ interface ElementAnswers {
   get_visible_workflows?(element: GenericElement): AuthorValue;
   transition?(name: string, element: GenericElement): Transition | undefined;
 
-  /** Of an element that brings a value for the expressions in its own properties. */
-  use_injected_datasource?: AuthorValue;
+  /**
+   * Of an element that brings a value for the expressions in its own properties: whether this one
+   * may read it.
+   */
+  use_injected_datasource?(element: GenericElement, expression: Expression): boolean;
   get_injected_ktype?(element: GenericElement, expression?: Expression): string | KtypeObject;
   get_injected_display?(element: GenericElement, expression?: Expression): string;
   use_element_search_data?: AuthorValue;

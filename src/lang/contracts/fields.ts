@@ -1,5 +1,4 @@
 import type { EditorType } from '@/constants/editor_types';
-import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Expression } from '@/lang/expressions/Expression';
 import type { AuthorValue } from './values';
 
@@ -115,6 +114,25 @@ export interface EditorField {
   /** The editor reports to its analytics what is chosen. */
   segment_event?: boolean;
   ignore_issue_checker?: boolean;
+  subcaption?: string;
+  /** Shown while the property is empty: a text, or an expression. */
+  placeholder?: AuthorValue;
+  placeholder_is_expression?: boolean;
+  /** An expression may stand in place of a fixed value. */
+  dynamic?: boolean;
+  /** Of a list of records that are edited one by one. */
+  records?: {
+    /** The key that tells them apart. */
+    id_key: string;
+    create_caption: string;
+    edit_caption: string;
+    confirm_caption: string;
+    /** What the list shows of a record. */
+    show(record: AuthorValue): { title: string; subtitle: string; context: string };
+    is_complete(record: AuthorValue): boolean;
+    /** What else is emptied when the author changes the key. */
+    clears(key: string, value: AuthorValue): string[];
+  };
   /** Compares an expression with what its surroundings declare. */
   value_setter?: {
     generate_message(property: Expression): IssueMessage | undefined;
@@ -129,8 +147,8 @@ export interface FieldMetadata {
   caption: string;
   /** The id of the value's data type. */
   ktype_id?: string | (() => string);
-  /** Whether the property applies now. */
-  condition?(element: GenericElement): boolean;
+  /** Whether the property applies now. Gets the element; of a record's key, the record. */
+  condition?(given: AuthorValue): boolean;
   /** Whether the stored value is acceptable. Gets the element; of an action's field, the value. */
   validate?(given: AuthorValue): boolean;
   optional?: boolean;

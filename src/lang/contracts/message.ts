@@ -44,6 +44,10 @@ export interface MessageSpec {
     /** What the expression belongs to. */
     owner_node?: AuthorValue;
   }) => boolean;
+  /** The same for the redesigned property editor. */
+  filter_context_new?: (context: { custom_param_name?: string }) => boolean;
+  /** What the value is where nobody gives another. */
+  caption?: () => string | undefined;
   hidden?: boolean | ((node: AuthorValue) => boolean);
   editor?: AuthorValue;
   description_for_sliding_palette?: AuthorValue;

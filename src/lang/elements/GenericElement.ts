@@ -258,6 +258,10 @@ export class GenericElement extends ElementLayout {
   is_on_edit_mode(_state: unknown): boolean {
     return false;
   }
+  /** Whether the expression may read the value that the element brings for its own properties. */
+  use_injected_datasource(expression: Expression): boolean {
+    return !!this.E.use_injected_datasource?.(this, expression);
+  }
   cant_delete(): boolean {
     return this.from_definition('cant_delete', false);
   }

@@ -10,6 +10,7 @@ import {
   _get_raw_choice_list_dropdown,
   _get_raw_ktype_dropdown,
 } from './dropdowns';
+import { injects_into } from './injected_value';
 import { bound_field_or, has_value } from './inputs/starting_content';
 
 const starting_choice = bound_field_or((instance) => evaluate_property(instance, 'default'));
@@ -30,6 +31,7 @@ export const choice_input: Partial<ElementDefinition> = {
   _get_display_option,
   get_injected_ktype: (element) => element.get_static_property('dynamic_type'),
   get_injected_display: () => 'Current option',
+  use_injected_datasource: injects_into('option_display_expression'),
 
   get_state_value: (element, state) =>
     state === 'value' ? _get_raw_ktype_dropdown(element) : undefined,

@@ -1,5 +1,6 @@
 import { CUSTOM_PROP_IDENTIFIER } from '@/constants/groups';
 import type { ElementInstance } from '@/core/element_instance';
+import { color_property_to_rgba } from '@/lang/color_tokens';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { with_eval_node } from '@/lang/evaluation/eval_node_state';
@@ -8,11 +9,12 @@ import type { Expression } from '@/lang/expressions/Expression';
 import type { ObjectLiteral } from '@/lang/expressions/ObjectLiteral';
 import { list_type } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
-import type { HasProperties } from '@/lang/nodes';
+import { type HasProperties, is } from '@/lang/nodes';
 import { owner_error } from '@/logger';
+import { rgb_to_hex } from '@/u/shared/colors';
 
 /** What a view or a reusable element declares, in stored order. */
-function declared(owner: HasProperties): Expression[] {
+export function declared_parameters(owner: HasProperties): Expression[] {
   const parameters = owner.property('parameters');
   return 'entries' in parameters ? (parameters as ObjectLiteral).entries().to_array() : [];
 }
@@ -20,7 +22,7 @@ function declared(owner: HasProperties): Expression[] {
 const state_name = (parameter: Expression): string =>
   CUSTOM_PROP_IDENTIFIER + parameter.get_static_property('param_id');
 
-function ktype_id_of(parameter: Expression): string {
+export function ktype_id_of(parameter: Expression): string {
   const is_checkbox = parameter.get_static_property('editor_type') === 'Checkbox';
   const id = parameter.get_static_property('ktype_id') ?? (is_checkbox ? 'boolean' : 'text');
   return parameter.get_static_property('is_list') === true ? list_type(id) : id;
@@ -38,7 +40,7 @@ export function registerCustomParameterStates(
   owner: HasProperties,
   get_value?: (param_id: string) => AuthorValue,
 ): void {
-  for (const parameter of declared(owner)) {
+  for (const parameter of declared_parameters(owner)) {
     const name = state_name(parameter);
     const read = () =>
       with_eval_node(
@@ -82,6 +84,33 @@ function report_circle({ element }: ElementInstance, parameter: Expression, name
   });
 }
 
+/** The operator of the parameter whose own value the expression is part of. */
+function edited_parameter(expression: AuthorValue, isDefinition: boolean): string | undefined {
+  if (!is(expression, 'Expression')) return undefined;
+  for (const node of [expression, ...expression.parent_expressions()]) {
+    const owner = isDefinition ? node.json.parent() : null;
+    const param_id = owner?.text('param_name') && owner.text('param_id');
+    if (param_id) return CUSTOM_PROP_IDENTIFIER + param_id;
+    if (!isDefinition && node.node_name().includes(CUSTOM_PROP_IDENTIFIER)) return node.node_name();
+  }
+  return undefined;
+}
+
+/** "#0205D3", whichever way the colour is given. */
+function shown_color(color: string): string {
+  const plain = color.includes('var(') ? color_property_to_rgba(color) : color;
+  if (plain === color && !color.includes('rgb')) return color;
+  return rgb_to_hex(plain).code.toUpperCase();
+}
+
+/** For the editor. */
+export function shown_default(parameter: Expression): string | undefined {
+  const given = parameter.property('default_value');
+  if (given.is_empty()) return undefined;
+  const text = String(given.get_tree_display());
+  return parameter.get_static_property('editor_type') === 'Color' ? shown_color(text) : text;
+}
+
 interface MessageOptions {
   /** The operators are for expressions inside the view or the reusable element itself. */
   isDefinition?: boolean;
@@ -93,7 +122,7 @@ export function customParameterMessages(
   { isDefinition = false }: MessageOptions = {},
 ): Record<string, MessageSpec> {
   return Object.fromEntries(
-    declared(owner).map((parameter) => {
+    declared_parameters(owner).map((parameter) => {
       const name = state_name(parameter);
       const ktype = ktypes.get(ktype_id_of(parameter));
       const read_inside = (instance: ElementInstance) =>
@@ -107,6 +136,9 @@ export function customParameterMessages(
         ret_ktype: ktype,
         fn: (instance?: ElementInstance) =>
           instance && (isDefinition ? read_inside(instance) : instance.state(name)),
+        ...(isDefinition && { caption: () => shown_default(parameter) }),
+        filter_context: ({ owner_node }) => edited_parameter(owner_node, isDefinition) !== name,
+        filter_context_new: ({ custom_param_name }) => custom_param_name !== name,
       };
       return [name, message];
     }),
