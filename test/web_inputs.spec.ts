@@ -10,7 +10,7 @@ import {
 import type { RunningServer } from '../example/server/server.ts';
 import { expect, test } from './fixtures.ts';
 import { read } from './page_data.ts';
-import { element, group, open_page, web_page } from './views.ts';
+import { element, group, open_page, web_address, web_page } from './views.ts';
 
 const size = { single_height: true, min_height_css: '44px' };
 const input = (id: string, content_format = 'text', properties = {}) =>
@@ -181,4 +181,29 @@ test('a day and an hour are chosen in lists, and who only looks changes nothing'
   await expect(page.locator('.picker--opened [aria-label="8:30"]')).toHaveCount(0);
   await page.locator('.picker--opened').getByText('16:30').click();
   await expect(page.getByText('hour is <Mar 6, 2024 4:30 pm>')).toBeVisible();
+});
+
+test('a visitor of the reading list adds a book by the keys alone', async ({ page, server }) => {
+  await page.goto(web_address(server));
+  await page.getByText('Add a book').first().click();
+  const title = page.getByPlaceholder('What is it called?');
+  await title.focus();
+  const form = ['Persuasion', 'Jane Austen', 'Poe', '249'];
+  for (const words of form) {
+    await page.keyboard.type(words);
+    await page.keyboard.press('Tab');
+  }
+  await page.keyboard.press('Space');
+  const day = page.getByPlaceholder(/\d{4}/);
+  await expect(day).toBeVisible();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await expect(day).not.toHaveValue('');
+  await page.getByText('Add to the list').click();
+  await expect(page.getByText('Saved')).toBeVisible();
+  const book = `db.find('custom.book', []).all().find((one) => one.child('pages_number').get() === 249)`;
+  const fields = ['title_text', 'author_text', 'page_number'];
+  await expect
+    .poll(() => read(page, `${JSON.stringify(fields)}.map((name) => ${book}.child(name).get())`))
+    .toEqual(['Persuasion', 'Jane Austen', 249]);
 });

@@ -130,6 +130,7 @@ export const styles = {
     padding_top: 12,
     padding_bottom: 12,
   }),
+  Dropdown_field_: field('Dropdown', 'Choice'),
   DateInput_field_: field('DateInput', 'Day', {
     picker_style: 'label_and_icon',
     icon: 'phosphor calendar-blank',

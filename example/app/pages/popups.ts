@@ -9,10 +9,11 @@ import {
   labelled,
   only_when,
   row,
+  width,
   words,
 } from '../parts/basics.ts';
 import { cover, cover_frame, drawn_cover, in_address, same_book } from '../parts/books.ts';
-import { option } from '../parts/choices.ts';
+import { option, options_of } from '../parts/choices.ts';
 import {
   type Action,
   by_id,
@@ -21,6 +22,7 @@ import {
   type Stored,
   text,
   told_by,
+  value,
 } from '../stored_forms.ts';
 
 const roomy = (padding: number) => ({
@@ -135,7 +137,7 @@ const form = popup(560, {
       type: 'Image',
       properties: {
         src: drawn_cover(
-          'Novel',
+          typed('new_genre', { name: 'display' }, or('Novel')),
           typed('new_title', or('Your book'), in_address),
           typed('new_author', or(' '), in_address),
         ),
@@ -153,6 +155,40 @@ const form = popup(560, {
           'A book needs a title.',
         ),
         form_new_author: labelled('new_author', 'Author', field('Input', 'Who wrote it?')),
+        form_new_sort: row(16, {
+          form_new_genre: labelled(
+            'new_genre',
+            'Genre',
+            field('Dropdown', 'Choose one', {
+              ...options_of('genre'),
+              default: option('genre', 'novel'),
+              mandatory: true,
+            }),
+          ),
+          form_new_pages: labelled(
+            'new_pages',
+            'Pages',
+            field('Input', '', {
+              ...{ content_format: 'int_number', mandatory: true, content: 200 },
+              ...{ have_a_numerical_range: true, min_range_value: 1, ...width(100) },
+            }),
+          ),
+        }),
+        new_was_read: {
+          type: 'Checkbox',
+          properties: {
+            ...{ label: 'I’ve finished it', font_size: 17, font_family: fonts.plain },
+            ...{ fit_height: true, min_height_css: '28px' },
+          },
+        },
+        form_new_finished: only_when(
+          typed('new_was_read'),
+          labelled(
+            'new_finished',
+            'On which day?',
+            field('DateInput', '', { date_format: 'us_short' }),
+          ),
+        ),
       },
       { min_width_css: '220px' },
     ),
@@ -193,6 +229,20 @@ export const popup_workflows = by_id(
         initial_values: {
           0: { key: 'title_text', value: typed('new_title') },
           1: { key: 'author_text', value: typed('new_author') },
+          2: { key: 'genre_option_genre', value: typed('new_genre') },
+          3: { key: 'pages_number', value: typed('new_pages') },
+        },
+      },
+    ],
+    [
+      'ChangeThing',
+      {
+        condition: typed('new_was_read'),
+        to_change: value('PreviousStep', { action_id: 'form_save_action_1' }),
+        changes: {
+          0: { key: 'state_option_state', value: option('state', 'was_read') },
+          1: { key: 'page_number', value: typed('new_pages') },
+          2: { key: 'finished_on_date', value: typed('new_finished') },
         },
       },
     ],

@@ -29,7 +29,7 @@ export const button = (style: StyleOf<'Button'>, words: unknown, properties: Sto
 
 /** Something to fill in. */
 export const field = (
-  type: 'Input' | 'MultiLineInput' | 'DateInput',
+  type: 'Input' | 'MultiLineInput' | 'DateInput' | 'Dropdown',
   placeholder: string,
   properties: Stored = {},
 ) => ({

@@ -9,6 +9,14 @@ type OptionSet = keyof typeof option_sets;
 export const option = (set: OptionSet, name: string) =>
   value('OneOptionValue', { option_set: `option.${set}`, option_value: name });
 
+/** What a dropdown of a web page offers. */
+export const options_of = (set: OptionSet): Stored => ({
+  choices_style: 'dynamic',
+  dynamic_type: `option.${set}`,
+  data_source: value('AllOptionValue', { option_set: `option.${set}` }),
+  option_display_expression: value('InjectedValue', {}, { name: 'display' }),
+});
+
 const is_chosen = value('ThisElement', {}, { name: 'selected' });
 const cell_is_chosen = value(
   'ElementAncestor',

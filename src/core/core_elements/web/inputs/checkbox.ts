@@ -7,6 +7,7 @@ import { input_change_autorun, register_focus } from '@/web/inputs';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import component from '../../components/CheckboxComponent';
 import { is_checked } from './checked';
+import './checkbox.css';
 
 export const checkbox: Partial<ElementDefinition> = {
   solid_component: component,
