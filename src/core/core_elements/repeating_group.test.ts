@@ -6,6 +6,7 @@ import '.';
 import type { ElementInstance } from '@/core/element_instance';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { open_view } from '../../../test/world';
 import { registered_elements } from './core_elements_utilities/element_registry';
 import {
@@ -94,6 +95,29 @@ test('a list in another one turns its pages by one column until its width is kno
   expect(get_fixed_cell_rg_column_count(nested)).toBe(1);
   Object.assign(nested, { columns: 2 });
   expect(get_fixed_cell_rg_column_count(nested)).toBe(2);
+});
+
+test.each<[string, above: string, number]>([
+  ['right inside another one', 'vertical_extendable', 1],
+  ['in one that shows all its items', 'show_all', 0],
+])('a list that grows with the page is told of %s', (_place, layout_style, count) => {
+  const growing = { layout_style: 'vertical_extendable' };
+  const list = (properties: object, elements = {}) => ({
+    type: 'RepeatingGroup',
+    properties,
+    elements,
+  });
+  const inner = { inner: list(growing) };
+  const middle = { group: { elements: { middle: list({ layout_style }, inner) } } };
+  const page = open_view(
+    { outer: list(growing, middle) },
+    { definitions: { 'Element:RepeatingGroup': registered_elements.RepeatingGroup } },
+  );
+  const found = page.element.find_elements_custom('RepeatingGroup').to_array();
+  const element = found.find((one) => one.id() === 'inner') as GenericElement;
+  const report = vi.fn();
+  element.E.check_for_errors?.(element, report);
+  expect(report).toHaveBeenCalledTimes(count);
 });
 
 test('data that comes back for the twelfth time within a second is told of', () => {

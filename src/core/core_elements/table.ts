@@ -110,6 +110,7 @@ export const Table: ElementDefinition = {
   get_state_value: (element, state) =>
     state === 'list_data' ? list_of(element.get_static_property('group_type')) : undefined,
   get_messages: () => ['show_previous', 'show_next', 'go_to_page'],
+  get_private_messages: () => ['set_list_data', 'clear_list'],
   add_specific_messages(messages, element) {
     add_list_data_message(messages, element);
     messages.get_loading_status = loading_message;

@@ -1,7 +1,7 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 
-const SHOWN = 'displayed_list';
+const SHOWN = 'overridden_list_data';
 const IS_SHOWN = 'datasource_changed_by_workflow_action';
 
 /** The data of a list that shows all of them: its own, until a workflow displays another list. */
@@ -18,11 +18,11 @@ export class RepeatingGroupLayoutStyle {
     instance.state('list_data', () =>
       instance.state(IS_SHOWN) ? instance.state(SHOWN) : (this.data_source() ?? null),
     );
-    instance.on_message('set_list_data', this.show);
+    instance.on_message('set_list_data', this.write_data);
     instance.on_message('clear_list', this.clear);
   }
   destroy(): void {
-    this.instance.off_message('set_list_data', this.show);
+    this.instance.off_message('set_list_data', this.write_data);
     this.instance.off_message('clear_list', this.clear);
   }
 
@@ -32,7 +32,8 @@ export class RepeatingGroupLayoutStyle {
     this.instance.current_height();
   }
 
-  private readonly show = (list?: AuthorValue): void => {
+  /** Shows a list in place of the own one. */
+  readonly write_data = (list?: AuthorValue): void => {
     this.instance.state(SHOWN, list ?? null);
     this.instance.state(IS_SHOWN, true);
   };

@@ -40,23 +40,29 @@ export abstract class ListLayout extends RepeatingGroupLayoutStyle {
 
   override do_register(): void {
     super.do_register();
-    const { instance } = this;
-    if (!instance.run_mode()) return;
+    if (!this.instance.run_mode()) return;
+    this.follow_list();
+    this.setup_messages();
+  }
+  /** Another list is shown from its start. */
+  private follow_list(): void {
     const is_kept = this.keeps_list();
-    const computed: () => AuthorValue = instance.state('list_data', undefined, true);
-    if (is_kept) instance.state('list_data', STATE_NOT_READY);
-    instance.state('show_range', 0);
-    instance.autorun(() => {
-      const list = is_kept ? computed() : instance.state('list_data');
+    const computed: () => AuthorValue = this.instance.state('list_data', undefined, true);
+    if (is_kept) this.set_list_data(STATE_NOT_READY);
+    this.set_show_range(0);
+    this.instance.autorun(() => {
+      const list = is_kept ? computed() : this.list_data();
       const search: string = list?.dehydrate?.() ?? NO_DATA;
       if (search === this.previous_search) return;
       this.previous_search = search;
-      if (is_kept) instance.state('list_data', search === NO_DATA ? null : list);
-      instance.state('show_range', 0);
+      if (is_kept) this.set_list_data(search === NO_DATA ? null : list);
+      this.set_show_range(0);
     });
-    answer_page_turns(instance, {
+  }
+  setup_messages(): void {
+    answer_page_turns(this.instance, {
       page_size: () => this.total_number_of_cells(),
-      is_stable: () => !!instance.get_static_property('stable_pagination'),
+      is_stable: () => this.stable_pagination(),
     });
   }
   override destroy(): void {
@@ -73,8 +79,19 @@ export abstract class ListLayout extends RepeatingGroupLayoutStyle {
   list_data(): AuthorValue {
     return this.instance.state('list_data');
   }
+  set_list_data(value: AuthorValue): void {
+    this.instance.state('list_data', value);
+  }
+  /** The place of the first item on the page, from 0. */
   show_range(): number {
     return this.instance.state('show_range') ?? 0;
+  }
+  set_show_range(position: number): void {
+    this.instance.state('show_range', position);
+  }
+  /** Whether every page begins at a multiple of its size. */
+  stable_pagination(): boolean {
+    return !!this.instance.get_static_property('stable_pagination');
   }
   compute_extra_fields(): void {
     this.extra_fields = [];
