@@ -116,9 +116,7 @@ export class Plugin {
     if (!this.has_version() || typeof history !== 'string') return {};
     const entries = json_parse(history) as Array<{ version: string; description: string }>;
     return Object.fromEntries(
-      entries
-        .toReversed()
-        .map(({ version, description }) => [version, `${version} - ${description}`]),
+      entries.reverse().map(({ version, description }) => [version, `${version} - ${description}`]),
     );
   }
   latest_version(): string | undefined {

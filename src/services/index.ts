@@ -23,7 +23,8 @@ export const get_api_calls = autorun_cache(
     ),
 );
 
-const have_same_members = (a: Set<string>, b: Set<string>) => !a.symmetricDifference(b).size;
+const have_same_members = (a: Set<string>, b: Set<string>) =>
+  a.size === b.size && [...a].every((name) => b.has(name));
 
 export const get_api_calls_ids = autorun_cache({
   fn: () => new Set(Object.keys(get_api_calls())),

@@ -29,7 +29,7 @@ import type { Action } from '@/lang/workflow/Action';
 import type { API } from '@/lang/workflow/API';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
-import { get_plugin } from '@/services/shared/plugin_getter';
+import { from_plugins } from '@/services/shared/plugin_getter';
 import { cached } from '@/u/shared/cached';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
@@ -208,13 +208,12 @@ export class ApplicationVersion extends AppOperations {
   list_plugins(): string[] {
     return Object.keys(this.get_plugin_versions());
   }
-  private installed_plugins(): Array<[id: string, plugin: AuthorValue]> {
-    return Object.entries(this.get_plugin_versions())
-      .filter(([, version]) => version)
-      .map(([id, version]) => [id, get_plugin(id, version as string)]);
+  private from_installed(read: (plugin: AuthorValue, id: string) => string[]): string[] {
+    const versions = Object.entries(this.get_plugin_versions()).filter(([, version]) => version);
+    return from_plugins(Object.fromEntries(versions), read);
   }
   find_oauth_providers(): string[] {
-    return this.installed_plugins().flatMap(([, plugin]) =>
+    return this.from_installed((plugin) =>
       plugin?.is_oauth_provider() ? (plugin.get_oauth_providers_simple() ?? []) : [],
     );
   }
@@ -222,7 +221,7 @@ export class ApplicationVersion extends AppOperations {
     return this.derived('OAuthProviders') ?? [];
   }
   find_user_calls(): string[] {
-    return this.installed_plugins().flatMap(([id, plugin]) =>
+    return this.from_installed((plugin, id) =>
       (plugin?.get_user_calls() ?? []).map((name: string) => id + PLUGIN_SEPARATOR + name),
     );
   }

@@ -53,31 +53,34 @@ export function get_plugin(plugin_id: string | null, version?: string): PluginSe
 
 /** The id of a plugin that is being tested may tell so. */
 const installed_version = (plugin_id: string): string =>
-  (own(Lib()?.app?.()?.get_plugin_versions?.(), plugin_id) as string | undefined) ??
-  (plugin_id.includes('_current') ? 'current' : '');
+  String(
+    own(Lib()?.app?.()?.get_plugin_versions?.(), plugin_id) ??
+      (plugin_id.includes('_current') ? 'current' : ''),
+  );
 
 /**
- * What each of the app's plugins gives, in their order. The owner is told of a plugin whose definition
- * fails, which is left out.
+ * What each of the plugins gives, in their order. The owner is told of a plugin whose definition fails,
+ * which is left out.
  */
-export const from_app_plugins = <T>(
+export const from_plugins = <T>(
+  versions: Readonly<Record<string, string | boolean>>,
   read: (plugin: PluginService | undefined, plugin_id: string) => T[],
 ): T[] =>
-  or_throw()
-    .app()
-    .list_plugins()
-    .flatMap((plugin_id: string) => {
-      try {
-        return read(get_plugin(plugin_id), plugin_id);
-      } catch (failure) {
-        if (failure instanceof NotReadyError) throw failure;
-        owner_error('The definition of a plugin has an error', {
-          display: `The plugin ${plugin_id} is left out, since its definition has an error`,
-          error: ensure_kestro_error(failure),
-        });
-        return [];
-      }
-    });
+  Object.entries(versions).flatMap(([plugin_id, version]) => {
+    try {
+      return read(get_plugin(plugin_id, String(version)), plugin_id);
+    } catch (failure) {
+      if (failure instanceof NotReadyError) throw failure;
+      owner_error('The definition of a plugin has an error', {
+        display: `The plugin ${plugin_id} is left out, since its definition has an error`,
+        error: ensure_kestro_error(failure),
+      });
+      return [];
+    }
+  });
+
+export const from_app_plugins = <T>(read: Parameters<typeof from_plugins<T>>[1]): T[] =>
+  from_plugins(or_throw().app().get_plugin_versions(), read);
 
 /** An entry is missing where the app names a plugin that is not installed. */
 export const get_app_plugins = (): Array<PluginService | undefined> =>
