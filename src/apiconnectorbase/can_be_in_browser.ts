@@ -17,7 +17,9 @@ export const BROWSER_DATA_TYPES: ReadonlyMap<unknown, 'json' | 'text'> = new Map
 
 const has_secrets = (groups: ApiParameterGroups): boolean =>
   PARAMETER_GROUPS.some((group) =>
-    Object.values(groups[group] ?? {}).some((entry) => entry?.private),
+    Object.values(groups[group] ?? {}).some(
+      (entry) => entry?.private || entry?.visibility === 'secret',
+    ),
   );
 /** A browser asks the service for its consent to headers, which most don't give. */
 const has_headers = ({ headers, shared_headers }: ApiParameterGroups): boolean =>

@@ -60,12 +60,8 @@ export class PluginCode {
         original_error,
       });
     };
-    const is_debugged = this.plugin.is_testing() && add_debugger;
-    const compiled = create_code(
-      ...([fn, label, tell] as const),
-      is_debugged ? with_debugger : undefined,
-      is_component,
-    );
+    const transform = this.plugin.is_testing() && add_debugger ? with_debugger : undefined;
+    const compiled = create_code(fn, label, tell, transform, is_component);
     // It runs, and does nothing.
     if (compiled && fn?.trim() && extract_code(fn, label).vars === undefined) {
       owner_error('plugin code has no function', {

@@ -56,16 +56,13 @@ class UnknownAuth extends NoAuth {
 export function make_authenticator(plugin: ThirdPartyPluginWrapper): Authenticator {
   const api = plugin.get_api();
   const make = makers.get(api.auth ?? undefined) ?? (() => new UnknownAuth());
-  const value_from = (group: string) => (id: string, entry: ApiParameter) =>
+  const value_of = (group: string) => (id: string, entry: ApiParameter) =>
     entry.visibility === 'secret' ? plugin.get_key(`${group}_${id}`) : entry.value;
+  const [header, param] = [value_of('shared_headers'), value_of('shared_params')];
   return Object.assign(make(api, plugin), {
     _service: plugin,
     _display: api.human,
     add_shared_params_and_headers: (request: AuthorValue) =>
-      add_shared_params_and_headers(
-        ...([api, request, plugin.human] as const),
-        value_from('shared_headers'),
-        value_from('shared_params'),
-      ),
+      add_shared_params_and_headers(api, request, plugin.human, header, param),
   });
 }

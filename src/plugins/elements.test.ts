@@ -90,6 +90,17 @@ test('code publishes what the types of its states can take', async () => {
   expect(element.element.E.get_instance_object(element).data).toEqual({ kept: true });
 });
 
+test('a state may begin with a thing that the code was given', () => {
+  const ida = { _type: () => 'user', child: () => null };
+  const fn = 'function(properties, context) { return context.currentUser }';
+  const given = { ...number('given'), value: 'user', initialization_code: { fn } };
+  const { element } = open_element(
+    { ...mobile, code, states: { given } },
+    { lib: { current_user: () => ida as AuthorValue } },
+  );
+  expect(element.state('given')).toBe(ida);
+});
+
 test('a state that begins with a property which rests on that state is cut off', async () => {
   const { element } = open_element(
     {

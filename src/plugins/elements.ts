@@ -20,6 +20,7 @@ import type { CompiledCode } from './code';
 import { type ContextOptions, make_context_object } from './context_object';
 import type { RecursionChecker } from './element_properties';
 import { get_field_names, get_ktype, is_any_list } from './fields';
+import { convert_from_js_to_kestro } from './from_code';
 import { make_instance_object } from './instance_object';
 import { make_properties_object, type PropertiesOptions } from './properties_object';
 import { initialize_web_element } from './web_element';
@@ -110,6 +111,8 @@ export function make_element_definition(
   };
 }
 
+const features: Readonly<Record<string, new () => PropertyApplication>> = applications;
+
 /** Each of a style feature's fields joins those of the element. */
 function applications_of(
   { pv, human }: ThirdPartyPluginWrapper,
@@ -118,16 +121,14 @@ function applications_of(
   const named = Object.keys(flags).filter(
     (name) => flags[name] && name !== 'resizable' && name !== 'Font',
   );
-  const unknown = named.filter((name) => !Object.hasOwn(applications, name));
+  const unknown = named.filter((name) => !Object.hasOwn(features, name));
   if (unknown.length) {
     owner_warn('unknown style feature of a plugin element', {
       display: `The plugin ${human} gives its element ${display} what this app doesn't know: ${unknown.join(', ')}`,
     });
   }
   const classes = [
-    ...named.flatMap(
-      (name) => own<typeof Font>(applications as Record<string, AuthorValue>, name) ?? [],
-    ),
+    ...named.flatMap((name) => own(features, name) ?? []),
     flags.resizable ? Dimensions : PositionOnly,
     ...(flags.Font ? [Font] : []),
     ...(pv.responsive_version > 0 ? [ResponsiveElement] : []),
@@ -183,7 +184,8 @@ function register(
     instance.reset_fn = code.create_run_mode_code(pieces.reset, `reset (${display})`);
   }
   let context: AuthorValue;
-  for (const [id, { caption, initialization_code }] of Object.entries(states)) {
+  for (const [id, state] of Object.entries(states)) {
+    const { caption, initialization_code, value, is_list } = state;
     if (!caption || !initialization_code?.fn) continue;
     // Stands as the state's value until code publishes one.
     instance.state(id, () => {
@@ -195,7 +197,10 @@ function register(
         recursion_checker: instance.is_getting_property,
       });
       context ??= make_context_object(plugin, { instance });
-      return code.run_with_error({ element: instance }, () => compute?.(properties, context));
+      return code.run_with_error({ element: instance }, () => {
+        const given = compute?.(properties, context);
+        return value ? convert_from_js_to_kestro(given, instance, value, is_list)?.value : given;
+      });
     });
   }
 }

@@ -92,11 +92,9 @@ export function make_instance_object(
 
   if (record.support_autobinding && record.autobinding_value) {
     members.publishAutobinding = (value: AuthorValue) => {
-      const { autobinding_value, autobinding_is_list } = record;
+      const { autobinding_value: type, autobinding_is_list: is_list } = record;
       code.run_with_error(target, () => {
-        const converted = convert_from_js_to_kestro(
-          ...([value, instance, autobinding_value, autobinding_is_list] as const),
-        );
+        const converted = convert_from_js_to_kestro(value, instance, type, is_list);
         if (converted) run_auto_binding(instance, converted.value, true);
       });
     };

@@ -96,10 +96,8 @@ function send(upload: Upload, finish: Common['callback']): void {
   } else {
     const { file_name, contents } = upload;
     const file = { contents, name: file_name };
-    const [text, start, limit_size] = [null, null, null];
-    upload_as_text(
-      ...([file, text, who_may_see, succeed, start, finish, limit_size, file_name] as const),
-    ).catch(finish);
+    const sent = upload_as_text(file, null, who_may_see, succeed, null, finish, null, file_name);
+    sent.catch(finish);
   }
 }
 

@@ -85,7 +85,7 @@ export const stars: PluginDefinition = {
             );
             return context.libraries.react.createElement(
               View,
-              { role: 'radiogroup', 'aria-label': 'Your rating', style: { flexDirection: 'row' } },
+              { role: 'radiogroup', 'aria-label': 'Your rating', style: { flexDirection: 'row', marginLeft: -6 } },
               [1, 2, 3, 4, 5].map(star),
             );
           }`,

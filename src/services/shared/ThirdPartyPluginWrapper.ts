@@ -199,10 +199,9 @@ export class ThirdPartyPluginWrapper extends ExternalService {
     data_type?: string | null,
     call?: AuthorValue,
   ): AuthorValue {
-    const body = super.response_to_data(
-      ...([request, reply, data_type ?? 'json', call, call?.wrap_error] as const),
-    );
-    return call?.get_headers || call?.wrap_error ? { body, headers: reply.headers } : body;
+    const { get_headers, wrap_error } = call ?? {};
+    const body = super.response_to_data(request, reply, data_type ?? 'json', call, wrap_error);
+    return get_headers || wrap_error ? { body, headers: reply.headers } : body;
   }
 
   // Data types.
