@@ -367,3 +367,50 @@ test('only the caption of an option may speak of the option', () => {
     }),
   ).toEqual([true, false]);
 });
+
+test('a reusable element is set up in the panel of its root', () => {
+  json.child_by_path('element_definitions.card').set({
+    ...{ id: 'card', name: 'Card', type: 'CustomDefinition', elements: {} },
+    properties: { custom_element_platform: 'mobile', element_type: 'Popup', page_folder: 'old' },
+  });
+  json.child_by_path('settings.client_safe.page_folders').set({ old: 'Old things' });
+  const root = appquery.by_id('card') as EditedElement;
+  const row = (name: string) => root.fields().find((field) => field.name === name);
+  expect(row('element_type')?.set).toMatchObject({ given: [{ Sheet: 'Sheet' }] });
+  expect(row('page_folder')?.set).toMatchObject({ given: [{ old: 'Old things' }] });
+  const { element_type, page_folder, max_width } = root.get_field_metadata() ?? {};
+  expect([element_type?.validate?.(root), page_folder?.validate?.(root)]).toEqual([false, true]);
+
+  // Only the older layout stretches pages by percents.
+  const is_shown = (property: string) => {
+    root.json.child('properties').child(property).set(true);
+    return max_width?.condition?.(root);
+  };
+  expect(['use_max_width', 'new_responsive', 'fixed_width'].map(is_shown)).toEqual([
+    ...[false, true, false],
+  ]);
+
+  host.told();
+  row('delete_custom_definition')?.click_cb?.();
+  expect(host.told()).toEqual([['ask', 'Delete reusable element Card?'], ['commit']]);
+  expect(app().json.child('element_definitions').child('card').exists()).toBe(false);
+});
+
+test('a time is not asked for its date format, nor a web page for its icon', () => {
+  const offered = (place: string, input_type: string) => {
+    json.child_by_path(`${place}.elements.when`).set({
+      ...{ id: 'when', type: 'DateInput', properties: { input_type, picker_style: 'label' } },
+    });
+    const metadata = Object.entries(find('when').get_field_metadata() ?? {});
+    const names = ['input_type', 'date_format', 'clock_type', 'min_hour', 'accent_color', 'icon'];
+    return metadata
+      .filter(
+        ([name, { condition }]) => names.includes(name) && condition?.(find('when')) !== false,
+      )
+      .map(([name, { validate }]) => (validate?.(find('when')) === false ? `bad ${name}` : name));
+  };
+  expect(offered('mobile_views.home', 'time')).toEqual([
+    ...['input_type', 'bad clock_type', 'accent_color'],
+  ]);
+  expect(offered('mobile_views.home', 'date_time')[0]).toBe('bad input_type');
+});

@@ -146,6 +146,8 @@ export interface EditorLib {
   ask(question: string, on_yes: () => void): void;
   /** Opens the reusable element of that name in the design tab's place of the page. */
   switch_to_reusable(name: string): void;
+  /** Takes the author through the change to the newer layout. */
+  upgrade_responsive(root: Root): void;
   /** Opens the settings of the plugin, where its keys are entered. */
   show_plugin_keys(plugin_id: string): void;
   /** Opens the data tab on the rules of the role. */

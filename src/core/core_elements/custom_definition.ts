@@ -9,6 +9,7 @@ import {
   ShortDimensions,
 } from '@/core/property_applications';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import { custom_definition_metadata, custom_definition_rows } from './custom_definition_rows';
 import { customParameterMessages } from './shared/custom_parameters';
 import { floating_field_names } from './shared/floating_groups';
 import { state_value_helper_for_group } from './shared/groups';
@@ -33,6 +34,8 @@ export const CustomDefinition: ElementDefinition = {
   add_specific_messages(messages, root) {
     Object.assign(messages, customParameterMessages(root, { isDefinition: true }));
   },
+  _fields: (root) => custom_definition_rows(root),
+  _fields_metadata: () => custom_definition_metadata(),
   field_names: {
     element_type: { default: 'Group', ...fixed },
     group_type: fixed,

@@ -19,6 +19,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { mk_date } from '@/u/shared/dates';
+import { date_input_metadata } from './date_input_rows';
 import { DEFAULT_ICON_DATE, DEFAULT_PLACEHOLDER_DATE } from './shared/date_input_fields';
 import {
   default_for_inputs,
@@ -121,6 +122,7 @@ export const DateInput: ElementDefinition = {
   get_state_value: (_element, state) => (state === 'value' ? 'date' : undefined),
   get_starting_content: (instance) => within_dates(instance, starting_date(instance)),
   content_validated: has_value,
+  _fields_metadata: (element) => date_input_metadata(element),
 };
 
 const starting_date = bound_field_or((instance) => evaluate_property(instance, 'content'));
