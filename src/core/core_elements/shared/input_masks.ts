@@ -73,7 +73,8 @@ class NumberMask extends InputMask {
   }
   override format_val(value: AuthorValue, options?: MaskOptions): string {
     if (value == null) return '';
-    return this.format_text(or_throw().locale().format_number(value, options?.digits));
+    const number = or_throw().locale().format_number(value, options?.digits);
+    return this.format_text(number, { ...options });
   }
   override parse_val(text: string, _options?: MaskOptions): number | null {
     const number = or_throw().locale().parse_float(text);
