@@ -279,6 +279,7 @@ test('a table turns its pages, and a press on a row is told which item it shows'
   const workflows = [
     on_tap('next', ['ListShowNext', { element_id: 'table', wrap_around: true }]),
     on_tap('rows', ['DisplayGroupData', { element_id: 'told', data_source: of_row() }]),
+    on_tap('head', ['ListGoToPage', { element_id: 'table', page: 1 }]),
   ];
   await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
   const first = page.locator('.rows_fixed:visible');
@@ -290,6 +291,10 @@ test('a table turns its pages, and a press on a row is told which item it shows'
   await first.nth(1).click();
   await expect(page.locator('.words')).toHaveText('7');
   await page.getByText('next').click();
+  await expect(first).toHaveText(['1', '2', '3']);
+  await page.getByText('next').click();
+  await expect(first).toHaveText(['4', '5', '6']);
+  await page.locator('.head').click();
   await expect(first).toHaveText(['1', '2', '3']);
 });
 

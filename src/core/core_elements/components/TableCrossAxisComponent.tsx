@@ -7,6 +7,7 @@ import { CELL_ZINDEX, crossAxisStyling, TableContext } from '../shared/tables';
 import { createWatcher, onAfterMount } from './autorun_hooks';
 import { createElement, type ElementProps } from './createElement';
 import { EditorContext } from './EditorContext';
+import { defaultEventHandlers } from './event_handlers';
 import { ComponentProperty, type ComponentStyle } from './properties';
 import { RenderElement } from './RenderElement';
 import { RunRepeatingTable } from './RunRepeatingTable';
@@ -86,13 +87,18 @@ function TableCrossAxisComponent(props: Properties): JSX.Element {
     'box-sizing': 'content-box',
   });
   const separator = () => table.crossAxesSeparator;
+  const ref = (node: HTMLElement) => {
+    props.ref(node);
+    // Those of the list hear of presses from whoever draws them.
+    if (!props.repeating) defaultEventHandlers(node, () => instance);
+  };
   const Wrapper = props.wrapper ?? NoWrapper;
   return (
     <>
       <Wrapper style={outer()}>
         <div
           id={props.id}
-          ref={props.ref}
+          ref={ref}
           style={style()}
           classList={{ ...props.classList, 'kestro-cross-axis': true }}
         >
