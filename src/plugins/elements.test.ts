@@ -90,6 +90,17 @@ test('code publishes what the types of its states can take', async () => {
   expect(element.element.E.get_instance_object(element).data).toEqual({ kept: true });
 });
 
+test('an element without visibility of its own begins hidden, and its code shows it', () => {
+  const { element } = open_element({ ...mobile, add_is_visible: false, code });
+  const { show, hide } = element.element.E.get_instance_object(element);
+  const seen = [element.is_visible(true)];
+  for (const turn of [show, hide]) {
+    turn();
+    seen.push(element.is_visible(true));
+  }
+  expect(seen).toEqual([false, true, false]);
+});
+
 test('a state may begin with a thing that the code was given', () => {
   const ida = { _type: () => 'user', child: () => null };
   const fn = 'function(properties, context) { return context.currentUser }';

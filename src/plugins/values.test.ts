@@ -1,6 +1,7 @@
 import '@/mobile/prelude';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AuthorValue } from '@/lang/contracts/values';
+import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 import { register_logger } from '@/logger';
 import { NotReadyError } from '@/u/shared/errors';
@@ -102,6 +103,16 @@ test.each([
 ])('code that gives a %s %j stores it', (type, given, stored) => {
   expect(convert_from_js_to_kestro(given, owner, type)).toEqual(stored);
   expect(log).not.toHaveBeenCalled();
+});
+
+test('what has no declared type is read, and shown, as the type that it shows', () => {
+  const any = ktypes.get('_any_thing');
+  const convert = (given: unknown, is_list = false) =>
+    convert_from_js_to_kestro(given, owner, '_any_thing', is_list)?.value;
+  const [book, list] = [convert(get_public_value(emma, 'custom.book')), convert([3, 4], true)];
+  expect(any.get_message('title_text').evaluate(book)).toBe('Emma');
+  expect(any.get_message('count').evaluate(list)).toBe(2);
+  expect([any.runmode_display(convert(5)), any.runmode_display(list)]).toEqual(['5', '3, 4']);
 });
 
 test.each([
