@@ -11,7 +11,7 @@ import {
   onCleanup,
 } from 'solid-js';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { Watcher, wait_for_updates } from '@/u/shared/async/autorun';
+import { autorun_once, autorun_top, Watcher, wait_for_updates } from '@/u/shared/async/autorun';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { ListLayout } from '../web/list_layout';
 import type { Direction } from '../web/repeating_group_grid';
@@ -90,7 +90,11 @@ export function RunRepeatingComponent(props: RepeatingProps): JSX.Element {
       first_cell: () => cells.all[0],
       guess: () => layout.guess_number_of_cells(instance),
       count,
-      ask: (more) => growth.extend(instance, layout, more),
+      ask: (count_missing) =>
+        autorun_once(() => {
+          const more = count_missing();
+          autorun_top(() => growth.extend(instance, layout, more));
+        }),
     });
     return () => (may_ask() ? trigger() : undefined);
   }

@@ -14,8 +14,8 @@ interface Options {
   guess: () => number;
   /** Of the cells on show; the answer is worked out anew when it changes. */
   count: Accessor<number>;
-  /** Is told how many more cells it takes. */
-  ask(cells: number): void;
+  /** Is given what tells how many more cells it takes: a computation, since it reads the element. */
+  ask(count_missing: () => number): void;
 }
 
 /** Cells are made so many visible lengths ahead, and two rows more. */
@@ -44,7 +44,7 @@ export function create_scroll_trigger(
     if (!chosen) return set_observer(undefined);
     const is_page = chosen === 'page';
     const hear = ([entry]: IntersectionObserverEntry[]) => {
-      if (entry?.isIntersecting) options.ask(missing_cells(options, is_page));
+      if (entry?.isIntersecting) options.ask(() => missing_cells(options, is_page));
     };
     const made = new IntersectionObserver(hear, {
       root: is_page ? null : chosen,
