@@ -317,3 +317,14 @@ test('the canvas of the editor repeats what an author works on, and reads no lis
     .toBe(0);
   await expect(page.locator('#grid .number')).toHaveCount(3);
 });
+
+test('where hooks draw, a table says that it can’t be shown, and the page goes on', async ({
+  page,
+  server,
+}) => {
+  const elements = in_turn(table(3, {}, {}), text('below'));
+  const pages = [web_page('index', {}, { elements })];
+  await open_page(page, server, { pages, settings: { kestro_version: 20 } });
+  await expect(page.getByText('Incompatible: Table Element')).toBeVisible();
+  await expect(page.getByText('below')).toBeVisible();
+});

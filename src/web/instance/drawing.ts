@@ -91,7 +91,8 @@ export function do_draw(instance: WebElementInstance, reason: DrawReason): void 
   try {
     with_draw_reason(reason, () => {
       if (!instance.is_solid_initialized) {
-        instance.initialize_canvas();
+        // What is around it made no node for it: a table that components alone can draw.
+        if (instance.canvas) instance.initialize_canvas();
         return;
       }
       instance.draw_signal.set(true);
