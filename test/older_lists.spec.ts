@@ -17,9 +17,9 @@ const numbers = (count: number, last = '') => {
   );
 };
 
-const list = (place: Place, data_source: Stored, properties: Stored) => {
+const list = (place: Place, data_source: Stored, properties: Stored, text = item) => {
   const look = { font_size: 12, line_height: 1.25, stretch_to_fit: true };
-  const inside = { number: drawn('Text', [0, 0, 100, 30], { text: item, ...look }) };
+  const inside = { number: drawn('Text', [0, 0, 100, 30], { text, ...look }) };
   return drawn(
     'RepeatingGroup',
     place,
@@ -113,4 +113,54 @@ test('a list of an older page goes on as somebody scrolls, and scrolls to an ent
   const sought = page.locator('.entry-200');
   await expect(sought).toBeInViewport();
   await expect.poll(async () => Math.round((await sought.boundingBox())?.y ?? -1)).toBeCloseTo(0);
+});
+
+test('the rows of a list keep in line while others change what it shows, and as the window does', async ({
+  page,
+  server,
+}) => {
+  const fields = { says_text: { display: 'says', value: 'text' } };
+  const everyone = { permissions: { view_all: true, search_for: true } };
+  const write = (name: string, says: string | null) =>
+    server.write([{ id: name, type: 'custom.line', changes: says ? { says_text: says } : null }]);
+  const long = 'a text that needs more lines than its author thought';
+  for (const name of ['1', '2', '3', '4']) write(name, name);
+  write('5', long);
+  const lines = value('Search', { type_to_find: 'custom.line', sort_field: 'Created Date' });
+  const says = value('ElementParent', {}, { name: 'says_text' });
+  const look = { layout_style: 'show_all', rows: 2, separator_style: 'none' };
+  const all = list([0, 0, 300, 60], lines, { ...look, group_type: 'custom.line' }, says);
+  const elements = { all, ...boxes({ below: [0, 70, 300, 20] }) };
+  const data = flowing(300, elements, [[['all', 'below']]]);
+  await page.setViewportSize({ width: 300, height: 500 });
+  await open_page(page, server, {
+    pages: [older_page({ width: 300, height: 200 }, elements, data)],
+    user_types: { line: { display: 'Line', fields, privacy_role: { everyone } } },
+  });
+  await expect(cells(page)).toHaveText(['1', '2', '3', '4', long]);
+  /** The cells in each row, by their upper and lower ends. */
+  const rows = () =>
+    cells(page).evaluateAll((all) => {
+      const ends = all.map((cell) => {
+        const { top, bottom } = cell.getBoundingClientRect();
+        return `${Math.round(top)} to ${Math.round(bottom)}`;
+      });
+      return [...new Set(ends)].map((one) => ends.filter((other) => other === one).length);
+    });
+  const in_place = async () => (await places(page, 'below'))[0]?.[1];
+  await expect.poll(rows).toEqual([3, 2]);
+  const before = (await in_place()) ?? 0;
+  write('6', 'six');
+  await expect.poll(rows).toEqual([3, 3]);
+  write('7', 'seven');
+  await expect.poll(rows).toEqual([3, 3, 1]);
+  await expect.poll(in_place).toBe(before + 30);
+
+  await page.setViewportSize({ width: 500, height: 500 });
+  await expect.poll(rows).toEqual([5, 2]);
+  await page.setViewportSize({ width: 300, height: 500 });
+  await expect.poll(rows).toEqual([3, 3, 1]);
+  write('5', null);
+  await expect.poll(rows).toEqual([3, 3]);
+  await expect.poll(in_place).toBe(70);
 });

@@ -128,6 +128,8 @@ export class CellGrid {
     const width = look.width - (is_last ? (has_scrollbar ? measure_scrollbar() : 0) + 1 : 0);
     Object.assign(node.style, {
       float: side,
+      // Blank places are less high than the cells beside them may be.
+      clear: is_below && !is_beside ? side : 'none',
       position: 'relative',
       boxSizing: 'border-box',
       zIndex: look.zindex,

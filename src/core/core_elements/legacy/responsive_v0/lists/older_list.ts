@@ -1,4 +1,5 @@
 import $ from 'jquery';
+import { STATE_NOT_READY } from '@/constants/elements';
 import * as growth from '@/core/core_elements/components/repeating/growth';
 import { make_cell, release_workflows } from '@/core/core_elements/shared/cells';
 import { key_of } from '@/core/core_elements/shared/lists';
@@ -86,6 +87,8 @@ export class OlderList {
   private show_all(): void {
     const { instance, layout } = this;
     this.rows.style.overflow = 'hidden';
+    // Until the server has told how many there are.
+    instance.state('max_index', STATE_NOT_READY);
     let is_told = false;
     instance.autorun(() => {
       growth.show_all(instance, layout);
@@ -121,6 +124,7 @@ export class OlderList {
     const { instance, layout } = this;
     const { name, type } = rg_add_cells;
     const known = this.cells.length;
+    layout.count = items.length;
     items.slice(0, known).forEach((item, at) => {
       const cell = this.cells[at] as WebElementInstance;
       this.tell(cell, at, item);
@@ -135,9 +139,8 @@ export class OlderList {
     this.blanks.forEach((blank, at) => {
       blank.style.display = at < items.length ? 'none' : 'block';
     });
-    layout.count = items.length;
     this.fit_width();
-    layout.heights.settle_list();
+    layout.heights.settle();
     this.step_back();
     wait_for_updates(() => {
       instance.mark_children_registered();
@@ -168,7 +171,10 @@ export class OlderList {
   }
   private place(cell: WebElementInstance, number: number): void {
     const node = cell.drawn_node?.[0];
-    if (node) cell.child_container?.resize_width(this.grid.place(node, number, this.look));
+    if (!node) return;
+    const width = this.grid.place(node, number, this.look);
+    this.layout.heights.join(cell);
+    cell.child_container?.resize_width(width);
   }
   private add_blanks(count: number): void {
     for (let number = 1; number <= count; number++) {
@@ -182,12 +188,14 @@ export class OlderList {
   /** One computation sizes all cells: they differ in their places alone. */
   restyle(): void {
     this.look = this.grid.look();
+    this.layout.heights.forget_rows();
     this.cells.forEach((cell, at) => {
       this.place(cell, at + 1);
     });
     this.blanks.forEach((blank, at) => {
       this.grid.place(blank, at + 1, this.look);
     });
+    this.layout.heights.settle();
     this.fit_width();
   }
 

@@ -16,7 +16,11 @@ import { RowHeights } from './row_heights';
 export class OlderListLayout extends ListLayout {
   readonly type = 'RepeatingGroup';
   readonly grid = new CellGrid(this.instance);
-  readonly heights = new RowHeights(this.grid, () => this.last_row());
+  readonly heights = new RowHeights(
+    this.grid,
+    () => this.count,
+    () => this.last_row(),
+  );
   /** Once the list was first seen. */
   list: OlderList | undefined = undefined;
   /** Items on show. */
