@@ -197,7 +197,7 @@ test('popups, panels, floating groups and alerts look the same whoever draws the
     await expect(page.getByText('Its own')).toHaveCSS('opacity', '1');
     await expect(page.locator('.Popup')).toBeVisible();
     await page.waitForTimeout(600);
-    looks.push(await page.screenshot({ path: `/tmp/g/look${kestro_version}.png` }));
+    looks.push(await page.screenshot());
     await page.keyboard.press('Escape');
     await expect(page.locator('.Popup')).toBeHidden();
   }
