@@ -9,6 +9,9 @@ import { follow_work, load, median, work_of } from './work.ts';
 
 const { element, open_page, web_page } =
   await load<typeof import('../test/views.ts')>('./test/views.ts');
+const { value } = await load<typeof import('../example/app/stored_forms.ts')>(
+  './example/app/stored_forms.ts',
+);
 
 /** The first of them warm up the code. */
 const DRAWS = 16;
@@ -38,7 +41,30 @@ const kinds = {
       ...{ text: `Button ${order}`, icon: 'phosphor star' },
     }),
 };
-type Kind = keyof typeof kinds;
+
+const tea = { name_text: { display: 'name', value: 'text' } };
+const everyone = { permissions: { view_all: true, search_for: true } };
+const user_types = { tea: { display: 'Tea', fields: tea, privacy_role: { everyone } } };
+
+/** One list with so many choices, by where these come from. */
+const lists = {
+  choices: (count: number) => ({
+    choices: Array.from({ length: count }, (_, order) => `Choice ${order}`).join('\n'),
+  }),
+  things: () => ({
+    ...{ choices_style: 'dynamic', dynamic_type: 'custom.tea' },
+    data_source: value('Search', { type_to_find: 'custom.tea' }),
+    option_display_expression: value('InjectedValue', {}, { name: 'name_text' }),
+  }),
+};
+type Kind = keyof typeof kinds | keyof typeof lists;
+
+const is_list = (kind: Kind): kind is keyof typeof lists => kind in lists;
+
+function elements_of(kind: Kind, count: number) {
+  if (is_list(kind)) return [element('Dropdown', 'list', { ...fixed, ...lists[kind](count) })];
+  return Array.from({ length: count }, (_, order) => kinds[kind](order));
+}
 
 const server = await startServer();
 const browser = await browsers.launch({ executablePath: chromium() });
@@ -46,9 +72,16 @@ const browser = await browsers.launch({ executablePath: chromium() });
 async function open(kind: Kind, count: number): Promise<Page> {
   const page = await browser.newPage();
   const empty = web_page('empty');
-  const elements = Array.from({ length: count }, (_, order) => kinds[kind](order));
-  const full = web_page('full', {}, { elements });
-  await open_page(page, server, { pages: [empty, full] });
+  const full = web_page('full', {}, { elements: elements_of(kind, count) });
+  if (kind === 'things') {
+    const thing = (name_text: string) => ({
+      id: name_text,
+      type: 'custom.tea',
+      changes: { name_text },
+    });
+    server.write(Array.from({ length: count }, (_, order) => thing(`Choice ${order}`)));
+  }
+  await open_page(page, server, { pages: [empty, full], user_types });
   await page.addScriptTag({ path: BY_HAND });
   return page;
 }
@@ -83,6 +116,8 @@ const pages: [Kind, count: number][] = [
   ['groups', 500],
   ['groups', 1600],
   ['groups', 3200],
+  ['choices', 5000],
+  ['things', 5000],
 ];
 
 const table: Record<string, Record<string, string>> = {};

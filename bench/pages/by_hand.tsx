@@ -102,18 +102,34 @@ const Group = (props: Properties) => (
 );
 
 const kinds = { texts: Text, buttons: Button, groups: Group };
-type Kind = keyof typeof kinds;
+/** The last two are one list each. */
+type Kind = keyof typeof kinds | 'choices' | 'things';
 
-const Page = (props: { kind: Kind; count: number }) => (
-  <div
-    class="kestro-element Page index kestro-r-container flex column"
-    style={{ 'justify-content': 'flex-start' }}
-  >
-    <For each={Array.from({ length: props.count }, (_, order) => order)}>
-      {(order) => <Dynamic component={kinds[props.kind]} order={order} />}
-    </For>
-  </div>
-);
+const Page = (props: { kind: Kind; count: number }) => {
+  const orders = Array.from({ length: props.count }, (_, order) => order);
+  return (
+    <div
+      class="kestro-element Page index kestro-r-container flex column"
+      style={{ 'justify-content': 'flex-start' }}
+    >
+      {props.kind === 'choices' || props.kind === 'things' ? (
+        <select class="kestro-element Dropdown" style={placed}>
+          <For each={orders}>
+            {(order) => (
+              <option class="dropdown-choice" value={`"Choice ${order}"`}>
+                Choice {order}
+              </option>
+            )}
+          </For>
+        </select>
+      ) : (
+        <For each={orders}>
+          {(order) => <Dynamic component={kinds[props.kind as keyof typeof kinds]} order={order} />}
+        </For>
+      )}
+    </div>
+  );
+};
 
 const own_words = {
   ...words,

@@ -1,5 +1,5 @@
-import { value } from '../app/stored_forms.ts';
-import { view } from './view.ts';
+import { type Elements, value } from '../app/stored_forms.ts';
+import { page, view } from './view.ts';
 
 const is_checked = value('ThisElement', {}, { name: 'get_data' });
 
@@ -23,7 +23,7 @@ const checkbox = (label: string, more = {}) => ({
   },
 });
 
-export const Checkbox = view('Checkbox', {
+const elements: Elements = {
   checkbox_plain: checkbox('Send me the news'),
   checkbox_checked: checkbox('Checked from the start', { contents: 'checked' }),
   checkbox_right: checkbox('With the box at the end, and with a text that takes two lines', {
@@ -31,4 +31,7 @@ export const Checkbox = view('Checkbox', {
     checkbox_horiz_alignment: 'space-between',
   }),
   checkbox_disabled: checkbox('Not for you', { disabled: true, font_color: '#8F8F8F' }),
-});
+};
+
+export const Checkbox = view('Checkbox', elements);
+export const Checkbox_page = page('Checkbox', elements);

@@ -1,4 +1,4 @@
-import { view } from './view.ts';
+import { page, view } from './view.ts';
 
 const look = {
   single_height: true,
@@ -39,4 +39,21 @@ export const DateInput = view('DateInput', {
     type: 'DateInput',
     properties: { ...look, placeholder: 'Not for you', disabled: true },
   },
+});
+
+export const DateInput_page = page('DateInput', {
+  date_plain: { type: 'DateInput', properties: look },
+  date_long: {
+    type: 'DateInput',
+    properties: { ...look, date_format: 'us_long', content: Date.UTC(2026, 0, 15, 12) },
+  },
+  date_hour: {
+    type: 'DateInput',
+    properties: { ...look, input_type: 'date_time', min_hour: 9, max_hour: 17.5 },
+  },
+  date_years: {
+    type: 'DateInput',
+    properties: { ...look, show_month_year_picker: true, start_monday: true },
+  },
+  date_disabled: { type: 'DateInput', properties: { ...look, disabled: true } },
 });

@@ -1,5 +1,5 @@
 import { text, value } from '../app/stored_forms.ts';
-import { view } from './view.ts';
+import { page, view } from './view.ts';
 
 const padding = { padding_left: 12, padding_right: 12, padding_top: 12, padding_bottom: 12 };
 
@@ -17,5 +17,16 @@ export const MultiLineInput = view('MultiLineInput', {
         ' characters',
       ),
     },
+  },
+});
+
+export const MultiLineInput_page = page('MultiLineInput', {
+  notes: {
+    type: 'MultiLineInput',
+    properties: { ...padding, single_height: true, min_height_css: '120px', placeholder: 'Notes' },
+  },
+  notes_grow: {
+    type: 'MultiLineInput',
+    properties: { ...padding, fit_height: true, placeholder: 'As high as what is written' },
   },
 });

@@ -3,10 +3,13 @@ import type { Definition } from '../app/ship.ts';
 import { by_id, on_tap, open_view } from '../app/stored_forms.ts';
 import { Alert_page } from './Alert.ts';
 import { AppBar } from './AppBar.ts';
+import { AutocompleteDropdown_page } from './AutocompleteDropdown.ts';
 import { Button, Button_page } from './Button.ts';
-import { Checkbox } from './Checkbox.ts';
+import { Checkbox, Checkbox_page } from './Checkbox.ts';
 import { CustomElement, element_definitions } from './CustomElement.ts';
-import { DateInput } from './DateInput.ts';
+import { DateInput, DateInput_page } from './DateInput.ts';
+import { Dropdown_page } from './Dropdown.ts';
+import { FileInput_page } from './FileInput.ts';
 import { FloatingGroup, FloatingGroup_page } from './FloatingGroup.ts';
 import { GoogleMap, GoogleMap_page } from './GoogleMap.ts';
 import { Group, Group_page } from './Group.ts';
@@ -15,20 +18,24 @@ import { HorizontalList } from './HorizontalList.ts';
 import { HTML_page } from './HTML.ts';
 import { Icon, Icon_page } from './Icon.ts';
 import { Image, Image_page } from './Image.ts';
-import { Input } from './Input.ts';
+import { Input, Input_page } from './Input.ts';
 import { Link_page } from './Link.ts';
-import { MultiLineInput } from './MultiLineInput.ts';
+import { MultiLineInput, MultiLineInput_page } from './MultiLineInput.ts';
+import { PictureInput_page } from './PictureInput.ts';
 import { Popup_page } from './Popup.ts';
+import { RadioButtons_page } from './RadioButtons.ts';
 import { RepeatingGroup_page } from './RepeatingGroup.ts';
 import { SectionList } from './SectionList.ts';
 import { SelectableList } from './SelectableList.ts';
 import { Shape, Shape_page } from './Shape.ts';
 import { Sheet } from './Sheet.ts';
 import { ShortList } from './ShortList.ts';
+import { SliderInput_page } from './SliderInput.ts';
 import { other_tab, TabBar, tab_bar } from './TabBar.ts';
 import { Table_page } from './Table.ts';
 import { Text, Text_page } from './Text.ts';
 import { VerticalList } from './VerticalList.ts';
+import { Video_page } from './Video.ts';
 import { page, view } from './view.ts';
 import { WebView } from './WebView.ts';
 
@@ -77,7 +84,12 @@ const list = view(
 /** Of the types that web pages draw already. */
 const pages = {
   Alert: Alert_page,
+  AutocompleteDropdown: AutocompleteDropdown_page,
   Button: Button_page,
+  Checkbox: Checkbox_page,
+  DateInput: DateInput_page,
+  Dropdown: Dropdown_page,
+  FileInput: FileInput_page,
   FloatingGroup: FloatingGroup_page,
   GoogleMap: GoogleMap_page,
   Group: Group_page,
@@ -85,12 +97,18 @@ const pages = {
   HTML: HTML_page,
   Icon: Icon_page,
   Image: Image_page,
+  Input: Input_page,
   Link: Link_page,
+  MultiLineInput: MultiLineInput_page,
+  PictureInput: PictureInput_page,
   Popup: Popup_page,
+  RadioButtons: RadioButtons_page,
   RepeatingGroup: RepeatingGroup_page,
   Shape: Shape_page,
+  SliderInput: SliderInput_page,
   Table: Table_page,
   Text: Text_page,
+  Video: Video_page,
 };
 
 const index = page(
