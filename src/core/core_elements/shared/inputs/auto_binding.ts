@@ -124,7 +124,10 @@ export function run_auto_binding(
 /** The request on which an input waits: the latest of those that run. */
 const latest = new WeakMap<ElementInstance, PromiseClass<unknown>>();
 
-/** Writes into the thing here, then on the server. When that is done the input shows the field again. */
+/**
+ * Writes into the thing here, then on the server. The input shows the field again as soon as it holds
+ * the value here: without a connection the reply may take hours, and workflows change the field meanwhile.
+ */
 export function do_auto_binding(
   instance: ElementInstance,
   thing: AuthorValue,
@@ -137,6 +140,7 @@ export function do_auto_binding(
   const is_unsaved = or_throw().db_instance().local_changes.has(thing._id());
   update_thing(thing, changes).callback((error) => {
     if (error != null) log(error);
+    else show_field(instance, held);
   });
   instance.state('currently_binding', true);
   const saved = save_changes(thing, type, changes, {

@@ -178,6 +178,15 @@ test('a bound input writes into its thing, here at once and then on the server',
   expect(read(input, 'value', 'has_been_changed')).toEqual(['Persuasions', false]);
 });
 
+test('a bound input shows what workflows make of its field, also before the server has answered', async () => {
+  const { input, db } = open('Input', bound('title_text'), {}, () => {});
+  await settle();
+  input.message('user_submit', 'Persuasion');
+  await settle();
+  db.get(emma).child('title_text').set('Persuasion!');
+  expect(read(input, 'value', 'currently_binding')).toEqual(['Persuasion!', true]);
+});
+
 test('a bound input whose user takes everything back follows its thing again', async () => {
   const { input, db } = open('Input', bound('title_text'));
   input.message('user_change', 'Emmas');
