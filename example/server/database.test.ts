@@ -246,6 +246,12 @@ test('inputs write to the fields that a role lets them bind, and to no other', a
   const { _source, _version } = await ask('get', { id: 'a' }, { cookie });
   expect(updates).toEqual({ a: _version });
   expect(_source).toMatchObject({ title_text: 'a', notes_text: 'new' });
+
+  // Who has it open still hears why his change is refused, signed in or not.
+  write([{ id: 'a', type: 'custom.book', changes: null }]);
+  const is_gone = { args: { display: expect.stringContaining('deleted') } };
+  expect(await modify('notes_text', 'ann')).toMatchObject(is_gone);
+  expect(await modify('notes_text')).toMatchObject(is_gone);
 });
 
 test('an edit that comes again leaves what others have made of it since', async () => {

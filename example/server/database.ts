@@ -6,7 +6,7 @@ import { type Requests, requests } from './database_requests.ts';
 import { name_of_request, once } from './once.ts';
 import type { Privacy } from './privacy.ts';
 import { referred_id } from './references.ts';
-import { Refusal, SIGN_IN_FIRST } from './refusal.ts';
+import { IS_GONE, Refusal, SIGN_IN_FIRST } from './refusal.ts';
 import { filter, sort, value } from './search.ts';
 import type { Routes } from './server.ts';
 import type { Sessions } from './sessions.ts';
@@ -113,7 +113,8 @@ function database_commands({ store, privacy, searches }: World) {
       );
       if (refused) {
         const message = `${refused.key} of ${item.id} can't be changed`;
-        throw new Refusal(401, 'Unauthorized', message, user_id ? undefined : SIGN_IN_FIRST);
+        const reason = !thing?.data ? IS_GONE : user_id ? undefined : SIGN_IN_FIRST;
+        throw new Refusal(401, 'Unauthorized', message, reason);
       }
       return {
         id: item.id,

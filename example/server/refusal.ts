@@ -17,6 +17,9 @@ export class Refusal extends Error {
 /** Told to somebody whose session has ended, when he saves. */
 export const SIGN_IN_FIRST = 'You are signed out. Please sign in, then try again.';
 
+/** Told to somebody who goes on filling in what another has deleted meanwhile. */
+export const IS_GONE = 'Somebody has deleted this, so your change can’t be saved.';
+
 /** As the phone reads it. */
 export const error_record = (error: unknown) =>
   error instanceof Refusal
