@@ -1,4 +1,5 @@
 /** Editors of one app, each as in a browser tab of its own, on a server in memory. Clocks are the test's. */
+import seedrandom from 'seedrandom';
 import { vi } from 'vitest';
 import { type Change, EditedVersion } from '../example/server/edited_version.ts';
 import { value_at } from '../example/server/editor_places.ts';
@@ -17,13 +18,7 @@ type Notice = (notice: { message: string; version: number }) => void;
 
 /** The same throws for the same seed. */
 export function make_dice(seed: number) {
-  let state = seed * 2654435761;
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
+  const next = seedrandom(String(seed));
   return {
     below: (limit: number) => Math.floor(next() * limit),
     one_of: <T>(list: readonly T[]): T => list[Math.floor(next() * list.length)] as T,

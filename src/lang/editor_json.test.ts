@@ -228,8 +228,10 @@ test('edits of a hard-coded app are saved together, and none that are made meanw
   expect(root.get_local_changes()).toEqual([{ body: 3, path_array: ['settings', 'a'] }]);
 });
 
-test('a tree of its own is ready at once, and nobody hears of it', () => {
-  const virtual = editor.tree.VirtualEditorJSON();
+test('a tree of its own is ready at once, and nobody hears of it', async () => {
+  const { default: library, add_editor_json } = await import('./lang');
+  add_editor_json();
+  const virtual: ReturnType<typeof editor.tree.VirtualEditorJSON> = library.VirtualEditorJSON();
   expect(virtual._child('a').exists()).toBe(false);
   virtual._set({ a: { b: 1 }, c: 2 });
   expect([virtual._gchild('a', 'b').get(), virtual._child_names(), virtual._raw()]).toEqual([
