@@ -325,14 +325,17 @@ export abstract class EditorJSONBase extends JSONBase {
     if (force || !firebase_compare(value, this.cache, { base_path: this._path() })) {
       this.note_change();
     }
-    // In the value that was here already there is nothing new for a place that is loaded anew.
-    const is_old = value === this.cache;
+    const old = this.cache;
+    const held_old = this._has_value || value === old;
     this.cache = value;
     this._has_value = true;
     for (const child of this.made_children()) {
       const entry = own(value, child.__name) ?? null;
-      const has_entry = child._has_value || (is_old && child.is_reloaded());
-      if (child.cache === entry && has_entry) continue;
+      // A place that is loaded anew waits for that, unless there is something new for it here.
+      const is_known = child._has_value
+        ? child.cache === entry
+        : child.is_reloaded() && held_old && entry === (own(old, child.__name) ?? null);
+      if (is_known) continue;
       const was_known = child.is_known();
       child.take_value(entry, false);
       if (child.is_known() !== was_known) this._known_children_updated = Date.now();
