@@ -2,6 +2,7 @@ import type { SubTabKey } from '@/constants/settings_subtabs';
 import type { ElementInstance } from '@/core/element_instance';
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import type { Choices, DropdownItem } from '@/lang/contracts/fields';
+import type { PluginField } from '@/lang/contracts/plugin_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { CustomState } from '@/lang/elements/CustomState';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -105,6 +106,10 @@ export interface EditorSets {
     choices: Record<string, string>,
   ) => Choices;
   ParentElements: new (element: GenericElement) => Choices;
+  /** What the plugin's maker lets authors choose from. */
+  PluginChoices: new (
+    field: PluginField,
+  ) => Choices;
 }
 
 export interface UndoStack {

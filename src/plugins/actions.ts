@@ -16,6 +16,12 @@ import { run_without_catching_not_ready } from '@/u/shared/async/k_async';
 import { ensure_kestro_error, OwnerError } from '@/u/shared/errors';
 import type { CompiledCode } from './code';
 import { make_context_object } from './context_object';
+import {
+  element_action_metadata,
+  element_action_rows,
+  plugin_metadata,
+  plugin_rows,
+} from './field_rows';
 import { get_field_names } from './fields';
 import { make_instance_object } from './instance_object';
 import { get_action_properties_with_custom_keys } from './public_values';
@@ -106,6 +112,8 @@ export function make_element_action(
       return `${caption} ${name}${testing_mark(plugin)}`;
     },
     field_names: get_field_names(record, true),
+    fields: (action) => element_action_rows(action, element_record, record),
+    get_field_metadata: (action) => element_action_metadata(action, record),
     _plugin_action_raw: record,
     run,
   };
@@ -131,6 +139,8 @@ export function make_action_definition(
     not_api: !!type && !is_for_server,
     type,
     field_names: get_field_names(record, true),
+    _fields: (action) => plugin_rows(action, record),
+    get_field_metadata: (action) => plugin_metadata(action, record),
     _plugin_action_raw: record,
     ...(is_for_server ? server_half(plugin, record) : { run: run_here }),
   };

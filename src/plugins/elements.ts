@@ -19,6 +19,7 @@ import { own } from '@/u/shared/k_object';
 import type { CompiledCode } from './code';
 import { type ContextOptions, make_context_object } from './context_object';
 import type { RecursionChecker } from './element_properties';
+import { plugin_element_metadata, plugin_element_rows } from './field_rows';
 import { get_field_names, get_ktype, is_any_list } from './fields';
 import { convert_from_js_to_kestro } from './from_code';
 import { make_instance_object } from './instance_object';
@@ -84,6 +85,8 @@ export function make_element_definition(
     can_fit_width: !!record.can_fit_width,
     can_fit_height: !!record.can_fit_height,
     field_names,
+    _fields: (node) => plugin_element_rows(node, record),
+    _fields_metadata: (node) => plugin_element_metadata(node, record),
     styleable_properties: Object.fromEntries(in_style.map(([id]) => [id, true])),
     property_applications: applications_of(plugin, record),
     ...(!flags.resizable && { not_resizable: () => true }),

@@ -70,17 +70,18 @@ type WithFields = Pick<
   'fields' | 'support_autobinding' | 'autobinding_value' | 'add_large_file_upload_properties'
 >;
 
+/** Those that authors know of, by their ids. */
+export const declared_fields = ({ fields }: Pick<WithFields, 'fields'>): [string, PluginField][] =>
+  Object.entries(fields ?? {}).filter(([, { caption, editor }]) => caption && editor);
+
 /** The fields of an element, of one of its actions or of an action of its own. */
 export function get_field_names(
   record: WithFields,
   has_element_id = false,
 ): Record<string, FieldRecord> {
-  const declared = Object.entries(record.fields ?? {}).filter(
-    ([, { caption, editor }]) => caption && editor,
-  );
   return {
     ...(has_element_id && { element_id: {} }),
-    ...Object.fromEntries(declared.map(([id, field]) => [id, describe(field)])),
+    ...Object.fromEntries(declared_fields(record).map(([id, field]) => [id, describe(field)])),
     ...(record.support_autobinding && record.autobinding_value && get_auto_binding_field_names()),
     ...(record.add_large_file_upload_properties && {
       ...get_max_file_size_field_name(),
