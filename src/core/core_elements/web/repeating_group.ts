@@ -6,6 +6,8 @@ import { type RepeatingGroupInstance, RepeatingGroupLayout } from './repeating_g
 
 export const repeating_group: Partial<ElementDefinition> = {
   solid_component: component,
+  // The component knows the lists of newer pages alone.
+  use_legacy_in_editor: (element) => !element.is_responsive_v1(),
   get_html: () => '<div></div>',
   get_children_canvas: (instance: WebElementInstance) =>
     instance.drawn_node?.children('.list-item'),
