@@ -25,6 +25,7 @@ import {
   type EditedElement,
   editor_lib,
 } from './host';
+import './solid_roots';
 
 edit_mode_only();
 

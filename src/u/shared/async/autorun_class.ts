@@ -111,7 +111,8 @@ export class Autorun<T = unknown> extends Computation {
       state.CurrentNotReadyCatcher = this._watcher ? awaited : null;
       try {
         this.destroy_subs();
-        result = this._fn?.();
+        const fn = this._fn;
+        result = fn && state.foreign_roots ? state.foreign_roots.run(this, fn) : fn?.();
       } catch (thrown) {
         if (thrown instanceof NotReadyError && thrown.not_ready_key) {
           awaited.push(thrown.not_ready_key as KeyBase);
@@ -229,6 +230,7 @@ export class Autorun<T = unknown> extends Computation {
     this._cleanup = undefined;
     super.destroy();
     try {
+      ReactiveGlobalState.foreign_roots?.end(this);
       if (cleanup) run_outside(cleanup);
     } catch (failure) {
       error('Error while cleaning up autorun', { error: ensure_kestro_error(failure) });

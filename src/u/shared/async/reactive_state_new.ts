@@ -34,6 +34,13 @@ export interface Subscriber {
   misses?(key: KeyBase): void;
 }
 
+/** Holds what runs make with another library of signals, which knows nothing of computations. */
+export interface ForeignRoots {
+  /** Ends what the computation's last run made, and runs the function. */
+  run<T>(computation: object, fn: () => T): T;
+  end(computation: object): void;
+}
+
 /**
  * In which computation every reactive operation runs. Whoever sets one of the first two fields
  * puts the old value back when it ends, by an exception too.
@@ -46,11 +53,14 @@ export const ReactiveGlobalState: {
   server_connection_problems: boolean;
   /** Runs the function so that all re-runs it causes land in one flush of the effect queue. */
   batch: <T>(fn: () => T) => T;
+  /** Only the editor has them. */
+  foreign_roots: ForeignRoots | null;
 } = {
   CurrentAutoRun: null,
   CurrentNotReadyCatcher: null,
   server_connection_problems: false,
   batch: (fn) => fn(),
+  foreign_roots: null,
 };
 
 /** Runs the function as a part of the given computation, or of none. */
