@@ -1,5 +1,5 @@
 import { createRoot } from 'solid-js';
-import { ReactiveGlobalState, run_outside } from '@/u/shared/async/reactive_state_new';
+import { ReactiveGlobalState, run_outside } from '@/u/shared/async/reactive_state';
 
 /*
  * The editor's panels are made with Solid, and computations of the runtime make parts of them. Each run
