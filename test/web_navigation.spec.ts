@@ -63,6 +63,23 @@ test('where its address asks for it, an app leads to other pages and back withou
   expect(await page.evaluate('is_first_document')).toBe(true);
 });
 
+test('the ways back and forward show what their address names, also when it asks for nothing', async ({
+  page,
+  server,
+}) => {
+  const link = element('Link', 'away', { text: 'away', page: 'second', fit_height: true });
+  const [, second, third] = pages();
+  const first = web_page('first', {}, { elements: [link] });
+  const app = { pages: [first, second, third] as (typeof first)[] };
+  await open_page(page, server, app, 'first?__internalNav=true');
+  await page.getByText('away').click();
+  await expect(page.getByText('on the second')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByText('away')).toBeVisible();
+  await page.goForward();
+  await expect(page.getByText('on the second')).toBeVisible();
+});
+
 test('a thin line tells of a long wait, and of no short one', async ({ page, server }) => {
   const elements = [button('long'), button('quiet')];
   const workflows = [

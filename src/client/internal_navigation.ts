@@ -99,12 +99,15 @@ export function push_initial_browser_state(): void {
   window.history.replaceState({ path, query: location.get_query() }, '');
 }
 
-/** For the browser's ways back and forward. They move within the history and add nothing to it. */
+/**
+ * For the browser's ways back and forward. They move within the history and add nothing to it. An entry
+ * with a path was made here, so its page has to be drawn, whatever the address asks for now.
+ */
 export function add_popstate_handler(): void {
   window.addEventListener('popstate', (event) => {
     const show_thing = () => or_throw().pageparam.invalidate();
     const entry = event.state as HistoryEntry | null;
-    if (!internal_navigation_enabled() || typeof entry?.path !== 'string') show_thing();
+    if (typeof entry?.path !== 'string') show_thing();
     else switch_to(entry.path, entry.query, show_thing);
   });
 }
