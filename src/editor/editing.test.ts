@@ -25,6 +25,8 @@ import {
   removeTabItem,
 } from '@/core/core_elements/shared/tab_bar_utils';
 import core_events from '@/core/core_events';
+import { Service } from '@/external';
+import { Oauth2 } from '@/external/authenticators';
 import { appquery } from '@/lang/appquery';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { TextExpression } from '@/lang/expressions/TextExpression';
@@ -33,6 +35,9 @@ import * as ktypes from '@/lang/ktypes';
 import { addSwipeAction } from '@/lang/mobile_views/list_scaffolds';
 import { setElementViewType, view_type_field } from '@/lang/mobile_views/view_type';
 import { create } from '@/lang/nodes';
+import { or_throw } from '@/lib';
+import { fontWeights } from '@/mobile/styles/fonts';
+import { register_plugin } from '@/services/shared/plugin_registry';
 import './editing';
 import type { EditedAction, EditedApp, EditedElement } from './host';
 
@@ -413,4 +418,25 @@ test('a time is not asked for its date format, nor a web page for its icon', () 
     ...['input_type', 'bad clock_type', 'accent_color'],
   ]);
   expect(offered('mobile_views.home', 'date_time')[0]).toBe('bad input_type');
+});
+
+test('a login takes what its service asks for', () => {
+  const login = new Oauth2({ auth_url_params: { t: { key: 'tenant', value: 'main' } } } as never);
+  class Social extends Service {
+    override authenticator = login as never;
+  }
+  register_plugin('social', { cls: Social });
+  issues('PageLoaded', {}, ['OAuthLogin', { oauth_provider: 'social' }], ['OAuthLogin']);
+  const asked = [...(app().event('tap')?.actions() ?? [])].map((action) =>
+    action.A.fields?.(action).map(({ name }) => name),
+  );
+  expect(asked).toEqual([['oauth_provider', 't'], ['oauth_provider']]);
+});
+
+test('a view shows the weights that a font has files for', () => {
+  const files = { regular: 'a.ttf', italic: 'b.ttf', '700italic': 'c.ttf', '300': 'd.ttf' };
+  const design_tab = { get_root: () => find('home') };
+  Object.assign(or_throw(), { font_catalogue: [{ family: 'Lato', files }], design_tab });
+  expect(fontWeights('Lato')).toEqual(['300', '400']);
+  expect(fontWeights('Other')).toHaveLength(9);
 });

@@ -137,6 +137,8 @@ export interface EditorLib {
   design_canvas: { locked_elements: Record<string, boolean | undefined> };
   /** Names what is added: "Tab Item B". */
   appchange: { gen_name(parent: GenericElement | null, type: string): string };
+  /** The fonts that authors can choose, with the address of each variant's file. */
+  font_catalogue: readonly { family: string; files: Record<string, string> }[];
   settings_tab: { open_subtab(key: SubTabKey): void };
   sets: {
     get_set<Name extends keyof EditorSets>(name: Name): EditorSets[Name];

@@ -1,9 +1,12 @@
+import { EditorType } from '@/constants/editor_types';
 import { ViewType } from '@/constants/mobile_views';
 import { actionParametersField } from '@/core/core_elements/shared/custom_parameter_rows';
+import { oauth_providers } from '@/editor/dropdown_sets';
+import { appquery } from '@/lang/appquery';
 import type { ActionDefinition } from '@/lang/contracts/action';
-import type { EditorField } from '@/lang/contracts/fields';
 import type { Action } from '@/lang/workflow/Action';
 import { info } from '@/logger';
+import { get_oauth_authenticator } from '@/services';
 import { own } from '@/u/shared/k_object';
 import core_actions from '.';
 import { getDevicePermission } from './utilities/device_permissions_utilities';
@@ -133,8 +136,44 @@ export function caption_of(type: string): string {
 const names_element = ({ field_names }: ActionDefinition) =>
   typeof field_names === 'object' && Object.hasOwn(field_names, 'element_id');
 
-const fields_of: Record<string, (action: Action) => EditorField[]> = {
-  MobileNavigate: (action) => [actionParametersField(() => action.my_element())],
+const login_of = (action: Action) =>
+  get_oauth_authenticator(action.get_static_property('oauth_provider'));
+
+type Panel = Required<Pick<ActionDefinition, 'fields' | 'get_field_metadata'>>;
+
+const element_panel: Panel = {
+  fields: (action) => [get_element_id_field(action)],
+  get_field_metadata: get_element_id_field_metadata,
+};
+
+const panels: Record<string, Panel> = {
+  MobileNavigate: {
+    fields: (action) => [
+      ...element_panel.fields(action),
+      actionParametersField(() => action.my_element()),
+    ],
+    get_field_metadata: get_element_id_field_metadata,
+  },
+  // Each service may ask for more on the way to its login.
+  OAuthLogin: {
+    fields: (action) => [
+      {
+        name: 'oauth_provider',
+        caption: 'OAuth provider',
+        editor: EditorType.Dropdown,
+        set: oauth_providers(),
+      },
+      ...(login_of(action)?.get_additional_fields?.() ?? []),
+    ],
+    get_field_metadata: (action) => ({
+      oauth_provider: {
+        caption: 'OAuth provider',
+        ktype_id: 'text',
+        validate: (provider) => appquery.app().get_oauth_providers().includes(provider),
+      },
+      ...login_of(action)?.get_additional_fields_metadata?.(),
+    }),
+  },
 };
 
 /** For the editor's start: loads all actions. */
@@ -144,13 +183,7 @@ export function add_editor_half(): void {
     const of_type = own(checks, type) ?? [];
     core_actions[type] = {
       display: () => caption_of(type),
-      ...(names_element(definition) && {
-        fields: (action) => [
-          get_element_id_field(action),
-          ...(own(fields_of, type)?.(action) ?? []),
-        ],
-        get_field_metadata: get_element_id_field_metadata,
-      }),
+      ...(own(panels, type) ?? (names_element(definition) && element_panel)),
       check_for_errors(action, report) {
         for (const check of of_type) check(action, report);
         return false;

@@ -4,7 +4,9 @@ import {
   FONT_VARIANT_TO_NAME,
   NAMED_WEIGHTS,
 } from '@/constants/fonts';
+import type { EditorLib } from '@/editor/host';
 import { font_token_to_font } from '@/lang/font_tokens';
+import { or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';
 import { convert_if_legacy } from '@/webfonts';
 import type { Style } from './rules';
@@ -32,8 +34,25 @@ function suffix_of(variant: string, { bold, italic }: FontOptions): string {
   return own(FONT_VARIANT_TO_NAME, weight) ?? weight;
 }
 
-/** The weights offered for a font. On a phone nobody picks one. */
-export const fontWeights = (_font: string): string[] => ALL_WEIGHTS;
+/** The files of each family that authors can choose, by their variants: "700italic". */
+export const create_all_google_fonts_hash_client = (): Record<string, Record<string, string>> =>
+  Object.fromEntries(
+    ((or_throw() as Partial<EditorLib>).font_catalogue ?? []).map(({ family, files }) => [
+      family,
+      files,
+    ]),
+  );
+
+/** The weights that authors can choose: a view shows only those that the font has files for. */
+export function fontWeights(font: string): string[] {
+  const { design_tab } = or_throw() as Partial<EditorLib>;
+  const files =
+    design_tab?.get_root()?.is_mobile() &&
+    own(create_all_google_fonts_hash_client(), font_token_to_font(font) ?? font);
+  if (!files) return ALL_WEIGHTS;
+  const upright = Object.keys(files).filter((variant) => !variant.includes('italic'));
+  return upright.map((variant) => own(NAMED_WEIGHTS, variant) ?? variant).sort();
+}
 
 /**
  * How a text gets its font, which may be named by a token. A font that the app doesn't ship gives way
