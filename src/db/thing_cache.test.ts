@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { HYDRATE_STRING } from '@/constants/hydration';
 import { register_logger } from '@/logger';
+import { Box } from '@/u/shared/async/box';
 import { NotReadyError, OfflineError, UserError } from '@/u/shared/errors';
 import { add_thing_types, MemoryDB } from '../../test/memory_db';
 import { open_world } from '../../test/world';
@@ -12,6 +13,7 @@ register_logger({ log: (_level, message) => logged.push(message) });
 
 let db: MemoryDB;
 let online_again: Array<() => void> = [];
+const is_online = Box(true);
 const title = (id = 'emma') => db.get(id).child('title').raw(false);
 const gets = () => db.asked.filter(([command]) => command === 'get').length;
 
@@ -21,7 +23,10 @@ beforeAll(() => {
     lib: {
       db_instance: () => db,
       current_user: () => db.get('no_user'),
-      location: { once_online: (callback: () => void) => online_again.push(callback) },
+      location: {
+        is_online: () => is_online.get(),
+        once_online: (callback: () => void) => online_again.push(callback),
+      },
       app: () => ({
         custom_type: () => ({
           get_default_fields: () => [
@@ -160,6 +165,22 @@ test('without a connection what is held is shown, and refreshed when there is on
   db.add(BOOK, { odes: { title: 'Odes' } });
   for (const callback of online_again) callback();
   expect([title(), title('odes')]).toEqual(['Emma', 'Odes']);
+});
+
+test('who loses the connection before a new version has come goes on with the one he has', async () => {
+  title();
+  db.hold();
+  db.add(BOOK, { emma: { title: 'Emma, by Jane' } });
+  db.ensure_object_updates({ emma: 2 });
+  expect(() => title()).toThrow(NotReadyError);
+  is_online.set(false);
+  await expect.poll(() => title()).toBe('Emma');
+  db.get('emma').child('title').set('Mine');
+  expect(title()).toBe('Mine');
+
+  is_online.set(true);
+  db.release();
+  expect(title()).toBe('Emma, by Jane');
 });
 
 test('the visitor who is not signed in has data of his own, for one visit', () => {

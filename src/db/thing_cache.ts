@@ -5,6 +5,7 @@ import { HYDRATE_STRING } from '@/constants/hydration';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { info, error as log_error } from '@/logger';
+import { autorun_top, Watcher } from '@/u/shared/async/autorun';
 import { FakeKey, type Key, MakeKey, PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { OfflineError } from '@/u/shared/errors';
 import { is_UUID, UUID } from '@/u/shared/ids';
@@ -362,11 +363,25 @@ export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | un
     const is_clear = version === 'clear';
     const is_news = is_clear || (local.version !== undefined && version > local.version);
     const waits = local.ready_key.is_turned() && is_news;
-    if (waits) local.wait_again(MakeKey(30, `data ensure_object_updates loaded for ${id}`));
+    if (waits) {
+      local.wait_again(MakeKey(30, `data ensure_object_updates loaded for ${id}`));
+      read_held_when_offline(local);
+    }
     if (!is_clear) local.set_latest_version(version, LatestVersionSource.EXTERNAL);
     else if (waits) {
       local.drop_data();
       db._reload(id);
     }
   }
+}
+
+/** A load waits for hours if there is no connection. Meanwhile what is held is read, and can be edited. */
+function read_held_when_offline(local: Local): void {
+  const { ready_key } = local;
+  const offline = autorun_top(() => Watcher(() => !or_throw().location.is_online()));
+  offline.once_condition(true, () => {
+    if (local.raw === undefined) local.raw = local.flushed_raw;
+    if (local.raw !== undefined) local.mark_ready();
+  });
+  WaitFor(ready_key, () => offline.destroy());
 }
