@@ -13,10 +13,9 @@ import {
   GenericElement,
   SOFT_DELETED_ELEMENTS as SOFT_DELETED,
 } from '@/lang/elements/GenericElement';
+import { once_loaded } from '@/lang/mobile_views/once_loaded';
 import { new_element } from '@/lang/nodes';
 import { Action } from '@/lang/workflow/Action';
-import { log } from '@/logger';
-import { run_once } from '@/u/shared/async/autorun';
 import { edit_mode_only } from '@/u/shared/run_environment';
 import {
   type Deletion,
@@ -43,23 +42,15 @@ type EditedJSON = JSONNode & { uid(): string };
 const reason = ({ user_action, disable_changelog }: Deletion) =>
   disable_changelog ? { intent: { name: user_action } } : { name: user_action };
 
-/** Seconds. */
-const LOAD_TIMEOUT = 30;
-
 /** Written to its new place first: a connection that breaks in between loses nothing. */
 function move(element: GenericElement, place: 'elements' | typeof SOFT_DELETED): void {
   const { json } = element;
   const holder = json.parent()?.parent();
   if (!holder || json.parent()?.name() === place) return;
-  run_once(
-    LOAD_TIMEOUT,
+  once_loaded(
     () => json.raw(),
-    (error, record) => {
-      if (error) {
-        log(error);
-        return;
-      }
-      holder.child(place).child(json.name()).set(record);
+    () => {
+      holder.child(place).child(json.name()).set(json.raw());
       json.set(null);
     },
   );

@@ -18,6 +18,12 @@ import core_actions from '@/core/core_actions';
 import '@/core/core_elements';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import { load_custom } from '@/core/core_elements/load_custom';
+import { addAppBar, removeAppBar } from '@/core/core_elements/shared/app_bar_utils';
+import {
+  addTabItem,
+  getGlobalTabBar,
+  removeTabItem,
+} from '@/core/core_elements/shared/tab_bar_utils';
 import core_events from '@/core/core_events';
 import { appquery } from '@/lang/appquery';
 import { EditorJSON } from '@/lang/editor_json';
@@ -98,4 +104,23 @@ test('a view changes on the phones of others as its author changes it, and back'
   setElementViewType(view(), 'scrollable', false);
   await expect.poll(on_phone).toEqual(at_first);
   expect(types_in(view())).toEqual(at_first);
+});
+
+test('a bar or tab that is taken away comes back, although not all of it was loaded', async () => {
+  open_editor();
+  const view = () => appquery.page('you') as unknown as EditedElement;
+  await run_once(20, () => types_in(view()));
+  removeAppBar(view());
+  await expect.poll(on_phone).not.toContain('AppBar');
+  addAppBar(view());
+  await expect.poll(on_phone).toContain('AppBar');
+
+  const tabs = () => run_once(20, () => types_in(getGlobalTabBar()).length);
+  const at_first = await tabs();
+  const change_bar = async (change: typeof removeTabItem) =>
+    change(await run_once(20, () => getGlobalTabBar() as EditedElement), 'you');
+  await change_bar(removeTabItem);
+  await expect.poll(tabs).toBe(at_first - 1);
+  await change_bar(addTabItem);
+  await expect.poll(tabs).toBe(at_first);
 });

@@ -7,9 +7,8 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Expression } from '@/lang/expressions/Expression';
 import type { ObjectLiteral } from '@/lang/expressions/ObjectLiteral';
 import { type LibObject, or_throw } from '@/lib';
-import { log } from '@/logger';
-import { run_once } from '@/u/shared/async/autorun';
 import * as scaffolds from './list_scaffolds';
+import { once_loaded, read_whole } from './once_loaded';
 
 /** The background stripes of an older web page: its style's, where it has one. */
 export function get_stripes(element: GenericElement): Expression[] {
@@ -58,20 +57,13 @@ export const view_type_field_metadata = (
   },
 });
 
-/** Seconds that a part of the view may take to load. */
-const TIMEOUT = 30;
-
 /** Puts into the view what its new type shows, and keeps the rest for when it changes back. */
 export function setElementViewType(view: EditedElement, type: string, reports: boolean): void {
-  // All of it has to be there before the first change: half a view is none.
   const read = () => {
     view.get_static_property('backdrop_background_style');
-    for (const element of [...view.elements(), ...view.soft_deleted_elements()]) element.raw();
+    read_whole(view);
   };
-  run_once(TIMEOUT, read, (error) => {
-    if (error) log(error);
-    else change_content(view, type, reports);
-  });
+  once_loaded(read, () => change_content(view, type, reports));
 }
 
 function change_content(view: EditedElement, type: string, reports: boolean): void {

@@ -4,6 +4,7 @@ import type { EditedElement } from '@/editor/host';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { element_record } from '@/lang/mobile_views/element_records';
+import { once_loaded, read_whole } from '@/lang/mobile_views/once_loaded';
 import { or_throw } from '@/lib';
 import { FirstLetterCapitalize } from '@/u/shared/k_string';
 import { get_default_icon } from './icons';
@@ -26,12 +27,17 @@ const view_title = {
 };
 
 /** Brings back the app bar that the view had before, if it had one. */
-export function addAppBar(view: EditedElement): void {
-  const earlier = view.soft_deleted_elements().find((element) => element.type() === 'AppBar');
-  if (earlier) {
-    earlier.restore();
-    return;
-  }
+export const addAppBar = (view: EditedElement): void =>
+  once_loaded(
+    () => read_whole(view),
+    () => {
+      const earlier = view.soft_deleted_elements().find((element) => element.type() === 'AppBar');
+      if (earlier) earlier.restore();
+      else add_new_bar(view);
+    },
+  );
+
+function add_new_bar(view: EditedElement): void {
   const bar = element_record('AppBar', 'App Bar', {
     title: view_title,
     ...{ show_bottom_border: true, show_back_button: true, background_style: 'bgcolor' },
@@ -39,9 +45,11 @@ export function addAppBar(view: EditedElement): void {
   view.new_child_element(bar.id, bar);
 }
 
-export function removeAppBar(view: EditedElement): void {
-  (getAppBar(view) as EditedElement | undefined)?.soft_delete();
-}
+export const removeAppBar = (view: EditedElement): void =>
+  once_loaded(
+    () => read_whole(view),
+    () => (getAppBar(view) as EditedElement | undefined)?.soft_delete(),
+  );
 
 export function addAppBarButton(
   app_bar: EditedElement,

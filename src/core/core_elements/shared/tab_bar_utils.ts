@@ -4,6 +4,7 @@ import type { EditedApp, EditedElement, EditorLib } from '@/editor/host';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { type ElementRecord, element_record } from '@/lang/mobile_views/element_records';
+import { once_loaded, read_whole } from '@/lang/mobile_views/once_loaded';
 import { type LibObject, or_throw } from '@/lib';
 import { get_default_icon } from './icons';
 
@@ -85,8 +86,16 @@ const free_name = (parent: GenericElement | null, type: string): string =>
 const report = (type: string, action: string) =>
   track('Created New Element', { app: or_throw().appname(), type, action });
 
+const read_name = (view_id: string): void => void or_throw().app().page(view_id)?.name();
+
 /** Gives the app a tab bar with one tab, for the view. */
-export function createGlobalTabBar(view_id: string): void {
+export const createGlobalTabBar = (view_id: string): void =>
+  once_loaded(
+    () => read_name(view_id),
+    () => add_tab_bar(view_id),
+  );
+
+function add_tab_bar(view_id: string): void {
   const app = or_throw().app() as EditedApp;
   const item = new_tab_item(view_id, 1, free_name(null, 'TabItem'));
   const { type, ...record } = element_record(
@@ -117,21 +126,28 @@ function add_item(
 }
 
 /** Without options, the view's earlier item comes back as it was. */
-export function addTabItem(
+export const addTabItem = (
   tab_bar: EditedElement,
   view_id: string,
   options?: TabItemOptions,
-): void {
-  const earlier = tab_bar
-    .soft_deleted_elements()
-    .find((item) => item.get_static_property('target_view') === view_id);
-  if (earlier && !options) {
-    earlier.restore();
-    return;
-  }
-  earlier?.delete();
-  add_item(tab_bar, view_id, options);
-}
+): void =>
+  once_loaded(
+    () => {
+      read_name(view_id);
+      read_whole(tab_bar);
+    },
+    () => {
+      const earlier = tab_bar
+        .soft_deleted_elements()
+        .find((item) => item.get_static_property('target_view') === view_id);
+      if (earlier && !options) {
+        earlier.restore();
+        return;
+      }
+      earlier?.delete();
+      add_item(tab_bar, view_id, options);
+    },
+  );
 
 /** Adds an item that has yet to be given a view. */
 export function addDefaultTabItem(tab_bar: EditedElement): EditedElement {
@@ -145,6 +161,8 @@ export function addDefaultTabItem(tab_bar: EditedElement): EditedElement {
   });
 }
 
-export function removeTabItem(tab_bar: EditedElement, view_id: string): void {
-  (findTabItem(tab_bar, view_id) as EditedElement | undefined)?.soft_delete();
-}
+export const removeTabItem = (tab_bar: EditedElement, view_id: string): void =>
+  once_loaded(
+    () => read_whole(tab_bar),
+    () => (findTabItem(tab_bar, view_id) as EditedElement | undefined)?.soft_delete(),
+  );
