@@ -328,7 +328,8 @@ test('what a view takes is declared in its panel, and given where an action open
   json.child_by_path('mobile_views.home.properties.parameters').set(parameters);
   issues('PageLoaded', {}, ['MobileNavigate', { element_id: 'home' }]);
   const [action] = [...(app().event('tap')?.actions() ?? [])] as EditedAction[];
-  const values = action?.A.fields?.(action).find(({ name }) => name === 'param_values');
+  const [target, values] = action?.A.fields?.(action) ?? [];
+  expect(target?.set).toMatchObject({ set: 'Object', given: [{ home: 'home' }] });
   expect(values?.sub_properties?.()).toMatchObject([
     { caption: 'A', subcaption: 'text', editor: 'ShortText', placeholder: 'Hello' },
     { caption: 'B', editor: 'Basic', ktype: 'list.image', optional: false },

@@ -1,9 +1,12 @@
 import { EditorType } from '@/constants/editor_types';
 import { ViewType } from '@/constants/mobile_views';
 import { actionParametersField } from '@/core/core_elements/shared/custom_parameter_rows';
+import { globalBarHasTabItem } from '@/core/core_elements/shared/tab_bar_utils';
 import { oauth_providers } from '@/editor/dropdown_sets';
+import { editor_lib } from '@/editor/host';
 import { appquery } from '@/lang/appquery';
 import type { ActionDefinition } from '@/lang/contracts/action';
+import type { Page } from '@/lang/elements/Page';
 import type { Action } from '@/lang/workflow/Action';
 import { info } from '@/logger';
 import { get_oauth_authenticator } from '@/services';
@@ -146,14 +149,46 @@ const element_panel: Panel = {
   get_field_metadata: get_element_id_field_metadata,
 };
 
+/** Of an action that leads to a page or view. */
+const way_to = (may_lead_to: (page: Page) => boolean): Panel => {
+  const names = () =>
+    Object.fromEntries(
+      appquery
+        .app()
+        .pages()
+        .filter(may_lead_to)
+        .map((page: Page) => [page.id(), page.name()]),
+    );
+  return {
+    fields: () => [
+      {
+        name: 'element_id',
+        caption: 'Destination',
+        editor: EditorType.Dropdown,
+        set: new (editor_lib().sets.get_set('Object'))(names()),
+      },
+    ],
+    get_field_metadata: () => ({
+      element_id: {
+        caption: 'Destination',
+        ktype_id: 'text',
+        validate: (id) => Object.hasOwn(names(), id),
+      },
+    }),
+  };
+};
+const way_to_view = way_to((page) => page.is_mobile());
+
 const panels: Record<string, Panel> = {
+  ChangePage: way_to((page) => !page.is_mobile()),
   MobileNavigate: {
+    ...way_to_view,
     fields: (action) => [
-      ...element_panel.fields(action),
+      ...way_to_view.fields(action),
       actionParametersField(() => action.my_element()),
     ],
-    get_field_metadata: get_element_id_field_metadata,
   },
+  MobileNavigateToTab: way_to((page) => globalBarHasTabItem(page.id() ?? '')),
   // Each service may ask for more on the way to its login.
   OAuthLogin: {
     fields: (action) => [
