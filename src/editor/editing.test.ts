@@ -28,6 +28,7 @@ import core_events from '@/core/core_events';
 import { Service } from '@/external';
 import { Oauth2 } from '@/external/authenticators';
 import { appquery } from '@/lang/appquery';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { TextExpression } from '@/lang/expressions/TextExpression';
 import { expand_object, shrink_object } from '@/lang/json/shrinks';
@@ -440,4 +441,19 @@ test('a view shows the weights that a font has files for', () => {
   Object.assign(or_throw(), { font_catalogue: [{ family: 'Lato', files }], design_tab });
   expect(fontWeights('Lato')).toEqual(['300', '400']);
   expect(fontWeights('Other')).toHaveLength(9);
+});
+
+test('who leads to a page is offered pages, and what their addresses take', () => {
+  const shop = app().new_page('Shop');
+  issues('PageLoaded', {}, ['ChangePage'], ['WebBrowserLogin'], ['MobileNavigateToTab']);
+  const panels = [...(app().event('tap')?.actions() ?? [])].map((action) => {
+    const [target, ...more] = action.A.fields?.(action) ?? [];
+    const set: AuthorValue = target?.set;
+    return [set?.given[0], more.length];
+  });
+  expect(panels).toEqual([
+    [{ [shop]: 'Shop' }, 3],
+    [{ [shop]: 'Shop' }, 2],
+    [{}, 0],
+  ]);
 });

@@ -2,6 +2,8 @@ import { EditorType } from '@/constants/editor_types';
 import { ViewType } from '@/constants/mobile_views';
 import { actionParametersField } from '@/core/core_elements/shared/custom_parameter_rows';
 import { globalBarHasTabItem } from '@/core/core_elements/shared/tab_bar_utils';
+import { add_parameters_to_link } from '@/core/shared_fields';
+import { add_parameters_to_link as link_metadata } from '@/core/shared_fields_metadata';
 import { oauth_providers } from '@/editor/dropdown_sets';
 import { editor_lib } from '@/editor/host';
 import { appquery } from '@/lang/appquery';
@@ -149,8 +151,8 @@ const element_panel: Panel = {
   get_field_metadata: get_element_id_field_metadata,
 };
 
-/** Of an action that leads to a page or view. */
-const way_to = (may_lead_to: (page: Page) => boolean): Panel => {
+/** Of an action that leads to a page or view, with what it takes along. */
+const way_to = (may_lead_to: (page: Page) => boolean, taken_along: Partial<Panel> = {}): Panel => {
   const names = () =>
     Object.fromEntries(
       appquery
@@ -160,34 +162,38 @@ const way_to = (may_lead_to: (page: Page) => boolean): Panel => {
         .map((page: Page) => [page.id(), page.name()]),
     );
   return {
-    fields: () => [
+    fields: (action) => [
       {
         name: 'element_id',
         caption: 'Destination',
         editor: EditorType.Dropdown,
         set: new (editor_lib().sets.get_set('Object'))(names()),
       },
+      ...(taken_along.fields?.(action) ?? []),
     ],
-    get_field_metadata: () => ({
+    get_field_metadata: (action) => ({
       element_id: {
         caption: 'Destination',
         ktype_id: 'text',
         validate: (id) => Object.hasOwn(names(), id),
       },
+      ...taken_along.get_field_metadata?.(action),
     }),
   };
 };
-const way_to_view = way_to((page) => page.is_mobile());
+
+const in_address = (options: { dont_keep_current_page_params?: boolean } = {}): Panel => ({
+  fields: () => add_parameters_to_link(options),
+  get_field_metadata: () => link_metadata(options),
+});
+const is_web_page = (page: Page) => !page.is_mobile();
 
 const panels: Record<string, Panel> = {
-  ChangePage: way_to((page) => !page.is_mobile()),
-  MobileNavigate: {
-    ...way_to_view,
-    fields: (action) => [
-      ...way_to_view.fields(action),
-      actionParametersField(() => action.my_element()),
-    ],
-  },
+  ChangePage: way_to(is_web_page, in_address()),
+  WebBrowserLogin: way_to(is_web_page, in_address({ dont_keep_current_page_params: true })),
+  MobileNavigate: way_to((page) => page.is_mobile(), {
+    fields: (action) => [actionParametersField(() => action.my_element())],
+  }),
   MobileNavigateToTab: way_to((page) => globalBarHasTabItem(page.id() ?? '')),
   // Each service may ask for more on the way to its login.
   OAuthLogin: {
