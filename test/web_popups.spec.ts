@@ -24,6 +24,8 @@ const greyout = (page: Page, id: string) =>
   page.locator(`.greyout:has(+ .kestro-element.Popup.${id})`);
 
 const opens = { ...group('opens', 50), name: 'opens' };
+/** Since the runtime version after the first, components draw newer pages. */
+const versions = [20, 30];
 
 test('popups lie above each other and the page, and close by Escape or a click beside them', async ({
   page,
@@ -94,6 +96,31 @@ test('one that is higher than the window scrolls with the page, and goes with it
   expect(await page.locator('body > *').count()).toBe(0);
 });
 
+test('a panel that was opened in a popup closes with it, whoever draws them', async ({
+  page,
+  server,
+}) => {
+  const panel = { reference: 'button', container_layout: 'column', max_width_css: '90px' };
+  const menu = element('GroupFocus', 'menu', panel, {
+    elements: [element('Text', 'choice', { text: 'A choice', fit_height: true })],
+  });
+  const elements = [opens, popup('popup', {}, group('button', 40), menu)];
+  const workflows = [on_tap('opens', show('popup')), on_tap('button', show('menu'))];
+  for (const kestro_version of versions) {
+    const pages = [web_page('index', {}, { elements, workflows })];
+    await open_page(page, server, { pages, settings: { kestro_version } });
+    await page.locator('.kestro-element.Group').first().click();
+    await page.locator('.Popup .Group').click();
+    await expect(page.getByText('A choice')).toBeVisible();
+    await page.keyboard.press('Escape');
+    await expect(page.locator('.Popup')).toBeHidden();
+    await expect(page.getByText('A choice')).toBeHidden();
+    await page.locator('.kestro-element.Group').first().click();
+    await page.locator('.Popup .Group').click();
+    await expect(page.getByText('A choice')).toBeVisible();
+  }
+});
+
 test('an author may have a popup closed by its workflows alone', async ({ page, server }) => {
   const elements = [
     opens,
@@ -153,9 +180,6 @@ test('an alert says something for a moment, in its place or above all', async ({
   await expect(page.locator('.in_line')).toBeHidden();
   expect((await place(page, 'below'))?.y).toBe(50);
 });
-
-/** Since the runtime version after the first, components draw newer pages. */
-const versions = [20, 30];
 
 test('popups, panels, floating groups and alerts look the same whoever draws them', async ({
   page,

@@ -124,6 +124,9 @@ export function follow_reference(instance: WebElementInstance): void {
     move(at(position, X, Y));
   });
 
+  /** The popup in which it opened has closed, and took the reference with it. */
+  const is_left_behind = () => !!last && instance.parent()?.is_visible(true) === false;
+
   let frame = 0;
   let end_listening = () => {};
   const stop = () => {
@@ -140,6 +143,7 @@ export function follow_reference(instance: WebElementInstance): void {
       if (is_placed_by_hand) return;
       const reference = get_reference();
       if (takes_up_room(reference)) move(below(reference, instance));
+      else if (instance.run_mode() && is_left_behind()) instance.do_hide();
       else if (!is_closing) move(at('absolute', 0, 0));
     };
     look();
