@@ -54,7 +54,7 @@ function CheckboxComponent(props: Properties): JSX.Element {
         props.ref(node);
         defaultEventHandlers(node, () => instance);
       }}
-      classList={{ ...props.classList, [CLICKABLE_ELEMENT]: is_running }}
+      classList={{ ...props.classList, 'checkbox-box': true, [CLICKABLE_ELEMENT]: is_running }}
       style={is_on_phone ? { ...props.style, display: 'flex' } : props.style}
     >
       <input

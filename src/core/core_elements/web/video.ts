@@ -42,6 +42,7 @@ export function run_video(instance: WebElementInstance, is_older = false): void 
     if (latest === drawn) return;
     drawn = latest;
     const canvas = instance.drawn_node?.[0];
+    canvas?.classList.add('video-box');
     if (!instance.run_mode()) {
       canvas?.replaceChildren(node_of({ tag: 'img', attributes: { src: FILM } }, is_older));
     } else if (player) {

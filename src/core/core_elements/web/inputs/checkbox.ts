@@ -26,7 +26,10 @@ export function draw_checkbox(instance: WebElementInstance) {
   const id = LUID();
   const box = $<HTMLInputElement>('<input type="checkbox">').attr('id', id);
   const label = $('<label>').attr('for', id);
-  canvas.css('overflow', 'visible').append(box.css('background-color', 'white'), label);
+  canvas
+    .addClass('checkbox-box')
+    .css('overflow', 'visible')
+    .append(box.css('background-color', 'white'), label);
   register_focus(instance, box);
   instance.on_message('set_focus', () => void box.trigger('focus'));
   if (instance.run_mode()) {

@@ -48,7 +48,7 @@ function make_entry(name: string, key: string, text: string): HTMLOptionElement 
 function fill(instance: WebElementInstance): void {
   const canvas = instance.drawn_node as JQuery;
   const list = canvas[0] as HTMLSelectElement;
-  reset_input_div(canvas);
+  reset_input_div(canvas.addClass('dropdown-list'));
   if (or_throw().kestro_version() >= OWN_CHEVRON) canvas.addClass('dropdown-chevron');
   if (instance.element.is_responsive_v1()) canvas.css('display', 'block');
   else {

@@ -25,7 +25,8 @@ export const file_input: Partial<ElementDefinition> = {
 
 function fill(instance: WebElementInstance): void {
   show_message_for_ios_8_upload_bug();
-  const text = $('<div class="file-input-text">').appendTo(instance.drawn_node as JQuery);
+  const canvas = (instance.drawn_node as JQuery).addClass('uploads-files');
+  const text = $('<div class="file-input-text">').appendTo(canvas);
   const is_empty = Box(true);
   instance.autorun(() => {
     if (is_empty.get()) text.text(evaluate_property(instance, 'placeholder') ?? '');

@@ -32,7 +32,7 @@ function fill(instance: WebElementInstance): void {
   const button = $('<button type="button" tabindex="-1" class="button_for_file_uploader">');
   if (is_newer) picture.css('object-fit', 'contain');
   reset_input_div(button);
-  (instance.drawn_node as JQuery).append(picture, button);
+  (instance.drawn_node as JQuery).addClass('uploads-files').append(picture, button);
 
   const src = Box<string | null>(null);
   const show = (address: AuthorValue) => {
