@@ -457,3 +457,24 @@ test('who leads to a page is offered pages, and what their addresses take', () =
     [{}, 0],
   ]);
 });
+
+test('the panel of a view gives it bars and takes them, each in one step', () => {
+  const view = find('home');
+  const set = (name: string, value: boolean) =>
+    view
+      .fields()
+      .find((row) => row.name === name)
+      ?.change_cb?.(value);
+  const rows = () =>
+    ['show_app_bar', 'include_as_tab_item'].map(
+      (name) => view.fields().find((row) => row.name === name)?.default,
+    );
+  expect(rows()).toEqual([true, false]);
+  set('show_app_bar', false);
+  set('include_as_tab_item', true);
+  expect(rows()).toEqual([false, true]);
+  set('show_app_bar', true);
+  set('include_as_tab_item', false);
+  expect(rows()).toEqual([true, false]);
+  expect(host.told().filter(([name]) => name === 'commit')).toHaveLength(4);
+});

@@ -10,12 +10,9 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { FieldRecord } from '@/lang/contracts/fields';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { FakeKey } from '@/u/shared/async/k_async';
+import { view_metadata, view_rows } from './page_rows';
 import { getAppBar } from './shared/app_bar_utils';
 import { backdrop_field_names } from './shared/backdrop';
-import {
-  customParametersFieldDefinition,
-  customParametersFieldMetadata,
-} from './shared/custom_parameter_rows';
 import { customParameterMessages, registerCustomParameterStates } from './shared/custom_parameters';
 import { plain_element } from './shared/plain_element';
 import { getPageTabBar } from './shared/tab_bar_utils';
@@ -102,8 +99,8 @@ export const Page: ElementDefinition = {
   add_specific_messages(messages, view) {
     Object.assign(messages, customParameterMessages(view, { isDefinition: true }));
   },
-  _fields: (view) => (view.root_is_mobile() ? [customParametersFieldDefinition()] : []),
-  _fields_metadata: (view) => (view.root_is_mobile() ? customParametersFieldMetadata() : {}),
+  _fields: (view) => (view.root_is_mobile() ? view_rows(view) : []),
+  _fields_metadata: (view) => (view.root_is_mobile() ? view_metadata() : {}),
   get_messages: () => [
     'push_page',
     'set_view_props',
