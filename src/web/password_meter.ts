@@ -1,9 +1,10 @@
-import type { ZxcvbnFactory } from '@zxcvbn-ts/core';
+import { load_once } from './load_once';
 
-let meter: Promise<ZxcvbnFactory> | undefined;
+const load_meter = load_once(() =>
+  import('@zxcvbn-ts/core').then((module) => new module.ZxcvbnFactory()),
+);
 
 /** From 0, for what anybody guesses, to 4. */
 export async function rate_password(password: string): Promise<number> {
-  meter ??= import('@zxcvbn-ts/core').then((module) => new module.ZxcvbnFactory());
-  return (await meter).check(password).score;
+  return (await load_meter()).check(password).score;
 }

@@ -1,6 +1,7 @@
 import $ from 'jquery';
 import { get_datepicker_locale } from '@/core/core_elements/shared/datepicker_locales';
 import { or_throw } from '@/lib';
+import { load_once } from './load_once';
 
 export type Day = [year: number, month: number, day: number];
 export type Hour = [hours: number, minutes: number];
@@ -31,8 +32,6 @@ interface PickerField extends JQuery {
   pickatime(name: 'picker'): Picker;
 }
 
-let loading: Promise<unknown> | undefined;
-
 async function load(): Promise<void> {
   await Promise.all([
     import('pickadate/lib/picker.date.js'),
@@ -49,10 +48,7 @@ async function load(): Promise<void> {
 }
 
 /** With the first field that needs them, and in the language of the page. */
-export const load_pickers = (): Promise<unknown> => {
-  loading ??= load();
-  return loading;
-};
+export const load_pickers = load_once(load);
 
 /** Opens a picker when the field gets the focus. They must have loaded. */
 export function make_picker(

@@ -3,6 +3,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
+import { log } from '@/logger';
 import { own } from '@/u/shared/k_object';
 import { use_masks } from '@/web/field_masks';
 import { flag_focus, follow_value } from '@/web/inputs';
@@ -126,7 +127,7 @@ function follow_strength(instance: ElementInstance, field: HTMLInputElement): vo
     if (password === field.value) instance.state('pw_strength', password ? score : null);
   };
   for (const event of ['keyup', 'input', 'change'])
-    field.addEventListener(event, () => void rate());
+    field.addEventListener(event, () => void rate().catch(log));
 }
 
 function control_typing(instance: ElementInstance, field: HTMLInputElement): void {
