@@ -37,9 +37,10 @@ test('popups lie above each other and the page, and close by Escape or a click b
     group('told', 20, { order: 2 }),
     popup('first', { greyout_blur: 4 }, group('next', 40)),
     popup('second', {}, group('in_second', 40)),
+    alert('note', { at_to_top: true }),
   ];
   const workflows = [
-    on_tap('opens', show('first')),
+    on_tap('opens', show('first'), say('note')),
     on_tap('next', show('second')),
     {
       ...on_tap('second', ['HideElement', { element_id: 'told' }]),
@@ -57,6 +58,7 @@ test('popups lie above each other and the page, and close by Escape or a click b
   expect(await place(page, 'first')).toEqual({ x: 300, y: 100, width: 200, height: 100 });
   await expect(greyout(page, 'first')).toHaveCSS('background-color', 'rgba(0, 0, 0, 0.7)');
   await expect(page.locator('.main-page')).toHaveCSS('filter', 'blur(4px)');
+  await expect(page.locator('.note')).toHaveCSS('filter', 'none');
   expect(await overflow(page)).toBe('hidden');
 
   await page.locator('.next').click();

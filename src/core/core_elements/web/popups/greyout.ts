@@ -51,9 +51,9 @@ export function fade_greyout_out(instance: WebElementInstance): void {
   velocity(greyout, { opacity: 0 }, { ...FADE, complete_cb });
 }
 
-/** What stays sharp, whatever opens. Of a layer of one colour only the edge would change. */
+/** What stays sharp, whatever opens. Alerts lie above. Of a layer of one colour only the edge would change. */
 const NEVER_BLURRED =
-  '.greyout, .debugger-canvas, .highlight-box, .bad-revision, .GroupFocus, .db-limit-reached';
+  '.Alert, .greyout, .debugger-canvas, .highlight-box, .bad-revision, .GroupFocus, .db-limit-reached';
 const OTHER_LAYERS = '.element.Popup, .element.CustomElement.non-draggable, .element.Sheet';
 
 /** Of a box that stands for no element, what it holds: blurred itself it would move that. */
