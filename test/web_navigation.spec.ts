@@ -140,3 +140,26 @@ test('a line that could not be loaded harms nobody, and comes with the next wait
   await expect(page.locator('#nprogress .bar')).toBeVisible();
   expect(failures).toEqual([]);
 });
+
+test('a page tells of a newer version of its app, and loads it when its reader wants to', async ({
+  page,
+  server,
+}) => {
+  const told = page
+    .waitForEvent('websocket')
+    .then((socket) =>
+      socket.waitForEvent('framereceived', ({ payload }) =>
+        String(payload).includes('last-change'),
+      ),
+    );
+  const settings = { client_safe: { kestro_version: 30, app_language: 'en_us' } };
+  await open_page(page, server, { pages: [web_page('index', {}, { elements: [text('a page')] })] });
+  await told;
+  const news = page.getByRole('button', { name: 'new version' });
+  await expect(news).toHaveCount(0);
+  server.serve({ _id: 'small-app', app_version: 'live', last_change: 2, settings });
+  await expect(page.getByText('a page')).toBeVisible();
+  const loaded = page.waitForEvent('load');
+  await news.click();
+  await loaded;
+});

@@ -191,6 +191,14 @@ test('each call of a reply is settled by its own outcome', async () => {
   expect(read('count')).toBe(5);
 });
 
+test('a reply can send its caller to another address', async () => {
+  const { run, answer, engine } = open_workflows({ ask: custom(['Ask']) }, { definitions });
+  const follow = vi.spyOn(engine, 'follow_redirect');
+  answer(() => ({ outcome: 'redirect', next_url: 'https://pay.test/1' }));
+  await run('ask');
+  expect(follow.mock.calls.map(([, next_url]) => next_url)).toEqual(['https://pay.test/1']);
+});
+
 test('an outdated runtime starts nothing that needs the server', async () => {
   const opened = open_workflows(
     { mixed: custom(set_state('count', 1), ['Send']), local: custom(set_state('count', 2)) },
