@@ -2,20 +2,25 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { set_global_lib } from '@/lib';
 import { lib_of } from '../../test/lib';
 import { add_user_color_token, delete_user_color_token } from './color_tokens';
+import type { StoredJSON } from './contracts/values';
+import { with_value_at } from './editor_json_values';
 import { add_user_font_token, delete_user_font_token } from './font_tokens';
 
-const settings: Record<string, unknown> = {};
+const settings: Record<string, StoredJSON> = {};
+/** What this author's editor knows of them, when that is less. */
+let heard: typeof settings | undefined;
 const [track, commit] = [vi.fn(), vi.fn()];
 
 beforeEach(() => {
+  heard = undefined;
   for (const name of Object.keys(settings)) delete settings[name];
   vi.stubGlobal('vantor_analytics', { track });
   let count = 0;
   const app = {
-    get_public_setting: (name: string) => settings[name] ?? null,
+    get_public_setting: (name: string) => (heard ?? settings)[name] ?? null,
     uid: () => `id${count++}`,
-    set_setting: (_: boolean, name: string, value: unknown) => {
-      settings[name] = value;
+    set_setting: (_: boolean, name: string, value: StoredJSON) => {
+      with_value_at(settings, name.split('.'), value);
     },
     commit,
   };
@@ -59,3 +64,12 @@ test.each([
     });
   },
 );
+
+test('a colour stays that a colleague has added just before', () => {
+  add_user_color_token('Sea', '');
+  heard = {};
+  add_user_color_token('Sky', '');
+  expect(settings.color_tokens_user.default).toMatchObject({
+    ...{ id0: { name: 'Sea' }, id1: { name: 'Sky' } },
+  });
+});

@@ -21,9 +21,12 @@ export type Tokens<T> = Record<string, Record<string, T>>;
 const settings = { Color: 'color_tokens_user', Font: 'font_tokens_user' } as const;
 type Kind = keyof typeof settings;
 
-function write(kind: Kind, tokens: Tokens<Token>): void {
+/** Each by itself: a colleague may just have added one that hasn't been heard of here. */
+function write(kind: Kind, variant: string, tokens: Record<string, Token>): void {
   const app = or_throw().app() as EditedApp;
-  app.set_setting(true, settings[kind], tokens);
+  for (const [id, token] of Object.entries(tokens)) {
+    app.set_setting(true, `${settings[kind]}.${variant}.${id}`, token);
+  }
   app.commit();
 }
 
@@ -43,7 +46,7 @@ export function add_token<T extends Token>(
   const of_variant = own(tokens, variant) ?? {};
   const token = { ...given, order: Object.keys(of_variant).length, deleted: false } as T;
   report('Styles Variable Created', kind, id, variant, token);
-  write(kind, { ...tokens, [variant]: { ...of_variant, [id]: token } });
+  write(kind, variant, { [id]: token });
   return id;
 }
 
@@ -52,11 +55,11 @@ export function delete_token(kind: Kind, tokens: Tokens<Token>, variant: string,
   const deleted = own(of_variant, id);
   if (!of_variant || !deleted) return;
   report('Styles Variable Deleted', kind, id, variant, deleted);
-  const changed = Object.entries(of_variant).map(([key, token]): [string, Token] => {
-    if (key !== id) {
-      return [key, { ...token, order: token.order - Number(token.order > deleted.order) }];
-    }
-    return [key, { ...token, deleted: true, name: token.name + DELETED_USER_TOKEN_STRING }];
+  const behind = Object.entries(of_variant).filter(([, token]) => token.order > deleted.order);
+  write(kind, variant, {
+    ...Object.fromEntries(
+      behind.map(([key, token]) => [key, { ...token, order: token.order - 1 }]),
+    ),
+    [id]: { ...deleted, deleted: true, name: deleted.name + DELETED_USER_TOKEN_STRING },
   });
-  write(kind, { ...tokens, [variant]: Object.fromEntries(changed) });
 }
