@@ -142,6 +142,7 @@ test('an author makes views, settings and global elements, and deletes what he n
   const id = app().new_page('Cart', { type: 'MobileView' });
   expect(app().page(id)?.is_mobile()).toBe(true);
   expect(app().page(id)?.default_width()).toBe(393);
+  expect(app().page(app().new_page('Shop'))?.get_responsive_version()).toBe(1);
   app().set_setting(true, 'project.mobile_app_editor', true);
   expect(app().get_public_setting('project.mobile_app_editor')).toBe(true);
   const bar = app().new_global_element('TabBar', { default_name: 'Tab Bar' });

@@ -123,14 +123,16 @@ const of_app: Members<EditedApp, ApplicationVersion> & ThisType<EditedApp> = {
   new_page(name, { type = 'Page' } = {}) {
     const id = this.uid();
     const is_mobile_view = type === 'MobileView';
-    const defaults = is_mobile_view
-      ? { ...NEW_MOBILE_VIEW_DEFAULTS, RESPONSIVE_VERSION: LATEST_RESPONSIVE_VERSION }
-      : page_defaults;
+    const defaults = is_mobile_view ? NEW_MOBILE_VIEW_DEFAULTS : page_defaults;
     const place = this.json.child(is_mobile_view ? 'mobile_views' : 'pages');
     place.child(id).set({
       ...{ id, name, type: 'Page' },
       ...(is_mobile_view && { is_mobile_view }),
-      properties: { ...to_properties(defaults), element_version: LATEST_ELEMENT_VERSION },
+      properties: {
+        ...to_properties(defaults),
+        responsive_version: LATEST_RESPONSIVE_VERSION,
+        element_version: LATEST_ELEMENT_VERSION,
+      },
     });
     return id;
   },
