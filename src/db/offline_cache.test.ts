@@ -132,6 +132,17 @@ test('a thing that the server says is gone does not come back at the next start'
   expect(getItem('example_test_kestro_thing_gone')).toBeUndefined();
 });
 
+test('what was saved just before the connection went is there at the next start', async () => {
+  const db = start();
+  expect(await ready(() => titles(db, 'home'))).toEqual(['Emma', 'Odes']);
+  await stored();
+  server.misbehave({ path: '/elasticsearch/mget', drop: true });
+  db.get('Emma').child('title_text').set('Persuasion');
+  db.ensure_object_updates({ Emma: 1000 });
+  await stored();
+  expect(titles(start(), 'home')).toEqual(['Persuasion', 'Odes']);
+});
+
 test('nothing that one user was sent or has saved is shown to the next', async () => {
   const sign_in = (uid?: string) => {
     updateSessionUID(uid);
