@@ -9,9 +9,12 @@ import { ClientDBWatcher } from './client_db_watcher';
 import { _uid, recheck_uid } from './current_uid';
 import { open_databases } from './databases';
 import type { QueryNode } from './db';
-import { type ResultCacheEntry, show_edits } from './result_cache';
+import { type ResultCacheEntry, type ResultRange, show_edits } from './result_cache';
+import type { ObjectUpdates } from './thing_cache';
 
 export { reauth, recheck_uid, server_time_offset_key } from './client_db_shared';
+
+const is_loading = ({ state }: ResultRange): boolean => state === range_states.LOADING;
 
 /** The app's data on a phone. Each range of a list is worked out once for all its readers. */
 export class ClientDB extends ClientDBShared {
@@ -46,10 +49,22 @@ export class ClientDB extends ClientDBShared {
     const reader = ReactiveGlobalState.CurrentAutoRun;
     if (reader instanceof ClientDBWatcher) reader.plans.add(cache_key);
     // What still loads is read again. Edits wait for the server's own results: long lists are much to write.
-    if (entry.ranges.some(({ state }) => state === range_states.LOADING)) return;
+    if (entry.ranges.some(is_loading)) return;
     if (entry.stored_count === entry.searched_count) return;
     entry.stored_count = entry.searched_count;
+    entry.is_edited = false;
     this.offline_cache.store_plan(cache_key);
+  }
+
+  /** The server has saved edits, and nobody searches for them again: what they changed is kept now. */
+  override ensure_object_updates(updates?: ObjectUpdates | null): void {
+    super.ensure_object_updates(updates);
+    if (!this.keeps_data()) return;
+    for (const [cache_key, entry] of this.result_cache) {
+      if (!entry.is_edited || entry.ranges.some(is_loading)) continue;
+      entry.is_edited = false;
+      this.offline_cache.store_plan(cache_key);
+    }
   }
 
   /** What an earlier run has left is shown until the server answers, however long that takes. */

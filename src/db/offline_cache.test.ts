@@ -143,6 +143,19 @@ test('what was saved just before the connection went is there at the next start'
   expect(titles(start(), 'home')).toEqual(['Persuasion', 'Odes']);
 });
 
+test('what was made and deleted since a list was searched is so at the next start, too', async () => {
+  const db = start();
+  expect(await ready(() => titles(db, 'home'))).toEqual(['Emma', 'Odes']);
+  await stored();
+  server.misbehave({ path: '/elasticsearch/mget', drop: true, times: 2 });
+  db.create(BOOK, { title_text: 'Walden' }, 'Walden');
+  db.get('Odes').delete();
+  db.ensure_object_updates({ Walden: 1000, Odes: 1000 });
+  expect(titles(db, 'home')).toEqual(['Emma', 'Walden']);
+  await stored();
+  expect(titles(start(), 'home')).toEqual(['Emma', 'Walden']);
+});
+
 test('nothing that one user was sent or has saved is shown to the next', async () => {
   const sign_in = (uid?: string) => {
     updateSessionUID(uid);

@@ -58,6 +58,8 @@ export interface ResultCacheEntry {
   searched_count: number;
   /** How many there were when the results were last kept on the device. */
   stored_count?: number;
+  /** Changes of things have changed it since it was last kept on the device. */
+  is_edited?: boolean;
   invalidated: boolean;
   /** Kept on the device from an earlier run: nobody has read it yet. */
   from_storage?: boolean;

@@ -339,7 +339,8 @@ export function publish_change(
   old_raw: Raw | null,
   new_raw: Raw | null,
 ): void {
-  for (const [cache_key, { plan, ranges, from_storage }] of db.result_cache) {
+  for (const [cache_key, entry] of db.result_cache) {
+    const { plan, ranges, from_storage } = entry;
     if (from_storage) continue;
     const { local_change, watch_search_call } = db.plan_kind(plan);
     let is_changed = false;
@@ -351,7 +352,9 @@ export function publish_change(
       const search = watch_search_call?.(plan);
       if (search) db.notify_maybe_invalid(search, true);
     }
-    if (is_changed) db.invalidate_call_dependency(cache_key);
+    if (!is_changed) continue;
+    entry.is_edited = true;
+    db.invalidate_call_dependency(cache_key);
   }
 }
 
