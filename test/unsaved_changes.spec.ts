@@ -112,6 +112,18 @@ test('what is saved without a connection is there when the app was closed, and t
   expect(await shown(page)).toEqual(['apples', 'bread', 'oat milk']);
 });
 
+test('what the server has saved is there, too, when the app starts without a connection', async ({
+  page,
+  server,
+}) => {
+  await open(page, server);
+  await save(page, 'milk');
+  await expect.poll(() => kept(page)).toBe(0);
+  await page.route(SERVER, (route) => route.abort());
+  await open(page, server);
+  await expect.poll(() => shown(page)).toEqual(['apples', 'milk']);
+});
+
 test('a new thing can be edited before the server has made it', async ({ page, server }) => {
   const told: string[] = [];
   page.on('dialog', (dialog) => {
