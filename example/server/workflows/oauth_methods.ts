@@ -17,12 +17,16 @@ function authenticator_of({ oauth_provider }: Record<string, AuthorValue>): Oaut
 
 /** Signing in at outside services. */
 export const oauth_methods: ServerMethods = {
-  /** The older way begins with a token that the server asks for. */
-  oauth_login({ properties, wait }) {
+  /**
+   * The older way begins with a token that the server asks for. Where the provider leads back to is told
+   * then, and by the run's id the page finds the workflow that goes on there.
+   */
+  oauth_login({ properties, context, wait }) {
     const authenticator = authenticator_of(properties) as AuthorValue;
     if (authenticator.oauth_version() === '2') return null;
-    const address = or_throw().location.my_location();
-    return wait('a request token', () => authenticator.get_request_token(address));
+    const address = new URL(or_throw().location.my_location());
+    address.searchParams.set('resume', context.run_id);
+    return wait('a request token', () => authenticator.get_request_token(address.href));
   },
 
   /** A user is known by his id at the provider: an address that this tells proves nothing. */
