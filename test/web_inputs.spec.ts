@@ -103,6 +103,40 @@ for (const type of ['Input', 'MultiLineInput']) {
   });
 }
 
+test('who closes a page in the middle of a word is asked to wait, and nothing is lost', async ({
+  page,
+  server,
+}) => {
+  write(server, 'Ann', 'likes tea');
+  const first = value('Search', { type_to_find: 'custom.person' }, { name: 'first_element' });
+  const bound = element('Input', 'note', { auto_binding: true, bind_field: 'note_text', ...size });
+  const card = group(
+    'card',
+    200,
+    { group_type: 'custom.person', data_source: first },
+    { elements: [bound] },
+  );
+  await open_page(page, server, {
+    pages: [web_page('index', {}, { elements: [card] })],
+    user_types,
+  });
+  const note = page.locator('.Input');
+  await expect(note).toHaveValue('likes tea');
+  await note.click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' and milk');
+  const asked = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  await (await asked).dismiss();
+  await expect
+    .poll(() =>
+      read(page, "db.find('custom.person', []).all().map((one) => one.child('note_text').get())"),
+    )
+    .toEqual(['likes tea and milk']);
+  await page.reload();
+  await expect(note).toHaveValue('likes tea and milk');
+});
+
 test('a form is filled in by keyboard: who only passes a field changes nothing, and Enter sends it', async ({
   page,
   server,

@@ -1,5 +1,6 @@
 import { watchChanges } from '@/client/watchChanges';
 import { WorkflowEngine } from '@/client/workflow/WorkflowEngine';
+import { tell_all_typed } from '@/core/core_elements/shared/inputs/typing';
 import { force_done } from '@/core/status_bar';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import { or_throw } from '@/lib';
@@ -16,6 +17,7 @@ export class WebWorkflowEngine extends WorkflowEngine {
   /** Begins to watch over what would be lost, and over newer versions of the app. */
   watch_page(): void {
     addEventListener('beforeunload', (event) => {
+      for (const tell of tell_all_typed) tell();
       if (this.about_to_change_page || !this.holds_unsaved_work()) return;
       event.preventDefault();
       event.returnValue = text('STILL_CHANGING');

@@ -6,7 +6,7 @@ import { debounce } from '@/web/debounce';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { run_element_workflow_if_debugger_allow } from '../core_elements_utilities/element_workflows';
 import { begin_typing } from '../shared/inputs/states';
-import { typing } from '../shared/inputs/typing';
+import { tell_all_typed, typing } from '../shared/inputs/typing';
 import { write_markup } from '../web/author_markup';
 import { createWatcher } from './autorun_hooks';
 
@@ -144,10 +144,15 @@ export function inputChangeKeyupHandlers(
     is_let_go = false;
   });
   // Who leaves the page in the middle of a word loses none.
-  instance.on_destroy(() => {
+  const finish = () => {
     submit_soon.cancel();
     tell_typed();
     if (has_typed) submit();
+  };
+  tell_all_typed.add(finish);
+  instance.on_destroy(() => {
+    tell_all_typed.delete(finish);
+    finish();
   });
 }
 

@@ -10,3 +10,6 @@ interface Typing {
 
 /** By the inputs in which somebody types at the moment. */
 export const typing = new WeakMap<ElementInstance, Typing>();
+
+/** Has the fields of a web page tell at once what was typed: the page may be about to close. */
+export const tell_all_typed = new Set<() => void>();
