@@ -113,7 +113,12 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
         store.together(() => {
           for (const { path, data } of edits) keep(name, edited.change(path, data));
           if (name !== 'live') return;
-          const definition = forms.readable(with_value(edited.stored, ['_index'], null));
+          // Plugins are installed beside the definition: it is edited without them.
+          const { plugins } = sources.get(name) as Definition;
+          const definition = {
+            ...forms.readable(with_value(edited.stored, ['_index'], null)),
+            ...(plugins && { plugins }),
+          };
           know(definition);
           served.publish(definition);
         });

@@ -87,8 +87,8 @@ async function over_the_air(): Promise<object> {
   const host = 'example.localhost';
   const asked = http.get(`${server.url}/api/1.1/mobile/user-assets`, { headers: { host } });
   const [reply] = await once(asked, 'response');
-  const { jsonAsset } = (await json(reply)) as { jsonAsset: { appjson: object } };
-  return jsonAsset.appjson;
+  const { jsonAsset } = (await json(reply)) as { jsonAsset: { appjson: object; plugins: object } };
+  return { ...jsonAsset.appjson, plugins: jsonAsset.plugins };
 }
 
 const stored = ship(definition, true).appjson as unknown as Record<string, unknown>;
@@ -125,6 +125,7 @@ test('an author reads and edits the app, others hear of it, and phones get what 
   expect(await over_the_air()).toMatchObject({
     last_change: 2,
     mobile_views: { home: { '%nm': 'Start' } },
+    plugins: JSON.parse(JSON.stringify(definition.plugins)),
   });
 
   await server.close();
