@@ -55,3 +55,14 @@ export function crossAxisStyling(axis: GenericElement): ComponentStyle[] {
     }),
   ];
 }
+
+/** Lies over an axis while its author drags it in the editor. */
+export function createAxisReorderingOverlay(): HTMLElement {
+  const overlay = document.createElement('div');
+  const whole = { top: '0px', left: '0px', width: '100%', height: '100%' };
+  Object.assign(overlay.style, {
+    ...{ position: 'absolute', ...whole },
+    ...{ backgroundColor: 'rgba(0, 0, 0, 0)', cursor: 'move' },
+  });
+  return overlay;
+}
