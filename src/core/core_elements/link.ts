@@ -14,6 +14,7 @@ import {
   ToolTip,
 } from '@/core/property_applications';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import { check_parameters } from './shared/links';
 import { font_awesome, plain_element } from './shared/plain_element';
 
 const fixed = { no_states: true };
@@ -32,6 +33,7 @@ export const Link: ElementDefinition = {
   use_legacy_in_thumbnail: true,
   css_files: font_awesome,
   styleable_properties: { icon: false },
+  check_for_errors: check_parameters,
   field_names: {
     text: { default: '...edit me...' },
     show_icon: { in_style: true, ...fixed },

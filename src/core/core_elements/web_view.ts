@@ -9,6 +9,7 @@ import {
   Rotation,
 } from '@/core/property_applications';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import { check_parameters } from './shared/links';
 import { plain_element, press_events } from './shared/plain_element';
 
 /** Shows a web page of the app. */
@@ -20,6 +21,7 @@ export const WebView: ElementDefinition = {
   list_order: 1,
   supported_platforms: 'mobile',
   events: press_events,
+  check_for_errors: check_parameters,
   field_names: {
     page: { default: 'index', no_states: true },
     data_to_send: { no_states: true },

@@ -4,7 +4,9 @@ import { StaticObject } from '@/db/values/StaticObject';
 import { Location } from '@/locations';
 import { Watcher } from '@/u/shared/async/autorun';
 import { open_view, source } from '../../../../test/world';
-import { check_parameters, getLink, getLinkedPage, getPageName } from './links';
+import { Link } from '../link';
+import { WebView } from '../web_view';
+import { getLink, getLinkedPage, getPageName } from './links';
 import { get_data_to_send, make_URL_friendly_string } from './slugs';
 
 // Where a window exists, the code runs on a phone or in a page.
@@ -112,11 +114,11 @@ test.each([
   expect(getLink(open_link({ url }))).toBe(address);
 });
 
-test('authors hear of parameters that pages never get', () => {
+test.each([Link, WebView])('authors hear of parameters that pages never get', (type) => {
   const url_parameters = { 0: { key: 'id', value: 1 }, 1: { key: 'tab', value: 2 } };
   const reports = [true, false].map((add_parameters) => {
     const report = vi.fn();
-    check_parameters(open_link({ add_parameters, url_parameters }).element, report);
+    type.check_for_errors?.(open_link({ add_parameters, url_parameters }).element, report);
     return report.mock.calls.flat();
   });
   expect(reports).toEqual([[expect.stringMatching(/: The parameter id cannot be used.$/)], []]);
