@@ -16,15 +16,23 @@ import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { ListLayout } from '../web/list_layout';
 import type { Direction } from '../web/repeating_group_grid';
 import { createWatcher } from './autorun_hooks';
+import type { Separators } from './createBorderStyle';
 import type { CellProps } from './GroupItemComponent';
 import { RenderElement } from './RenderElement';
 import { Cells } from './repeating/cells';
 import * as growth from './repeating/growth';
 import { create_scroll_trigger } from './repeating/scroll_trigger';
 
-export interface RepeatingProps {
+/** What grids and tables alike are told. */
+export interface ListProps
+  extends Pick<CellProps, 'cellSizing' | 'separatorStyle' | 'separatorWidth' | 'separatorColor'> {
   /** Is repeated for each item. */
   instance: WebElementInstance;
+  /** Nothing begins before the element was seen. */
+  turnedVisible: boolean;
+}
+
+interface RepeatingProps extends ListProps {
   /** Has the list, and scrolls; the same one, unless a table repeats its row. */
   dataInstance?: WebElementInstance;
   layout: ListLayout;
@@ -34,11 +42,8 @@ export interface RepeatingProps {
   showAllItems: boolean;
   scrollDirection: Direction;
   rows: number;
-  /** Gives what else the cell at a place is to know. */
-  childProps(index: Accessor<number>): CellProps;
-  cellSizing?: JSX.CSSProperties;
-  /** Nothing begins before the element was seen. */
-  turnedVisible: boolean;
+  /** Gives which lines the cell at a place has. */
+  childProps(index: Accessor<number>): Separators;
 }
 
 const is_there = (item: AuthorValue) => (item ?? null) !== null;
@@ -106,6 +111,15 @@ export function RunRepeatingComponent(props: RepeatingProps): JSX.Element {
         instance: cell,
         get cellSizing() {
           return props.cellSizing;
+        },
+        get separatorStyle() {
+          return props.separatorStyle;
+        },
+        get separatorWidth() {
+          return props.separatorWidth;
+        },
+        get separatorColor() {
+          return props.separatorColor;
         },
         get hidden() {
           return !is_shown(index());

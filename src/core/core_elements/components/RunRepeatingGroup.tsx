@@ -1,16 +1,12 @@
 /** @jsxImportSource solid-js */
 import type { Accessor, JSX } from 'solid-js';
 import type { RepeatingGroupInstance } from '../web/repeating_group_layout';
+import type { Separators } from './createBorderStyle';
 import { createIndexFns } from './createIndexFns';
-import type { CellProps } from './GroupItemComponent';
-import { RunRepeatingComponent } from './RunRepeatingComponent';
+import { type ListProps, RunRepeatingComponent } from './RunRepeatingComponent';
 
-interface Properties extends Pick<CellProps, 'cellSizing'> {
+interface Properties extends ListProps {
   instance: RepeatingGroupInstance;
-  separatorStyle: string;
-  separatorWidth: number;
-  separatorColor: string;
-  turnedVisible: boolean;
 }
 
 /** The cells of a repeating group while the app runs. */
@@ -24,7 +20,7 @@ export function RunRepeatingGroup(props: Properties): JSX.Element {
     rows: () => layout.rows(),
   });
   const is_masonry = layout.is_masonry();
-  const cell_props = (index: Accessor<number>): CellProps => ({
+  const cell_props = (index: Accessor<number>): Separators => ({
     get hasTopBorder() {
       return !is_masonry && place().indexToRow(index()) > 0;
     },
@@ -33,15 +29,6 @@ export function RunRepeatingGroup(props: Properties): JSX.Element {
     },
     get firstRow() {
       return is_masonry && place().indexToRow(index()) === 0;
-    },
-    get separatorStyle() {
-      return props.separatorStyle;
-    },
-    get separatorWidth() {
-      return props.separatorWidth;
-    },
-    get separatorColor() {
-      return props.separatorColor;
     },
   });
   return (

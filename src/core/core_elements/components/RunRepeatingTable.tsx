@@ -1,27 +1,17 @@
 /** @jsxImportSource solid-js */
 import { type Accessor, type JSX, useContext } from 'solid-js';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { TableContext } from '../shared/tables';
 import type { Direction } from '../web/repeating_group_grid';
 import type { TableInstance } from '../web/table_layout';
 import { onAfterMount } from './autorun_hooks';
-import type { CellProps } from './GroupItemComponent';
-import { RunRepeatingComponent } from './RunRepeatingComponent';
-
-export interface RepeatingTableProps extends Pick<CellProps, 'cellSizing'> {
-  /** The row that repeats. */
-  instance: WebElementInstance;
-  separatorStyle: string;
-  separatorWidth: number;
-  separatorColor: string;
-  turnedVisible: boolean;
-}
+import type { Separators } from './createBorderStyle';
+import { type ListProps, RunRepeatingComponent } from './RunRepeatingComponent';
 
 const scrolls = { overflow: 'auto', '-webkit-overflow-scrolling': 'touch' };
 
 /** The rows of a table that come from its list. */
-export function RunRepeatingTable(props: RepeatingTableProps): JSX.Element {
+export function RunRepeatingTable(props: ListProps): JSX.Element {
   const { instance } = props;
   const table: TableInstance | null | undefined = instance.parent();
   const layout = table?.table_element_layout;
@@ -31,7 +21,7 @@ export function RunRepeatingTable(props: RepeatingTableProps): JSX.Element {
   if (!layout) return undefined;
 
   const is_horizontal = context.direction === 'horizontal';
-  const cell_props = (index: Accessor<number>): CellProps => ({
+  const cell_props = (index: Accessor<number>): Separators => ({
     get hasTopBorder() {
       return !is_horizontal && index() > 0;
     },
@@ -40,15 +30,6 @@ export function RunRepeatingTable(props: RepeatingTableProps): JSX.Element {
     },
     get firstRow() {
       return index() === 0;
-    },
-    get separatorStyle() {
-      return props.separatorStyle;
-    },
-    get separatorWidth() {
-      return props.separatorWidth;
-    },
-    get separatorColor() {
-      return props.separatorColor;
     },
   });
   return (
