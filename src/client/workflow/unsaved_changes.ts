@@ -1,16 +1,14 @@
 import { NO_USER } from '@/constants/db';
 import { ERROR_SOURCES } from '@/constants/workflow';
-import { handle_uncaught_error } from '@/core/core_events/uncaught_errors';
+import { tell_uncaught_error } from '@/core/core_events/uncaught_errors';
 import { _uid, is_other_user, when_user_changes } from '@/db/current_uid';
 import { DelayedStore } from '@/db/delayed_store';
 import { getUnsavedChangePrefix } from '@/db/storage_prefixes';
 import { read_edit, restore_edit, type UnsavedEdit } from '@/db/thing_cache';
 import type { WorkflowStartRequest } from '@/lang/contracts/workflow_start';
 import { or_throw } from '@/lib';
-import { human_friendly } from '@/logger';
 import { offlineSupportEnabled } from '@/mobile/offline_support';
 import type { StreamClient } from '@/mobile/services/request_options';
-import { alert } from '@/platform/alert';
 import { on_visibility_change } from '@/platform/visibility';
 import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
 import { PromiseClass } from '@/u/shared/async/k_async';
@@ -143,15 +141,7 @@ function take_reply({ calls }: Partial<WorkflowStartRequest>, reply: AnyReply): 
 // biome-ignore lint/suspicious/noExplicitAny: of either kind.
 type AnyReply = any;
 
-function tell(original_error: unknown): void {
-  handle_uncaught_error({
-    original_error,
-    caught_from: ERROR_SOURCES.ELEMENT_WORKFLOW,
-    cb(error) {
-      if (error != null) alert(human_friendly(error));
-    },
-  });
-}
+const tell = (error: unknown) => tell_uncaught_error(error, ERROR_SOURCES.ELEMENT_WORKFLOW);
 
 // On the device.
 

@@ -10,6 +10,7 @@ import { get_basic_datasources } from '@/lang/evaluation/page_state';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { human_friendly } from '@/logger';
+import { alert } from '@/platform/alert';
 import { PromiseClass, promise_array } from '@/u/shared/async/k_async';
 import { ExpectedError, ensure_kestro_error } from '@/u/shared/errors';
 
@@ -70,6 +71,14 @@ export function handle_uncaught_error({ original_error, caught_from, cb }: Uncau
     if (failed) cb(failed.failure);
     else cb(outcomes.some(({ has_run }) => has_run) ? null : original_error);
   });
+}
+
+/** The same, and an alert tells the user of what no catcher has dealt with. */
+export function tell_uncaught_error(original_error: unknown, caught_from: ErrorSource): void {
+  const cb = (error?: unknown) => {
+    if (error != null) alert(human_friendly(error));
+  };
+  handle_uncaught_error({ original_error, caught_from, cb });
 }
 
 function catches({ event }: Catcher, source: ErrorSource | undefined): boolean {

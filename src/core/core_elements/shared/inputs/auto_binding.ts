@@ -1,7 +1,7 @@
 import { post_change } from '@/client/workflow/unsaved_changes';
 import { ERROR_SOURCES } from '@/constants/workflow';
 import { type Changes, update_thing } from '@/core/core_actions/utilities/update_thing';
-import { handle_uncaught_error } from '@/core/core_events/uncaught_errors';
+import { tell_uncaught_error } from '@/core/core_events/uncaught_errors';
 import type { ElementInstance } from '@/core/element_instance';
 import { show_progress_line } from '@/core/status_bar';
 import { encode_data } from '@/db/encode_data';
@@ -11,8 +11,7 @@ import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { with_eval_node } from '@/lang/evaluation/eval_node_state';
 import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
-import { human_friendly, log } from '@/logger';
-import { alert } from '@/platform/alert';
+import { log } from '@/logger';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import * as k_object from '@/u/shared/k_object';
@@ -160,7 +159,7 @@ export function do_auto_binding(
     if (latest.get(instance) === saved) instance.state('currently_binding', false);
     if (error != null) {
       thing.flush();
-      tell_failure(error);
+      tell_uncaught_error(error, ERROR_SOURCES.ELEMENT);
     }
     show_field(instance, held);
     if (error == null && instance.get_static_property('show_alert_on_sucess')) {
@@ -206,16 +205,6 @@ function save_changes(
     saved.reject(error);
   }
   return saved;
-}
-
-function tell_failure(original_error: unknown): void {
-  handle_uncaught_error({
-    original_error,
-    caught_from: ERROR_SOURCES.ELEMENT,
-    cb(error) {
-      if (error != null) alert(human_friendly(error));
-    },
-  });
 }
 
 /** How long an alert comes, stays and goes, in milliseconds. */

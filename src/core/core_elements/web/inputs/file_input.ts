@@ -41,7 +41,7 @@ function fill(instance: WebElementInstance): void {
     ? run_uploader(instance, {
         show,
         parts: text,
-        on_progress() {},
+        has_progress: true,
         max_file_size_fn: () => (evaluate_property(instance, 'max_size') || 0) * MEGABYTE,
       })
     : undefined;

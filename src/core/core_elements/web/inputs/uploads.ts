@@ -2,13 +2,11 @@ import $ from 'jquery';
 import { CLICKABLE_ELEMENT } from '@/constants/runmode';
 import { ERROR_SOURCES } from '@/constants/workflow';
 import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
-import { handle_uncaught_error } from '@/core/core_events/uncaught_errors';
+import { tell_uncaught_error } from '@/core/core_events/uncaught_errors';
 import { make_presigned_uploader } from '@/core/presigned_uploader';
 import type { GetAdditionalData, SizeLimit } from '@/core/uploads';
 import { MakeImageUploader } from '@/core/widgets';
 import { on_property_change } from '@/lang/evaluation/element_eval';
-import { human_friendly } from '@/logger';
-import { alert } from '@/platform/alert';
 import { run_once } from '@/u/shared/async/autorun';
 import { UserError } from '@/u/shared/errors';
 import { register_focus } from '@/web/inputs';
@@ -30,8 +28,8 @@ interface Uploader {
   max_file_size_fn?: SizeLimit;
   limit_size?: boolean;
   show: (address: string) => void;
-  /** From 0 to 1. */
-  on_progress?: (fraction: number) => void;
+  /** The element has a state for how much is stored. */
+  has_progress?: boolean;
   /** The parts of the element that take the cursor. */
   parts: JQuery;
 }
@@ -48,9 +46,8 @@ export function run_uploader(instance: WebElementInstance, uploader: Uploader): 
   if (uploader.accept) input.attr('accept', uploader.accept);
   canvas.addClass(CLICKABLE_ELEMENT).append(input);
   const field = input[0] as HTMLInputElement;
-  const has_progress = !!uploader.on_progress;
   const note_progress = (fraction: number) => {
-    if (has_progress) instance.state('upload_percent', to_percent(fraction));
+    if (uploader.has_progress) instance.state('upload_percent', to_percent(fraction));
   };
   const end = (fraction: number) => {
     instance.state('loading', false);
@@ -77,7 +74,7 @@ export function run_uploader(instance: WebElementInstance, uploader: Uploader): 
       field.value = '';
     },
     cb_fail(error?: unknown) {
-      if (error) tell_failure(error);
+      if (error) tell_uncaught_error(error, ERROR_SOURCES.ELEMENT);
       end(0);
     },
   };
@@ -122,13 +119,3 @@ const security_of =
         callback(error ?? (has_owner ? null : new UserError('PRIVATE_FILE')), security);
       },
     );
-
-function tell_failure(original_error: unknown): void {
-  handle_uncaught_error({
-    original_error,
-    caught_from: ERROR_SOURCES.ELEMENT,
-    cb(error) {
-      if (error != null) alert(human_friendly(error));
-    },
-  });
-}

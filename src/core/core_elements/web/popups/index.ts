@@ -1,7 +1,7 @@
 import { FILL_POPUP_BOTTOM, HORIZONTAL_SPACING, INITIAL_POPUP_TOP } from '@/constants/popup';
 import { POPUP_ZINDEX } from '@/constants/runmode';
 import { ERROR_SOURCES } from '@/constants/workflow';
-import { handle_uncaught_error } from '@/core/core_events/uncaught_errors';
+import { tell_uncaught_error } from '@/core/core_events/uncaught_errors';
 import type { ElementInstance } from '@/core/element_instance';
 import { show_progress_line } from '@/core/status_bar';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
@@ -9,8 +9,6 @@ import type { StartingContext } from '@/lang/contracts/workflow_run';
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import * as sizes from '@/lang/evaluation/element_props';
 import { or_throw } from '@/lib';
-import { human_friendly } from '@/logger';
-import { alert } from '@/platform/alert';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { StyleRecord } from '../../components/css_text';
@@ -56,14 +54,8 @@ function run_popup_workflows(popup: WebElementInstance, event_type: string): voi
   const events = [...popup.element.get_related_workflows(event_type)];
   if (!events.length) return;
   const end_progress = show_progress_line('popup workflows');
-  const tell_failure = (original_error: unknown) =>
-    handle_uncaught_error({
-      original_error,
-      caught_from: ERROR_SOURCES.ELEMENT_WORKFLOW,
-      cb(error) {
-        if (error != null) alert(human_friendly(error));
-      },
-    });
+  const tell_failure = (error: unknown) =>
+    tell_uncaught_error(error, ERROR_SOURCES.ELEMENT_WORKFLOW);
   const context = { element: popup, tell_failure } as StartingContext;
   const run = new PromiseClass(() => or_throw().workflow.run_workflows(context, events, true));
   run.callback((error) => {
