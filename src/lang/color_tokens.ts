@@ -62,7 +62,7 @@ export function variable_to_token_variant(value: unknown): TokenVariant | null {
 }
 
 /** The colour of a token as it is stored: that of an author's own token only if none is built in. */
-export function get_token_color({ token_set, variant }: TokenVariant): string | undefined {
+function get_token_color({ token_set, variant }: TokenVariant): string | undefined {
   return (
     own(own(get_color_tokens(), token_set), variant) ??
     own(own(get_user_color_tokens(), variant), token_set)?.rgba

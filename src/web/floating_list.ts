@@ -5,7 +5,7 @@ import type { WebElementInstance } from './instance/WebElementInstance';
  * Places a list that belongs to an element, but stands at the end of the page: below the element, or
  * above it where there is more room.
  */
-export function place_list(instance: WebElementInstance, list: HTMLElement): void {
+function place_list(instance: WebElementInstance, list: HTMLElement): void {
   const canvas = instance.drawn_node?.[0];
   if (!canvas) return;
   const { left, top, bottom, width } = canvas.getBoundingClientRect();

@@ -131,7 +131,7 @@ const captions: Record<string, string> = {
 };
 
 /** "SetCustomState" is "Set custom state"; "OpenURL" is "Open URL". */
-export function caption_of(type: string): string {
+function caption_of(type: string): string {
   const words = type.split(/(?<=[a-z])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])/);
   const in_text = (word: string, at: number) =>
     at && word !== word.toUpperCase() ? word.toLowerCase() : word;

@@ -31,7 +31,7 @@ const new_text = (text: string, more?: object) =>
 const new_item = () =>
   element_record('VerticalListItem', 'List Item', row(12), new_text('List Item'));
 
-export const new_vertical_list = (): ElementRecord =>
+const new_vertical_list = (): ElementRecord =>
   element_record('VerticalList', 'Vertical List', list_properties, new_item());
 
 export const new_section_list = (): ElementRecord =>

@@ -60,7 +60,7 @@ const none: Css = {
 };
 
 /** What lies behind the content of an element, or of a page. */
-export const background_css: Fill = (values) => ({
+const background_css: Fill = (values) => ({
   ...none,
   ...fills.get(values.background_style)?.(values),
 });

@@ -23,7 +23,7 @@ type Inputs = readonly Getter<unknown>[];
 type Values = any[];
 
 /** In tests nothing runs by itself: whoever supplies this calls what waits in it. */
-export const AfterMountContext = createContext<{ after_mount: (() => void)[] }>();
+const AfterMountContext = createContext<{ after_mount: (() => void)[] }>();
 
 /**
  * Runs the function once the component stands in the document, and again when an input has changed.

@@ -39,7 +39,7 @@ const applications_of = (element: GenericElement): PropertyApplication[] =>
   element.get_property_applications();
 
 /** The properties of the element that an application needs, as it needs them at the first time. */
-export function values_for(application: PropertyApplication, instance: ElementInstance) {
+function values_for(application: PropertyApplication, instance: ElementInstance) {
   const names = [
     ...application.uses_properties,
     ...(instance.element.E.additional_uses_properties ?? []),

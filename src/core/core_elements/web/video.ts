@@ -89,7 +89,7 @@ export function video_queue(draw: () => void, instance: WebElementInstance): voi
 }
 
 /** Of the address of a page that shows the video, or of the id alone. */
-export const id_after = (start: string, video: string): string =>
+const id_after = (start: string, video: string): string =>
   (video.split(start)[1] ?? video).split(/[&?#]/, 1)[0] ?? '';
 
 type Settings = Record<'autoplay' | 'loop', boolean> & { colour: AuthorValue; is_older: boolean };

@@ -166,5 +166,3 @@ export function create_main_axes({ is_horizontal, separator, padding }: Options)
     },
   };
 }
-
-export type MainAxes = ReturnType<typeof create_main_axes>;
