@@ -8,16 +8,27 @@ interface World {
   url(): string;
 }
 
+/** What a login needs when its user is back: often a secret, so it is kept no longer than that. */
+interface Login {
+  text: string;
+  /** Milliseconds since the epoch. */
+  until: number;
+}
+
+const LONGEST_LOGIN = 60 * 60_000;
+
 /** What calls to outside services leave with the server. */
 export function call_storage({ store, files, url }: World): CallStorage {
-  const logins = store.kept<string>('login');
+  const logins = store.kept<Login>('login');
   const settings = store.kept<string>('private setting');
   return {
     store_file: (name, type, content) =>
       `${url()}${files.keep(name, type, Buffer.from(content, 'base64'))}`,
     small(key, value) {
-      if (value) logins.put(key, value);
-      return logins.get(key);
+      const now = Date.now();
+      for (const [old, { until }] of logins.under('')) if (!(until > now)) logins.drop(old);
+      if (value) logins.put(key, { text: value, until: now + LONGEST_LOGIN });
+      return logins.get(key)?.text;
     },
     private_settings: () => Object.fromEntries(settings.under('')),
     set_private_setting: (name, value) => settings.put(name, value),
