@@ -12,7 +12,7 @@ const readers = [
 const apps: Record<string, { secret: string; addresses: RegExp }> = {
   'reading-list': {
     secret: 'secret-of-the-reading-list',
-    addresses: /^(?:(?:kestro|app-example):|http:\/\/example\.apps\.localhost[:/])/,
+    addresses: /^(?:(?:kestro|app-example):|http:\/\/example\.apps\.localhost(?::\d+)?\/)/,
   },
 };
 
