@@ -3,7 +3,7 @@ import type {
   ApiDefinition,
   ApiParameterGroups,
 } from '@/lang/contracts/api_definition';
-import { PARAMETER_GROUPS } from './parameters';
+import { is_secret, PARAMETER_GROUPS } from './parameters';
 
 /** How a browser reads the replies that it may ask for itself. */
 export const BROWSER_DATA_TYPES: ReadonlyMap<unknown, 'json' | 'text'> = new Map([
@@ -17,9 +17,7 @@ export const BROWSER_DATA_TYPES: ReadonlyMap<unknown, 'json' | 'text'> = new Map
 
 const has_secrets = (groups: ApiParameterGroups): boolean =>
   PARAMETER_GROUPS.some((group) =>
-    Object.values(groups[group] ?? {}).some(
-      (entry) => entry?.private || entry?.visibility === 'secret',
-    ),
+    Object.values(groups[group] ?? {}).some((entry) => entry && is_secret(entry)),
   );
 /** A browser asks the service for its consent to headers, which most don't give. */
 const has_headers = ({ headers, shared_headers }: ApiParameterGroups): boolean =>

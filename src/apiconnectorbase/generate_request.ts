@@ -7,7 +7,13 @@ import { own } from '@/u/shared/k_object';
 import { apply_template_params } from './apply_template_params';
 import { fill_address } from './fill_address';
 import { check_header_name, check_header_value } from './header_checks';
-import { is_blank, type MissingValue, parameter_values, type ValueOf } from './parameter_values';
+import {
+  in_json,
+  is_blank,
+  type MissingValue,
+  parameter_values,
+  type ValueOf,
+} from './parameter_values';
 import { has_dynamic_body, method_uses_body, methods } from './parameters';
 import { Missing, request_fields } from './request_fields';
 import { sanitize_url } from './sanitize_url';
@@ -85,7 +91,7 @@ function headers_of(
     check_header_name(key, api_human);
     const value = value_of('headers', id, entry);
     if (!is_blank(value)) {
-      check_header_value(key, value, api_human);
+      check_header_value(entry, value, api_human);
       made[key] = value;
     } else if (!optional) {
       throw new Missing(`${api_human} error: the header ${key} is empty and is mandatory`);
@@ -111,6 +117,6 @@ function body_of(
     return apply_template_params(body, '_*_', body_params, value);
   }
   return apply_template_params(body, 'less_than', body_params, (id, entry) =>
-    value(id, entry).replace(/\r\n|\r|\n/g, '\\n'),
+    in_json(value(id, entry)),
   );
 }

@@ -1,4 +1,6 @@
+import type { ApiParameter } from '@/lang/contracts/api_definition';
 import { OwnerError } from '@/u/shared/errors';
+import { is_secret } from './parameters';
 
 /** The characters of a token, as HTTP has them (RFC 7230). */
 const NAME = /^[\w!#$%&'*+.^`|~-]+$/;
@@ -19,13 +21,14 @@ export function check_header_name(name: unknown, owner: string): void {
 }
 
 export function check_header_value(
-  name: string,
+  entry: ApiParameter,
   value: unknown,
   owner: string,
   message = 'header value is not correct',
 ): void {
   if (validate_header_value(value)) return;
+  const shown = is_secret(entry) ? '' : (value ?? '');
   throw new OwnerError(message, {
-    display: `${owner} error: this header value for ${name} is not correct ${value ?? ''}`,
+    display: `${owner} error: this header value for ${entry.key} is not correct ${shown}`,
   });
 }

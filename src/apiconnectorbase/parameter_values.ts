@@ -16,6 +16,9 @@ export type ValueOf = (group: ParameterGroup, id: string, entry: ApiParameter) =
 export const is_blank = (value: unknown): boolean =>
   value === undefined || value === null || value === '';
 
+/** As a text stands in a body of JSON, whose template supplies the quotes. */
+export const in_json = (text: string): string => text.replace(/\r\n|\r|\n/g, '\\n');
+
 /** Gives what finds the value of a call's entry: the given one, or that of the definition. */
 export function parameter_values(
   call: ApiCallDefinition,
@@ -28,7 +31,7 @@ export function parameter_values(
     if (optional) {
       if (!is_empty(values)) return given;
       warn('inconsistent blank api optional param autofilled', {
-        ...{ default_value: standard, param_id, type, raw: call },
+        ...{ param_id, type, call: call.name },
       });
     }
     if (allow_blank && !call.initialize_mode) {

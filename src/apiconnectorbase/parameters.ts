@@ -49,6 +49,10 @@ export interface CallParameter {
   no_rich_text_editing?: boolean;
 }
 
+/** The value is for the app's server and the service alone. */
+export const is_secret = ({ private: is_private, visibility }: ApiParameter): boolean =>
+  !!is_private || visibility === 'secret';
+
 const has_entries = (record?: object | null): boolean => Object.keys(record ?? {}).length > 0;
 export const has_dynamic_body = ({ body_params }: ApiCallDefinition): boolean =>
   !has_entries(body_params);

@@ -2,12 +2,13 @@ import type { ApiCallDefinition } from '@/lang/contracts/api_definition';
 import type { CallRequest } from '@/lang/contracts/service';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
+import { masker } from '@/shared/secrets';
 import { PromiseClass, promise_array } from '@/u/shared/async/k_async';
 import { OwnerError } from '@/u/shared/errors';
 import { is_empty } from '@/u/shared/k_object';
 import { decode_uri_component } from '@/u/shared/uri';
-import { is_blank, type ValueOf } from './parameter_values';
-import { method_uses_body } from './parameters';
+import { in_json, is_blank, type ValueOf } from './parameter_values';
+import { is_secret, method_uses_body } from './parameters';
 
 type Fields = Record<string, AuthorValue>;
 
@@ -52,12 +53,14 @@ export function request_fields(
   });
 }
 
-function read_body({ api_human }: ApiCallDefinition, body: string): Fields {
+function read_body({ api_human, body_params }: ApiCallDefinition, body: string): Fields {
   try {
     return JSON.parse(body);
   } catch {
+    const secrets = Object.values(body_params ?? {}).filter(is_secret);
+    const shown = masker(secrets.map(({ value }) => in_json(String(value ?? ''))))(body);
     throw new OwnerError('Body could not be parsed', {
-      display: `${api_human} error: this body could not be parsed as JSON ${body}`,
+      display: `${api_human} error: this body could not be parsed as JSON ${shown}`,
     });
   }
 }

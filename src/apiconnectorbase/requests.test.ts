@@ -137,6 +137,32 @@ test('what would make no valid request is told to the app’s owner', async () =
   ]);
 });
 
+test('an author’s secrets stand in no error, since phones are told', async () => {
+  const secret = { value: 'a\nsecret', private: true };
+  const key = { p0: { key: 'Key', ...secret } };
+  const told = (fn: () => unknown) =>
+    Promise.resolve()
+      .then(fn)
+      .catch(({ args }) => args.display);
+  const shared = () =>
+    add_shared_params_and_headers({ shared_headers: key }, {}, '', () => secret.value, vi.fn());
+  const call: ApiCallDefinition = {
+    ...{ method: 'post', body: '{"key":"<Key>","text":"<text>"}', params: params({ key: 'a' }) },
+    body_params: { ...key, p1: { key: 'text' } },
+  };
+  const displays = [
+    await told(() => generate({ headers: key })),
+    await told(shared),
+    await told(() => generate(call, { params_a: 1, body_params_text: 'a "quote"' })),
+  ];
+  expect(displays).toEqual([
+    expect.stringContaining('header value for Key'),
+    expect.stringContaining('header value for Key'),
+    expect.stringContaining('a "quote"'),
+  ]);
+  expect(displays.join()).not.toContain('secret');
+});
+
 test('files are fetched first', async () => {
   const call = (address: string) =>
     generate(

@@ -21,7 +21,7 @@ export function add_shared_params_and_headers(
     if (!key || Object.hasOwn(headers, key)) continue;
     check_header_name(key, owner);
     const value = header_value_fn(id, entry);
-    check_header_value(key, value, owner, 'Header Value not correct');
+    check_header_value(entry, value, owner, 'Header Value not correct');
     headers[key] = value;
   }
   if (api.shared_headers) request.headers = headers;
