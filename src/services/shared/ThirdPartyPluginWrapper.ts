@@ -1,9 +1,9 @@
 import { get_call_from_raw, is_call_initialized } from '@/apiconnectorbase/call_classes';
 import { get_error_message } from '@/apiconnectorbase/error_messages';
+import { make_profile_ktype } from '@/apiconnectorbase/user_profile';
 import { ExternalCall } from '@/external/ExternalCall';
 import { ExternalService } from '@/external/ExternalService';
 import { get_ktypes_from_call } from '@/external/values/get_ktypes_from_call';
-import { StructValue } from '@/external/values/StructValue';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import type { ApiCallDefinition, ApiDefinition } from '@/lang/contracts/api_definition';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
@@ -209,12 +209,7 @@ export class ThirdPartyPluginWrapper extends ExternalService {
   override readonly values = autorun_cache((): Record<string, KtypePlugin> => {
     const api = this.get_api();
     const types: Record<string, KtypePlugin> = {};
-    if (this.has_login()) {
-      types[PROFILE] = new StructValue(`Profile ${api.human}`, {
-        id: { path: api.id_path?.split('.') },
-        email: { path: api.email_path?.split('.') },
-      });
-    }
+    if (this.has_login()) types[PROFILE] = make_profile_ktype(api);
     get_ktypes_from_call(this.name, api, types, api_key_prefix);
     for (const type of Object.values(types)) {
       const display = `${type.display()} (${api.human})`;
