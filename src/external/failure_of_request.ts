@@ -16,13 +16,13 @@ export function failure_of_request(call: ExternalCall, asked: AskedCall, failure
     return not_critical_retry_failure(service.human, error);
   }
   if (error.message === QUEUE_TIMEOUT) return error;
-  const { prev, properties, authentication } = asked;
+  const { prev, properties } = asked;
   const { code } = error.args;
   return new UnexpectedError('execute_async error', {
     err: error,
     // Tells a phone whether it may pass.
     ...(code !== undefined && { code }),
-    ...{ prev, properties, authentication },
+    ...{ prev, properties },
     service_display: service.human,
     service_name: service.name,
   });

@@ -182,3 +182,11 @@ test('an error tells nothing of the request that holds keys', () => {
   }
   expect(read(reply('{"a":'))).toThrow('Error parsing response data');
 });
+
+test('an error tells nothing of the credentials that the call was given', async () => {
+  const failing = call({ build: () => ({ url: 'https://a', path: '/b' }) });
+  const made = failing.execute_async(null, { book: 'Emma' }, { access_token: 's3cret' });
+  const args = await Promise.resolve(made).catch((error) => error.args);
+  expect(args).toMatchObject({ properties: { book: 'Emma' } });
+  expect(JSON.stringify(args)).not.toContain('s3cret');
+});
