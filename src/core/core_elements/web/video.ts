@@ -3,6 +3,7 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
+import { log } from '@/logger';
 import { get_hardcoded_plugin } from '@/services/shared/plugin_registry';
 import { rgb_to_hex } from '@/u/shared/colors';
 import { LUID } from '@/u/shared/ids';
@@ -80,12 +81,13 @@ function spacer_of({ element }: WebElementInstance): HTMLElement {
 
 let last_player: Promise<void> = Promise.resolve();
 
-/** Players begin one after another: each loads a page of its own. */
+/** Players begin one after another: each loads a page of its own. One that fails holds up no other. */
 export function video_queue(draw: () => void, instance: WebElementInstance): void {
-  last_player = last_player.then(async () => {
+  const begin = async () => {
     await new Promise((resolve) => setTimeout(resolve, BETWEEN_PLAYERS));
     if (!instance.is_destroyed()) draw();
-  });
+  };
+  last_player = last_player.then(begin).catch(log);
 }
 
 /** Of the address of a page that shows the video, or of the id alone. */
