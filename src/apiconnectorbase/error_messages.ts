@@ -4,7 +4,10 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { escape as escape_markup } from '@/u/client/dom';
 import { escape_regex } from './regex_utilities';
 
-/** What the app's owner reads of a refusal. The keys of the app, which may stand in it, are hidden. */
+/**
+ * What people read of a refusal, as plain text: whoever makes markup of it escapes it. The keys of the
+ * app, which may stand in it, are hidden.
+ */
 export function get_error_message(
   { statusCode, body }: CallReply,
   call?: AuthorValue,
@@ -12,7 +15,7 @@ export function get_error_message(
 ): string | null {
   if (statusCode >= 200 && statusCode <= 299) return null;
   const name = call?.human || 'this service';
-  const told = () => hide(escape_markup(text_of(body)), call?.get_values_to_sanitize?.() ?? []);
+  const told = () => hide(text_of(body), call?.get_values_to_sanitize?.() ?? []);
   if (statusCode >= 400 && statusCode <= 499) {
     const advice = is_plugin
       ? 'Please contact the plugin author directly for feedback.'
@@ -25,12 +28,19 @@ export function get_error_message(
   return `Error connecting to ${name}: expected a 2XX statusCode but got ${statusCode}`;
 }
 
+/** How a service may quote a secret: as it is, or as part of a page, of JSON or of an address. */
+const forms_of = (secret: string): string[] => [
+  secret,
+  escape_markup(secret),
+  JSON.stringify(secret).slice(1, -1),
+  encodeURIComponent(secret),
+];
+
 function hide(text: string, secrets: readonly unknown[]): string {
   const lengths = new Map<string, number>();
   for (const secret of secrets) {
-    if (secret != null && secret !== '') {
-      lengths.set(escape_markup(String(secret)), String(secret).length);
-    }
+    if (secret == null || secret === '') continue;
+    for (const form of forms_of(String(secret))) lengths.set(form, String(secret).length);
   }
   if (!lengths.size) return text;
   // A short one that begins a longer one would uncover the rest of it.

@@ -85,17 +85,28 @@ test('a picture becomes a file of the app, unless the service answers in words',
   expect(refusal).toThrow('Issue getting file for call');
 });
 
-test('the app’s owner reads a refusal without the secrets in it', () => {
+test('a refusal is read in the words of the service, without the secrets in it', () => {
   const call = { human: 'Shop - Find', get_values_to_sanitize: () => ['key', 'key<1>', null, ''] };
   const told = (statusCode: number, is_plugin?: boolean) =>
-    get_error_message(reply('Bad key<1>, key & so on', { statusCode }), call, is_plugin);
+    get_error_message(reply('{"no":"Bad key<1>, key & so on"}', { statusCode }), call, is_plugin);
   expect(told(403)).toMatch(
-    /^The service Shop - Find just returned .*403.*setup properly\. Raw error:\n\nBad sanitized6, sanitized3 &amp; so on$/s,
+    /^The service Shop - Find just returned .*403.*setup properly\. Raw error:\n\n{"no":"Bad sanitized6, sanitized3 & so on"}$/s,
   );
   expect(told(403, true)).toContain('contact the plugin author');
-  expect(told(502)).toContain('Temporary error connecting to Shop - Find (raw message: Bad sani');
+  expect(told(502)).toContain(
+    'Temporary error connecting to Shop - Find (raw message: {"no":"Bad sani',
+  );
   expect(told(302)).toContain('expected a 2XX statusCode but got 302');
   expect(told(204)).toBe(null);
+});
+
+test.each([
+  ['a page', '<p>a&quot;b/&lt;c&gt;</p>', '<p>sanitized7</p>'],
+  ['JSON', '{"key":"a\\"b/<c>"}', '{"key":"sanitized7"}'],
+  ['an address', '/v1?key=a%22b%2F%3Cc%3E&n=1', '/v1?key=sanitized7&n=1'],
+])('a secret is hidden where the service quotes it in %s', (_, body, shown) => {
+  const call = { get_values_to_sanitize: () => ['a"b/<c>'] };
+  expect(get_error_message(reply(body, { statusCode: 500 }), call)).toContain(`: ${shown})`);
 });
 
 test.each([

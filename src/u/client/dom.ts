@@ -8,7 +8,7 @@ const references: ReadonlyMap<string, string> = new Map([
   ["'", '&#39;'],
 ]);
 
-/** Escapes a text for markup. Secrets are masked in escaped texts, so equal texts escape equally. */
+/** Escapes a text for markup. Equal texts escape equally: secrets are found in pages by it. */
 function escape_markup(text: string): string {
   return text.replace(/[&<>"']/g, (character) => references.get(character) ?? character);
 }
