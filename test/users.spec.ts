@@ -2,6 +2,8 @@ import type { Page } from '@playwright/test';
 import { is_creator } from '../example/app/data.ts';
 import { its } from '../example/app/parts/basics.ts';
 import { on_tap, text, value } from '../example/app/stored_forms.ts';
+import { example_reader } from '../example/server/first_things.ts';
+import { reference } from '../example/server/references.ts';
 import { expect, sign_in, test } from './fixtures.ts';
 import { element, open_app, view } from './views.ts';
 
@@ -118,4 +120,51 @@ test('nothing of a user is left on the phone for the next one, however slow the 
   await expect(page.getByText('Ann was here')).toBeVisible();
   await expect(page.getByText('Ida')).toHaveCount(0);
   expect(await page.evaluate('JSON.stringify(localStorage)')).not.toContain('Ida');
+});
+
+test('a list that was scrolled begins at its top for the next user', async ({
+  page,
+  context,
+  server,
+}) => {
+  const other = 'another reader';
+  const { id, email, password } = example_reader;
+  const notes_of = (reader: string, name: string) =>
+    Array.from({ length: 60 }, (_, at) => ({
+      id: `${name} ${at}`,
+      type: 'custom.note',
+      changes: { text_text: `${name} ${at + 10}`, 'Created By': reference(reader) },
+    }));
+  server.write([
+    { id: other, type: 'user', changes: { user_signed_up: true } },
+    ...notes_of(other, 'Hers'),
+    ...notes_of(id, 'His'),
+  ]);
+  const line = element('Text', 'line', { text: text(its('text_text')), min_height_css: '60px' });
+  const row = element(
+    'VerticalListItem',
+    'row',
+    { container_layout: 'column', group_type: 'custom.note', fit_height: true },
+    { elements: [line] },
+  );
+  const notes = {
+    group_type: 'custom.note',
+    data_source: value('Search', { type_to_find: 'custom.note', sort_field: 'text_text' }),
+  };
+  const parts = {
+    elements: [element('VerticalList', 'notes', notes, { elements: [row] })],
+    workflows: [on_tap('line', ['LogOut'], ['LogIn', { email, password }])],
+  };
+  const [name = '', session = ''] = server.session(other).split('=');
+  await context.addCookies([{ name, value: session, url: server.url }]);
+  const views = [view('list', { view_type: 'vertical_list' }, parts)];
+  await open_app(page, server, { views, user_types });
+  await expect(page.getByText('Hers 10')).toBeInViewport();
+  await page.mouse.move(200, 400);
+  await expect(async () => {
+    await page.mouse.wheel(0, 600);
+    await expect(page.getByText('Hers 50')).toBeInViewport({ timeout: 200 });
+  }).toPass();
+  await page.getByText('Hers 50').click();
+  await expect(page.getByText('His 10')).toBeInViewport();
 });

@@ -8,6 +8,7 @@ import { start_services } from '@/services/client/start_app';
 import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { type AppData, setWindowValues } from './app_data';
 import { report_crash } from './crash_reports';
+import { begin_lists_anew } from './elements/list_loading';
 import { after_first_view, stop_waiting, view_drawn } from './first_view';
 import { forget_values } from './hooks/following';
 import { loadApp, setUserLanguage } from './loadApp';
@@ -75,7 +76,9 @@ function load({ appjson, base_url, translation_data }: AppData): void {
   start_services(appjson, after_first_view);
   if (offlineSupportEnabled()) or_throw().db_instance().populate_from_storage();
   when_user_changes((uid, before) => {
-    if (is_other_user(before, uid)) forget_values();
+    if (!is_other_user(before, uid)) return;
+    begin_lists_anew();
+    forget_values();
   });
   follow_unsaved_changes();
   after_first_view(() => void evictAssets(globalThis.app_fonts).catch(log));

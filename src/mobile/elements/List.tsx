@@ -104,23 +104,26 @@ const draw_row: typeof draw_item = (info) => {
   );
 };
 
-/** A list in a row of another may be given another row: each is scrolled as far as it was. */
+/**
+ * A list in a row of another may be given another row: each is scrolled as far as it was. For another
+ * user it begins at its top.
+ */
 function useOffset(instance: ElementInstance) {
   const ref = useRef<FlashListRef<ElementInstance>>(null);
-  const shown = useRef(instance);
+  const loading = loading_of(instance);
+  const shown = useRef(loading);
   const restore = () => {
-    const { offset } = loading_of(instance);
-    ref.current?.scrollToOffset({ offset, animated: false });
+    ref.current?.scrollToOffset({ offset: loading.offset, animated: false });
   };
   useLayoutEffect(() => {
-    if (shown.current !== instance) restore();
-    shown.current = instance;
-  }, [instance]);
+    if (shown.current !== loading) restore();
+    shown.current = loading;
+  }, [loading]);
   return {
     ref,
-    onLoad: () => loading_of(instance).offset && restore(),
+    onLoad: () => loading.offset && restore(),
     onScroll({ nativeEvent: { contentOffset } }: NativeSyntheticEvent<NativeScrollEvent>) {
-      loading_of(shown.current).offset = Math.max(contentOffset.x, contentOffset.y);
+      shown.current.offset = Math.max(contentOffset.x, contentOffset.y);
     },
   };
 }

@@ -168,10 +168,15 @@ class ListLoading {
   }
 }
 
-const loadings = new WeakMap<ElementInstance, ListLoading>();
+let loadings = new WeakMap<ElementInstance, ListLoading>();
 
 export function loading_of(list: ElementInstance): ListLoading {
   const known = loadings.get(list) ?? new ListLoading(list);
   loadings.set(list, known);
   return known;
+}
+
+/** For another user: each list begins at its top, with its first page. */
+export function begin_lists_anew(): void {
+  loadings = new WeakMap();
 }
