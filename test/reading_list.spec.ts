@@ -135,6 +135,7 @@ test('who forgot the password gets a link by mail, and chooses another one', asy
   await see_view(page, 'Home');
   await sign_in_with('a better book');
   await page.getByRole('button', { name: 'Sign in' }).last().click();
+  await see_view(page, 'You');
   await expect(page.getByText('You like Mystery best.')).toBeVisible();
 });
 
@@ -238,7 +239,11 @@ test.describe('on a small phone', () => {
     server.misbehave({ path: '/workflow/start', delay: 1500 });
     await seen(page, 'Sign in').click();
     await expect(seen(page, 'Signing in…')).toBeInViewport({ ratio: 1 });
+    // It goes on when the reader leaves, who then sees that he is signed in.
+    await expect(page.getByText('Not now')).toHaveCount(0);
+    await seen(page, 'Close').click();
     await see_view(page, 'You');
+    await expect(seen(page, 'You are here as a visitor.')).toBeVisible();
     await expect(seen(page, 'Ida')).toBeVisible();
   });
 

@@ -2,7 +2,7 @@
 import { colour } from '../look.ts';
 import { type Elements, in_order, type Stored } from '../stored_forms.ts';
 
-const bar_button = (app_bar_button_type: 'leading' | 'trailing', words: string, icon = '') => ({
+const bar_button = (app_bar_button_type: 'leading' | 'trailing', words: unknown, icon = '') => ({
   type: 'AppBarButton',
   properties: {
     app_bar_button_type,
@@ -31,7 +31,7 @@ export const offered_in_bar = (words: string) => bar_button('trailing', words);
  */
 export const bar = (
   leave_id: string,
-  leave: string,
+  leave: unknown,
   title: unknown = '',
   icon = '',
   more: Elements = {},

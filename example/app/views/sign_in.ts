@@ -26,8 +26,13 @@ import {
 const typed = (element_id: string) => told_by(element_id, 'get_data');
 const account = { email: typed('sign_in_email'), password: typed('sign_in_password') };
 
+const not_now = 'Not now';
+
 /** What the view answers to a tap: at once that it does something, later what has come of it. */
-const says = (answer: unknown) => set_states('sign_in', { answer_: answer });
+const says = (answer: unknown, leave = not_now) =>
+  set_states('sign_in', { answer_: answer, leave_: leave });
+/** Who leaves now is signed in all the same, so the way out doesn't promise otherwise. */
+const is_under_way = (answer: string) => says(answer, 'Close');
 const answer = (...more: Parameters<typeof told_by>[1][]) =>
   told_by('sign_in', 'custom.answer_', ...more);
 
@@ -45,9 +50,12 @@ const said_by_error = value('CurrentWorkflowItem', {}, { name: 'message' });
 export const sign_in = view({
   id: 'sign_in',
   name: 'Sign in',
-  custom_states: { answer_: { display: 'answer', value: 'text' } },
+  custom_states: {
+    answer_: { display: 'answer', value: 'text' },
+    leave_: { display: 'way out', value: 'text', default_val: not_now },
+  },
   elements: {
-    sign_in_bar: bar('sign_in_not_now', 'Not now'),
+    sign_in_bar: bar('sign_in_not_now', told_by('sign_in', 'custom.leave_')),
     sign_in_picture: picture('books', 70),
     sign_in_words: column(4, {
       sign_in_title: words('view', 'Keep your own list', centred),
@@ -91,8 +99,14 @@ export const sign_in = view({
   },
   workflows: by_id(
     on_tap('sign_in_not_now', ['GoPrevious']),
-    only_if(is_online, on_tap('sign_in_go', says('Signing in…'), ['LogIn', account], [...leave])),
-    only_if(is_online, on_tap('sign_in_new', says('Signing up…'), ['SignUp', account], [...leave])),
+    only_if(
+      is_online,
+      on_tap('sign_in_go', is_under_way('Signing in…'), ['LogIn', account], [...leave]),
+    ),
+    only_if(
+      is_online,
+      on_tap('sign_in_new', is_under_way('Signing up…'), ['SignUp', account], [...leave]),
+    ),
     only_if(
       is_online,
       on_tap(
