@@ -115,6 +115,7 @@ test('links lead to pages with what they are to know, and outside', async ({ pag
     link('code', outside('javascript://%0aalert(1)')),
     { ...link('off', { page: 'other' }), states: while_wide({ link_disabled: true }) },
     link('glyph', { show_icon: true, icon: 'fa fa-star' }),
+    link('symbol', { show_icon: true, icon: 'phosphor fill star', font_size: 20 }),
   ];
   const other = element('Text', 'there', { text: 'You are there' });
   await page.setViewportSize({ width: 800, height: 700 });
@@ -135,6 +136,9 @@ test('links lead to pages with what they are to know, and outside', async ({ pag
   await expect(page.locator('a.page b')).toHaveText('page');
   await expect(page.locator('a.glyph')).toHaveText('');
   await expect(page.locator('a.glyph .fa-star')).toBeVisible();
+  const symbol = page.locator('a.symbol use');
+  await expect(symbol).toHaveAttribute('href', /phosphor-[\d.]+-fill\.svg#star$/);
+  expect(await page.locator('a.symbol svg').boundingBox()).toMatchObject({ width: 20, height: 20 });
   const off = page.locator('a.off');
   await expect(off).toHaveCSS('pointer-events', 'none');
   await page.setViewportSize({ width: 500, height: 700 });

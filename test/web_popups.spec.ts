@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { flowing } from '../example/app/older_layout.ts';
-import { type Action, on_tap } from '../example/app/stored_forms.ts';
+import { type Action, on_tap, value } from '../example/app/stored_forms.ts';
 import { expect, test } from './fixtures.ts';
 import { boxes, drawn, older_page, places } from './older_pages.ts';
 import { element, group, open_page, reusable, web_address, web_page } from './views.ts';
@@ -121,6 +121,51 @@ test('a panel that was opened in a popup closes with it, whoever draws them', as
     await page.locator('.Popup .Group').click();
     await expect(page.getByText('A choice')).toBeVisible();
   }
+});
+
+test('what was opened from a row closes when the row gets another thing', async ({
+  page,
+  server,
+}) => {
+  const thing = value('ElementParent');
+  const words = (id: string) => element('Text', id, { text: thing, fit_height: true });
+  const shows = { group_type: 'text', data_source: thing };
+  const panel = { reference: 'opens', container_layout: 'column', max_width_css: '90px', ...shows };
+  const row = [
+    opens,
+    popup('popup', shows, words('in_popup')),
+    element('GroupFocus', 'panel', panel, { elements: [words('in_panel')] }),
+  ];
+  const data_source = value(
+    'ArbitraryText',
+    { arbitrary_text: 'one,two,three' },
+    { name: 'split_by', properties: { separator: ',' } },
+  );
+  const list = element(
+    'RepeatingGroup',
+    'list',
+    {
+      ...{ group_type: 'text', data_source, container_layout: 'column', fit_height: true },
+      ...{ show_all_items: true, fixed_rows: false, fixed_columns: false },
+      cell_min_height_css: '60px',
+    },
+    { elements: row },
+  );
+  const workflows = [on_tap('opens', show('panel'), show('popup'))];
+  const pages = [web_page('index', {}, { elements: [list], workflows })];
+  await open_page(page, server, { pages });
+  const show_items = (...items: string[]) =>
+    page.evaluate(`Lib().element.get_page().children[0].message('set_list_data',
+      Lib().db_instance().static_list('text', ${JSON.stringify(items)}))`);
+  await page.locator('.opens').nth(1).click();
+  const opened = page.locator('.in_popup:visible, .in_panel:visible');
+  await expect(opened).toHaveText(['two', 'two']);
+  await show_items('one', 'two', 'four');
+  await page.waitForTimeout(500);
+  await expect(opened).toHaveText(['two', 'two']);
+  await show_items('one', 'four');
+  await expect(opened).toHaveCount(0);
+  expect(await overflow(page)).toBe('auto');
 });
 
 test('an author may have a popup closed by its workflows alone', async ({ page, server }) => {

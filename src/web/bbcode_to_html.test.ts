@@ -15,7 +15,7 @@ test.each([
   ['a[hr]\nb', 'a<hr>b'],
   [
     '[img=10x20]https://x.example/a.png[/img]',
-    '<img src="https://x.example/a.png" width="10" height="20">',
+    '<img src="https://x.example/a.png" alt="" width="10" height="20">',
   ],
   ['Notes [1] & <more>', 'Notes [1] &amp; &lt;more&gt;'],
 ])('%j becomes %j', (text, html) => expect(bbcode_to_html(text, true)).toBe(html));
@@ -26,7 +26,7 @@ test('line breaks are written out where the page does not show them', () => {
 
 /** Whatever somebody writes, only these tags come out, with these attributes. */
 const harmless =
-  /^(?:[^<>]|<\/?(?:b|i|div|li)>|<(?:span|div) style="[^"<>]*">|<a href="(?:https?:|mailto:)[^"<>]*">|<img src="https:[^"<>]*">|<\/(?:span|a)>)*$/;
+  /^(?:[^<>]|<\/?(?:b|i|div|li)>|<(?:span|div) style="[^"<>]*">|<a href="(?:https?:|mailto:)[^"<>]*">|<img src="https:[^"<>]*" alt="">|<\/(?:span|a)>)*$/;
 
 test.each([
   '<script>alert(1)</script>',

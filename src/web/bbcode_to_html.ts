@@ -114,7 +114,8 @@ const blocks: Record<string, Draw> = {
     if (!address) return '';
     const [, width, height] = /^(\d+)x(\d+)$/.exec(value.trim()) ?? [];
     const size = width ? ` width="${width}" height="${height}"` : '';
-    return `<img src="${escaped(address)}"${size}>`;
+    // Without a text of its own, one that can't be loaded shows nothing.
+    return `<img src="${escaped(address)}" alt=""${size}>`;
   },
 };
 

@@ -1,5 +1,8 @@
+import { createRoot } from 'solid-js';
+import { parse_icon } from '@/constants/icon_sets';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { bbcode_to_html } from '@/web/bbcode_to_html';
+import { IconItemComponent } from '../components/IconItemComponent';
 import { load_icon_font } from './glyphs';
 import { write_text } from './text';
 
@@ -15,12 +18,26 @@ export function write_link(node: HTMLElement, content: LinkContent, has_box: boo
   if (content.background_style === 'image') {
     node.replaceChildren();
   } else if (content.show_icon) {
-    load_icon_font();
-    const icon = document.createElement('div');
-    icon.className = `${content.icon ?? ''} inner-element`;
-    Object.assign(icon.style, { fontFamily: 'FontAwesome', paddingLeft: '3px' });
-    node.replaceChildren(icon);
+    node.replaceChildren(draw_icon(`${content.icon ?? ''}`));
   } else {
     write_text(node, { html: bbcode_to_html(content.text, true).trim() }, has_box);
   }
+}
+
+/** As large as the link's text: a glyph of the icon font, or a picture from another icon set. */
+function draw_icon(name: string): HTMLElement {
+  const box = document.createElement('div');
+  box.className = 'inner-element';
+  box.style.paddingLeft = '3px';
+  const icon = parse_icon(name);
+  if (icon && icon.set !== 'fa') {
+    const picture = createRoot(() => IconItemComponent({ icon })) as SVGElement;
+    Object.assign(picture.style, { width: '1em', height: '1em' });
+    box.append(picture);
+    return box;
+  }
+  load_icon_font();
+  box.className += ` ${name}`;
+  box.style.fontFamily = 'FontAwesome';
+  return box;
 }

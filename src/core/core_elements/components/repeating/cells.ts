@@ -5,7 +5,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { WaitFor } from '@/u/shared/async/k_async';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { make_cell, release_workflows } from '../../shared/cells';
+import { close_opened, make_cell, release_workflows } from '../../shared/cells';
 import { key_of } from '../../shared/lists';
 
 /**
@@ -41,6 +41,7 @@ export class Cells {
       const is_first = at >= this.shown.length;
       if (!is_first && this.shown[at] === key) return;
       if (is_first) release_workflows(cell);
+      else close_opened(cell);
       this.shown[at] = key;
       cell.message('set_group_data', item);
     });

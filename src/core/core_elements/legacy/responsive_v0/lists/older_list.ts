@@ -1,7 +1,7 @@
 import $ from 'jquery';
 import { STATE_NOT_READY } from '@/constants/elements';
 import * as growth from '@/core/core_elements/components/repeating/growth';
-import { make_cell, release_workflows } from '@/core/core_elements/shared/cells';
+import { close_opened, make_cell, release_workflows } from '@/core/core_elements/shared/cells';
 import { key_of } from '@/core/core_elements/shared/lists';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { owner_warn } from '@/logger';
@@ -149,7 +149,9 @@ export class OlderList {
   }
   private tell(cell: WebElementInstance, at: number, item: AuthorValue): void {
     const key = key_of(item);
-    if (at < this.shown.length && this.shown[at] === key) return;
+    const is_first = at >= this.shown.length;
+    if (!is_first && this.shown[at] === key) return;
+    if (!is_first) close_opened(cell);
     this.shown[at] = key;
     cell.message('set_group_data', item);
   }
