@@ -100,6 +100,17 @@ test('only the picture that was asked for last is shown', async ({ page, server 
   await expect(shown).toHaveAttribute('src', /quick/);
 });
 
+test('a picture in a text that can’t be loaded shows nothing', async ({ page, server }) => {
+  const missing = `${server.url}/pictures/missing.svg`;
+  const text = `[img]${missing}[/img][img=40x30]${missing}[/img]`;
+  const elements = [element('Text', 'text', { text, fit_height: true })];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  const pictures = page.locator('.text img');
+  await expect(pictures).toHaveCount(2);
+  for (const picture of await pictures.all()) await expect(picture).toBeHidden();
+  expect(await pictures.last().boundingBox()).toMatchObject({ width: 40, height: 30 });
+});
+
 test('links lead to pages with what they are to know, and outside', async ({ page, server }) => {
   const link = (id: string, properties = {}) =>
     element('Link', id, { text: `to [b]${id}[/b]`, fit_height: true, ...properties });

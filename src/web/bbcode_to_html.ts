@@ -114,7 +114,7 @@ const blocks: Record<string, Draw> = {
     if (!address) return '';
     const [, width, height] = /^(\d+)x(\d+)$/.exec(value.trim()) ?? [];
     const size = width ? ` width="${width}" height="${height}"` : '';
-    // Without a text of its own, one that can't be loaded shows nothing.
+    // So it takes no room if it can't be loaded, unless it has a size.
     return `<img src="${escaped(address)}" alt=""${size}>`;
   },
 };

@@ -58,8 +58,17 @@ export function write_text(node: HTMLElement, { html, text }: WebText, has_box: 
     boxes.set(node, target);
     if (target.parentElement !== node) node.replaceChildren(target);
   }
-  if (html === undefined) target.textContent = text;
-  else target.innerHTML = html;
+  if (html === undefined) {
+    target.textContent = text;
+    return;
+  }
+  node.addEventListener('error', hide_lost_picture, true);
+  target.innerHTML = html;
+}
+
+/** Of one with a size the browser would show a frame and a mark. It keeps its room. */
+function hide_lost_picture({ target }: Event): void {
+  if (target instanceof HTMLImageElement) target.style.visibility = 'hidden';
 }
 
 type Properties = Partial<Record<Parameters<Read>[0] | 'vertical_centering', AuthorValue>>;
