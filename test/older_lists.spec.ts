@@ -64,6 +64,37 @@ test('a list of an older page turns its pages, and keeps blank places at its end
   await expect(page.locator('.list-dummy:visible')).toHaveCount(4);
 });
 
+test('what was opened from a cell of an older page closes when that gets another item', async ({
+  page,
+  server,
+}) => {
+  const words = { words: drawn('Text', [0, 0, 100, 30], { text: item }) };
+  const popup = drawn(
+    'Popup',
+    [0, 0, 200, 100],
+    { group_type: 'text', data_source: item },
+    { elements: words, responsive_data: flowing(200, words, [[['words']]]) },
+  );
+  const inside = { ...boxes({ opens: [0, 0, 100, 30] }) };
+  const all = drawn(
+    'RepeatingGroup',
+    [0, 0, 300, 60],
+    { group_type: 'text', data_source: numbers(3), columns: 1, rows: 3, layout_style: 'show_all' },
+    { elements: { ...inside, popup }, responsive_data: flowing(300, inside, [[['opens']]]) },
+  );
+  const data = flowing(300, { all }, [[['all']]]);
+  const workflows = [on_tap('opens', ['ShowElement', { element_id: 'popup' }])];
+  await open_page(page, server, {
+    pages: [older_page({ width: 300, height: 200 }, { all }, data, { workflows })],
+  });
+  await button(page).nth(1).click();
+  const opened = page.locator('.Popup:visible');
+  await expect(opened).toHaveText('2');
+  await page.evaluate(`Lib().element.get_page().children[0].message('set_list_data',
+    Lib().db_instance().static_list('text', ['1', '3']))`);
+  await expect(opened).toHaveCount(0);
+});
+
 test('a list that shows all its items makes room for them, and takes its columns from its width', async ({
   page,
   server,
