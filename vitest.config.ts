@@ -50,8 +50,6 @@ const project = (
     testTimeout: 30_000,
     hookTimeout: 30_000,
     expect: { poll: { timeout: 20_000 } },
-    // A machine that stalls refuses no change, as in the browser tests.
-    retry: process.env.CI ? 2 : 0,
   },
 });
 
