@@ -218,6 +218,11 @@ test('a day and an hour are chosen in lists, and who only looks changes nothing'
 });
 
 test('a visitor of the reading list adds a book by the keys alone', async ({ page, server }) => {
+  // He is in the field for the day before its calendar has loaded.
+  await page.route(/\/picker[^/]*\.js$/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    await route.continue();
+  });
   await page.goto(web_address(server));
   await page.getByText('Add a book').first().click();
   const title = page.getByPlaceholder('What is it called?');
@@ -231,6 +236,8 @@ test('a visitor of the reading list adds a book by the keys alone', async ({ pag
   const day = page.getByPlaceholder(/\d{4}/);
   await expect(day).toBeVisible();
   await page.keyboard.press('Tab');
+  // Today is marked in it, which Enter takes.
+  await expect(page.locator('.picker--opened .picker__holder')).toBeFocused();
   await page.keyboard.press('Enter');
   await expect(day).not.toHaveValue('');
   await page.getByText('Add to the list').click();

@@ -40,14 +40,15 @@ export function run_pickers(instance: WebElementInstance, date: JQuery, time?: J
     if (!hour) time?.val('');
   };
 
-  const open = (picker: () => Picker) => () => {
+  /** Called while the picker is still being made, where its field has the focus already. */
+  function open(this: Picker): void {
     has_chosen = false;
     instance.state('is_focused', true);
-    const [root] = picker().$root;
+    const [root] = this.$root;
     if (!root) return;
     root.style.fontFamily = getComputedStyle(date[0] as HTMLElement).fontFamily;
     stop_following = follow_element(instance, root);
-  };
+  }
   const close = () => {
     stop_following();
     (document.activeElement as HTMLElement | null)?.blur();
@@ -81,7 +82,7 @@ export function run_pickers(instance: WebElementInstance, date: JQuery, time?: J
   const calendar: Picker = make_picker(date, 'pickadate', {
     ...(setting('start_monday') && { firstDay: 1 }),
     ...(setting('show_month_year_picker') && { selectMonths: true, selectYears: YEARS }),
-    onOpen: open(() => calendar),
+    onOpen: open,
     onClose: close,
     onSet: choose(() => {
       const chosen = calendar.get('select');
@@ -93,7 +94,7 @@ export function run_pickers(instance: WebElementInstance, date: JQuery, time?: J
     make_picker(time, 'pickatime', {
       interval: setting('time_interval') || 30,
       format: setting('time_format') === 'ampm' ? 'h:i A' : 'H:i',
-      onOpen: open(() => clock as Picker),
+      onOpen: open,
       onClose: close,
       onSet: choose(() => {
         const chosen = clock?.get('select');
