@@ -17,7 +17,7 @@ const without_react: Plugin = {
 
 /** The files that hold Solid's components; all other `.tsx` files are React's. */
 export const solid_components =
-  /\/(src\/(web|editor)|core_elements\/(web|components|legacy)|example\/page|bench\/pages)\/.*\.tsx$/;
+  /\/(src\/(web|editor)|core_elements\/(components|legacy)|example\/page|bench\/pages)\/.*\.tsx$/;
 
 /** Comes as it was written, for whoever builds it. */
 const solid_router = /\/@solidjs\/router\/.*\.jsx$/;

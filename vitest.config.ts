@@ -65,7 +65,7 @@ export default defineConfig({
         'older core',
         {
           include: [
-            'src/{client/workflow,core,db,external,lang/evaluation,services,u/shared/async}/**/*.test.ts',
+            'src/{client/workflow,core,db,external,lang/evaluation,services,u/shared/async,web/elements}/**/*.test.ts',
           ],
           exclude: of_newer_core,
         },

@@ -3,7 +3,7 @@ import seedrandom from 'seedrandom';
 import { vi } from 'vitest';
 import { type Change, EditedVersion } from '../example/server/edited_version.ts';
 import { value_at } from '../example/server/editor_places.ts';
-import type { EditorNode } from '../src/lang/editor_json_node.ts';
+import type { EditorNode } from '../src/lang/editor_json/node.ts';
 import { lib_of } from './lib.ts';
 
 const entries = new Map<string, string>();

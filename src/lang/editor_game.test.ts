@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { own } from '@/u/shared/k_object';
 import { value_at } from '../../example/server/editor_places.ts';
 import { type Editor, MemoryServer, make_dice, open_browser } from '../../test/editor_world.ts';
-import type { EditorNode } from './editor_json_node';
+import type { EditorNode } from './editor_json/node';
 
 /*
  * Two editors change the same small app at random, on a network that is slow in any way it likes. In the

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { definition } from '../../example/app/definition.ts';
 import { ship } from '../../example/app/ship.ts';
 import { type Editor, MemoryServer, open_browser } from '../../test/editor_world.ts';
-import type { EditorNode } from './editor_json_node';
+import type { EditorNode } from './editor_json/node';
 
 let editor: Editor;
 let server: MemoryServer;

@@ -1,18 +1,18 @@
 import { safe_register } from '@/shared/safe_require';
 import { WaitFor } from '@/u/shared/async/k_async';
 import { edit_mode_only } from '@/u/shared/run_environment';
-import type { IdNode } from './editor_json_id';
-import { prepare_hardcoded, save_app_to_server } from './editor_json_local';
-import { EditorNode } from './editor_json_node';
+import type { IdNode } from './editor_json/id';
+import { prepare_hardcoded, save_app_to_server } from './editor_json/local';
+import { EditorNode } from './editor_json/node';
 import {
   ensure_stable,
   get_stable_list,
   open_modifications_key,
   unsaved_writes,
   wait_for_stable,
-} from './editor_json_stable';
-import { compare_simplified, firebase_compare } from './editor_json_values';
-import { VirtualEditorNode } from './editor_json_virtual';
+} from './editor_json/stable';
+import { compare_simplified, firebase_compare } from './editor_json/values';
+import { VirtualEditorNode } from './editor_json/virtual';
 
 edit_mode_only();
 

@@ -5,7 +5,7 @@ import { PromiseClass } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { own } from '@/u/shared/k_object';
-import type { EditorNode } from './editor_json_node';
+import type { EditorNode } from './editor_json/node';
 
 /** Milliseconds between looks at whether all edits of others have arrived. */
 const LOOK_EVERY = 500;

@@ -3,7 +3,7 @@ import { set_global_lib } from '@/lib';
 import { lib_of } from '../../test/lib';
 import { add_user_color_token, delete_user_color_token } from './color_tokens';
 import type { StoredJSON } from './contracts/values';
-import { with_value_at } from './editor_json_values';
+import { with_value_at } from './editor_json/values';
 import { add_user_font_token, delete_user_font_token } from './font_tokens';
 
 const settings: Record<string, StoredJSON> = {};

@@ -5,9 +5,9 @@ import * as older_icons from '@/core/core_elements/legacy/responsive_v0/shared/i
 import * as older_text from '@/core/core_elements/legacy/responsive_v0/shared/text';
 import * as icons from '@/core/core_elements/shared/icons';
 import * as image_utils from '@/core/core_elements/shared/image_utils';
-import * as glyphs from '@/core/core_elements/web/glyphs';
 import { applications } from '@/core/property_applications';
 import { safe_register_on_demand } from '@/shared/safe_require';
+import * as glyphs from '@/web/elements/glyphs';
 import * as css_helpers from './css_helpers';
 import { do_add_an_invisible_div_on_the_top } from './element_types/invisible_layer';
 import * as pictures from './pictures';

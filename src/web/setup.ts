@@ -1,5 +1,4 @@
 import '@/client/realtime_db_auth';
-import { add_web_actions } from '@/core/core_actions/web';
 import { ResponsiveContainer } from '@/core/core_elements/components/ResponsiveContainer';
 import { set_element_hooks } from '@/core/core_elements/core_elements_utilities/element_hooks';
 import {
@@ -8,13 +7,14 @@ import {
 } from '@/core/core_elements/core_elements_utilities/web_layer';
 import { set_responsive_container } from '@/core/core_elements/legacy/responsive_v0/container';
 import { register_records } from '@/core/core_elements/legacy/responsive_v0/records';
-import { web_halves } from '@/core/core_elements/web';
-import { reusable_half } from '@/core/core_elements/web/reusable';
 import { set_wait_looks } from '@/core/status_bar';
 import { run_steps, shared_steps } from '@/lib/setup_steps';
 import { log } from '@/logger';
 import { failure_of_plugin } from '@/plugins/stray_failure';
 import { own } from '@/u/shared/k_object';
+import { add_web_actions } from '@/web/actions';
+import { web_halves } from '@/web/elements';
+import { reusable_half } from '@/web/elements/reusable';
 import { complete_type } from './element_types';
 import { set_mask_formatter } from './field_masks';
 import { looks } from './looks';

@@ -2,7 +2,13 @@
 import { createRenderEffect, createSignal, type JSX } from 'solid-js';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
-import { type AlertMessage, play_alert, show_pending, top_style, write_alert } from '../web/alert';
+import {
+  type AlertMessage,
+  play_alert,
+  show_pending,
+  top_style,
+  write_alert,
+} from '@/web/elements/alert';
 import { onAfterMount } from './autorun_hooks';
 import { createElement, type ElementProps } from './createElement';
 import { defaultEventHandlers } from './event_handlers';

@@ -4,7 +4,7 @@ import { type Icon, parse_icon } from '@/constants/icon_sets';
 import { CLICKABLE_ELEMENT } from '@/constants/runmode';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { LUID } from '@/u/shared/ids';
-import { is_checked } from '../web/inputs/checked';
+import { is_checked } from '@/web/elements/inputs/checked';
 import { createElement, type ElementProps } from './createElement';
 import { createInputChange } from './createInputChange';
 import { defaultEventHandlers } from './event_handlers';

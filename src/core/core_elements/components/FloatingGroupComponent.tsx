@@ -1,6 +1,6 @@
 /** @jsxImportSource solid-js */
 import { type JSX, onMount } from 'solid-js';
-import { floating_style, follow_parallax, inner_safe_area } from '../web/floating_group';
+import { floating_style, follow_parallax, inner_safe_area } from '@/web/elements/floating_group';
 import { ContainerBox } from './ContainerBox';
 import {
   type ContainerProperties,

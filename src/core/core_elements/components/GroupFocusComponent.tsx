@@ -1,6 +1,6 @@
 /** @jsxImportSource solid-js */
 import { type JSX, onMount } from 'solid-js';
-import { focus_style, follow_reference, reference_position } from '../web/group_focus';
+import { focus_style, follow_reference, reference_position } from '@/web/elements/group_focus';
 import { ContainerBox } from './ContainerBox';
 import {
   type ContainerProperties,

@@ -2,10 +2,13 @@
 import { createEffect, type JSX, onCleanup } from 'solid-js';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { UnexpectedError } from '@/u/shared/errors';
+import type {
+  RepeatingGroupInstance,
+  RepeatingGroupLayout,
+} from '@/web/elements/repeating_group_layout';
+import type { TableInstance, TableLayout } from '@/web/elements/table_layout';
 import type { GroupItem } from '../shared/group_item_node';
 import { crossAxisStyling } from '../shared/tables';
-import type { RepeatingGroupInstance, RepeatingGroupLayout } from '../web/repeating_group_layout';
-import type { TableInstance, TableLayout } from '../web/table_layout';
 import { onAfterMount } from './autorun_hooks';
 import {
   ChildWrapper,

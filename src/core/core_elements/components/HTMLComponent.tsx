@@ -2,8 +2,8 @@
 import { createSignal, type JSX, Show } from 'solid-js';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { in_safe_mode, SANDBOX, write_frame } from '@/web/elements/author_markup';
 import { should_block_cookies } from '../shared/cookies';
-import { in_safe_mode, SANDBOX, write_frame } from '../web/author_markup';
 import { onAfterMount } from './autorun_hooks';
 import { createElement, type ElementProps } from './createElement';
 import { defaultEventHandlers, jqueryHTML } from './event_handlers';

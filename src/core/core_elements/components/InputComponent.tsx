@@ -1,9 +1,9 @@
 /** @jsxImportSource solid-js */
 import { createEffect, type JSX } from 'solid-js';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { read_field, run_text_field, show_placeholder } from '@/web/elements/inputs/text_field';
 import { format_to_type } from '@/web/inputs';
 import { has_character_limit } from '../shared/inputs';
-import { read_field, run_text_field, show_placeholder } from '../web/inputs/text_field';
 import { onAfterMount } from './autorun_hooks';
 import { createElement, type ElementProps } from './createElement';
 import { defaultEventHandlers, enterHandler, inputChangeKeyupHandlers } from './event_handlers';

@@ -4,8 +4,8 @@ import { type JSX, onMount } from 'solid-js';
 import { INITIAL_POPUP_TOP } from '@/constants/popup';
 import { POPUP_ZINDEX } from '@/constants/runmode';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
-import { popup_box, popup_layer, popup_limits } from '../web/popups';
-import { follow_heights } from '../web/popups/placement';
+import { popup_box, popup_layer, popup_limits } from '@/web/elements/popups';
+import { follow_heights } from '@/web/elements/popups/placement';
 import { BodyPortal } from './BodyPortal';
 import { ContainerBox } from './ContainerBox';
 import {

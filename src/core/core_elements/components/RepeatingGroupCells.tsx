@@ -1,9 +1,9 @@
 /** @jsxImportSource solid-js */
 import './RepeatingGroupComponent.css';
 import { render } from 'solid-js/web';
+import type { RepeatingGroupInstance } from '@/web/elements/repeating_group_layout';
+import { cell_style, grid_style } from '@/web/elements/repeating_group_styles';
 import { _get_separator_width } from '../shared/repeating_groups';
-import type { RepeatingGroupInstance } from '../web/repeating_group_layout';
-import { cell_style, grid_style } from '../web/repeating_group_styles';
 import { createWatcher } from './autorun_hooks';
 import { RunRepeatingGroup } from './RunRepeatingGroup';
 

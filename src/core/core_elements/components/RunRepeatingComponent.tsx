@@ -12,9 +12,9 @@ import {
 } from 'solid-js';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { autorun_once, autorun_top, Watcher, wait_for_updates } from '@/u/shared/async/autorun';
+import type { ListLayout } from '@/web/elements/list_layout';
+import type { Direction } from '@/web/elements/repeating_group_grid';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import type { ListLayout } from '../web/list_layout';
-import type { Direction } from '../web/repeating_group_grid';
 import { createWatcher } from './autorun_hooks';
 import type { Separators } from './createBorderStyle';
 import type { CellProps } from './GroupItemComponent';

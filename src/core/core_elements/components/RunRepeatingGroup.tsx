@@ -1,6 +1,6 @@
 /** @jsxImportSource solid-js */
 import type { Accessor, JSX } from 'solid-js';
-import type { RepeatingGroupInstance } from '../web/repeating_group_layout';
+import type { RepeatingGroupInstance } from '@/web/elements/repeating_group_layout';
 import type { Separators } from './createBorderStyle';
 import { createIndexFns } from './createIndexFns';
 import { type ListProps, RunRepeatingComponent } from './RunRepeatingComponent';

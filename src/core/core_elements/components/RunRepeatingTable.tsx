@@ -1,9 +1,9 @@
 /** @jsxImportSource solid-js */
 import { type Accessor, type JSX, useContext } from 'solid-js';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import type { Direction } from '@/web/elements/repeating_group_grid';
+import type { TableInstance } from '@/web/elements/table_layout';
 import { TableContext } from '../shared/tables';
-import type { Direction } from '../web/repeating_group_grid';
-import type { TableInstance } from '../web/table_layout';
 import { onAfterMount } from './autorun_hooks';
 import type { Separators } from './createBorderStyle';
 import { type ListProps, RunRepeatingComponent } from './RunRepeatingComponent';

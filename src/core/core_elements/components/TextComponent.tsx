@@ -3,9 +3,15 @@ import { createEffect, createRenderEffect, type JSX, onCleanup } from 'solid-js'
 import { Dynamic } from 'solid-js/web';
 import { add_internal_navigation_handlers } from '@/client/internal_navigation';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import {
+  computeText,
+  could_clip,
+  keeps_lines,
+  type WebText,
+  write_text,
+} from '@/web/elements/text';
+import { tag_of } from '@/web/elements/text_hooks';
 import { apply_dotdotdot, remove_dotdotdot } from '@/web/ellipsis';
-import { computeText, could_clip, keeps_lines, type WebText, write_text } from '../web/text';
-import { tag_of } from '../web/text_hooks';
 import { createElement, type ElementProps } from './createElement';
 import { defaultEventHandlers } from './event_handlers';
 import { ComponentProperty, ComponentStyle } from './properties';

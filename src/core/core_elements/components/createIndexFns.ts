@@ -1,5 +1,5 @@
 import { type Accessor, createMemo } from 'solid-js';
-import type { Direction } from '../web/repeating_group_grid';
+import type { Direction } from '@/web/elements/repeating_group_grid';
 import { createWatcher } from './autorun_hooks';
 
 interface Grid {

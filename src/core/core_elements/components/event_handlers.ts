@@ -3,11 +3,11 @@ import { CLICKABLE_ELEMENT } from '@/constants/runmode';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { debounce } from '@/web/debounce';
+import { write_markup } from '@/web/elements/author_markup';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { run_element_workflow_if_debugger_allow } from '../core_elements_utilities/element_workflows';
 import { begin_typing } from '../shared/inputs/states';
 import { tell_all_typed, typing } from '../shared/inputs/typing';
-import { write_markup } from '../web/author_markup';
 import { createWatcher } from './autorun_hooks';
 
 /*

@@ -2,8 +2,8 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { log } from '@/logger';
 import { autorun_once, run_once, wait_for_updates } from '@/u/shared/async/autorun';
 import { ensure_kestro_error } from '@/u/shared/errors';
+import type { ListLayout } from '@/web/elements/list_layout';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import type { ListLayout } from '../../web/list_layout';
 
 /** Of a list that shows all its items. */
 const MOST_ITEMS = 5000;

@@ -1,7 +1,7 @@
 import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { draw_checkbox } from '@/web/elements/inputs/checkbox';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { draw_checkbox } from '../../web/inputs/checkbox';
 import type { LegacyElementModification } from './element_modifications';
 
 /** A box with its label on an older page, as high as the lines of the label. */

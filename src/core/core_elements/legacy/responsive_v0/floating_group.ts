@@ -3,9 +3,9 @@ import { FLOATING_GROUP_ZINDEX_OFFSET, POPUP_ZINDEX } from '@/constants/runmode'
 import { get_container_width } from '@/lang/evaluation/element_edit_eval';
 import { WaitFor } from '@/u/shared/async/k_async';
 import { is_debug_mode } from '@/u/shared/run_environment';
+import { follow_parallax } from '@/web/elements/floating_group';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { resize_container_width } from '../../shared/resize_container_width';
-import { follow_parallax } from '../../web/floating_group';
 import type { LegacyElementModification } from './element_modifications';
 import { fit_across } from './fit_across';
 

@@ -1,6 +1,6 @@
+import { draw_map } from '@/web/elements/google_map';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { keep_proportions } from '@/web/pictures';
-import { draw_map } from '../../web/google_map';
 import type { LegacyElementModification } from './element_modifications';
 
 /** A map of an older page. */

@@ -4,15 +4,15 @@ import { log } from '@/logger';
 import { is_on_mobile_or_tablet } from '@/u/client/device';
 import { run_once } from '@/u/shared/async/autorun';
 import { WaitFor } from '@/u/shared/async/k_async';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { keep_styled } from '../../components/hook_styles';
-import { resize_container_width } from '../../shared/resize_container_width';
 import {
   follow_reference,
   group_focus_hooks,
   is_open,
   reference_position,
-} from '../../web/group_focus';
+} from '@/web/elements/group_focus';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { keep_styled } from '../../components/hook_styles';
+import { resize_container_width } from '../../shared/resize_container_width';
 import type { LegacyElementModification } from './element_modifications';
 
 const TIMEOUT_SECONDS = 30;

@@ -1,5 +1,5 @@
+import { on_click_elsewhere } from '@/web/elements/group_focus';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { on_click_elsewhere } from '../../web/group_focus';
 import type { LegacyElementModification } from './element_modifications';
 import { group } from './group';
 import { group_collapse_definition } from './shared/group_collapse';

@@ -1,9 +1,9 @@
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { wait_for_updates } from '@/u/shared/async/autorun';
+import { follow_markup, html_hooks, write_anew } from '@/web/elements/html';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { keep_proportions } from '@/web/pictures';
 import { add_layout_resizing_key } from '../../core_elements_utilities/layout_resizing';
-import { follow_markup, html_hooks, write_anew } from '../../web/html';
 import type { LegacyElementModification } from './element_modifications';
 import { content_of, frame_of, wait_for_img_tags_loaded } from './shared/text';
 

@@ -1,8 +1,8 @@
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import { patch_user_agent_styles } from '@/web/css_helpers';
+import { load_icon_font } from '@/web/elements/glyphs';
+import { follow_look } from '@/web/elements/icon';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { load_icon_font } from '../../web/glyphs';
-import { follow_look } from '../../web/icon';
 import type { LegacyElementModification } from './element_modifications';
 import { note_width } from './note_width';
 import { calculate_font_size_for_fontawesome } from './shared/icons';

@@ -1,5 +1,8 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property, pre_cache } from '@/lang/evaluation/element_eval';
+import { add_image, show_source } from '@/web/elements/image';
+import { type Crop, crop_css } from '@/web/elements/picture_fit';
+import { picture_loader } from '@/web/elements/picture_loading';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import {
   get_image_real_dimensions,
@@ -8,9 +11,6 @@ import {
   reset_img_settings,
 } from '@/web/pictures';
 import { has_static_source } from '../../image';
-import { add_image, show_source } from '../../web/image';
-import { type Crop, crop_css } from '../../web/picture_fit';
-import { picture_loader } from '../../web/picture_loading';
 import type { LegacyElementModification } from './element_modifications';
 
 const drawn_with = ['src', 'stretch_or_rescale', 'width', 'height', 'crop_data'];

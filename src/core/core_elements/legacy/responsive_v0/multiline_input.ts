@@ -1,12 +1,12 @@
 import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
 import { or_throw } from '@/lib';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import {
   type Autosize,
   fill_multi_line,
   load_autosize,
   SINGLE_ROW_VERSION,
-} from '../../web/inputs/multi_line';
+} from '@/web/elements/inputs/multi_line';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { LegacyElementModification } from './element_modifications';
 
 /** A field of several lines on an older page. Where it grows with its text, the page makes room. */

@@ -2,9 +2,9 @@ import $ from 'jquery';
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import { is_debug_mode } from '@/u/shared/run_environment';
 import type { Container } from '@/web/containers';
+import { follow_document } from '@/web/elements/page_document';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { drawBackdrop } from '../../components/drawBackdrop';
-import { follow_document } from '../../web/page_document';
 import type { LegacyElementModification } from './element_modifications';
 import { draw_stripes } from './stripes';
 

@@ -1,16 +1,16 @@
 import $ from 'jquery';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { run_once } from '@/u/shared/async/autorun';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { ignoreError } from '../../shared/ignore_error';
-import { popup_hooks, popup_layer } from '../../web/popups';
+import { popup_hooks, popup_layer } from '@/web/elements/popups';
 import {
   follow_heights,
   get_popup_positioning,
   get_popup_top,
   resize_popup,
-} from '../../web/popups/placement';
-import { open_layer, reveal, show_while_edited } from '../../web/popups/showing';
+} from '@/web/elements/popups/placement';
+import { open_layer, reveal, show_while_edited } from '@/web/elements/popups/showing';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { ignoreError } from '../../shared/ignore_error';
 import type { LegacyElementModification } from './element_modifications';
 
 const TIMEOUT_SECONDS = 30;

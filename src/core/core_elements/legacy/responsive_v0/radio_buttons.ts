@@ -2,8 +2,8 @@ import $ from 'jquery';
 import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { calculate_border_width } from '@/web/css_helpers';
+import { run_options } from '@/web/elements/inputs/radio_options';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { run_options } from '../../web/inputs/radio_options';
 import type { LegacyElementModification } from './element_modifications';
 
 /** Between two options, and to the left of a label. */

@@ -1,8 +1,8 @@
 import $ from 'jquery';
 import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { draw_slider } from '@/web/elements/inputs/slider';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { draw_slider } from '../../web/inputs/slider';
 import type { LegacyElementModification } from './element_modifications';
 
 /** A slider on an older page, whose size is counted in pixels. */

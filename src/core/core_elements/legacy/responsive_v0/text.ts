@@ -1,7 +1,7 @@
 import { pre_cache } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
+import { keeps_lines } from '@/web/elements/text';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { keeps_lines } from '../../web/text';
 import type { LegacyElementModification } from './element_modifications';
 import {
   apply_dotdotdot,

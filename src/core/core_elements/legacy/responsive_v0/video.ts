@@ -1,5 +1,5 @@
+import { run_video } from '@/web/elements/video';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { run_video } from '../../web/video';
 import type { LegacyElementModification } from './element_modifications';
 
 export const video: LegacyElementModification = {

@@ -3,11 +3,11 @@ import {
   get_fixed_cell_rg_column_count,
   type StabilityMemory,
 } from '@/core/core_elements/shared/repeating_groups';
-import { answer_list_actions } from '@/core/core_elements/web/list_actions';
-import { ListLayout } from '@/core/core_elements/web/list_layout';
 import { SampleObject } from '@/db/values/samples';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
+import { answer_list_actions } from '@/web/elements/list_actions';
+import { ListLayout } from '@/web/elements/list_layout';
 import { CellGrid } from './cell_grid';
 import type { OlderList } from './older_list';
 import { RowHeights } from './row_heights';

@@ -9,10 +9,10 @@ import { font_token_to_font } from '@/lang/font_tokens';
 import { has_bbcode } from '@/u/client/dom';
 import { Box } from '@/u/shared/async/autorun';
 import { do_add_an_invisible_div_on_the_top } from '@/web/element_types/invisible_layer';
+import { apply_text } from '@/web/elements/text';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { quoted } from '@/web/looks/style';
 import { get_face_and_variant } from '@/webfonts';
-import { apply_text } from '../../../web/text';
 import { fit_with_others } from './fitting';
 import { write_older_text } from './older_text';
 

@@ -1,7 +1,0 @@
-import type { ActionDefinition } from '@/lang/contracts/action';
-import { change_visibility, field_names_for_show_hide_action } from './utilities/visibility';
-
-export const ShowElement: ActionDefinition = {
-  field_names: field_names_for_show_hide_action,
-  run: change_visibility((target) => target.workflow_show()),
-};

@@ -1,0 +1,21 @@
+import { refresh_current_user } from '@/client/login_utilities';
+import type { ActionDefinition } from '@/lang/contracts/action';
+import { remember_email } from '../utilities/account';
+
+export const LogIn: ActionDefinition = {
+  field_names: {
+    email: {},
+    password: {},
+    stay_logged_in: { default: true },
+    remember_email: { optional: true },
+  },
+  server_method: 'log_in',
+  requires_cookies: true,
+  run(action, properties, context, callback) {
+    context.get_server_outcome(action, (error, outcome) => {
+      if (properties.remember_email) remember_email(properties.email);
+      callback(error, outcome);
+    });
+  },
+  data_to_refresh: refresh_current_user,
+};

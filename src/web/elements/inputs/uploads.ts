@@ -1,0 +1,121 @@
+import $ from 'jquery';
+import { CLICKABLE_ELEMENT } from '@/constants/runmode';
+import { ERROR_SOURCES } from '@/constants/workflow';
+import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
+import { process_upload_security } from '@/core/core_elements/shared/pictureinputs';
+import { tell_uncaught_error } from '@/core/core_events/uncaught_errors';
+import { make_presigned_uploader } from '@/core/presigned_uploader';
+import type { GetAdditionalData, SizeLimit } from '@/core/uploads';
+import { MakeImageUploader } from '@/core/widgets';
+import { on_property_change } from '@/lang/evaluation/element_eval';
+import { run_once } from '@/u/shared/async/autorun';
+import { UserError } from '@/u/shared/errors';
+import { register_focus } from '@/web/inputs';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import './uploads.css';
+
+/*
+ * What the uploaders of files and of pictures share: a file is chosen, stored, and its address is the
+ * value.
+ */
+
+/** Seconds that the file's owner may take to load. */
+const TIMEOUT = 30;
+
+interface Uploader {
+  /** What the browser's dialog offers. */
+  accept?: string;
+  max_file_size_fn?: SizeLimit;
+  limit_size?: boolean;
+  show: (address: string) => void;
+  /** The element has a state for how much is stored. */
+  has_progress?: boolean;
+  /** The parts of the element that take the cursor. */
+  parts: JQuery;
+}
+
+interface RunningUploader {
+  input: JQuery<HTMLInputElement>;
+  /** Ends a running upload, where the storage allows that. */
+  cancel(): void;
+}
+
+export function run_uploader(instance: WebElementInstance, uploader: Uploader): RunningUploader {
+  const canvas = instance.drawn_node as JQuery;
+  const input = $<HTMLInputElement>('<input type="file" class="file-input-field">');
+  if (uploader.accept) input.attr('accept', uploader.accept);
+  canvas.addClass(CLICKABLE_ELEMENT).append(input);
+  const field = input[0] as HTMLInputElement;
+  const note_progress = (fraction: number) => {
+    if (uploader.has_progress) instance.state('upload_percent', to_percent(fraction));
+  };
+  const end = (fraction: number) => {
+    instance.state('loading', false);
+    note_progress(fraction);
+  };
+
+  const upload = {
+    input: field,
+    get_additional_data: security_of(instance),
+    max_file_size_fn: uploader.max_file_size_fn,
+    cb_start() {
+      instance.state('loading', true);
+      note_progress(0);
+    },
+    /** Without an address nothing was stored, and the value stays what it was. */
+    cb_success(address?: string | null) {
+      if (address) instance.state('file_size', field.files?.[0]?.size ?? null);
+      end(address ? 1 : 0);
+      if (address) {
+        uploader.show(address);
+        instance.message('user_submit', address);
+      }
+      // The same file can be chosen again.
+      field.value = '';
+    },
+    cb_fail(error?: unknown) {
+      if (error) tell_uncaught_error(error, ERROR_SOURCES.ELEMENT);
+      end(0);
+    },
+  };
+  const service = instance.get_static_property('service') || 'kestro';
+  const takes_whole = service === 'kestro' && !uploader.limit_size;
+  if (!takes_whole) MakeImageUploader({ ...upload, limit_size: uploader.limit_size });
+  const abort = takes_whole
+    ? make_presigned_uploader({ ...upload, instance, cb_progress: note_progress })
+    : () => {};
+
+  if (!instance.element.is_responsive_v1()) {
+    register_tab_index_listener(instance, (index) => input.attr('tabindex', index));
+  }
+  on_property_change(instance, 'disabled', (is_disabled) => {
+    field.disabled = !!is_disabled;
+    uploader.parts.add(input).css('cursor', is_disabled ? 'default' : 'pointer');
+  });
+  register_focus(instance, input);
+  instance.on_message('set_focus', () => field.focus());
+  return {
+    input,
+    cancel() {
+      abort();
+      end(0);
+      field.value = '';
+    },
+  };
+}
+
+/** With two decimals. */
+const to_percent = (fraction: number): number => Math.min(100, Math.round(fraction * 10_000) / 100);
+
+/** A private file that belongs to nothing could be read by anybody, or by nobody. */
+const security_of =
+  (instance: WebElementInstance): GetAdditionalData =>
+  (callback) =>
+    run_once(
+      TIMEOUT,
+      () => process_upload_security(instance),
+      (error, security) => {
+        const has_owner = security?.public || security?.attach_to;
+        callback(error ?? (has_owner ? null : new UserError('PRIVATE_FILE')), security);
+      },
+    );

@@ -1,0 +1,26 @@
+import type { StyleRecord } from '@/core/core_elements/components/css_text';
+
+/** What is seen of a picture, in parts of the element's box. */
+export interface Crop {
+  width_factor: number;
+  height_factor: number;
+  left_offset: number;
+  top_offset: number;
+}
+
+const percent = (part: number) => `${Math.floor(part * 100)}%`;
+
+/** Of a picture that is larger than its box. Its top margin follows the height of the box. */
+export const crop_css = ({ width_factor, height_factor, left_offset }: Crop): StyleRecord => ({
+  width: percent(width_factor),
+  height: percent(height_factor),
+  'margin-left': percent(left_offset),
+});
+
+/** How a picture fills its box, by the choices of `stretch_or_rescale`. */
+export const object_fit = new Map([
+  ['rescale', 'contain'],
+  ['adjust_height', 'contain'],
+  ['stretch', 'fill'],
+  ['zoom', 'cover'],
+]);

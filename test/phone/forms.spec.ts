@@ -1,0 +1,161 @@
+import type { Page } from '@playwright/test';
+import { height } from '../../example/app/parts/basics.ts';
+import { in_order, value } from '../../example/app/stored_forms.ts';
+import type { RunningServer } from '../../example/server/server.ts';
+import { expect, see_view, sign_in, test } from '../fixtures.ts';
+import { read } from '../page_data.ts';
+import { open_app, view } from '../views.ts';
+
+const treasure_island = '1700000000020x000000000000000004';
+
+const go_back = (page: Page) =>
+  page.evaluate(`Lib().native_bridge.currentView.message('go_back', { callback() {} })`);
+
+test('a reader changes her name in place, and others see it', async ({ page, context, server }) => {
+  await sign_in(context, server);
+  await page.goto('/');
+  const other = await context.newPage();
+  await other.goto('/');
+  await page.getByText('You', { exact: true }).click();
+  const name = page.getByPlaceholder('Your name');
+  await expect(name).toHaveValue('Ida');
+  await name.fill('Ida Pfeiffer');
+  await name.blur();
+  await expect(other.getByText('Welcome back, Ida Pfeiffer')).toBeVisible();
+  await expect(name).toHaveValue('Ida Pfeiffer');
+});
+
+test('what is typed when a view closes is saved', async ({ page, context, server }) => {
+  await sign_in(context, server);
+  await page.goto('/');
+  await page.getByAltText('Cover of Treasure Island').first().click();
+  await see_view(page, 'Book');
+  await page.getByPlaceholder('What stays with you?').fill('The black spot!');
+  await go_back(page);
+  await see_view(page, 'Home');
+  const other = await context.newPage();
+  await other.goto('/');
+  await expect
+    .poll(() => read(other, `db.get('${treasure_island}').child('notes_text').get()`))
+    .toBe('The black spot!');
+});
+
+test('what is changed without a connection is saved when there is one', async ({
+  page,
+  context,
+  server,
+}) => {
+  await sign_in(context, server);
+  await page.goto('/');
+  const other = await context.newPage();
+  await other.goto('/');
+  await page.getByText('You', { exact: true }).click();
+  const name = page.getByPlaceholder('Your name');
+  await expect(name).toHaveValue('Ida');
+  await page.route('**/elasticsearch/*', (route) => route.abort());
+  await name.fill('Ida Pfeiffer');
+  await name.blur();
+  await page.waitForTimeout(1000);
+  await expect(name).toHaveValue('Ida Pfeiffer');
+  await page.unroute('**/elasticsearch/*');
+  await expect(other.getByText('Welcome back, Ida Pfeiffer')).toBeVisible();
+});
+
+test('what the server refuses is taken back, and the reader hears of it', async ({
+  page,
+  context,
+  server,
+}) => {
+  await sign_in(context, server);
+  await page.goto('/');
+  await page.getByText('You', { exact: true }).click();
+  const name = page.getByPlaceholder('Your name');
+  await expect(name).toHaveValue('Ida');
+  server.misbehave({ path: '/elasticsearch/modify', status: 401 });
+  const told = page.waitForEvent('dialog').then((dialog) => dialog.accept());
+  await name.fill('Nobody');
+  await name.blur();
+  await told;
+  await expect(name).toHaveValue('Ida');
+});
+
+/** All books, each row with a field for its title; gives the titles as the fields show them. */
+async function open_titles(page: Page, server: RunningServer): Promise<() => Promise<string[]>> {
+  const title = {
+    type: 'Input',
+    properties: { auto_binding: true, bind_field: 'title_text', ...height(120) },
+  };
+  const list = {
+    type: 'VerticalList',
+    properties: {
+      group_type: 'custom.book',
+      data_source: value('Search', { type_to_find: 'custom.book', sort_field: 'title_text' }),
+    },
+    elements: {
+      row: {
+        type: 'VerticalListItem',
+        properties: { container_layout: 'column', group_type: 'custom.book', fit_height: true },
+        elements: { title },
+      },
+    },
+  };
+  const books = view(
+    'books',
+    { view_type: 'vertical_list' },
+    { elements: Object.values(in_order({ list })) },
+  );
+  const fields = { title_text: { display: 'title', value: 'text' } };
+  const binding = { auto_binding: true, binding_fields: { 0: 'title_text' } };
+  const everyone = { permissions: { view_all: true, search_for: true, ...binding } };
+  await open_app(page, server, {
+    views: [books],
+    user_types: { book: { display: 'Book', fields, privacy_role: { everyone } } },
+  });
+  const titles = () =>
+    page
+      .locator('input')
+      .evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value));
+  await expect.poll(titles).toContain('Around the World in Eighty Days');
+  return titles;
+}
+
+test('what is typed in a row stays with it, wherever the list is scrolled', async ({
+  page,
+  server,
+}) => {
+  const titles = await open_titles(page, server);
+  const first = page.locator('input').first();
+  await first.focus();
+  await page.keyboard.type('!');
+  for (let turn = 0; turn < 6; turn++) {
+    await page.mouse.move(200, 400);
+    await page.mouse.wheel(0, 500);
+    await page.waitForTimeout(150);
+  }
+  await expect.poll(titles).toContain('Walden');
+  await expect
+    .poll(() =>
+      read(page, `titles(db.find('custom.book', [])).filter((title) => title.includes('!'))`),
+    )
+    .toEqual(['A Room with a View!']);
+});
+
+test('what is typed in a row goes to its thing, also when the row moves meanwhile', async ({
+  page,
+  server,
+}) => {
+  const titles = await open_titles(page, server);
+  await page.locator('input').nth(1).focus();
+  await page.keyboard.type('!');
+  const changes = { title_text: 'A Book of Somebody Else' };
+  server.write([{ id: '1700000000020x000000000000000099', type: 'custom.book', changes }]);
+  await expect
+    .poll(async () => (await titles()).slice(0, 3))
+    .toEqual([changes.title_text, 'A Room with a View', 'Around the World in Eighty Days!']);
+  // Its reader types on, and saves it with the last letter.
+  await page.keyboard.type('!');
+  await page.locator('input:focus').blur();
+  await expect
+    .poll(() => read(page, `titles(db.find('custom.book', [])).filter((one) => one.includes('!'))`))
+    .toEqual(['Around the World in Eighty Days!!']);
+});

@@ -1,0 +1,76 @@
+import type { Page } from '@playwright/test';
+import { expect, see_view, test } from '../fixtures.ts';
+import { element, group, open_app, view } from '../views.ts';
+
+const colours = ['#FF0000', '#00FF00', '#0000FF'];
+const tall = colours.map((bgcolor, at) => group(`group${at}`, 600, { bgcolor, order: at }));
+
+/** How far down the screen the view's element stands. */
+const top_of = (page: Page, colour: string) =>
+  page.evaluate(
+    (background) =>
+      [...document.querySelectorAll('div')]
+        .find((element) => getComputedStyle(element).backgroundColor === background)
+        ?.getBoundingClientRect().top,
+    colour,
+  );
+
+test.beforeEach(({ page }) =>
+  page.addInitScript(`device_answers = {
+    watch_keyboard(hear) { globalThis.move_keyboard = hear; return () => {}; },
+  }`),
+);
+
+/** The window is 844 high. */
+const move_keyboard = (page: Page, height: number) =>
+  page.evaluate(`move_keyboard({ height: ${height}, duration: 0 })`);
+
+test('a view scrolls to an element, and stays above the keyboard', async ({ page, server }) => {
+  await open_app(page, server, { views: [view('scrolls', {}, { elements: tall })] });
+  await see_view(page, 'scrolls');
+  const blue = () => top_of(page, 'rgb(0, 0, 255)');
+  expect(await blue()).toBe(1200);
+  await page.evaluate("Lib().native_bridge.currentView.children[1].message('scroll_to_self', 20)");
+  await expect.poll(blue).toBe(580);
+
+  await move_keyboard(page, 300);
+  await page.mouse.move(100, 100);
+  await page.mouse.wheel(0, 5000);
+  await expect.poll(blue).toBe(844 - 300 - 600);
+  await move_keyboard(page, 0);
+  await expect.poll(blue).toBe(844 - 600);
+});
+
+test('a view that stands still has the room that the keyboard leaves', async ({ page, server }) => {
+  const elements = tall.slice(0, 1);
+  const stands = view('stands', { view_type: 'not_scrollable' }, { elements });
+  await open_app(page, server, { views: [stands] });
+  await see_view(page, 'stands');
+  const height = () =>
+    page.evaluate(`(() => {
+      try {
+        return Lib().native_bridge.currentView.state('current_height');
+      } catch {
+        return 'not measured yet';
+      }
+    })()`);
+  await expect.poll(height).toBe(844);
+  await move_keyboard(page, 300);
+  await expect.poll(height).toBe(544);
+});
+
+test('the field that somebody types into stays above the keyboard', async ({ page, server }) => {
+  const size = { single_height: true, min_height_css: '50px' };
+  const field = element('Input', 'field', { ...size, placeholder: 'Your name', order: 2 });
+  const elements = [group('above', 700, { order: 1 }), field, group('below', 700, { order: 3 })];
+  await open_app(page, server, { views: [view('form', {}, { elements })] });
+  await see_view(page, 'form');
+  const bottom = async () => {
+    const box = await page.getByPlaceholder('Your name').boundingBox();
+    return box && box.y + box.height;
+  };
+  await page.getByPlaceholder('Your name').click();
+  expect(await bottom()).toBeGreaterThan(844 - 300);
+  await move_keyboard(page, 300);
+  await expect.poll(bottom).toBeLessThanOrEqual(844 - 300);
+});

@@ -1,0 +1,123 @@
+import { execFile } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
+import { promisify } from 'node:util';
+import { definition as reading_list } from '../../example/app/definition.ts';
+import * as app from '../../example/app/index.ts';
+import { definition as element_types } from '../../example/elements/definition.ts';
+import * as elements from '../../example/elements/index.ts';
+import { expect, test } from '../fixtures.ts';
+import { open_on_phone } from '../phone.ts';
+import { element, serve, view } from '../views.ts';
+
+const read_bundle = () => readFile('dist/android.js', 'utf8');
+
+test('the bundle for phones opens on the first view, and nothing is reported', async () => {
+  const phone = open_on_phone(await read_bundle());
+  try {
+    await expect.poll(() => phone.view()).toBe('Home');
+    expect(phone.reports).toEqual([]);
+  } finally {
+    phone.switch_off();
+  }
+});
+
+test.describe('on a phone, with the data of its server, all has its place in', () => {
+  // The example has no key for maps.
+  const maps = [expect.stringContaining('Missing Google Maps key')];
+  for (const [name, { appData }, { mobile_views = {} }, reports] of [
+    ['the reading list', app, reading_list, []],
+    ['the views of the element types', elements, element_types, maps],
+  ] as const) {
+    test(name, async ({ server }) => {
+      const phone = open_on_phone(await read_bundle(), {
+        originallyBundledAppData: appData(server.url),
+        originallyBundledMetadata: { timestamp: 1 },
+        runtimeVersion: '1',
+      });
+      try {
+        await expect.poll(() => phone.view()).toBeTruthy();
+        for (const [id, view] of Object.entries(mobile_views)) {
+          phone.open_view(id);
+          await expect.poll(() => phone.view()).toBe(view.name);
+        }
+        await expect.poll(() => phone.texts).toContain('Around the World in Eighty Days');
+        await expect.poll(() => phone.what_sticks_out()).toEqual([]);
+        expect(phone.reports).toEqual(reports);
+      } finally {
+        phone.switch_off();
+      }
+    });
+  }
+});
+
+test('a view has the status bar that its author wants, and a deleted one opens nothing', async ({
+  server,
+}) => {
+  const app = { views: [view('with'), view('without', { show_status_bar: false })] };
+  const phone = open_on_phone(await read_bundle(), {
+    originallyBundledAppData: serve(server, app),
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
+  });
+  const hidden_bars = () =>
+    [...phone.frames().keys()]
+      .filter((drawn) => drawn.view === 'RNSScreen')
+      .map(({ props }) => props.statusBarHidden);
+  try {
+    await expect.poll(hidden_bars).toEqual([false]);
+    phone.open_view('without');
+    await expect.poll(hidden_bars).toEqual([false, true]);
+    phone.open_view('deleted');
+    await expect.poll(() => phone.reports).toEqual([expect.stringContaining('was deleted')]);
+    expect(hidden_bars()).toHaveLength(2);
+  } finally {
+    phone.switch_off();
+  }
+});
+
+test('a plugin draws itself with React Native, and finds the packages of phones', async ({
+  server,
+}) => {
+  const fn = `function(props) {
+    const { libraries } = props.context;
+    const names = Object.keys(libraries);
+    const failed = names.filter((name) => !libraries[name]);
+    const { createElement } = libraries.react;
+    return createElement(ReactNative.Text, {}, names.length + ' packages, without ' + failed);
+  }`;
+  const rating = { display: 'Rating', platform_type: 'mobile', add_is_visible: true };
+  const stars = {
+    human: 'Stars',
+    plugin_elements: { rating: { ...rating, code: { rn_component: { fn } } } },
+  };
+  const app = {
+    views: [view('with', {}, { elements: [element('stars-rating', 'a')] })],
+    plugins: { stars },
+  };
+  const phone = open_on_phone(await read_bundle(), {
+    originallyBundledAppData: serve(server, app),
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
+  });
+  try {
+    // What a phone was built without is told, and ends nothing.
+    await expect.poll(() => phone.texts).toContain('56 packages, without expo-updates');
+    expect(phone.reports).toEqual([
+      expect.stringMatching(/^'The plugin code stars.*Cannot find native module .*ExpoUpdates/s),
+    ]);
+  } finally {
+    phone.switch_off();
+  }
+});
+
+test('the projects that phones are built from keep the direction, show the icon, and know maps', async () => {
+  const [command, ...args] = 'npx expo config --type introspect --json'.split(' ') as [string];
+  const { stdout } = await promisify(execFile)(command, args, { maxBuffer: 2 ** 24 });
+  const { android, ios } = JSON.parse(stdout)._internal.modResults;
+  const [application] = android.manifest.manifest.application;
+  expect(application.$['android:supportsRtl']).toBe('false');
+  expect(JSON.stringify(application)).toContain('com.google.android.geo.API_KEY');
+  expect(JSON.stringify(android.styles)).toContain('splashscreen_logo');
+  // Without it no view can hide the status bar.
+  expect(ios.infoPlist.UIViewControllerBasedStatusBarAppearance).toBe(true);
+});

@@ -1,0 +1,122 @@
+import type { Page } from '@playwright/test';
+import type { RunningServer } from '../../example/server/server.ts';
+import { expect, test } from '../fixtures.ts';
+import { element, serve, web_address, web_page } from '../views.ts';
+
+const text = (id: string) => element('Text', id, { text: id });
+const loaded = (id: string) => ({ id, type: 'PageLoaded', actions: {} });
+
+/** Opens two pages, each with texts and workflows, in what stands in for the editor. */
+async function open_editor(page: Page, server: RunningServer, address: string): Promise<void> {
+  const pages = [
+    web_page('index', {}, { elements: ['a1', 'a2', 'a3'].map(text), workflows: [loaded('w1')] }),
+    web_page('shop', {}, { elements: ['b1', 'b2'].map(text), workflows: [loaded('w2')] }),
+  ];
+  await page.addInitScript(
+    (app_data) => {
+      globalThis.example_page_properties = { app_data };
+    },
+    serve(server, { pages }),
+  );
+  await page.goto(web_address(server, 'editor') + address);
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+/** The address's own fields, once they are these. */
+const see_place = (page: Page, place: Record<string, string>) =>
+  expect
+    .poll(() => Object.fromEntries(new URL(page.url()).searchParams))
+    .toEqual({ id: 'small-app', ...place });
+
+const DESIGN = '/page?id=small-app&tab=Design';
+
+test('who comes back to a page finds selected what was, and can go back step by step', async ({
+  page,
+  server,
+}) => {
+  await open_editor(page, server, DESIGN);
+  await press(page, 'a1');
+  await press(page, 'a2');
+  await press(page, 'shop');
+  await press(page, 'b1');
+  await see_place(page, { tab: 'Design', name: 'shop', elements: 'b1' });
+  await press(page, 'index');
+  await see_place(page, { tab: 'Design', name: 'index', elements: 'a1-a2' });
+  await expect(page.getByRole('button', { pressed: true })).toHaveText([
+    ...['index', 'Design', 'a1', 'a2'],
+  ]);
+
+  await page.goBack();
+  await see_place(page, { tab: 'Design', name: 'shop', elements: 'b1' });
+  await page.goBack();
+  await page.goBack();
+  await see_place(page, { tab: 'Design', elements: 'a1-a2' });
+  await page.goBack();
+  await page.goBack();
+  await see_place(page, { tab: 'Design' });
+  await expect(page.getByRole('button', { name: 'a1', pressed: false })).toBeVisible();
+});
+
+test('a selection that is cleared stays so, and other tabs keep theirs', async ({
+  page,
+  server,
+}) => {
+  await open_editor(page, server, DESIGN);
+  await press(page, 'a1');
+  await press(page, 'Workflow');
+  await see_place(page, { tab: 'Workflow' });
+  await press(page, 'w1');
+  await expect(page.locator('[data-id=w1]')).toBeFocused();
+  await see_place(page, { tab: 'Workflow', wf_item: 'w1' });
+  await press(page, 'Design');
+  await see_place(page, { tab: 'Design', elements: 'a1' });
+  await press(page, 'a1');
+  await see_place(page, { tab: 'Design' });
+  await press(page, 'shop');
+  await press(page, 'index');
+  await press(page, 'Workflow');
+  await see_place(page, { tab: 'Workflow', name: 'index', wf_item: 'w1' });
+  await press(page, 'Design');
+  await see_place(page, { tab: 'Design', name: 'index' });
+});
+
+test('the editor hears when the author is there, and from where he came', async ({
+  page,
+  server,
+}) => {
+  await open_editor(page, server, DESIGN);
+  await press(page, 'a1');
+  await see_place(page, { tab: 'Design', elements: 'a1' });
+  /** Goes there; gives the selection in the address once that is reached, and the one before. */
+  const go = (changes: Record<string, string>, options?: object) =>
+    page.evaluate(
+      ([changes, options]) =>
+        new Promise((resolve) => {
+          const read = () => [
+            globalThis.editor?.getEditorSearchParam('elements'),
+            globalThis.editor?.previousSearch('elements'),
+          ];
+          globalThis.editor?.setEditorSearchParams(changes, options, () => resolve(read()));
+        }),
+      [changes, options] as const,
+    );
+  expect(await go({ elements: 'a2' })).toEqual(['a2', 'a1']);
+  // Nothing changes, so nobody has to wait.
+  expect(await go({ elements: 'a2' }, { scroll: false })).toEqual(['a2', 'a1']);
+  expect(await go({ elements: 'a3' }, { replace: true })).toEqual(['a3', 'a1']);
+  await page.goBack();
+  await see_place(page, { tab: 'Design', elements: 'a1' });
+  expect(await go({ elements: 'a1' })).toEqual(['a1', null]);
+});
+
+test('a new data type is made from the dropdown that wants one', async ({ page, server }) => {
+  await open_editor(page, server, DESIGN);
+  for (const name of ['Poem', 'Ode']) {
+    await press(page, 'Create a new type...');
+    await page.getByLabel('Name').fill(name);
+    await press(page, 'Create');
+    await expect(page.getByRole('status')).toHaveText(name);
+    await expect(page.getByLabel('Name')).toBeHidden();
+  }
+});

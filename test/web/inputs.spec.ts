@@ -1,0 +1,248 @@
+import {
+  followed_by,
+  on_change,
+  on_tap,
+  only_if,
+  told_by,
+  value,
+  text as words,
+} from '../../example/app/stored_forms.ts';
+import type { RunningServer } from '../../example/server/server.ts';
+import { expect, test } from '../fixtures.ts';
+import { read } from '../page_data.ts';
+import { element, group, open_page, web_address, web_page } from '../views.ts';
+
+const size = { single_height: true, min_height_css: '44px' };
+const input = (id: string, content_format = 'text', properties = {}) =>
+  element('Input', id, { placeholder: id, content_format, ...size, ...properties });
+const echo = (id: string, order = 0) =>
+  element('Text', `echo_${id}`, {
+    order,
+    fit_height: true,
+    text: words(`${id} is <`, told_by(id, 'get_data'), '>'),
+  });
+
+test('fields show each value in its format, and read what is typed in it', async ({
+  page,
+  server,
+}) => {
+  const cases = [
+    ['int_number', {}, '12x7', '127', '127'],
+    ['int_number', { show_thousands: true }, '1234567', '1,234,567', '1234567'],
+    ['float_number', {}, '1.2.5', '1.25', '1.25'],
+    ['float_number', { decimal_place: 2 }, '3.5', '3.50', '3.5'],
+    ['currency', {}, '1234.5', '$1,234.5', '1234.5'],
+    ['percentage', {}, '25', '25%', '0.25'],
+    ['us_phone', {}, '2125550100', '(212) 555-0100', '2125550100'],
+    ['date', {}, '03152024', '03/15/2024', 'Mar 15, 2024'],
+    ['numerical_ref', {}, '0a07', '007', '007'],
+    ['email', {}, 'ann@shop.example', 'ann@shop.example', 'ann@shop.example'],
+  ] as const;
+  const elements = cases.flatMap(([format, more], at) => [
+    input(`${format}_${at}`, format, more),
+    echo(`${format}_${at}`),
+  ]);
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  for (const [at, [format, , typed, shown, value]] of cases.entries()) {
+    const id = `${format}_${at}`;
+    const field = page.getByPlaceholder(id, { exact: true });
+    await field.click();
+    // Its mask places the cursor.
+    await page.waitForTimeout(50);
+    await field.pressSequentially(typed);
+    await field.blur();
+    await expect.soft(field, format).toHaveValue(shown);
+    await expect.soft(page.locator(`.echo_${id}`)).toContainText(`<${value}`);
+  }
+});
+
+const fields = {
+  name_text: { display: 'name', value: 'text' },
+  note_text: { display: 'note', value: 'text' },
+};
+const binding = { auto_binding: true, binding_fields: { 0: 'note_text' } };
+const everyone = { permissions: { view_all: true, search_for: true, ...binding } };
+const user_types = { person: { display: 'Person', fields, privacy_role: { everyone } } };
+
+const write = (server: RunningServer, name_text: string, note_text: string) =>
+  server.write([{ id: name_text, type: 'custom.person', changes: { name_text, note_text } }]);
+
+for (const type of ['Input', 'MultiLineInput']) {
+  test(`what is typed for Ann is not saved with whoever takes her place: ${type}`, async ({
+    page,
+    server,
+  }) => {
+    write(server, 'Ann', 'likes tea');
+    const people = value('Search', { type_to_find: 'custom.person', sort_field: 'name_text' });
+    const first = followed_by(people, { name: 'first_element' });
+    const elements = [
+      element(type, 'note', { auto_binding: true, bind_field: 'note_text', ...size }),
+    ];
+    const card = group(
+      'card',
+      200,
+      { group_type: 'custom.person', data_source: first },
+      { elements },
+    );
+    await open_page(page, server, {
+      pages: [web_page('index', {}, { elements: [card] })],
+      user_types,
+    });
+    const note = page.locator(`.${type}`);
+    await expect(note).toHaveValue('likes tea');
+    await note.focus();
+    await page.keyboard.press('End');
+    await page.keyboard.type(' and milk');
+    write(server, 'Aaron', 'likes coffee');
+    await expect(note).toHaveValue('likes coffee');
+    await expect(note).not.toBeFocused();
+    const notes = `db.find('custom.person', []).all().map((one) => one.child('note_text').get())`;
+    await expect
+      .poll(() => read(page, `${notes}.sort()`))
+      .toEqual(['likes coffee', 'likes tea and milk']);
+  });
+}
+
+test('who closes a page in the middle of a word is asked to wait, and nothing is lost', async ({
+  page,
+  server,
+}) => {
+  write(server, 'Ann', 'likes tea');
+  const first = value('Search', { type_to_find: 'custom.person' }, { name: 'first_element' });
+  const bound = element('Input', 'note', { auto_binding: true, bind_field: 'note_text', ...size });
+  const card = group(
+    'card',
+    200,
+    { group_type: 'custom.person', data_source: first },
+    { elements: [bound] },
+  );
+  await open_page(page, server, {
+    pages: [web_page('index', {}, { elements: [card] })],
+    user_types,
+  });
+  const note = page.locator('.Input');
+  await expect(note).toHaveValue('likes tea');
+  await note.click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' and milk');
+  const asked = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  await (await asked).dismiss();
+  await expect
+    .poll(() =>
+      read(page, "db.find('custom.person', []).all().map((one) => one.child('note_text').get())"),
+    )
+    .toEqual(['likes tea and milk']);
+  await page.reload();
+  await expect(note).toHaveValue('likes tea and milk');
+});
+
+test('a form is filled in by keyboard: who only passes a field changes nothing, and Enter sends it', async ({
+  page,
+  server,
+}) => {
+  const shown = (id: string) =>
+    element('Text', id, { text: id, is_visible: false, collapse_when_hidden: true });
+  const elements = [
+    input('first', 'text', { content: 'Ann', order: 0 }),
+    input('second', 'password', { order: 1 }),
+    element('Checkbox', 'agree', { label: 'I agree', order: 2, fit_height: true }),
+    element('Button', 'send', { text: 'send', order: 3, ...size }),
+    shown('changed'),
+    shown('sent'),
+    shown('agreed'),
+  ];
+  const show = (element_id: string): [string, { element_id: string }] => [
+    'ShowElement',
+    { element_id },
+  ];
+  const is_read = { condition: told_by('second', 'get_data', { name: 'is_not_empty' }) };
+  const workflows = [
+    on_change('first', show('changed')),
+    on_change('agree', show('agreed')),
+    only_if(is_read.condition, on_tap('send', show('sent'))),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  await page.locator('.first').focus();
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('tea');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Space');
+  await expect(page.getByText('agreed')).toBeVisible();
+  await expect(page.getByLabel('I agree')).toBeChecked();
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('sent')).toBeVisible();
+  await expect(page.getByText('changed')).toBeHidden();
+});
+
+test('a day and an hour are chosen in lists, and who only looks changes nothing', async ({
+  page,
+  server,
+}) => {
+  const start = Date.UTC(2024, 2, 5, 14, 20);
+  const date = (id: string, properties: object, order: number) =>
+    element('DateInput', id, { ...size, content: start, order, ...properties });
+  const elements = [
+    date('day', { min_date: Date.UTC(2024, 2, 3), date_format: 'us_long' }, 0),
+    date('hour', { input_type: 'date_time', min_hour: 9 }, 2),
+    echo('day', 1),
+    echo('hour', 3),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  const field = page.locator('.date_div').first();
+  await expect(field).toHaveValue('Tuesday, March 5, 2024');
+  await field.click();
+  await expect(page.locator('.picker--opened .picker__month')).toHaveText('March');
+  await page.keyboard.press('Escape');
+  await expect(page.getByText('day is <Mar 5, 2024 2:20 pm>')).toBeVisible();
+  await field.click();
+  const day = (name: string) => page.locator('.picker--opened').getByLabel(name, { exact: true });
+  await expect(day('2 March, 2024')).toHaveClass(/disabled/);
+  await day('12 March, 2024').click();
+  await expect(field).toHaveValue('Tuesday, March 12, 2024');
+  await expect(page.getByText('day is <Mar 12, 2024 12:00 am>')).toBeVisible();
+
+  // A day without its hour is no answer yet.
+  const [with_hour, hour] = [page.locator('.date_div').last(), page.locator('.time_div')];
+  await expect(hour).toHaveValue('14:20');
+  await with_hour.click();
+  await day('6 March, 2024').click();
+  await expect(page.getByText('hour is <Mar 6, 2024 2:20 pm>')).toBeVisible();
+  await hour.click();
+  await expect(page.locator('.picker--opened [aria-label="8:30"]')).toHaveCount(0);
+  await page.locator('.picker--opened').getByText('16:30').click();
+  await expect(page.getByText('hour is <Mar 6, 2024 4:30 pm>')).toBeVisible();
+});
+
+test('a visitor of the reading list adds a book by the keys alone', async ({ page, server }) => {
+  // He is in the field for the day before its calendar has loaded.
+  await page.route(/\/picker[^/]*\.js$/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    await route.continue();
+  });
+  await page.goto(web_address(server));
+  await page.getByText('Add a book').first().click();
+  const title = page.getByPlaceholder('What is it called?');
+  await title.focus();
+  const form = ['Persuasion', 'Jane Austen', 'Poe', '249'];
+  for (const words of form) {
+    await page.keyboard.type(words);
+    await page.keyboard.press('Tab');
+  }
+  await page.keyboard.press('Space');
+  const day = page.getByPlaceholder(/\d{4}/);
+  await expect(day).toBeVisible();
+  await page.keyboard.press('Tab');
+  // Today is marked in it, which Enter takes.
+  await expect(page.locator('.picker--opened .picker__holder')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(day).not.toHaveValue('');
+  await page.getByText('Add to the list').click();
+  await expect(page.getByText('Saved')).toBeVisible();
+  const book = `db.find('custom.book', []).all().find((one) => one.child('pages_number').get() === 249)`;
+  const fields = ['title_text', 'author_text', 'page_number'];
+  await expect
+    .poll(() => read(page, `${JSON.stringify(fields)}.map((name) => ${book}.child(name).get())`))
+    .toEqual(['Persuasion', 'Jane Austen', 249]);
+});

@@ -1,0 +1,165 @@
+import { on_tap } from '../../example/app/stored_forms.ts';
+import { expect, test } from '../fixtures.ts';
+import { element, open_page, web_address, web_page } from '../views.ts';
+
+const button = (id: string) =>
+  element('Button', id, { text: id, single_height: true, min_height_css: '40px' });
+const text = (id: string) => element('Text', id, { text: id, fit_height: true });
+
+/** From the first page over the second to the third, with one press. */
+const pages = (properties = {}) => [
+  web_page(
+    'first',
+    {},
+    {
+      elements: [button('go')],
+      workflows: [
+        on_tap(
+          'go',
+          [
+            'ChangePage',
+            { element_id: 'second', data_to_send: 'a?b=1&debug_mode=true', ...properties },
+          ],
+          ['ChangePage', { element_id: 'third', ...properties }],
+        ),
+      ],
+    },
+  ),
+  web_page('second', {}, { elements: [text('on the second')] }),
+  web_page('third', {}, { elements: [text('on the third')] }),
+];
+
+test('a workflow opens a page and goes on there, with the data that it sends', async ({
+  page,
+  server,
+}) => {
+  await open_page(page, server, { pages: pages() });
+  const paths: string[] = [];
+  page.on('framenavigated', (frame) => paths.push(new URL(frame.url()).pathname));
+  await page.getByText('go').click();
+  await expect(page.getByText('on the third')).toBeVisible();
+  expect(paths).toContain('/second/a%3Fb%3D1%26debug_mode%3Dtrue');
+  await expect.poll(() => new URL(page.url()).search).toBe('');
+});
+
+test('where its address asks for it, an app leads to other pages and back without loading them', async ({
+  page,
+  server,
+}) => {
+  const app = { pages: pages({ keep_current_page_params: true }) };
+  await open_page(page, server, app, 'first?__internalNav=true');
+  await page.getByText('go').waitFor();
+  await page.evaluate('globalThis.is_first_document = true');
+  await page.getByText('go').click();
+  await expect(page.getByText('on the third')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByText('on the second')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByText('go')).toBeVisible();
+  await page.goForward();
+  await expect(page.getByText('on the second')).toBeVisible();
+  await expect(page.locator('.main-page')).toHaveCount(1);
+  expect(new URL(page.url()).search).toBe('?__internalNav=true');
+  expect(await page.evaluate('is_first_document')).toBe(true);
+});
+
+test('the ways back and forward show what their address names, also when it asks for nothing', async ({
+  page,
+  server,
+}) => {
+  const link = element('Link', 'away', { text: 'away', page: 'second', fit_height: true });
+  const [, second, third] = pages();
+  const first = web_page('first', {}, { elements: [link] });
+  const app = { pages: [first, second, third] as (typeof first)[] };
+  await open_page(page, server, app, 'first?__internalNav=true');
+  await page.getByText('away').click();
+  await expect(page.getByText('on the second')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByText('away')).toBeVisible();
+  await page.goForward();
+  await expect(page.getByText('on the second')).toBeVisible();
+});
+
+test('a thin line tells of a long wait, and of no short one', async ({ page, server }) => {
+  const elements = [button('long'), button('quiet')];
+  const workflows = [
+    on_tap('long', ['PauseWFClient', { length: 1500 }]),
+    on_tap('quiet', ['PauseWFClient', { length: 1000, hide_status_bar: true }]),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  const line = page.locator('#nprogress .bar');
+  await page.getByText('long').click();
+  await expect(line).toBeVisible();
+  await expect(line).toHaveCount(0);
+  await page.getByText('quiet').click();
+  await expect(line).toBeAttached();
+  await expect(line).toBeHidden();
+  await expect(line).toHaveCount(0);
+});
+
+test('a reader signs in at the catalogue, and comes back to where he was', async ({
+  page,
+  server,
+}) => {
+  await page.goto(`${web_address(server)}/?shelf=2`);
+  await page.getByText('Sign in with a catalogue account').click();
+  await page.getByLabel('Name').fill('Clara');
+  await page.getByLabel('Password').fill('wuthering');
+  await page.getByRole('button').click();
+  await expect(page.getByText('Everybody’s books')).toBeVisible();
+  await expect(page.getByText('Sign in with a catalogue account')).toBeHidden();
+  expect(new URL(page.url()).search).toBe('?shelf=2');
+});
+
+test('a link that somebody made up signs nobody in', async ({ page, server }) => {
+  const state = { oauth_provider: 'apiconnector2-readers', resume: 'made-up' };
+  const forged = new URLSearchParams({ code: 'of a stranger', state: JSON.stringify(state) });
+  const started: string[] = [];
+  page.on('request', (request) => started.push(new URL(request.url()).pathname));
+  await page.goto(`${web_address(server)}/?${forged}`);
+  await expect(page.getByText('Sign in with a catalogue account')).toBeVisible();
+  expect(new URL(page.url()).search).toBe('');
+  expect(started).not.toContain('/workflow/start');
+});
+
+test('a line that could not be loaded harms nobody, and comes with the next wait', async ({
+  page,
+  server,
+}) => {
+  const failures: Error[] = [];
+  page.on('pageerror', (failure) => failures.push(failure));
+  await page.route(/nprogress.*js/, (route) => route.abort(), { times: 1 });
+  const elements = [button('long')];
+  const workflows = [on_tap('long', ['PauseWFClient', { length: 1500 }])];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  const failed = page.waitForEvent('requestfailed');
+  await page.getByText('long').click();
+  await failed;
+  await page.waitForTimeout(1600);
+  await page.getByText('long').click();
+  await expect(page.locator('#nprogress .bar')).toBeVisible();
+  expect(failures).toEqual([]);
+});
+
+test('a page tells of a newer version of its app, and loads it when its reader wants to', async ({
+  page,
+  server,
+}) => {
+  const told = page
+    .waitForEvent('websocket')
+    .then((socket) =>
+      socket.waitForEvent('framereceived', ({ payload }) =>
+        String(payload).includes('last-change'),
+      ),
+    );
+  const settings = { client_safe: { kestro_version: 30, app_language: 'en_us' } };
+  await open_page(page, server, { pages: [web_page('index', {}, { elements: [text('a page')] })] });
+  await told;
+  const news = page.getByRole('button', { name: 'new version' });
+  await expect(news).toHaveCount(0);
+  server.serve({ _id: 'small-app', app_version: 'live', last_change: 2, settings });
+  await expect(page.getByText('a page')).toBeVisible();
+  const loaded = page.waitForEvent('load');
+  await news.click();
+  await loaded;
+});

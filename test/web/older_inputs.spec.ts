@@ -1,0 +1,86 @@
+import { flowing } from '../../example/app/older_layout.ts';
+import { told_by, text as words } from '../../example/app/stored_forms.ts';
+import { expect, test } from '../fixtures.ts';
+import { drawn, older_page, places } from '../older_pages.ts';
+import { element, open_page, web_page } from '../views.ts';
+
+const size = { single_height: true, min_height_css: '44px' };
+const choices = { choices: 'tea\ncoffee' };
+const date = { content: Date.UTC(2024, 2, 5, 14, 20), date_format: 'us_long' };
+
+test('inputs look the same whether hooks draw them or components', async ({ page, server }) => {
+  const types: [string, object][] = [
+    ['Input', { content: 1234.5, content_format: 'currency', padding_left: 12 }],
+    ['Input', { placeholder: 'Nothing yet' }],
+    ['Checkbox', { label: 'I agree', contents: 'checked' }],
+    ['MultiLineInput', { content: 'One\nand another' }],
+    ['Dropdown', { ...choices, default: 'coffee' }],
+    ['DateInput', date],
+  ];
+  const elements = types.map(([type, properties], order) =>
+    element(type, `${type}_${order}`, { order, ...size, ...properties }),
+  );
+  const looks = [];
+  for (const kestro_version of [20, 30]) {
+    const pages = [web_page('index', {}, { elements })];
+    await open_page(page, server, { pages, settings: { kestro_version } });
+    await expect(page.locator('.Input').first()).toHaveValue('$1,234.5');
+    await expect(page.locator('.date_div')).toHaveValue('Tuesday, March 5, 2024');
+    looks.push(await page.screenshot());
+  }
+  expect(looks[0]?.equals(looks[1] as Buffer)).toBe(true);
+});
+
+test('on an older page inputs have the places where they were drawn, and grow with what they hold', async ({
+  page,
+  server,
+}) => {
+  const elements = {
+    name: drawn('Input', [20, 20, 340, 40], { placeholder: 'Name' }),
+    notes: drawn('MultiLineInput', [20, 70, 340, 40], {
+      stretch_to_fit: true,
+      placeholder: 'Notes',
+    }),
+    agree: drawn('Checkbox', [20, 120, 100, 20], {
+      label: 'I agree with all that is written in small letters',
+      font_size: 16,
+      line_height: 1.25,
+    }),
+    size: drawn('Dropdown', [20, 150, 340, 40], choices),
+    cup: drawn('RadioButtons', [20, 200, 340, 20], { ...choices, columns: 1 }),
+    day: drawn('DateInput', [20, 230, 340, 40], { ...date, input_type: 'date_time' }),
+    stars: drawn('SliderInput', [20, 280, 340, 40]),
+    tea: drawn('AutocompleteDropdown', [20, 330, 340, 40], { choices_style: 'static', ...choices }),
+    file: drawn('FileInput', [20, 380, 340, 40]),
+    told: drawn('Text', [20, 430, 340, 20], {
+      text: words('<', told_by('name', 'get_data'), '> <', told_by('cup', 'get_data'), '>'),
+    }),
+  };
+  const data = flowing(390, elements, [[Object.keys(elements)]]);
+  await open_page(page, server, {
+    pages: [older_page({ width: 390, height: 500 }, elements, data)],
+  });
+  await page.getByPlaceholder('Notes').click();
+  await expect(page.getByRole('slider')).toBeVisible();
+  const low = (await places(page, 'notes'))[0]?.[3] ?? 0;
+  await page.keyboard.type('One\nand\nanother\nline');
+  await expect.poll(async () => (await places(page, 'notes'))[0]?.[3]).toBeGreaterThan(low);
+  const [notes, agree, size_box, cup, day] = await places(
+    page,
+    'notes',
+    'agree',
+    'size',
+    'cup',
+    'day',
+  );
+  const below = (one: typeof notes, other: typeof notes) =>
+    expect(other?.[1]).toBeGreaterThanOrEqual((one?.[1] ?? 0) + (one?.[3] ?? 0));
+  below(notes, agree);
+  below(agree, size_box);
+  below(cup, day);
+  expect(agree?.[3]).toBeGreaterThan(40);
+
+  await page.getByPlaceholder('Name').fill('Ann');
+  await page.getByLabel('coffee').check();
+  await expect(page.getByText('<Ann> <coffee>')).toBeVisible();
+});

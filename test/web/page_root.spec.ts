@@ -1,0 +1,73 @@
+import { expect, test } from '../fixtures.ts';
+import { group, open_page, web_page } from '../views.ts';
+
+const picture = (color: string) =>
+  `data:image/svg+xml,${encodeURIComponent(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"><rect width="40" height="40" fill="${color}"/></svg>`,
+  )}`;
+
+const behind = (settings: object) =>
+  Object.fromEntries(Object.entries(settings).map(([name, value]) => [`backdrop_${name}`, value]));
+
+test('a page has a colour, a gradient, a picture or a film behind it', async ({ page, server }) => {
+  const backdrops = {
+    gradient: {
+      background_style: 'gradient',
+      background_gradient_direction: 'bottom',
+      background_gradient_from: '#FFFFFF',
+      background_gradient_to: '#AAAAAA',
+    },
+    picture: {
+      background_style: 'image',
+      background_image: picture('teal'),
+      repeat_background_vertical: true,
+      center_background: true,
+    },
+    slow: {
+      background_style: 'image',
+      background_image: picture('teal'),
+      image_paralax: true,
+      paralax_speed: 0.5,
+    },
+    film: { background_style: 'video', video_source: 'data:video/mp4,' },
+  };
+  const pages = Object.entries(backdrops).map(([id, settings]) =>
+    web_page(id, behind(settings), { elements: [group('tall', 2000)] }),
+  );
+  const root = page.locator('.main-page');
+  await open_page(page, server, { pages }, 'gradient');
+  await expect(root).toHaveCSS('background-image', /gradient\(.*170, 170, 170.*255, 255, 255/);
+  await open_page(page, server, { pages }, 'picture');
+  await expect(root).toHaveCSS('background-image', /^url\("data:image/);
+  await expect(root).toHaveCSS('background-repeat', 'repeat-y');
+  await expect(root).toHaveCSS('background-position', '50% 0%');
+
+  await open_page(page, server, { pages }, 'slow');
+  const slow = page.locator('.parallax-slider');
+  await expect(slow).toHaveAttribute('src', /^data:image/);
+  await expect(root).toHaveCSS('background-image', 'none');
+  await page.evaluate('scrollTo(0, 600)');
+  await expect.poll(async () => (await slow.boundingBox())?.y).toBe(-300);
+
+  await open_page(page, server, { pages }, 'film');
+  await expect(page.locator('#big-video-wrap video')).toHaveJSProperty('muted', true);
+  await page.evaluate('Lib().element.get_page().destroy()');
+  expect(await page.locator('body > *').count()).toBe(0);
+  expect(
+    await page.evaluate('document.body.style.cssText + document.documentElement.style.cssText'),
+  ).toBe('');
+});
+
+test('a page runs its workflows once it is loaded', async ({ page, server }) => {
+  const loaded = {
+    ...{ id: 'loaded', type: 'PageLoaded', properties: {} },
+    actions: { 0: { id: 'hides', type: 'HideElement', properties: { element_id: 'greeting' } } },
+  };
+  const elements = [group('greeting', 50, { collapse_when_hidden: true })];
+  for (const kestro_version of [20, 30]) {
+    const pages = [web_page('index', {}, { elements, workflows: [loaded] })];
+    await open_page(page, server, { pages, settings: { kestro_version } });
+    await expect(page.locator('.Group')).toBeVisible();
+    await expect(page.locator('.Group')).toBeHidden();
+  }
+});

@@ -1,0 +1,133 @@
+import { flowing } from '../../example/app/older_layout.ts';
+import { on_tap, text, told_by, workflow } from '../../example/app/stored_forms.ts';
+import type { PluginElementRecord } from '../../src/lang/contracts/plugin_definition.ts';
+import { expect, test } from '../fixtures.ts';
+import { drawn, older_page, places } from '../older_pages.ts';
+import { element, open_page, web_page } from '../views.ts';
+
+const number = { name: 'stars', caption: 'Stars', editor: 'DynamicValue', value: 'number' };
+const rating: PluginElementRecord = {
+  ...{ display: 'Rating', add_is_visible: true, can_fit_height: true },
+  fields: { stars: number },
+};
+const plugin = (record: PluginElementRecord, plugin_api_version = '4') => ({
+  human: 'Stars',
+  dependencies: { plugin_api_version, use_document_wrapper: true },
+  plugin_elements: { rating: { ...rating, ...record } },
+});
+
+test('the code of an element waits for data and scripts, tells the app of events, and is reset', async ({
+  page,
+  server,
+}) => {
+  const stars = plugin({
+    // The first is nowhere to be had.
+    headers: {
+      snippet: '<script src="https://nowhere.invalid/a.js"></script><script>star = "★"</script>',
+    },
+    has_reset_fn: true,
+    states: { given: { name: 'given', caption: 'given', value: 'number' } },
+    events: { rated: { name: 'rated', caption: 'is rated' } },
+    actions: {
+      rate: {
+        caption: 'Rate',
+        fields: { stars: number },
+        code: {
+          fn: `function(instance, properties, context) {
+            instance.publishState('given', properties.stars);
+            instance.triggerEvent('rated');
+          }`,
+        },
+      },
+    },
+    code: {
+      initialize: {
+        fn: `function(instance, context) {
+          instance.data.node = $('<p class="drawn">').appendTo(instance.canvas);
+        }`,
+      },
+      update: {
+        fn: `function(instance, properties, context) {
+          const limit = context.async((done) => setTimeout(() => done(null, 5), 50));
+          instance.data.node.text(properties.stars + ' of ' + limit + star);
+        }`,
+      },
+      reset: { fn: `function(instance) { instance.data.node.text('as it was') }` },
+    },
+  });
+  const home = web_page(
+    'home',
+    {},
+    {
+      custom_states: { stars_: { display: 'stars', value: 'number', default_val: 3 } },
+      elements: [
+        element('stars-rating', 'rating', { stars: told_by('home', 'custom.stars_') }),
+        element('Text', 'told', { text: text('Given: ', told_by('rating', 'get_given')) }),
+        element('Text', 'rate', { text: 'Rate' }),
+      ],
+      workflows: [
+        on_tap('rate', ['stars-rate', { element_id: 'rating', stars: 2 }]),
+        workflow('stars-rated', 'rated')('rating', [
+          'SetCustomState',
+          { element_id: 'home', custom_state: 'custom.stars_', value: 4 },
+        ]),
+      ],
+    },
+  );
+  await open_page(page, server, { plugins: { stars }, pages: [home] });
+  const shown = page.locator('.drawn');
+  await expect(shown).toHaveText('3 of 5★');
+  await page.getByText('Rate', { exact: true }).click();
+  await expect(page.getByText('Given: 2')).toBeVisible();
+  await expect(shown).toHaveText('4 of 5★');
+  const find = "Lib().element.get_page().find_instance_by_id('rating')";
+  await page.evaluate(`${find}.message('reset_input')`);
+  await expect(shown).toHaveText('as it was');
+});
+
+test('on older pages code sets the height of its element, or the element has that of its content', async ({
+  page,
+  server,
+}) => {
+  const old = plugin(
+    {
+      code: {
+        initialize: { fn: 'function(instance, context) { instance.setHeight(55) }' },
+        update: {
+          fn: `function(instance, properties) {
+            const { min_height_css, fit_height } = properties.kestro;
+            instance.canvas.text(min_height_css() + ' ' + fit_height());
+          }`,
+        },
+      },
+    },
+    '2',
+  );
+  const tall = plugin({
+    code: {
+      initialize: {
+        fn: `function(instance) { instance.canvas.append('<div style="height: 70px">') }`,
+      },
+      update: { fn: 'function() {}' },
+    },
+  });
+  const elements = {
+    old: drawn('old-rating', [10, 10, 100, 30]),
+    tall: drawn('tall-rating', [10, 50, 100, 30]),
+    below: drawn('Text', [10, 90, 100, 20], { text: 'below' }),
+  };
+  const data = flowing(400, elements, [[['old', 'tall', 'below']]]);
+  await page.setViewportSize({ width: 400, height: 500 });
+  await open_page(page, server, {
+    plugins: { old, tall },
+    pages: [older_page({ width: 400, height: 300 }, elements, data)],
+  });
+  await expect
+    .poll(() => places(page, 'old', 'tall', 'below'))
+    .toEqual([
+      [10, 10, 100, 55],
+      [10, 75, 100, 70],
+      [10, 155, 100, 20],
+    ]);
+  await expect(page.getByText('0px true')).toBeVisible();
+});
