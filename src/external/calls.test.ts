@@ -50,6 +50,7 @@ class Catalogue extends Service {
   values = { book: new StructValue('Book', { title: { ret_ktype: 'text' } }) };
 }
 register_plugin('catalogue', { cls: Catalogue });
+register_plugin('weather', { cls: class extends Catalogue {} });
 class Connector extends Service {
   authenticator = new NoAuth();
   values = { text_stream: make_text_stream_ktype() };
@@ -104,6 +105,25 @@ test('an expression shows what the service answers, and all who ask the same sha
       serialized_context: expect.objectContaining({ element_id: 'text', timezone_string: 'UTC' }),
     }),
   ]);
+});
+
+test('a service that does not answer leaves connections to the others and to the data', async () => {
+  const unanswered: Array<() => void> = [];
+  server.answer_with((asked, reply) => {
+    const answer = () => book({ title: `Book ${asked.properties?.number}` })(asked, reply);
+    if (asked.service_name === 'weather') answer();
+    else unanswered.push(answer);
+  });
+  const numbers = ['a', 'b', 'c', 'd', 'e'];
+  const shown = numbers.map(title_of);
+  const others = numbers.map((number) => show('weather.find', { number }, 'title'));
+  await expect.poll(() => others.flat()).toEqual(numbers.map((number) => `Book ${number}`));
+  expect(unanswered).toHaveLength(3);
+  for (const _ of numbers) {
+    await expect.poll(() => unanswered.length).toBeGreaterThan(0);
+    unanswered.shift()?.();
+  }
+  await expect.poll(() => shown.flat()).toEqual(numbers.map((number) => `Book ${number}`));
 });
 
 test('what the next user reads is asked anew, and a reply on its way to the last one is dropped', async () => {

@@ -10,6 +10,7 @@ import { UnexpectedError } from '@/u/shared/errors';
 import { is_record } from '@/u/shared/k_object';
 import { is_edit_mode, is_plugin_edit_mode } from '@/u/shared/run_environment';
 import type { ExternalCall } from './ExternalCall';
+import { in_turn } from './turns';
 
 const page_load_time = Date.now();
 
@@ -18,17 +19,18 @@ export function proxy_request(call: ExternalCall, asked: AskedCall): PromiseClas
   const { stream_client } = asked;
   return context_for_server(call, asked).then((context) => {
     const request = describe(call, asked, context);
-    const options = { stream_client };
-    return or_throw()
-      .location.post('server://apiservice/doapicallfromserver', request, null, options)
-      .then((reply: AuthorValue) => {
-        if (!stream_client?.is_streamed) {
-          return check_time_zone(typeof reply === 'string' ? JSON.parse(reply) : reply, request);
-        }
-        // Without other word from the server, these are the ones that it was given.
-        const { properties = request.properties ?? {} } = stream_client.handler.metadata;
-        return { ret: reply, properties };
+    const post = () =>
+      or_throw().location.post('server://apiservice/doapicallfromserver', request, null, {
+        stream_client,
       });
+    return in_turn<AuthorValue>(call, post).then((reply) => {
+      if (!stream_client?.is_streamed) {
+        return check_time_zone(typeof reply === 'string' ? JSON.parse(reply) : reply, request);
+      }
+      // Without other word from the server, these are the ones that it was given.
+      const { properties = request.properties ?? {} } = stream_client.handler.metadata;
+      return { ret: reply, properties };
+    });
   });
 }
 

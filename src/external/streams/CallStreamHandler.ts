@@ -11,7 +11,7 @@ import { PromiseClass } from '@/u/shared/async/k_async';
 import { ensure_kestro_error, from_json_client } from '@/u/shared/errors';
 import { is_record } from '@/u/shared/k_object';
 import { StreamFields } from './StreamFields';
-import { StreamProcessor } from './StreamProcessor';
+import { type ProcessedPiece, StreamProcessor } from './StreamProcessor';
 import { getNestedVal, getStreamStates, merge } from './stream_utilities';
 import type { TextStream } from './TextStream';
 
@@ -52,13 +52,12 @@ export class CallStreamHandler {
 
   onEvent({ event, data, parsed }: StreamEnvelopeEvent): void {
     if (this.is_repeat) return;
-    if (event === KestroSSEType.Proxy) this.onProxy(data);
+    if (event === KestroSSEType.Proxy) this.take(this.processor.processChunk(data));
     else if (event === KestroSSEType.Metadata) this.onMetadata(parsed);
     else if (event === KestroSSEType.Error) this.onError(parsed);
   }
 
-  private onProxy(chunk: string): void {
-    const pieces = this.processor.processChunk(chunk);
+  private take(pieces: ProcessedPiece[]): void {
     if (pieces.length > 0 && this.status.dangerously_peek() === StreamStatus.Waiting) {
       this.status.set(StreamStatus.Active);
       this.fields.setMetadata({ _returned_an_error: false });
@@ -90,6 +89,7 @@ export class CallStreamHandler {
 
   onEnd(): void {
     if (this.status.dangerously_peek() === StreamStatus.Done) return;
+    this.take(this.processor.processEnd());
     this.status.set(StreamStatus.Done);
     this.fields.onEnd();
     this.promises.active.resolve(this);

@@ -11,6 +11,11 @@ import { ensureStr } from './stream_utilities';
 
 const PUSH_TEXT: StreamOperationDef[] = [{ type: 'push', field: INITIAL_TEXT_STREAM_FIELD_KEY }];
 
+export interface ProcessedPiece {
+  piece: AuthorValue;
+  ops: StreamOperationDef[];
+}
+
 /** Cuts a reply into pieces, and tells what is to be done with each. */
 export class StreamProcessor {
   private readonly def: StreamProcessorDef;
@@ -21,9 +26,13 @@ export class StreamProcessor {
     this.parser = getStreamParser(def.format, { parseData: true });
   }
 
-  processChunk(chunk: unknown): Array<{ piece: AuthorValue; ops: StreamOperationDef[] }> {
+  processChunk(chunk: unknown): ProcessedPiece[] {
     const text = ensureStr(chunk);
     const pieces = this.parser ? this.parser.parseChunk(text) : text ? [text] : [];
+    return pieces.map((piece) => ({ piece, ops: this.processPiece(piece) }));
+  }
+  processEnd(): ProcessedPiece[] {
+    const pieces = this.parser?.parseEnd() ?? [];
     return pieces.map((piece) => ({ piece, ops: this.processPiece(piece) }));
   }
   private processPiece(piece: AuthorValue): StreamOperationDef[] {

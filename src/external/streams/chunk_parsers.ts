@@ -25,6 +25,10 @@ export abstract class ChunkParser {
     if (text) this.read(text);
     return this.buffer;
   }
+  /** The piece that only the end of the reply completes. */
+  parseEnd(): AuthorValue[] {
+    return [];
+  }
   protected abstract read(text: string): void;
 }
 
@@ -63,6 +67,10 @@ export class JSONLinesParser extends ChunkParser {
       }
     }
   }
+  /** Many services write no line break behind the last line. */
+  override parseEnd(): AuthorValue[] {
+    return this.parseChunk('\n');
+  }
 }
 
 /** None for a format whose chunks are the pieces. */
@@ -77,5 +85,6 @@ export function parseFullRaw(raw: string, format: string, options?: ParserOption
   const parser = getStreamParser(format, options);
   if (!parser) return [raw];
   const is_open = format === StreamFormat.Events && !raw.endsWith('\n\n');
-  return parser.parseChunk(is_open ? `${raw}\n\n` : raw);
+  const pieces = parser.parseChunk(is_open ? `${raw}\n\n` : raw);
+  return [...pieces, ...parser.parseEnd()];
 }

@@ -63,6 +63,8 @@ test('lines of JSON fill fields, wherever the reply is cut', () => {
     expect(given).toEqual(expected);
   }
   expect(follow(by_line, ['{"mod', 'el":1}\n']).states).toEqual(['waiting', 'waiting', 'active']);
+  // Many services end without a line break.
+  expect(follow(by_line, [reply.slice(0, -1)]).given).toEqual(expected);
 });
 
 test('events fill fields, each as its handler says', () => {
@@ -117,6 +119,6 @@ test('a whole reply is cut into pieces at once', () => {
     { data: '1' },
     { data: '2' },
   ]);
-  expect(parseFullRaw('{}\n[1]\n', 'application/x-ndjson')).toEqual([{}, [1]]);
+  expect(parseFullRaw('{}\n[1]', 'application/x-ndjson')).toEqual([{}, [1]]);
   expect(parseFullRaw('a\n\nb', 'text/plain')).toEqual(['a\n\nb']);
 });
