@@ -36,7 +36,7 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
   return {
     'GET /log_in': (request) => {
       const { user_id, stays } = granted('log in', request);
-      const cookie = set_cookie(request, sessions.open(user_id), stays);
+      const cookie = set_cookie(request, sessions.open(user_id, request.url), stays);
       return new Response(null, { status: 302, headers: { location: '/', 'set-cookie': cookie } });
     },
     'GET /confirm_email': (request) => {

@@ -1,11 +1,13 @@
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { accounts } from './accounts.ts';
 import { example_reader } from './first_things.ts';
 import { startServer } from './server.ts';
+import { sessions } from './sessions.ts';
 import { open_store } from './store.ts';
 
 const server = await startServer();
 afterAll(() => server.close());
+afterEach(() => void vi.useRealTimers());
 const ask = (path: string, init?: RequestInit) =>
   fetch(server.url + path, { redirect: 'manual', ...init });
 
@@ -29,6 +31,33 @@ test('while a password is checked, the server has time for others', async () => 
   await new Promise((resolve) => setImmediate(resolve));
   expect(is_checked).toBe(false);
   await check;
+});
+
+test('by HTTPS a browser is known by the cookie that this server has set, and for a year', () => {
+  const store = open_store();
+  const { open, user } = sessions(store);
+  const address = 'https://shop.example/';
+  const [own, others] = [open('ann', address), open('thief', 'http://shop.example')];
+  const asks = (cookie: string, headers = {}) =>
+    user(new Request(address, { headers: { cookie, ...headers } }));
+  const browser = { 'sec-fetch-site': 'same-origin' };
+  // Another app may set this one for the domain that both share.
+  expect(own).toMatch(/^__Host-/);
+  expect(asks(`${others}; ${own}`, browser)).toBe('ann');
+  expect(asks(others, browser)).toBeUndefined();
+  expect(asks(others)).toBe('thief');
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 366 * 24 * 60 * 60_000 });
+  expect(asks(own, browser)).toBeUndefined();
+});
+
+test('strangers have a few links an hour mailed to a user', () => {
+  const { make_mailed_token, use_token } = accounts(open_store());
+  const ask = (user_id: string) => make_mailed_token({ kind: 'new password', user_id }, 60_000);
+  const links = Array.from({ length: 200 }, () => ask('ann')).filter((link) => link !== undefined);
+  expect(links).toHaveLength(5);
+  expect(use_token('new password', links[0] ?? '')?.user_id).toBe('ann');
+  expect(ask('bob')).toBeDefined();
 });
 
 test('the login page gives its code to the app alone', async () => {

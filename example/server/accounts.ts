@@ -1,6 +1,6 @@
 import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
-import { guesses } from './guesses.ts';
+import { guesses, place_of } from './guesses.ts';
 import type { Store } from './store.ts';
 
 export type Accounts = ReturnType<typeof accounts>;
@@ -25,6 +25,10 @@ const HASH_BYTES = 32;
 /** Compared with when there is no account, so that the answer takes as long. */
 const NOBODYS: Password = { salt: '', hash: '00'.repeat(HASH_BYTES) };
 
+const KNOWN_PLACES = 10;
+const AN_HOUR = 60 * 60_000;
+const LINKS_AN_HOUR = 5;
+
 /** They open an account. */
 const KEYS = ['new password', 'log in', 'browser login'];
 
@@ -35,6 +39,11 @@ const digest = (token: string) => createHash('sha256').update(token).digest('hex
 export function accounts(store: Store) {
   const passwords = store.kept<Password>('password');
   const tokens = store.kept<Grant & { expires: number }>('token');
+
+  /** When: by kind and address. */
+  const mailed = store.kept<number[]>('mailed links');
+  /** By user: the last places from which he has come in, so that strangers' guesses don't hold him up. */
+  const places = store.kept<string[]>('places');
 
   const guess = guesses();
 
@@ -58,33 +67,63 @@ export function accounts(store: Store) {
     }
   }
 
+  function make_token(grant: Grant, milliseconds: number): string {
+    const token = randomBytes(24).toString('base64url');
+    tokens.put(digest(token), { ...grant, expires: Date.now() + milliseconds });
+    return token;
+  }
+
   return {
     find_user,
     find_login,
     end_links,
+    /** Has whatever somebody may guess checked in its turn, codes too. */
+    guess,
     /** The user with that address, if the password is his. `from` tells where the client is. */
-    user_with: (database: string, email: string, password: string, from: string) =>
-      guess(`${database} ${email.trim().toLowerCase()}`, from, async () => {
-        const user_id = find_user(database, email);
+    async user_with(
+      database: string,
+      email: string,
+      password: string,
+      from: string,
+    ): Promise<string | undefined> {
+      const user_id = find_user(database, email);
+      const place = digest(place_of(from));
+      const known = (user_id && places.get(user_id)) || [];
+      const account = `${database} ${email.trim().toLowerCase()}`;
+      return guess({ account, from, is_known: known.includes(place) }, async () => {
         const { salt, hash } = (user_id && passwords.get(user_id)) || NOBODYS;
         const given = await digest_password(password, salt, HASH_BYTES);
-        return timingSafeEqual(given, Buffer.from(hash, 'hex')) ? user_id : undefined;
-      }),
-    async hash_password(password: string): Promise<Password> {
-      const salt = randomBytes(16).toString('hex');
-      const hash = await digest_password(password, salt, HASH_BYTES);
-      return { salt, hash: hash.toString('hex') };
+        if (!user_id || !timingSafeEqual(given, Buffer.from(hash, 'hex'))) return undefined;
+        const others = known.filter((one) => one !== place);
+        places.put(user_id, [place, ...others].slice(0, KNOWN_PLACES));
+        return user_id;
+      });
     },
+    hash_password: (password: string, from = ''): Promise<Password> =>
+      guess({ from }, async () => {
+        const salt = randomBytes(16).toString('hex');
+        const hash = await digest_password(password, salt, HASH_BYTES);
+        return { salt, hash: hash.toString('hex') };
+      }),
     set_password: (user_id: string, password: Password): void => passwords.put(user_id, password),
     /** Nobody comes in as a user who was deleted. */
     forget(user_id: string): void {
       passwords.drop(user_id);
+      places.drop(user_id);
       end_links(user_id);
     },
-    make_token(grant: Grant, milliseconds: number): string {
-      const token = randomBytes(24).toString('base64url');
-      tokens.put(digest(token), { ...grant, expires: Date.now() + milliseconds });
-      return token;
+    make_token,
+    /**
+     * For a link in a mail. Strangers, too, may have one sent: nobody gets more than a few an hour, and
+     * then this gives nothing.
+     */
+    make_mailed_token(grant: Grant, milliseconds: number): string | undefined {
+      const now = Date.now();
+      const key = `${grant.kind} ${digest(grant.email?.trim().toLowerCase() ?? grant.user_id ?? '')}`;
+      const last = mailed.get(key)?.filter((at) => at > now - AN_HOUR) ?? [];
+      if (last.length >= LINKS_AN_HOUR) return undefined;
+      mailed.put(key, [...last, now]);
+      return make_token(grant, milliseconds);
     },
     /** What the token still allows. It allows most things once. */
     use_token(kind: Grant['kind'], token: string, again = false): Grant | undefined {

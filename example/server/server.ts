@@ -202,7 +202,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     certificate: identity?.cert,
     misbehave: ordered.misbehave,
     write: store.write,
-    session: world.sessions.open,
+    session: (user_id) => world.sessions.open(user_id, url),
     author: edited.authors.open,
     upload_token: () => world.accounts.make_token({ kind: 'upload' }, 60 * 60_000),
     serve: versions.publish,

@@ -5,10 +5,22 @@ export type Sessions = ReturnType<typeof sessions>;
 
 interface Session {
   user_id: string;
+  /** Milliseconds since the epoch. */
+  until: number;
 }
 
 const COOKIE = 'example_live_u2main';
+/** In seconds, as phones keep it. */
 const A_YEAR = 365 * 24 * 60 * 60;
+
+/**
+ * Browsers take a name that begins so from this host alone, and by HTTPS: other apps of the platform may
+ * set cookies for the domain that all of them share.
+ */
+const OWN_HOST = '__Host-';
+
+const name_at = (address: string): string =>
+  address.startsWith('https:') ? OWN_HOST + COOKIE : COOKIE;
 
 /** Where the session of a cookie is kept. The store tells nobody how to come in as somebody else. */
 export const key_of_cookie = (cookie: string): string =>
@@ -16,21 +28,37 @@ export const key_of_cookie = (cookie: string): string =>
     .update(cookie.slice(cookie.indexOf('=') + 1))
     .digest('hex');
 
+/** Apps have no other's cookies, and may hold one from before it had the longer name. */
+function is_own(cookie: string, { url, headers }: Request): boolean {
+  const is_browser = headers.has('sec-fetch-site');
+  return cookie.startsWith(`${name_at(url)}=`) || (!is_browser && cookie.startsWith(`${COOKIE}=`));
+}
+
 /** Who is signed in. A phone is known by the cookie that its session was given, and by nothing else. */
 export function sessions(store: Store) {
   const kept = store.kept<Session>('session');
+  const new_end = () => Date.now() + A_YEAR * 1000;
+  for (const [key, session] of kept.under('')) {
+    if (!session.until) kept.put(key, { ...session, until: new_end() });
+    else if (session.until < Date.now()) kept.drop(key);
+  }
 
+  const session_of = (key: string): Session | undefined => {
+    const session = kept.get(key);
+    return session && session.until > Date.now() ? session : undefined;
+  };
   const key_of = (request: Request): string | undefined =>
     (request.headers.get('cookie') ?? '')
       .split(/; */)
+      .filter((cookie) => is_own(cookie, request))
       .map(key_of_cookie)
-      .find((key) => kept.get(key));
+      .find(session_of);
 
   return {
-    /** Signs the user in and gives the `Cookie` header of the session. */
-    open(user_id: string): string {
-      const cookie = `${COOKIE}=${randomBytes(24).toString('base64url')}`;
-      kept.put(key_of_cookie(cookie), { user_id });
+    /** Signs the user in at that address of the server, and gives the `Cookie` header of the session. */
+    open(user_id: string, address = ''): string {
+      const cookie = `${name_at(address)}=${randomBytes(24).toString('base64url')}`;
+      kept.put(key_of_cookie(cookie), { user_id, until: new_end() });
       return cookie;
     },
     /** The user who asks; nobody, when no session's cookie comes with the request. */
@@ -44,7 +72,7 @@ export function sessions(store: Store) {
     },
     /** Ends the session of that key. Tells whether there was one. */
     end(key: string): boolean {
-      const is_open = !!kept.get(key);
+      const is_open = !!session_of(key);
       kept.drop(key);
       return is_open;
     },
@@ -59,8 +87,8 @@ export function sessions(store: Store) {
 }
 
 /** The `Set-Cookie` header that gives a phone the session, or takes its session away. */
-export function set_cookie(request: Request, cookie: string | undefined, stays = true): string {
+export function set_cookie({ url }: Request, cookie: string | undefined, stays = true): string {
   const life = cookie ? (stays ? `; Max-Age=${A_YEAR}` : '') : '; Max-Age=0';
-  const secure = request.url.startsWith('https:') ? '; Secure' : '';
-  return `${cookie ?? `${COOKIE}=`}; Path=/; HttpOnly; SameSite=Lax${secure}${life}`;
+  const secure = url.startsWith('https:') ? '; Secure' : '';
+  return `${cookie ?? `${name_at(url)}=`}; Path=/; HttpOnly; SameSite=Lax${secure}${life}`;
 }

@@ -37,7 +37,7 @@ export class Visit {
   /** The phone is another user's from the reply on, or nobody's. */
   become(user_id: string | undefined, stays: boolean): void {
     this.sessions.close(this.request);
-    const cookie = user_id && this.sessions.open(user_id);
+    const cookie = user_id && this.sessions.open(user_id, this.request.url);
     this.user_id = user_id;
     this.became = { user_id, stays, session: cookie && key_of_cookie(cookie) };
     this.cookie = set_cookie(this.request, cookie, stays);

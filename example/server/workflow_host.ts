@@ -111,11 +111,15 @@ export function host_of(
     find_login: (provider, id) => accounts.find_login(visit.database, provider, id) ?? null,
     user_with: async (email, password) =>
       (await accounts.user_with(visit.database, email, password, visit.from)) ?? null,
-    hash_password: accounts.hash_password,
+    hash_password: (password) => accounts.hash_password(password, visit.from),
     random_password: async () => randomBytes(9).toString('base64url'),
     set_password: changing(accounts.set_password),
     make_token: changing((grant: Grant, milliseconds: number) =>
       accounts.make_token({ ...grant, database: visit.database }, milliseconds),
+    ),
+    make_mailed_token: changing(
+      (grant: Grant, milliseconds: number) =>
+        accounts.make_mailed_token({ ...grant, database: visit.database }, milliseconds) ?? null,
     ),
     use_token: changing((kind, token) => accounts.use_token(kind, token)?.user_id ?? null),
     use_password_token: changing(() => {

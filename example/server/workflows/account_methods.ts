@@ -80,16 +80,16 @@ const is_seen = (user: AuthorValue): boolean => user?._type?.() === 'user';
 
 const text = (value: AuthorValue): string => String(value ?? '');
 
-const confirmation_mail = (host: Host, user_id: string, email: string) => {
-  const token = host.make_token({ kind: 'confirm address', user_id, email }, 7 * DAY);
+function confirmation_mail(host: Host, user_id: string, email: string): void {
+  const token = host.make_mailed_token({ kind: 'confirm address', user_id, email }, 7 * DAY);
+  if (!token) return;
   const link = host.link('confirm_email', token);
   host.send({
     to: email,
     subject: 'Please confirm your e-mail address',
     body: `Hello,\n\nplease open this link to confirm your e-mail address:\n\n${link}\n`,
   });
-  return token;
-};
+}
 
 const email_of = (user: AuthorValue): string => text(user.get_email());
 
@@ -164,12 +164,11 @@ export const account_methods: ServerMethods = {
     return password;
   },
 
-  /** Who has no account is told the same. */
+  /** Who has no account is told the same, and who was sent enough links. */
   send_password_reset_email({ properties: { to, subject, body, just_make_token }, host }) {
     const user_id = host.find_user(text(to));
-    if (!user_id) return null;
-    const token = host.make_token({ kind: 'new password', user_id }, DAY);
-    if (just_make_token) return token;
+    const token = user_id && host.make_mailed_token({ kind: 'new password', user_id }, DAY);
+    if (!token || just_make_token) return token || null;
     const link = host.link('reset_pw', token);
     host.send({ to: text(to), subject: text(subject), body: `${text(body)}${link}\n` });
     return null;
@@ -188,10 +187,9 @@ export const account_methods: ServerMethods = {
     if (!user_id) return null;
     const hours = Math.min(Math.max(Number(valid_link_time_frame) || 1, 0), 24);
     const stays = !!properties.stay_logged_in;
-    const link = host.link(
-      'log_in',
-      host.make_token({ kind: 'log in', user_id, stays }, hours * HOUR),
-    );
+    const token = host.make_mailed_token({ kind: 'log in', user_id, stays }, hours * HOUR);
+    if (!token) return null;
+    const link = host.link('log_in', token);
     if (just_make_link) return link;
     host.send({
       to: text(email),
@@ -207,7 +205,7 @@ export const account_methods: ServerMethods = {
       confirmation_mail(host, id, email);
       return null;
     }
-    return host.make_token({ kind: 'confirm address', user_id: id, email }, 7 * DAY);
+    return host.make_mailed_token({ kind: 'confirm address', user_id: id, email }, 7 * DAY);
   },
 };
 

@@ -80,6 +80,8 @@ export interface Host extends SlowHost {
   find_login(provider: string, id: string): string | null;
   set_password(user_id: string, password: Password): void;
   make_token(grant: Grant, milliseconds: number): string;
+  /** For a link in a mail; nothing once its reader was sent enough of them. */
+  make_mailed_token(grant: Grant, milliseconds: number): string | null;
   /** The user who was given the token, which serves once. */
   use_token(kind: Grant['kind'], token: string): string | null;
   /** The user who may have a new password, by the link that opened the app. */
