@@ -16,6 +16,7 @@ import type { VersionBehaviour } from './runtime_versions/base';
 import type { ElementService } from './services/client/element_service';
 import type { PageParamService } from './services/client/page_param_service';
 import type { load_plugin, PluginPrefixes } from './services/shared/plugin_loader';
+import type { PromiseClass } from './u/shared/async/k_async';
 import { UnexpectedError } from './u/shared/errors';
 
 /** The running app's services. Whoever provides a member adds it here, by `import type`. */
@@ -77,6 +78,8 @@ export interface LibObject {
   make_call?: MakeCall;
   /** What it does for them beside. */
   call_host?: CallHost;
+  /** Many may wait for the promise: what follows here runs in the name of whoever calls now. */
+  in_own_run?: <T>(promise: PromiseClass<T>) => PromiseClass<T>;
   /** The current user's bucket, counted from 0; -1 without a user. */
   experiment(name: string, buckets: number): number;
   app_indicator(app?: string | AppIndicator, app_version?: string, temp_db?: unknown): AppIndicator;

@@ -49,7 +49,15 @@ export async function start_login_provider({ secrets, public_key }: Known) {
     return told;
   }
 
-  const token = (name: unknown) => ({ access_token: `token of ${name}`, expires_in: 60 });
+  const ended = new Set<string>();
+  let refresh_token = '';
+  /** The last one for each, until that is ended; a refresh token serves once. */
+  function token(name: unknown) {
+    let access_token = `token of ${name}`;
+    while (ended.has(access_token)) access_token = `new ${access_token}`;
+    refresh_token = `refresh ${ended.size} ${name}`;
+    return { access_token, refresh_token, expires_in: 60 };
+  }
   const grants: Record<string, (form: Fields) => object> = {
     password: ({ username, password }) => {
       if (password !== 'pass & word') throw 401;
@@ -58,6 +66,10 @@ export async function start_login_provider({ secrets, public_key }: Known) {
     authorization_code: ({ code, client_secret, code_verifier }) => {
       if (client_secret !== 'app secret' || code !== `code for ${code_verifier}`) throw 401;
       return token('ann');
+    },
+    refresh_token(form) {
+      if (form.refresh_token !== refresh_token) throw 400;
+      return token(form.refresh_token.split(' ').at(-1));
     },
     'urn:ietf:params:oauth:grant-type:jwt-bearer': ({ assertion = '' }) =>
       token(claims_of(assertion).sub ?? claims_of(assertion).iss),
@@ -79,10 +91,11 @@ export async function start_login_provider({ secrets, public_key }: Known) {
       if (!grant) throw 400;
       return grant(form);
     },
-    '/me': ({ headers, url = '' }) => ({
-      id: 7,
-      by: headers.authorization ?? new URL(url, 'http://a').searchParams.get('access_token'),
-    }),
+    '/me'({ headers, url = '' }) {
+      const by = headers.authorization ?? new URL(url, 'http://a').searchParams.get('access_token');
+      if (ended.has(by?.replace('Bearer ', '') ?? '')) throw 401;
+      return { id: 7, by };
+    },
   };
 
   const server = createServer(async (request, reply) => {
@@ -101,6 +114,8 @@ export async function start_login_provider({ secrets, public_key }: Known) {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     /** The paths that were asked for. */
     seen,
+    /** The token opens nothing from now on, whatever was said of its end. */
+    end: (access_token: string) => void ended.add(access_token),
     close: () => {
       server.closeAllConnections();
       server.close();

@@ -1,3 +1,4 @@
+import type { LoginTokens } from '../../src/lang/contracts/service.ts';
 import type { Files } from './files.ts';
 import type { Store } from './store.ts';
 import type { CallStorage } from './workflows/host.ts';
@@ -7,6 +8,9 @@ interface World {
   files: Files;
   url(): string;
 }
+
+/** What is known of a user at a service. */
+type Known = { id?: string };
 
 /** What a login needs when its user is back: often a secret, so it is kept no longer than that. */
 interface Login {
@@ -21,6 +25,14 @@ const LONGEST_LOGIN = 60 * 60_000;
 export function call_storage({ store, files, url }: World): CallStorage {
   const logins = store.kept<Login>('login');
   const settings = store.kept<string>('private setting');
+  const accounts = store.kept<LoginTokens>('login tokens');
+  store.on_write((written) => {
+    for (const { before, after } of written) {
+      if (after.type !== 'user' || after.data) continue;
+      const logins = Object.entries((before?.data?.authentication ?? {}) as Record<string, Known>);
+      for (const [provider, { id }] of logins) accounts.drop(`${provider} ${id}`);
+    }
+  });
   return {
     store_file: (name, type, content) =>
       `${url()}${files.keep(name, type, Buffer.from(content, 'base64'))}`,
@@ -29,6 +41,10 @@ export function call_storage({ store, files, url }: World): CallStorage {
       for (const [old, { until }] of logins.under('')) if (!(until > now)) logins.drop(old);
       if (value) logins.put(key, { text: value, until: now + LONGEST_LOGIN });
       return logins.get(key)?.text;
+    },
+    login_tokens(account, tokens) {
+      if (tokens) accounts.put(account, tokens);
+      return accounts.get(account);
     },
     private_settings: () => Object.fromEntries(settings.under('')),
     set_private_setting: (name, value) => settings.put(name, value),

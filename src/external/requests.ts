@@ -67,8 +67,9 @@ function as_received(reply: CallReply): CallReply {
 export function execute_built_request(
   call: ExternalCall,
   request: CallRequest,
-  { properties = {} }: AskedCall,
+  asked: AskedCall,
   stream_cb?: OnChunk,
+  is_renewed = false,
 ): PromiseClass<AuthorValue> {
   if (request.dont_do_call) return new PromiseClass(() => refuse(call, request));
   if (request.override_output) {
@@ -82,21 +83,50 @@ export function execute_built_request(
   return sent.then((received: CallReply) => {
     const reply = request.dataType === 'text' ? as_received(received) : received;
     const other_request = call.modify_and_retry?.(request, reply);
-    if (other_request) return execute_built_request(call, other_request, { properties }, stream_cb);
-    if (!reply.statusCode && reply.code?.startsWith('E')) {
-      throw new UnexpectedError(String(reply.body), { code: reply.code });
-    }
-    const { service } = call;
-    const result = service.response_to_data(
-      request,
-      reply,
-      call.get_property('return_type', true),
-      call,
+    if (other_request) return execute_built_request(call, other_request, asked, stream_cb);
+    if (reply.statusCode !== UNAUTHORIZED || is_renewed) return read(call, asked, request, reply);
+    // Refused, it has done nothing yet.
+    return sign_anew(call, asked, request).then((signed) =>
+      signed
+        ? execute_built_request(call, signed, asked, stream_cb, true)
+        : read(call, asked, request, reply),
     );
-    const processed = call.extract_data(result, properties, reply, request);
-    call.notify_value(processed);
-    return processed;
   });
+}
+
+const UNAUTHORIZED = 401;
+
+/** Credentials may end at any time. Gives nothing when there are no others. */
+function sign_anew(
+  call: ExternalCall,
+  { prev, properties = {}, authentication }: AskedCall,
+  refused: CallRequest,
+): PromiseClass<CallRequest | undefined> {
+  const renewal = new PromiseClass(() => call.get_authenticator().renew?.(refused, authentication));
+  return (
+    renewal
+      // Such a call wants to see how the service has refused it.
+      .then(null, (error) => (call.wrap_error ? undefined : error))
+      .then((is_renewed) =>
+        is_renewed ? call.build_request(prev, properties, authentication) : undefined,
+      )
+  );
+}
+
+function read(
+  call: ExternalCall,
+  { properties = {} }: AskedCall,
+  request: CallRequest,
+  reply: CallReply,
+): AuthorValue {
+  if (!reply.statusCode && reply.code?.startsWith('E')) {
+    throw new UnexpectedError(String(reply.body), { code: reply.code });
+  }
+  const return_type = call.get_property('return_type', true);
+  const result = call.service.response_to_data(request, reply, return_type, call);
+  const processed = call.extract_data(result, properties, reply, request);
+  call.notify_value(processed);
+  return processed;
 }
 
 /** A workflow fails for what is missing; data is absent, unless the request says otherwise. */

@@ -2,7 +2,7 @@ import { NO_TRANSLATION } from '@/constants/system_texts';
 import { dehydrate_tree } from '@/db/hydrate';
 import { register_values } from '@/db/values/register_values';
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
-import type { MakeCall } from '@/lang/contracts/service';
+import type { HttpClient, MakeCall } from '@/lang/contracts/service';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { make_run_app } from '@/lang/lang';
 import { extend, type LibObject, or_throw, set_global_lib } from '@/lib';
@@ -12,6 +12,7 @@ import { register_logger } from '@/logger';
 import * as derived from '@/mobile/services/derived';
 import * as plugin_loader from '@/services/shared/plugin_loader_init';
 import { Dependency } from '@/u/shared/async/dependency';
+import { PromiseClass } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
 import { type Definition, ship } from '../../app/ship.ts';
@@ -92,10 +93,21 @@ export function open_app(definition: Definition, storage?: Wire): ApplicationVer
   return app;
 }
 
-/** Runs one step. What the lib answers for it, no other run sees. */
+/**
+ * Runs one step. What the lib answers for it, no other run sees; what the step does when it has heard
+ * from an outside service is a part of it.
+ */
 export function within<T>(run: Run, fn: () => T): T {
   const { host, db, time_zone, page_url = '', waits } = run;
+  const in_own_run = <T>(promise: PromiseClass<T>): PromiseClass<T> => {
+    const own = new PromiseClass<T>(undefined, promise);
+    promise.callback((error, value) => within(run, () => own.make_cb()(error, value)));
+    return own;
+  };
   const members = {
+    in_own_run,
+    http_request: ((request, on_chunk) =>
+      in_own_run(http_request(request, on_chunk))) satisfies HttpClient,
     // What is unique has to be so among all things.
     db_instance: () => (or_throw().ignore_privacy_rules() ? db.whole : db),
     current_user: () => db.get(host.user_id() ?? 'no_user'),

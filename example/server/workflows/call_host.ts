@@ -35,6 +35,7 @@ export function call_host_over(wire: Wire, appname: string): CallHost {
     sign: (text, private_key) =>
       createSign('RSA-SHA256').update(text).sign(private_key, 'base64url'),
     small: (key, value) => ask('small', key, value) ?? undefined,
+    login_tokens: (account, tokens) => ask('login_tokens', account, tokens) ?? undefined,
     set_private_setting(name, value) {
       private_settings[name] = value;
       ask('set_private_setting', name, value);

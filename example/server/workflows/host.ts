@@ -1,3 +1,4 @@
+import type { LoginTokens } from '@/lang/contracts/service';
 import type {
   StateChange,
   StepResult,
@@ -103,6 +104,8 @@ export interface CallStorage {
   store_file(name: string, type: string, content: string): string;
   /** Keeps a small text for the time of a login; without one, gives what is kept. */
   small(key: string, value?: string): string | undefined;
+  /** Keeps the tokens of a user's account at a service; without new ones, gives what is kept. */
+  login_tokens(account: string, tokens?: LoginTokens): LoginTokens | undefined;
   private_settings(): Record<string, string>;
   set_private_setting(name: string, value: string): void;
 }

@@ -42,6 +42,7 @@ export const oauth_methods: ServerMethods = {
     const own = host.user_id();
     // He may be signed in, and come back with one more way to do so.
     const user_id = known ?? own ?? UUID();
+    if (told.access_token) (authenticator as AuthorValue).keep_tokens?.(told.id, told);
     const kept = KEPT.flatMap((name) => (told[name] === undefined ? [] : [[name, told[name]]]));
     extend({ ignore_privacy_rules: true }, () => {
       const db = or_throw().db_instance();

@@ -8,7 +8,7 @@ import { OwnerError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
 import { Authenticator } from './Authenticator';
 import { JWT_GRANT, signed_assertion } from './signing';
-import { ask_provider, form_request, token_for } from './tokens';
+import { ask_provider, end_token, form_request, token_for } from './tokens';
 
 type Keys = Record<string, AuthorValue>;
 
@@ -29,6 +29,9 @@ export class BoxAuthentication extends Authenticator {
       request.headers = { ...request.headers, Authorization: `Bearer ${this.redacted(value)}` };
       return request;
     });
+  }
+  renew(request: CallRequest, token?: string | null): PromiseClass<boolean> {
+    return token ? new PromiseClass(false) : end_token(request);
   }
 
   /** In the name of the app's user there, who is made when there is none yet. */

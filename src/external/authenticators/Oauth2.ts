@@ -1,7 +1,7 @@
 import { fill_address } from '@/apiconnectorbase/fill_address';
 import type { ActionCallback } from '@/lang/contracts/action';
 import type { ApiParameter } from '@/lang/contracts/api_definition';
-import type { CallRequest, ServiceKey } from '@/lang/contracts/service';
+import type { CallRequest, LoginTokens, ServiceKey } from '@/lang/contracts/service';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import { eval_property } from '@/lang/evaluation/node_eval';
@@ -11,12 +11,12 @@ import { log } from '@/logger';
 import { add_basic_authentication, get_redirect_url } from '@/services/oauth_redirect';
 import { add_query } from '@/shared/url_parts';
 import { run_once } from '@/u/shared/async/autorun';
-import type { PromiseClass } from '@/u/shared/async/k_async';
-import { ensure_kestro_error } from '@/u/shared/errors';
+import { PromiseClass } from '@/u/shared/async/k_async';
+import { ensure_kestro_error, UserError } from '@/u/shared/errors';
 import { is_edit_mode, on_native_app } from '@/u/shared/run_environment';
 import { leave_page } from './leave_page';
 import { type LoginData, OauthBase } from './OauthBase';
-import { ask_provider, form_request } from './tokens';
+import { ask_provider, form_request, renew_once } from './tokens';
 
 /** Seconds that the user's data may take. */
 const TIMEOUT = 30;
@@ -30,7 +30,12 @@ export class Oauth2 extends OauthBase {
     return false;
   }
   _get_access_token(): AuthorValue {
-    return this.of_user('access_token');
+    const at_login = this.of_user('access_token');
+    return at_login == null ? at_login : (this.kept_tokens()?.access_token ?? at_login);
+  }
+  /** The app's server gets new ones, of which no phone is told. */
+  private kept_tokens(id = this._get_user_id(), tokens?: LoginTokens): LoginTokens | undefined {
+    return or_throw().call_host?.login_tokens(`${this.id()} ${id}`, tokens);
   }
   is_authenticated(): boolean {
     return this._get_access_token() != null && this._get_user_id() != null;
@@ -52,14 +57,62 @@ export class Oauth2 extends OauthBase {
     if (this.get_property('add_to_url')) {
       request.url = add_query(request.url ?? '', { [name]: token });
     } else if (this.get_property('add_to_header')) {
-      const header_key: string = this.get_property('header_key') || 'Authorization: Bearer';
-      const [header = '', word] = header_key.split(':').map((part) => part.trim());
+      const [header, word] = this.header();
       const value = word === undefined ? token : `${word} ${token}`;
       request.headers = { ...request.headers, [header]: value };
     } else {
       request.data = { ...request.data, [name]: token };
     }
     return request;
+  }
+  private header(): [name: string, word?: string] {
+    const header_key: string = this.get_property('header_key') || 'Authorization: Bearer';
+    const [name = '', word] = header_key.split(':').map((part) => part.trim());
+    return [name, word];
+  }
+  private token_in({ url = '', headers, data }: CallRequest): string | null | undefined {
+    const name = this.get_property('token_param_name');
+    const [header, word] = this.header();
+    const in_header = headers?.[header]?.slice(word === undefined ? 0 : word.length + 1);
+    return in_header ?? data?.[name] ?? new URL(url).searchParams.get(name);
+  }
+
+  // When a login ends.
+
+  renew(request: CallRequest, credentials?: AuthorValue): PromiseClass<boolean> {
+    if (credentials || !or_throw().call_host) return new PromiseClass(false);
+    return run_once(TIMEOUT, () => [this._get_user_id(), this._get_access_token()]).then(
+      ([id, token]) => {
+        if (!token) return false;
+        // Another request was refused before, and has got a new one.
+        if (token !== this.token_in(request)) return true;
+        return renew_once(`${this.id()} ${id}`, () => this.get_new_tokens(id));
+      },
+    );
+  }
+  private get_new_tokens(id: AuthorValue): PromiseClass<boolean> {
+    const { refresh_token } = this.kept_tokens(id) ?? {};
+    if (!refresh_token) throw this.has_ended();
+    return this.ask_for_tokens({ grant_type: 'refresh_token', refresh_token }).then(
+      (tokens) => {
+        this.keep_tokens(id, tokens);
+        return true;
+      },
+      (error) => (is_refusal(error) ? this.has_ended() : error),
+    );
+  }
+  private has_ended(): UserError {
+    const name = this._display || this.service().display();
+    const text = `Your login at ${name} has ended. Please sign in there again.`;
+    return new UserError('NOT_LOGGED_IN', text).extend({ statusCode: 401 });
+  }
+  /** For the app's server, when somebody has signed in. Not all providers repeat the refresh token. */
+  keep_tokens(id: AuthorValue, { access_token, refresh_token }: LoginTokens): void {
+    const known = this.kept_tokens(id);
+    this.kept_tokens(id, {
+      access_token,
+      refresh_token: refresh_token ?? known?.refresh_token,
+    });
   }
 
   // Keys and fields.
@@ -167,11 +220,13 @@ export class Oauth2 extends OauthBase {
 
   /** For the app's server: exchanges the code, which only the app that asked for it can use. */
   get_token_data({ code, redirect_uri, code_verifier }: LoginData): PromiseClass<AuthorValue> {
-    const [client_id, client_secret] = [this.get_public_key(), this.get_secret_key()];
-    const fields = {
+    return this.ask_for_tokens({
       ...{ grant_type: 'authorization_code', code, redirect_uri },
       ...(code_verifier && { code_verifier }),
-    };
+    });
+  }
+  private ask_for_tokens(fields: Record<string, unknown>): PromiseClass<AuthorValue> {
+    const [client_id, client_secret] = [this.get_public_key(), this.get_secret_key()];
     const url = this.get_property('generate_token_from_code_uri');
     const request = this.get_property('add_basic_authentication')
       ? form_request(url, fields)
@@ -182,6 +237,12 @@ export class Oauth2 extends OauthBase {
     return ask_provider(this, request, this.get_property('data_type'));
   }
 }
+
+/** The provider is there, and means it. */
+const is_refusal = (error: unknown): boolean => {
+  const { statusCode } = ensure_kestro_error(error).args as { statusCode?: number };
+  return !!statusCode && statusCode >= 400 && statusCode < 500 && statusCode !== 429;
+};
 
 const describe = ({ key, optional, allow_blank }: ApiParameter) => ({
   caption: `${key} (Login Redirect)`,

@@ -1,7 +1,7 @@
 import type { CallRequest } from '@/lang/contracts/service';
-import type { PromiseClass } from '@/u/shared/async/k_async';
+import { PromiseClass } from '@/u/shared/async/k_async';
 import { Authenticator } from './Authenticator';
-import { ask_provider, form_request, token_for } from './tokens';
+import { ask_provider, end_token, form_request, token_for } from './tokens';
 
 /** A token that the app gets for a user name and a password of its own. */
 export class Oauth2PWFlow extends Authenticator {
@@ -21,6 +21,9 @@ export class Oauth2PWFlow extends Authenticator {
   protected with_token(request: CallRequest, token: string): CallRequest {
     request.headers = { ...request.headers, Authorization: `Bearer ${this.redacted(token)}` };
     return request;
+  }
+  renew(request: CallRequest, token?: string | null): PromiseClass<boolean> {
+    return token ? new PromiseClass(false) : end_token(request);
   }
 
   get_token(): PromiseClass<string> {

@@ -3,7 +3,7 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 
-import type { CallHost, CallRequest } from '@/lang/contracts/service';
+import type { CallHost, CallRequest, LoginTokens } from '@/lang/contracts/service';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import { or_throw } from '@/lib';
@@ -29,7 +29,12 @@ afterAll(() => provider.close());
 /** As far as this test needs the app's server. */
 const kept = new Map<string, string>();
 const settings = new Map<string, string>();
+const logins = new Map<string, LoginTokens>();
 const call_host = {
+  login_tokens(account, tokens) {
+    if (tokens) logins.set(account, tokens);
+    return logins.get(account);
+  },
   sign: (text, key) => createSign('RSA-SHA256').update(text).sign(key, 'base64url'),
   small(key, value) {
     if (value) kept.set(key, value);
@@ -141,6 +146,27 @@ test('tokens of the app are got once, as long as they last', async () => {
   keys.appsecret = 'app secret';
 });
 
+/** By which tokens the service was asked at last. */
+const asked_by = (authenticator: { _service?: AuthorValue }, times = 1) =>
+  Promise.all(
+    Array.from({ length: times }, () =>
+      authenticator._service
+        .get_call('oauth_user_data_call')
+        ._execute_async({})
+        .then(({ ret }: AuthorValue) => ret.by),
+    ),
+  );
+
+test('a token of the app that its service ends early is replaced', async () => {
+  const params = { generate_token_from_code_uri: `${provider.url}/token` };
+  const by_claim = service_of(new JWT(params));
+  expect(await asked_by(by_claim)).toEqual(['Bearer token of shop']);
+  provider.end('token of shop');
+  provider.seen.length = 0;
+  expect(await asked_by(by_claim, 2)).toEqual(Array(2).fill('Bearer new token of shop'));
+  expect(provider.seen.toSorted()).toEqual(['/me', '/me', '/me', '/me', '/token']);
+});
+
 test('the app makes itself a user where it needs one', async () => {
   const params = { generate_token_from_code_uri: `${provider.url}/token`, claims_aud: 'box' };
   const box = service_of(new BoxAuthentication(params), 'box');
@@ -248,4 +274,28 @@ test('a login leaves the app, and goes on with what it brings back', async () =>
     used_redirect_url: 'https://shop.test/page',
   });
   vi.unstubAllGlobals();
+});
+
+test('a user’s login is renewed once for all who wait; when that fails, he has to sign in', async () => {
+  const oauth = service_of(
+    new Oauth2({
+      ...{ token_param_name: 'access_token', add_to_url: true },
+      generate_token_from_code_uri: `${provider.url}/token`,
+    }),
+  );
+  const known = await oauth.get_oauth_user_data({ code: 'code for me', code_verifier: 'me' });
+  oauth.keep_tokens(known.id, known);
+  for (const name of ['id', 'access_token']) user[`authentication.shop.${name}`] = known[name];
+  expect(await asked_by(oauth)).toEqual(['token of ann']);
+
+  provider.end('token of ann');
+  provider.seen.length = 0;
+  expect(await asked_by(oauth, 3)).toEqual(Array(3).fill('new token of ann'));
+  expect(provider.seen.filter((path) => path === '/token')).toHaveLength(1);
+
+  provider.end('new token of ann');
+  logins.set('shop 7', { access_token: 'new token of ann', refresh_token: 'of yesterday' });
+  await expect(asked_by(oauth)).rejects.toMatchObject({
+    args: { display: 'Your login at Shop has ended. Please sign in there again.' },
+  });
 });

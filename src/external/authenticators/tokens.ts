@@ -17,6 +17,9 @@ interface TokenReply {
 /** Each with the moment at which it ends, by the keys that it was got with. */
 const tokens = new Map<string, { token: PromiseClass<string>; expiry: number }>();
 
+const for_caller = <T>(promise: PromiseClass<T>): PromiseClass<T> =>
+  or_throw().in_own_run?.(promise) ?? promise;
+
 /** The token that was got with these keys, as long as it lasts; many who need one get the same. */
 export function token_for(
   keys: Record<string, unknown>,
@@ -24,7 +27,7 @@ export function token_for(
 ): PromiseClass<string> {
   const hash = kv_hash(keys);
   const known = tokens.get(hash);
-  if (known && known.expiry > Date.now()) return known.token;
+  if (known && known.expiry > Date.now()) return for_caller(known.token);
   const entry = { token: undefined as unknown as PromiseClass<string>, expiry: Infinity };
   const forget = () => {
     if (tokens.get(hash) === entry) tokens.delete(hash);
@@ -40,7 +43,35 @@ export function token_for(
     },
   );
   if (entry.token.inspect().state !== 'rejected') tokens.set(hash, entry);
-  return entry.token;
+  return for_caller(entry.token);
+}
+
+/** A service may end a token before its time: the next request gets another one. */
+export function end_token({ headers }: CallRequest): PromiseClass<boolean> {
+  const refused = headers?.Authorization?.replace('Bearer ', '');
+  for (const [hash, { token }] of tokens) {
+    const known = token.inspect();
+    if (known.state === 'fulfilled' && known.value === refused) tokens.delete(hash);
+  }
+  return new PromiseClass(true);
+}
+
+const renewals = new Map<string, PromiseClass<boolean>>();
+
+/** A refresh token may serve once: all whose requests were refused wait for the one who has it. */
+export function renew_once(
+  account: string,
+  renew: () => PromiseClass<boolean>,
+): PromiseClass<boolean> {
+  const known = renewals.get(account);
+  if (known) return for_caller(known);
+  const renewal = new PromiseClass<boolean>(undefined, `new tokens for ${account}`);
+  renewals.set(account, renewal);
+  new PromiseClass(renew).callback((error, value) => {
+    renewals.delete(account);
+    renewal.make_cb()(error, value);
+  });
+  return for_caller(renewal);
 }
 
 /** A form as providers of tokens want it. */

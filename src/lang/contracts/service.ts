@@ -192,6 +192,14 @@ export interface CallHost {
   set_private_setting(name: string, value: string): void;
   /** Keeps a small text for the time of a login; without one, gives what is kept. */
   small(key: string, value?: string): string | undefined;
+  /** Keeps the tokens of a user's account at a service; without new ones, gives what is kept. */
+  login_tokens(account: string, tokens?: LoginTokens): LoginTokens | undefined;
+}
+
+export interface LoginTokens {
+  access_token: string;
+  /** Gets new ones of both when the first has ended. */
+  refresh_token?: string;
 }
 
 export interface StoredReply {
@@ -289,6 +297,11 @@ export interface Authenticator {
     request: CallRequest,
     authentication?: AuthorValue,
   ): CallRequest | PromiseClass<CallRequest>;
+  /**
+   * The service refuses what the request was signed with. Tells whether the same request may now be
+   * signed with something else.
+   */
+  renew?(request: CallRequest, authentication?: AuthorValue): PromiseClass<boolean>;
   /** What all requests of an API have in common. */
   add_shared_params_and_headers?(request: CallRequest): void;
   /** Texts that an error must not show. */
