@@ -108,7 +108,7 @@ test('a service that fails is told without the keys with which it was asked', as
     ['401', { statusCode: 401, body: expect.stringContaining('The key \\"a ') }],
     ['404', { statusCode: 404, body: '{"reason":"The catalogue has no such book"}' }],
     ['500', { statusCode: 500 }],
-    ['no_json', { err: { display: expect.stringContaining('Closed on Sundays') } }],
+    ['no_json', { display: expect.stringContaining('Closed on Sundays') }],
     ['nothing', { statusCode: 0 }],
   ]) {
     const title = show('catalogue.find', { number: '978-08', answer }, { name: 'title' });

@@ -1,6 +1,7 @@
 import { API_CONNECTOR } from '@/constants/known_plugins';
 import { when_user_changes } from '@/db/current_uid';
 import { dehydrate_tree } from '@/db/hydrate';
+import { StaticObject } from '@/db/values/StaticObject';
 import type { AskedCall, CallOutcome } from '@/lang/contracts/service';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
@@ -35,6 +36,8 @@ class CallResult {
   mismatches = 0;
   /** So often in a row the call has failed in a way that may pass. */
   attempts = 0;
+  /** Makes the call again before its time. */
+  try_again?: () => void;
 
   constructor(hash: string) {
     this.hash = hash;
@@ -48,6 +51,7 @@ class CallResult {
     this.fetched = undefined;
     this.failure = undefined;
     this.stream = undefined;
+    this.try_again = undefined;
     key?.turn();
     this.dependency.invalidate();
   }
@@ -59,6 +63,15 @@ const results = new Map<string, CallResult>();
 when_user_changes(() => {
   for (const result of results.values()) result.forget();
 });
+
+/** Somebody has signed in at a service: what it has refused may be granted now. */
+export function try_failed_calls(): void {
+  for (const result of results.values()) {
+    if (!result.try_again) continue;
+    result.attempts = 0;
+    result.try_again();
+  }
+}
 
 export function invalidate_call_results(hashes: readonly string[]): void {
   for (const hash of hashes) results.get(hash)?.forget();
@@ -124,12 +137,14 @@ function keep(
   result: CallResult,
   { ret, properties = asked.properties }: Partial<CallOutcome> = {},
 ): void {
-  result.attempts = 0;
   result.fetched = { value: ret };
   const made = result_of(hash_of(call, { ...asked, properties }));
   made.stored = { value: ret };
   made.key ??= MakeKey(null, 'Call.execute server_hash');
   made.key.turn();
+  const refusal = refusal_in(ret);
+  if (refusal && passes(refusal.status)) try_again_later(made, made.key);
+  else made.attempts = 0;
   if (made === result) return;
 
   // What the app's server sees may differ for a moment: the next read asks it again.
@@ -146,12 +161,27 @@ function keep(
 /** Milliseconds: 20 seconds for the second time, then always twice as long. */
 const growing_delay = (times: number) => Math.min(2 ** times * 5000, LONGEST_TIMER);
 
-/** There was no answer, or one that asks for patience. */
+/** Logins, rights and patience: services refuse by these what they may grant later. */
+const PASSING_REFUSALS = [401, 403, 408, 425, 429];
+
+/** There was no answer; or one that the same question may not get again. */
+const passes = (status = 0): boolean =>
+  !status || status >= 500 || PASSING_REFUSALS.includes(status);
+
 function may_pass(failure: unknown): boolean {
   const error = ensure_kestro_error(failure);
-  const { statusCode } = error.args as { statusCode?: number };
-  const is_silent = error instanceof OfflineError || error.message === 'Could not reach server';
-  return is_silent || statusCode === 0 || is_retryable(error, { statusCode });
+  const { statusCode, code } = error.args as { statusCode?: number; code?: string };
+  if (error instanceof OfflineError || error.message === 'Could not reach server') return true;
+  if (statusCode !== undefined) return passes(statusCode);
+  return is_retryable(error) || NETWORK_FAILURE.test(code ?? '');
+}
+const NETWORK_FAILURE = /^E[A-Z_]+$/;
+
+/** Some calls give a refusal as their value; those that stream, in its fields. */
+function refusal_in(value: AuthorValue): { status?: number } | undefined {
+  if (value?.returned_an_error) return { status: value.error?.status_code };
+  const fields = value instanceof StaticObject ? value.data?.fields : undefined;
+  return fields?._returned_an_error ? { status: fields._error_status_code } : undefined;
 }
 
 /** Makes the call again for those who still read it then. */
@@ -159,6 +189,7 @@ function try_again_later(result: CallResult, key: Key): void {
   const try_again = () => {
     if (result.key === key) result.forget();
   };
+  result.try_again = try_again;
   result.attempts++;
   setTimeout(try_again, growing_delay(result.attempts + 1));
   const { location } = or_throw();

@@ -24,6 +24,7 @@ import {
 import { open_view } from '../../test/world.ts';
 import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
 import { Call, NoAuth, Service, StructValue } from '.';
+import { try_failed_calls } from './call_results';
 import { getPlainStreamDef } from './streams/stream_defs';
 import { make_text_stream_ktype } from './streams/text_stream_ktype';
 
@@ -150,16 +151,36 @@ test('what the next user reads is asked anew, and a reply on its way to the last
   expect([shown.at(-1), late]).toEqual(['Sanditon', ['Sanditon']]);
 });
 
+const failure = (message: string, statusCode: number) =>
+  reply_with({ error_class: 'OwnerError', message, args: { statusCode } }, 400);
+
+test('what a service has refused is asked again as soon as somebody has signed in there', async () => {
+  server.answer_with(failure('Who asks?', 401));
+  const failed = title_of('7');
+  await expect.poll(() => failed).toEqual([undefined]);
+  // Some calls give a refusal as their value.
+  const refusal = { returned_an_error: true, error: { status_code: 401 }, title: 'No such book' };
+  server.answer_with(book(refusal));
+  const refused = title_of('8');
+  await expect.poll(() => refused).toEqual(['No such book']);
+  server.answer_with(book(emma));
+  try_failed_calls();
+  await expect
+    .poll(() => [failed, refused])
+    .toEqual([
+      [undefined, 'Emma'],
+      ['No such book', 'Emma'],
+    ]);
+});
+
 test('what may pass is asked again after a while, what is refused is not', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const seconds = async (count: number) => {
     await vi.advanceTimersByTimeAsync(count * 1000);
     await vi.waitFor(() => expect(location.open_requests.is_turned()).toBe(true));
   };
-  const failure = (message: string, statusCode: number) =>
-    reply_with({ error_class: 'OwnerError', message, args: { statusCode } }, 400);
   try {
-    server.answer_with(failure('Try later', 503));
+    server.answer_with(failure('Try later', 500));
     const shown = title_of('4');
     await vi.waitFor(() => expect(shown).toEqual([undefined]));
     await seconds(19);

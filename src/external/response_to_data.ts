@@ -93,7 +93,7 @@ function unreadable(service: ExternalService, { reply, wraps_errors }: Asked): A
   const body = JSON.stringify(text_of(reply.body)).slice(0, QUOTED);
   const display = `Error parsing data from ${name_of(service)}: ${body}`;
   const text = 'Error parsing response data';
-  if (!wraps_errors) throw new OwnerError(text, { display });
+  if (!wraps_errors) throw new OwnerError(text, { display, statusCode: 500 });
   return {
     body,
     ...{ statusCode: 500, statusMessage: text },

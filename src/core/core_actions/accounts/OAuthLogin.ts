@@ -1,5 +1,6 @@
 import { refresh_current_user } from '@/client/login_utilities';
 import { DETECT_FIELD_NAMES } from '@/constants/lang';
+import { try_failed_calls } from '@/external/call_results';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import { alert } from '@/platform/alert';
 import { get_oauth_authenticator } from '@/services';
@@ -31,6 +32,10 @@ export const OAuthLogin: ActionDefinition = {
       callback('aborted');
     });
   },
-  resume: (action, context, callback) => take_server_outcome(action, {}, context, callback),
+  resume: (action, context, callback) =>
+    take_server_outcome(action, {}, context, (error, outcome) => {
+      if (!error) try_failed_calls();
+      callback(error, outcome);
+    }),
   data_to_refresh: refresh_current_user,
 };
