@@ -1,4 +1,5 @@
 /** Stands in for the editor's page: it writes down what it is asked. */
+import { check_issues } from '../example/page/editor/check_issues.ts';
 import type { EditorLib, EditorSets } from '../src/editor/host.ts';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import { GenericElement } from '../src/lang/elements/GenericElement.ts';
@@ -47,8 +48,9 @@ export function editor_host({ edits = true } = {}) {
     };
 
   const lib: Part<EditorLib> = {
+    apptests: { check_issues },
     design_tab: {
-      issue_checker_on: false,
+      allow_issue_indexer_runs: () => true,
       is_state_shown: () => true,
       is_active: () => true,
       get_responsive_version: () => 1,

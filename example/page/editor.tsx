@@ -135,7 +135,7 @@ const Editor = () => (
 );
 
 setup();
-const host = { is_edit_mode: () => true, design_tab: { issue_checker_on: false } };
+const host = { is_edit_mode: () => true, design_tab: {} };
 load_app(globalThis.example_page_properties?.app_data ?? appData(window.location.origin), host);
 registerEditorRouter(editor_router);
 globalThis.editor = editor_router;

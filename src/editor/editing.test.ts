@@ -122,6 +122,21 @@ test('a view becomes a list and itself again, and nothing is lost on the way', (
   expect(host.told()).toEqual([['commit_merge'], ['commit_merge'], ['commit_merge']]);
 });
 
+test('what is left where a colleague changed something that was deleted is nothing', () => {
+  const rest = { properties: { text: 'Late' } };
+  const places = ['elements.key_b', 'soft_deleted_elements.key_c', 'workflows.late'];
+  for (const place of places) json.child_by_path(`mobile_views.home.${place}`).set(rest);
+  for (const place of ['mobile_views', 'element_definitions', 'api']) {
+    json.child_by_path(`${place}.late`).set(rest);
+  }
+  const home = find('home');
+  const found = [home.elements(), home.soft_deleted_elements(), home.events(), app().pages()];
+  const ids = [...found, app().custom_definitions(), app().api().events()].map((nodes) =>
+    [...nodes].map((node) => node.id()),
+  );
+  expect(ids).toEqual([['bar', 'a'], [], ['tap'], ['home'], [], []]);
+});
+
 test('what moves stands at its new place before it leaves the old one', () => {
   json.changes();
   find('a').soft_delete();

@@ -14,7 +14,7 @@ import {
   SOFT_DELETED_ELEMENTS as SOFT_DELETED,
 } from '@/lang/elements/GenericElement';
 import { once_loaded } from '@/lang/mobile_views/once_loaded';
-import { new_element } from '@/lang/nodes';
+import { has_type, new_element } from '@/lang/nodes';
 import { Action } from '@/lang/workflow/Action';
 import { edit_mode_only } from '@/u/shared/run_environment';
 import {
@@ -79,7 +79,8 @@ const of_element: Members<EditedElement, GenericElement> & ThisType<EditedElemen
   },
   soft_deleted_elements() {
     const stored = this.json.child(SOFT_DELETED).children();
-    return stored.filter((json) => json.exists()).map((json) => new_element(json) as EditedElement);
+    const whole = stored.filter(has_type);
+    return whole.map((json) => new_element(json) as EditedElement);
   },
 };
 

@@ -31,7 +31,7 @@ import { type Loaded, load_data_from_server } from '@/lang/editor_json_load';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { make_run_app } from '@/lang/lang';
 import { setElementViewType } from '@/lang/mobile_views/view_type';
-import { create } from '@/lang/nodes';
+import { create, new_event } from '@/lang/nodes';
 import { LocationService } from '@/mobile/services/LocationService';
 import { run_once } from '@/u/shared/async/autorun';
 import { MakeKey } from '@/u/shared/async/k_async';
@@ -79,14 +79,17 @@ function open_editor() {
 const types_in = (view: GenericElement | null | undefined) =>
   (view?.elements().to_array() ?? []).map((element) => element.type()).sort();
 
-/** What a phone draws that gets the view as the server has it. */
-async function on_phone(): Promise<string[]> {
-  const stored = await new Promise<Loaded>((resolve, reject) => {
-    const path = ['mobile_views', 'you'];
+/** As the server has it. */
+const load = (...path: string[]) =>
+  new Promise<Loaded>((resolve, reject) => {
     load_data_from_server('example', 'test', path, (error, loaded) =>
       loaded ? resolve(loaded) : reject(error),
     );
   });
+
+/** What a phone draws that gets the view. */
+async function on_phone(): Promise<string[]> {
+  const stored = await load('mobile_views', 'you');
   const shipped = { mobile_views: { you: stored.data }, _index: { id_to_path: { you: YOU } } };
   return types_in(make_run_app(shipped, 'example', 'test').page('you'));
 }
@@ -123,4 +126,26 @@ test('a bar or tab that is taken away comes back, although not all of it was loa
   await expect.poll(tabs).toBe(at_first - 1);
   await change_bar(addTabItem);
   await expect.poll(tabs).toBe(at_first);
+});
+
+test('what names a deleted element opens, and the list of issues follows the workflow', async () => {
+  open_editor();
+  const workflow = (condition: unknown) => ({
+    ...{ id: 'w', type: 'PageLoaded', properties: { condition } },
+    actions: { 0: { id: 's', type: 'ShowElement', properties: { element_id: 'gone' } } },
+  });
+  const place = appquery
+    .app()
+    .json.child('mobile_views')
+    .child('you')
+    .child('workflows')
+    .child('w');
+  place.set(workflow({ type: 'Nowhere' }));
+  const [action] = await run_once(20, () => new_event(place)?.actions().to_array() ?? []);
+  expect(await run_once(20, () => action?.my_element()?.exists())).toBe(false);
+
+  const issues = async () => JSON.parse((await load('_index', 'issues_list', 'w')).data);
+  await expect.poll(issues).toEqual([{ id: 'w', message: 'Could not find Nowhere' }]);
+  place.set(workflow(true));
+  await expect.poll(issues).toEqual([]);
 });

@@ -3,7 +3,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import type { Choices, DropdownItem } from '@/lang/contracts/fields';
 import type { PluginField } from '@/lang/contracts/plugin_definition';
-import type { AuthorValue } from '@/lang/contracts/values';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { CustomState } from '@/lang/elements/CustomState';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
@@ -55,8 +55,10 @@ export interface DesignTab {
   responsive_mode_box?(): string;
   /** With what an element in the state that is being edited is evaluated. */
   get_state_eval_context?(): object;
-  allow_issue_indexer_runs?(): boolean;
+  /** Issues are looked for, which is so unless this says otherwise. */
   issue_checker_on?: boolean;
+  /** Whether there is time for that now. */
+  allow_issue_indexer_runs(): boolean;
 }
 
 /** With an error when nothing was made, else with the stored name of what was. */
@@ -130,6 +132,25 @@ export interface UndoStack {
 
 /** What the editor's page adds to the lib. */
 export interface EditorLib {
+  /**
+   * An index over the definition as it is edited, for computations. The shipped one knows nothing of
+   * what was made since: new pages aren't found by their names there.
+   */
+  derived: LibObject['derived'];
+  /** Where the app is published. */
+  app_domain(): string;
+  apptests: {
+    /** All that is wrong with an element or a workflow and what it holds, to be stored as JSON. */
+    check_issues(node: AppNode): object[];
+  };
+  /** Whether a field of the node applies, as the rows of its panel say. */
+  getChecker(node: AppNode, field: string): { condition(): boolean };
+  property_editor: {
+    /** Opens a tab of the panel. */
+    select_tab(tab: 'appearance' | 'transitions'): void;
+  };
+  /** The undo stack's record of what has which id. */
+  changes: { set_id_cache(place: { json: JSONNode; data: AuthorValue }): void };
   design_tab: DesignTab;
   /** Turned once the design tab is there. */
   design_tab_is_ready: Key;

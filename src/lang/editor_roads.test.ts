@@ -16,6 +16,7 @@ vi.hoisted(() => {
 });
 
 import { or_throw, set_global_lib } from '@/lib';
+import { run_once } from '@/u/shared/async/autorun';
 import { MakeKey, PromiseClass } from '@/u/shared/async/k_async';
 import { encode_key, load_data_from_server } from './editor_json_load';
 import { transaction_list, write } from './editor_json_write';
@@ -133,6 +134,29 @@ test('ids go on behind those of an imported definition', async () => {
     '500',
     1,
   ]);
+});
+
+test('an id waits for the server, also where a computation asks and the store was emptied', async () => {
+  const made = (appname: string) => {
+    const ids = vi.fn();
+    run_once(30, () => get_next_uid(appname)).then(ids);
+    return ids;
+  };
+  const reply = new PromiseClass<object>(undefined, 'the server');
+  answers.check_count = () => reply;
+  set_up_uids('waiting');
+  const first = made('waiting');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(first).not.toHaveBeenCalled();
+  reply.resolve({ editor_id: 7, id_counter: 42 });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(first).toHaveBeenCalledWith('AAu7');
+
+  localStorage.clear();
+  answers.check_count = () => ({ editor_id: 8, id_counter: 48 });
+  const later = [1, 2, 3].map(() => made('waiting'));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(later.map((ids) => ids.mock.lastCall?.[0])).toEqual(['AAv7', 'AAw7', 'ABA8']);
 });
 
 test('ids never come twice', async () => {

@@ -153,11 +153,11 @@ const to_count = (text: string | null | undefined): number | false => {
 export const get_raw_count = (appname: string): number | false =>
   to_count(localStorage.getItem(COUNT + appname));
 
-/** For computations: waits while the count is being fetched. */
+/** For computations: waits while the count is being fetched. Nobody may go on meanwhile, as with a 0. */
 export function get_count_or_wait(appname: string): number {
-  const count = stored_or_refreshed(appname);
-  ensure_ready(switch_of(appname));
-  return count || 0;
+  stored_or_refreshed(appname);
+  ensure_ready(switch_of(appname), false);
+  return get_raw_count(appname) || 0;
 }
 
 export function get_count_or_throw(appname: string): number {

@@ -14,10 +14,12 @@ import { FakeKey, WaitFor } from '@/u/shared/async/k_async';
 import { OwnerError } from '@/u/shared/errors';
 import { incremental_for_each } from '@/u/shared/incremental';
 import { on_native_app } from '@/u/shared/run_environment';
+import { panel } from './core_elements_utilities/element_rows';
 import { web_half_of_reusable } from './core_elements_utilities/web_layer';
 import { placement_fields } from './reusable/fields';
 import { is_offline_banner, lookups_in } from './reusable/lookups';
 import { CustomMissing, missing_custom_definition } from './reusable/missing_definition';
+import { placement_metadata, placement_rows } from './reusable/placement_rows';
 import { customParameterMessages, registerCustomParameterStates } from './shared/custom_parameters';
 
 /** The definition of a reusable element; of one that was deleted, what stands in its place. */
@@ -57,6 +59,9 @@ function build(custom_id: string): ElementDefinition {
     element_custom_states: () => definition.element_custom_states(),
     element_custom_state: (name) => definition.element_custom_state(name),
     field_names: placement_fields(definition, type),
+    ...panel,
+    _fields: (element) => placement_rows(definition, element),
+    _fields_metadata: (element) => placement_metadata(definition, element),
     styleable_properties: { greyout_color: false, greyout_blur: false },
     get_style_if_exists_transformer: () => () => definition.get_style_if_exists(),
     states_transformer: () => () => definition.states(),

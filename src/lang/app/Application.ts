@@ -1,5 +1,5 @@
-import type { AuthorValue } from '@/lang/contracts/values';
-import { or_throw } from '@/lib';
+import type { EditorLib } from '@/editor/host';
+import { type LibObject, or_throw } from '@/lib';
 
 /** An application known by its name alone. */
 export class Application {
@@ -13,6 +13,6 @@ export class Application {
   }
   /** The editor knows it. */
   domain(): string | null {
-    return (or_throw() as AuthorValue).app_domain();
+    return (or_throw() as LibObject & EditorLib).app_domain();
   }
 }

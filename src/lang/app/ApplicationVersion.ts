@@ -81,26 +81,25 @@ export class ApplicationVersion extends AppOperations {
     return id ? create('CustomDefinition', this.json.by_id(id)) : null;
   }
   custom_definitions(filter?: NodeFilter): EnhancedArray<CustomDefinition> {
-    return this.children_of(
-      'element_definitions',
-      (json) => create('CustomDefinition', json),
-      filter,
-    );
+    return this.roots_of('element_definitions', (json) => create('CustomDefinition', json), filter);
   }
   get_custom_by_name(name: string): CustomDefinition | null {
     const table: Record<string, { id: string }> = this.derived('CustomByNameV2');
     return this.custom_definition(own(table, name)?.id);
   }
   global_elements(filter?: NodeFilter): EnhancedArray<GlobalElement> {
-    return this.children_of('global_elements', (json) => create('GlobalElement', json), filter);
+    return this.roots_of('global_elements', (json) => create('GlobalElement', json), filter);
   }
-  private children_of<T>(
+  private roots_of<T>(
     place: string,
     make: (json: JSONNode) => T,
     filter?: NodeFilter,
   ): EnhancedArray<T> {
-    const children = this.json.child(place).children();
-    return filter_array(filter, children.map(make));
+    const stored = this.json
+      .child(place)
+      .children()
+      .filter((json) => json.child('id').exists());
+    return filter_array(filter, stored.map(make));
   }
 
   // Whatever has an id
@@ -180,7 +179,8 @@ export class ApplicationVersion extends AppOperations {
     return create('OptionSet', this.json.child('option_sets').child(name));
   }
   option_sets(filter?: NodeFilter, skip_deleted = false): EnhancedArray<OptionSet> {
-    const sets = this.children_of('option_sets', (json) => create('OptionSet', json)).to_array();
+    const stored = this.json.child('option_sets').children();
+    const sets = stored.map((json) => create('OptionSet', json));
     return filter_array(filter, skip_deleted ? sets.filter((set) => !set.deleted()) : sets);
   }
   /** It does not exist when the app has no style of that name. */
@@ -242,7 +242,7 @@ export class ApplicationVersion extends AppOperations {
   /** Mobile views too. */
   pages(filter?: NodeFilter): EnhancedArray<Page> {
     const roots = ['pages', 'mobile_views'].flatMap((place) =>
-      this.children_of(place, (json) => create('Page', json)).to_array(),
+      this.roots_of(place, (json) => create('Page', json)).to_array(),
     );
     return filter_array(filter, roots);
   }

@@ -79,6 +79,10 @@ export class IdNode extends Base {
     ensure_ready(key, false);
     return this;
   }
+  /** Whoever splits it may ask for what a colleague has deleted. */
+  override path(): string {
+    return this.node()?.path() ?? '';
+  }
   override _child(name: string | number): this {
     return (this.node()?._child(name) ?? EmptyJSON(this, null, `${this}child(${name})`)) as this;
   }

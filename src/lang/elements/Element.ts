@@ -1,7 +1,8 @@
-import { _use_issue_checker } from '@/core/core_elements/core_elements_utilities/element_helpers';
+import type { EditorLib } from '@/editor/host';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
+import { keep_issues } from '@/lang/issues_list';
 import { create } from '@/lang/nodes';
-import { or_throw } from '@/lib';
+import { type LibObject, or_throw } from '@/lib';
 import { get_app_plugins, get_plugin } from '@/services/shared/plugin_getter';
 import { autotop } from '@/u/shared/async/autorun';
 import { is_edit_mode } from '@/u/shared/run_environment';
@@ -33,8 +34,7 @@ export class Element extends GenericElement {
   // For the editor.
 
   maybe_register_issue_indexers(): void {
-    if (!is_edit_mode() || this.fake || !_use_issue_checker() || !this.is_top_level()) return;
-    if (this.app().can_run_issue_checker()) this.json.smart_cache('issues_indexer', index_issues);
+    if (is_edit_mode() && !this.fake && this.is_top_level()) keep_issues(this, as_element);
   }
 
   /** Keeps the element in order for as long as the author looks at its page. */
@@ -45,7 +45,7 @@ export class Element extends GenericElement {
         const root = this.root();
         // The first time that it runs, it has yet to be given back.
         if (!root) setTimeout(() => fixer.destroy(), 0);
-        else if (root.is_equal_to((or_throw() as AuthorValue).design_tab.get_root())) {
+        else if (root.is_equal_to((or_throw() as LibObject & EditorLib).design_tab.get_root())) {
           this.E.autofix_issues?.(this);
         }
       });
@@ -68,13 +68,4 @@ export class Element extends GenericElement {
   }
 }
 
-function index_issues(json: JSONNode): true {
-  (json as AuthorValue).register_indexer('issues_list', () => {
-    const { apptests, design_tab } = or_throw() as AuthorValue;
-    if (!design_tab.allow_issue_indexer_runs()) return undefined;
-    const element: Element = create('Element', json);
-    const id = element.id();
-    return id && [['issues_list', id], JSON.stringify(apptests.check_issues(element))];
-  });
-  return true;
-}
+const as_element = (json: JSONNode) => create('Element', json);

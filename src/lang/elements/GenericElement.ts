@@ -17,6 +17,7 @@ import {
   enhance_array,
   filter_array,
   from_raw_array,
+  has_type,
   type NodeFilter,
   new_element,
   new_event,
@@ -143,7 +144,7 @@ export class GenericElement extends ElementLayout {
   }
   elements(): Elements {
     const stored = this.json.child('elements').children();
-    return enhance_array(stored.filter((json) => json.exists()).map((json) => new_element(json)));
+    return enhance_array(stored.filter(has_type).map((json) => new_element(json)));
   }
   /** All elements below this one, parents first. */
   private descendants(): GenericElement[] {
@@ -228,7 +229,7 @@ export class GenericElement extends ElementLayout {
 
   /** The workflows stored with the node: those of a page or a reusable element. */
   events(): EnhancedArray<GenericEvent> {
-    const workflows = this.json.child('workflows').children();
+    const workflows = this.json.child('workflows').children().filter(has_type);
     return enhance_array(workflows.map((json) => new_event(json) as GenericEvent));
   }
   /** The workflows that run on an event of this element. */

@@ -3,6 +3,7 @@ import {
   get_short_display,
   get_states_from_raw_json,
 } from '@/core/core_elements/core_elements_utilities/element_helpers';
+import type { EditorLib } from '@/editor/host';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { EditorField, FieldNames, FieldsMetadata } from '@/lang/contracts/fields';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
@@ -16,7 +17,7 @@ import {
   HasProperties,
   new_element,
 } from '@/lang/nodes';
-import { or_throw } from '@/lib';
+import { type LibObject, or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { run_cache, run_cache_1_param } from '@/u/shared/cached';
 import { is_edit_mode } from '@/u/shared/run_environment';
@@ -166,7 +167,10 @@ export class Style extends HasProperties {
         value: this.raw(),
       });
       this.json.child('id').set(this.name(), { name: 'LegacyStyleChange' });
-      (or_throw() as AuthorValue).changes.set_id_cache({ json: this.json, data: this.raw() });
+      (or_throw() as LibObject & EditorLib).changes.set_id_cache({
+        json: this.json,
+        data: this.raw(),
+      });
     }
     return new_element(this.json, true);
   }

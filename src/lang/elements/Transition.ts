@@ -1,8 +1,9 @@
+import type { EditorLib } from '@/editor/host';
 import type { FieldNames } from '@/lang/contracts/fields';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { holder } from '@/lang/holder';
 import { type AppNode, HasProperties, new_element } from '@/lang/nodes';
-import { or_throw } from '@/lib';
+import { type LibObject, or_throw } from '@/lib';
 import * as logger from '@/logger';
 
 const default_transition = { duration: 200, fn: 'ease' };
@@ -71,7 +72,7 @@ export class Transition extends HasProperties {
   }
   find_in_editor(_flag: boolean, callback: () => void, option?: AuthorValue): void {
     const element = this.context_element();
-    const { property_editor } = or_throw() as AuthorValue;
+    const { property_editor } = or_throw() as LibObject & EditorLib;
     element.find_in_editor_raw(option);
     const is_responsive = element.root()?.get_responsive_version() > 0;
     property_editor.select_tab(is_responsive ? 'appearance' : 'transitions');

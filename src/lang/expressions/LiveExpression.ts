@@ -1,7 +1,8 @@
+import type { EditorLib } from '@/editor/host';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { type EnhancedArray, new_expression } from '@/lang/nodes';
-import { or_throw } from '@/lib';
+import { type LibObject, or_throw } from '@/lib';
 import { Expression, type Report } from './Expression';
 
 /** Gives a node's static property by name. */
@@ -59,7 +60,7 @@ export abstract class LiveExpression extends Expression {
   _find_used_properties(): EnhancedArray<Expression> {
     const properties = this.properties() as EnhancedArray<Expression>;
     if (this.get_spot() !== 'SlidableAtom') return properties;
-    const { getChecker } = or_throw() as AuthorValue;
+    const { getChecker } = or_throw() as LibObject & EditorLib;
     return properties.filter((node) => getChecker(this, node.node_name()).condition());
   }
 }

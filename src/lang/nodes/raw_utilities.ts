@@ -71,6 +71,9 @@ export function from_raw_array(
   return enhance_array(found.map((node) => make(node.place(), node.owner?.())));
 }
 
+/** What is deleted while a colleague changes a part of it leaves a rest, which has none. */
+export const has_type = (json: JSONNode): boolean => json.text('type') !== null;
+
 export function make_filter(filter: NodeFilter): Predicate {
   if (typeof filter === 'function') return filter;
   if (!filter) return () => true;

@@ -1,10 +1,11 @@
 import { STATIC_TYPE_PREFIX } from '@/constants/app_json';
+import type { EditorLib } from '@/editor/host';
 import type { DropdownItem } from '@/lang/contracts/fields';
-import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
+import type { JSONNode } from '@/lang/contracts/values';
 import { VirtualJSON } from '@/lang/json';
 import { static_type } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
-import { or_throw } from '@/lib';
+import { type LibObject, or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';
 import { CustomType, type DefaultField } from './CustomType';
 
@@ -68,7 +69,7 @@ export class StaticType extends CustomType {
     return this.table().map(([name, { display, value }]) => ({ name, value, display }));
   }
   protected override own_choices(): DropdownItem[] {
-    const { Option } = (or_throw() as AuthorValue).sets;
+    const { Option } = (or_throw() as LibObject & EditorLib).sets;
     return this.table().map(([name, { display }]) => new Option(display, name));
   }
   built_in_fields(): Record<string, { type: string | null; caption: string }> {

@@ -56,7 +56,11 @@ export class API extends AppNode {
 
   events(filter?: NodeFilter): EnhancedArray<APIEventObject> {
     const events = this.json.children().map((json) => new_event(json) as APIEventObject);
-    return filter_array(filter, events);
+    // What is deleted while a colleague changes a part of it leaves a rest without an id.
+    return filter_array(
+      filter,
+      events.filter((event) => event.exists()),
+    );
   }
   find_events(filter?: NodeFilter): EnhancedArray<APIEventObject> {
     return this.events(filter);

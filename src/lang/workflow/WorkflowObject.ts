@@ -7,6 +7,7 @@ import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import type { Expression } from '@/lang/expressions/Expression';
+import { keep_issues } from '@/lang/issues_list';
 import { list_type } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import {
@@ -17,6 +18,7 @@ import {
   HasID,
   type NodeFilter,
   new_element,
+  new_event,
   new_expression,
   to_raw,
 } from '@/lang/nodes';
@@ -115,6 +117,7 @@ export class GenericEvent extends WorkflowObject {
     if (this.E.fields && !this.E.field_names) {
       throw new UnexpectedError(`missing field_names for ${type}`);
     }
+    if (!this.is_api_event()) keep_issues(this, new_event);
   }
 
   /** Begins to wait for the event. What it gives ends that. */

@@ -12,6 +12,7 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Style } from '@/lang/elements/Style';
 import { is } from '@/lang/nodes';
 import { own } from '@/u/shared/k_object';
+import { shared_metadata, shared_rows } from './shared_rows';
 import { visibility_metadata, visibility_property } from './visibility_rows';
 
 /* What the editor's panels offer for every element, around what its own type has. */
@@ -45,8 +46,20 @@ export function element_rows(
     ? [...margin_label, ...margin_fields(node), disabled_margin_top_label]
     : [];
   const visibility = has(definition, 'is_visible') ? visibility_property(node) : [];
-  return [...at_head, ...of_type, ...margins, ...visibility];
+  const shared = shared_rows(definition, node, of_type);
+  return [...at_head, ...of_type, ...shared, ...margins, ...visibility];
 }
+
+/** Of a type's definition. One that begins with that of another type has rows of its own. */
+export const panel: Pick<ElementDefinition, 'fields' | 'get_field_metadata'> &
+  ThisType<ElementDefinition> = {
+  fields(node, flag) {
+    return element_rows(this, node, flag);
+  },
+  get_field_metadata(node) {
+    return element_metadata(this, node);
+  },
+};
 
 export function element_metadata(
   definition: ElementDefinition,
@@ -56,6 +69,7 @@ export function element_metadata(
   if (!is_element(node)) return of_type ?? {};
   return {
     ...of_type,
+    ...shared_metadata(definition, node, of_type),
     ...(has(definition, 'margin_top') && margin_fields_metadata(node)),
     ...(has(definition, 'is_visible') && visibility_metadata(node)),
   };

@@ -3,7 +3,7 @@ import { add_event } from '@/core/core_events/event_element_mapping';
 import type { ElementInstance } from '@/core/element_instance';
 import { register_style_property } from '@/core/style_properties';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
-import type { EditorField, FieldRecord, FieldsMetadata } from '@/lang/contracts/fields';
+import type { FieldRecord } from '@/lang/contracts/fields';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -14,7 +14,7 @@ import { wrap_core_element } from './core_element_wrapping';
 import { edit_controls } from './edit_controls';
 import { add_get_data_messages } from './element_messages';
 import { registered_elements } from './element_registry';
-import { element_metadata, element_rows } from './element_rows';
+import { panel } from './element_rows';
 import { register_group_data } from './element_utils';
 import { follow_visibility, visibility_field_names } from './visibility';
 import { complete_for_web, web_half } from './web_layer';
@@ -76,8 +76,7 @@ export function transform_element(type: string, definition: ElementDefinition): 
     definition[member] = followed_by_own(lists[member], definition[member]);
   }
   definition.add_specific_messages = add_specific_messages(definition);
-  definition.fields = fields;
-  definition.get_field_metadata = get_field_metadata;
+  Object.assign(definition, panel);
   definition.answers = {
     add_tab_index,
     scroll_to_self,
@@ -85,14 +84,6 @@ export function transform_element(type: string, definition: ElementDefinition): 
     ...definition.answers,
   };
   return definition;
-}
-
-// The definition of a reusable element begins with that of another type, whose rows it has not.
-function fields(this: ElementDefinition, element: AuthorValue, flag?: boolean): EditorField[] {
-  return element_rows(this, element, flag);
-}
-function get_field_metadata(this: ElementDefinition, element: AuthorValue): FieldsMetadata {
-  return element_metadata(this, element);
 }
 
 function add_tab_index(instance: ElementInstance, value: AuthorValue): void {
