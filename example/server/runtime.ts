@@ -10,7 +10,7 @@ const world = () => ({
   ...{ console, crypto, performance, structuredClone, queueMicrotask, AbortController },
   ...{ setTimeout, clearTimeout, setInterval, clearInterval },
   ...{ TextDecoder, TextEncoder, URL, URLSearchParams },
-  ...{ fetch, Blob, FormData, Request, Response, ReadableStream },
+  ...{ fetch, Blob, FormData, Headers, Request, Response, ReadableStream, Buffer },
 });
 
 const entry = join(import.meta.dirname, 'workflows/index.ts');

@@ -188,7 +188,7 @@ const refused: WorkflowCallOutcome = {
 };
 
 /** The page that the phone or the browser shows, as its requests name it. */
-function page_of({ headers }: Request): string | undefined {
+export function page_of({ headers }: Request): string | undefined {
   try {
     return decodeURI(headers.get('x-kestro-r') ?? '');
   } catch {

@@ -10,7 +10,7 @@ import { handle_request_failures } from '@/shared/external_api_utilities';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
 import { startServer } from '../../example/server/server.ts';
-import { http_request } from '../../example/server/workflows/http_request.ts';
+import { http_client } from '../../example/server/workflows/http_request.ts';
 import { lib_of } from '../../test/lib';
 import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
 import { Authenticator, Call, Service } from '.';
@@ -66,6 +66,8 @@ test.each<[string, CallRequest, string, string]>([
   expect(sent.headers.get('x-signed')).toContain('/outside');
   expect(await sent.text()).toBe(method === 'POST' ? '{"q":0.3}' : '');
 });
+
+const http_request = http_client();
 
 test('what has nothing to send gives nothing, its results, or a word for the user', async () => {
   const stop = (more: object) => ({ build: () => ({ dont_do_call: true, ...more }) });

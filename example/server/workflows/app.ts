@@ -20,8 +20,9 @@ import { translation_data } from '../../app/texts.ts';
 import { call_host_over } from './call_host.ts';
 import { SeenDB } from './databases.ts';
 import type { Host, Wire } from './host.ts';
-import { http_request } from './http_request.ts';
+import { http_client } from './http_request.ts';
 import { make_call } from './make_call.ts';
+import { hosts_in } from './reach.ts';
 import { Waits } from './waiting.ts';
 
 /** For whom and on which data the present step runs. */
@@ -41,6 +42,7 @@ export const make_run = (host: Host, time_zone: string, page_url?: string): Run 
 const texts: Record<string, AuthorValue> = translation_data;
 
 let logs_to: Host | undefined;
+let ask_service: HttpClient;
 
 /** These run a custom workflow in its own right: all others run it as a part of theirs. */
 const LATER = ['ScheduleCustom', 'TriggerCustomOnChange'];
@@ -58,6 +60,7 @@ export function open_app(definition: Definition, storage?: Wire): ApplicationVer
   });
   const { appjson, kestro_run_derived, plugins } = ship(definition, true);
   globalThis.plugins = plugins;
+  ask_service = http_client(hosts_in(JSON.stringify(definition)));
   const { _id, app_version } = appjson;
   const app = make_run_app(appjson, _id, app_version);
   register_logger({ log: (level, message, data) => logs_to?.log(level, message ?? '', data) });
@@ -82,7 +85,7 @@ export function open_app(definition: Definition, storage?: Wire): ApplicationVer
         own(own(own(texts, of) as AuthorValue, section) as AuthorValue, key) || undefined;
       return translated(spoken) ?? translated('en_us') ?? NO_TRANSLATION;
     },
-    http_request,
+    http_request: ask_service,
     call_host: storage && call_host_over(storage, _id),
     make_call: () => {
       throw new UnexpectedError('A call needs a run');
@@ -107,7 +110,7 @@ export function within<T>(run: Run, fn: () => T): T {
   const members = {
     in_own_run,
     http_request: ((request, on_chunk) =>
-      in_own_run(http_request(request, on_chunk))) satisfies HttpClient,
+      in_own_run(ask_service(request, on_chunk))) satisfies HttpClient,
     // What is unique has to be so among all things.
     db_instance: () => (or_throw().ignore_privacy_rules() ? db.whole : db),
     current_user: () => db.get(host.user_id() ?? 'no_user'),

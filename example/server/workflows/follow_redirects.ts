@@ -1,4 +1,4 @@
-type Send = (url: string, init: RequestInit) => Promise<Response>;
+export type Send = (url: string, init: RequestInit) => Promise<Response>;
 
 const MOST_REDIRECTS = 20;
 
@@ -11,6 +11,7 @@ export async function follow_redirects(
   send: Send,
   url: string,
   init: RequestInit,
+  send_elsewhere: Send,
 ): Promise<Response> {
   let request: RequestInit = { ...init, redirect: 'manual' };
   let send_to = send;
@@ -27,7 +28,7 @@ export async function follow_redirects(
     if (!is_same_service(address, next)) {
       if (request.body != null) return reply;
       request = { ...request, headers: only(request.headers, (name) => /^accept\b/.test(name)) };
-      send_to = fetch;
+      send_to = send_elsewhere;
     }
     await reply.body?.cancel();
     address = next;

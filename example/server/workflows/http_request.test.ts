@@ -3,10 +3,13 @@ import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import type { TLSSocket } from 'node:tls';
+import { gzipSync } from 'node:zlib';
 import { afterAll, expect, test, vi } from 'vitest';
 import { certificate } from '../certificate.ts';
-import { http_request } from './http_request.ts';
+import { http_client } from './http_request.ts';
+import { hosts_in } from './reach.ts';
 
+const http_request = http_client();
 const host = '127.0.0.1';
 const own = await certificate(host);
 const server = createServer(
@@ -36,19 +39,52 @@ test('a service is shown the certificate that its calls name', async () => {
   vi.unstubAllEnvs();
 });
 
+/** A plain service that redirects and packs as it is asked to. */
+async function start() {
+  const seen: string[] = [];
+  const service = create_plain_server(async (request, reply) => {
+    const { method, url = '', headers } = request;
+    seen.push([method, headers['x-key'], headers.accept, await text(request)].join(' '));
+    const { status, to, zeros } = Object.fromEntries(new URL(url, 'http://a').searchParams);
+    if (zeros) {
+      reply.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync(Buffer.alloc(+zeros)));
+    } else reply.writeHead(Number(status ?? 200), to ? { location: to } : {}).end('reached');
+  });
+  await new Promise<void>((resolve) => service.listen(0, host, resolve));
+  afterAll(() => service.close());
+  const { port } = service.address() as AddressInfo;
+  return { seen, port, url: `http://${host}:${port}/` };
+}
+
+test('a small reply that unpacks into a huge one is cut off, and not asked for again', async () => {
+  const { url, seen } = await start();
+  const ask = (zeros: number) => http_request({ url, qs: { zeros }, max_retries: 2 });
+  expect(await ask(1_000_000)).toMatchObject({ statusCode: 200 });
+  expect(await ask(200_000_000)).toMatchObject({ statusCode: 0, code: 'EFBIG' });
+  expect(seen).toHaveLength(2);
+});
+
+test('a user who chooses the address reads nothing in the server’s own network', async () => {
+  const [named, other] = [await start(), await start()];
+  const ask_for_user = http_client(
+    hosts_in(JSON.stringify({ url: `${named.url}[page]`, x: 'db' })),
+  );
+  const ask = async (url: string) => (await ask_for_user({ url })).statusCode;
+  expect(await ask(named.url)).toBe(200);
+  for (const spelled of [host, '2130706433', '0x7f.1', '[::ffff:7f00:1]', 'localhost']) {
+    expect([spelled, await ask(`http://${spelled}:${other.port}/`)]).toEqual([spelled, 0]);
+  }
+  expect(await ask(`${named.url}?${new URLSearchParams({ status: '302', to: other.url })}`)).toBe(
+    0,
+  );
+  expect(other.seen).toEqual([]);
+  // The app keeps its files there.
+  expect(await ask(`http://localhost:${other.port}/storage/a/letter.pdf`)).toBe(200);
+  expect(await ask(`http://localhost:${other.port}/storage/../devices`)).toBe(0);
+  expect(hosts_in('{"type":"db"}')(new URL('http://db/'))).toBe(false);
+});
+
 test('keys of a service go with its redirects, but to no other host', async () => {
-  const start = async () => {
-    const seen: string[] = [];
-    const service = create_plain_server(async (request, reply) => {
-      const { method, url = '', headers } = request;
-      seen.push([method, headers['x-key'], headers.accept, await text(request)].join(' '));
-      const { status, to } = Object.fromEntries(new URL(url, 'http://a').searchParams);
-      reply.writeHead(Number(status ?? 200), to ? { location: to } : {}).end('reached');
-    });
-    await new Promise<void>((resolve) => service.listen(0, host, resolve));
-    afterAll(() => service.close());
-    return { seen, url: `http://${host}:${(service.address() as AddressInfo).port}/` };
-  };
   const [own_service, other] = [await start(), await start()];
   const ask = async (status: number, to: string, method: string) => {
     const { statusCode } = await http_request({

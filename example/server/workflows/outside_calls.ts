@@ -27,12 +27,12 @@ import { refuse_calls_in_lists } from './told_lists.ts';
  * use the app's keys otherwise for requests of his own.
  */
 export async function call_outside(
-  request: ProxyCallRequest,
+  request: ProxyCallRequest & { page_url?: string },
   host: Host,
   stream?: CallStream,
 ): Promise<ProxyCallReply> {
   refuse_calls_in_lists(request);
-  const run = make_run(host, request.timezone_string);
+  const run = make_run(host, request.timezone_string, request.page_url);
   const wait = <T>(fn: () => T) =>
     run.waits.until_ready(
       () => within(run, fn),

@@ -9,7 +9,7 @@ import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import { or_throw } from '@/lib';
 import { register_plugin } from '@/services/shared/plugin_registry';
 import { PromiseClass } from '@/u/shared/async/k_async';
-import { http_request } from '../../../example/server/workflows/http_request.ts';
+import { http_client } from '../../../example/server/workflows/http_request.ts';
 import { start_login_provider } from '../../../test/login_provider.ts';
 import { open_world } from '../../../test/world.ts';
 import { Call, Service } from '..';
@@ -55,7 +55,7 @@ beforeEach(() => {
   provider.seen.length = 0;
   open_world({
     lib: {
-      ...{ http_request, call_host, bad_values_in_logs: [] },
+      ...{ http_request: http_client(), call_host, bad_values_in_logs: [] },
       make_call: () => ({ ret: null, properties: {} }),
       appname: () => 'test-app',
       current_user: () => ({
