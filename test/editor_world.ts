@@ -4,6 +4,7 @@ import { vi } from 'vitest';
 import { type Change, EditedVersion } from '../example/server/edited_version.ts';
 import { value_at } from '../example/server/editor_places.ts';
 import type { EditorNode } from '../src/lang/editor_json/node.ts';
+import { get_or_make } from '../src/u/shared/get_or_make.ts';
 import { lib_of } from './lib.ts';
 
 const entries = new Map<string, string>();
@@ -13,6 +14,11 @@ const localStorage = {
 };
 const page = { MessagePanel() {}, alert() {}, localStorage, kestro_bundle_name: 'edit' };
 Object.assign(globalThis, { window: globalThis, ...page });
+
+/** 0 stands for no answer. */
+interface Failure {
+  statusCode: number;
+}
 
 type Notice = (notice: { message: string; version: number }) => void;
 
@@ -37,11 +43,16 @@ export class MemoryServer {
     intent?: object;
     changelog_data?: object;
   }[] = [];
+  readonly refused: { body: unknown }[] = [];
   delay: (what: string) => number = () => 10;
+  /** What becomes of a request to write: a reply may be lost, a server down, the change refused. */
+  write_ends: () => 'well' | 'lost' | 'down' | 'refused' = () => 'well';
   /** Whether the editor has to load the places of a record one by one. */
   comes_by_key: () => boolean = () => false;
   fails: (what: string) => boolean = () => false;
   private readonly watchers: Notice[] = [];
+  /** By the names of their requests: what was changed once isn't changed again. */
+  private readonly answers = new Map<string, unknown>();
 
   constructor(appname: string, stored: object) {
     this.appname = appname;
@@ -60,15 +71,26 @@ export class MemoryServer {
     }
   }
 
-  request(address: string, body: unknown, done: (error?: Error, reply?: unknown) => void): void {
+  request(
+    address: string,
+    body: unknown,
+    done: (failure?: Failure, reply?: unknown) => void,
+    name = '',
+  ): void {
     const [, what = '', ...rest] = address.slice('server://'.length).split('/');
     this.asked.push(what);
     const sent = JSON.stringify(body ?? {});
     setTimeout(() => {
-      const fails = this.fails(what);
-      const reply = fails ? '' : JSON.stringify(this.answer(what, rest, JSON.parse(sent)));
+      const end = what === 'write' ? this.write_ends() : 'well';
+      const fails = this.fails(what) || end === 'down' || end === 'refused';
+      if (end === 'refused') this.refused.push(...JSON.parse(sent).changes);
+      const answer = () => this.answer(what, rest, JSON.parse(sent));
+      const reply = fails
+        ? ''
+        : JSON.stringify(name ? get_or_make(this.answers, name, answer) : answer());
+      const failure = { statusCode: end === 'refused' ? 403 : end === 'down' ? 500 : 0 };
       setTimeout(
-        () => (fails ? done(new Error('Told to fail')) : done(undefined, JSON.parse(reply))),
+        () => (fails || end === 'lost' ? done(failure) : done(undefined, JSON.parse(reply))),
         this.delay(what),
       );
     }, this.delay(what));
@@ -127,6 +149,7 @@ export async function open_browser(): Promise<Editor> {
   const { set_global_lib } = await import('../src/lib.ts');
   const { register_logger } = await import('../src/logger.ts');
   const { MakeKey, PromiseClass } = await import('../src/u/shared/async/k_async.ts');
+  const { UnexpectedError } = await import('../src/u/shared/errors.ts');
   const tree = await import('../src/lang/editor_json.ts');
   const core = await import('../src/u/shared/async/autorun.ts');
 
@@ -134,14 +157,21 @@ export async function open_browser(): Promise<Editor> {
     uri: string,
     body?: unknown,
     callback?: (error: unknown, reply?: never) => void,
+    options?: { fiber_id?: string },
   ) {
     const reply = new PromiseClass<never>(undefined, uri);
     if (callback) reply.callback(callback);
     const appname = (body as { appname?: string })?.appname ?? uri.split('/')[4] ?? '';
     servers
       .get(appname)
-      ?.request(uri, body, (error, value) =>
-        error ? reply.reject(error) : reply.resolve(value as never),
+      ?.request(
+        uri,
+        body,
+        (failure, value) =>
+          failure
+            ? reply.reject(new UnexpectedError('Told to fail', { ...failure }))
+            : reply.resolve(value as never),
+        options?.fiber_id,
       );
     return reply;
   }

@@ -83,6 +83,9 @@ async function play(seed: number): Promise<unknown[]> {
   server.delay = () => dice.below(dice.happens(0.1) ? slowness * 3 : slowness);
   server.comes_by_key = () => dice.happens(0.2);
   server.fails = (what) => what === 'changes' && dice.happens(0.1);
+  const trouble = dice.one_of([0, 0.1, 0.5]);
+  server.write_ends = () =>
+    dice.happens(trouble) ? dice.one_of(['lost', 'down', 'refused'] as const) : 'well';
   const roots = browsers.map((browser) => browser.open(server));
   const seen: unknown[][] = [];
 
@@ -122,6 +125,8 @@ async function play(seed: number): Promise<unknown[]> {
   }
   await vi.advanceTimersByTimeAsync(600_000);
   server.fails = () => false;
+  server.write_ends = () => 'well';
+  await vi.advanceTimersByTimeAsync(600_000);
   for (const root of roots)
     for (const name of ['%p3', 'settings', 'x']) root._child(name).ensure_loading();
   await vi.advanceTimersByTimeAsync(600_000);
@@ -134,7 +139,7 @@ async function play(seed: number): Promise<unknown[]> {
       wrong.push([node._path(), 'was read as', raw, scalar, names, 'and is', ...now]);
     }
   }
-  const saved = new Set(server.written.map(({ body }) => body));
+  const saved = new Set([...server.written, ...server.refused].map(({ body }) => body));
   for (const note of notes) if (!saved.has(note)) wrong.push([note, 'was never saved']);
   for (const [at, { tree }] of browsers.entries()) {
     if (!tree.get_stable_list().is_turned()) wrong.push([at, 'is not stable']);

@@ -109,21 +109,50 @@ test('a place comes with the one above it, and the whole definition never', asyn
   ]);
 });
 
-test('an edit that can not be saved stays on the screen, and its author is told once', async () => {
-  await open({ settings: { a: 1 } });
-  const alert = vi.spyOn(globalThis, 'alert').mockReturnValue();
-  server.fails = (what) => what === 'write';
+test('what gets no answer is saved as soon as it can be, in its order and once', async () => {
+  await open({ settings: { a: 1, b: 1 } });
+  const { savingStatus } = await import('@/editor/editor_signals');
+  const ends = ['lost', 'down', 'down'] as const;
+  const asked_at: number[] = [];
+  server.write_ends = () => ends[asked_at.push(Date.now()) - 1] ?? 'well';
   place('settings.a')._set(2);
-  await pass();
-  place('settings.a')._set(3);
-  await pass();
-  expect([alert.mock.calls.length, place('settings.a').get()]).toEqual([1, 3]);
-  expect(editor.tree.unsaved_writes.is_turned()).toBe(true);
-  // What a colleague writes there has nothing to wait for.
+  await pass(1.5);
+  place('settings.b')._set(2);
+  // The server has the edit: what a colleague writes there is newer.
   server.version.change(['settings', 'a'], 4);
   server.tell();
+  await pass(10);
+  expect([savingStatus(), editor.tree.unsaved_writes.is_turned()]).toEqual(['timeout', false]);
+  expect(place('settings').cache).toEqual({ a: 2, b: 2 });
   await pass();
-  expect(place('settings.a').get()).toBe(4);
+  const pauses = asked_at.map((time, at) => Math.round((time - (asked_at[at - 1] ?? time)) / 1000));
+  expect(pauses).toEqual([0, 1, 4, 9, 1]);
+  expect([savingStatus(), editor.tree.unsaved_writes.is_turned()]).toEqual(['saved', true]);
+  expect(server.written.map(({ body }) => body)).toEqual([2, 2]);
+  expect(place('settings').cache).toEqual({ a: 4, b: 2 });
+  expect(server.version.stored).toMatchObject({ settings: { a: 4, b: 2 } });
+});
+
+test('what the server refuses is taken back, but for later edits, and its author is told', async () => {
+  await open({ settings: { a: { x: 1 }, b: 1 } });
+  const alert = vi.spyOn(globalThis, 'alert').mockReturnValue();
+  const edit = async (end: 'refused' | 'well', ...edits: [path: string, value: unknown][]) => {
+    server.write_ends = () => end;
+    for (const [path, value] of edits) place(`settings.${path}`)._set(value);
+    await pass(1.015);
+  };
+  await edit('refused', ['a', { x: 2, y: 2 }], ['b', 2]);
+  await edit('well', ['a.z', 3]);
+  expect(place('settings').cache).toEqual({ a: { x: 1, z: 3 }, b: 1 });
+  await pass();
+  expect(server.version.stored).toMatchObject({ settings: { a: { x: 1, z: 3 }, b: 1 } });
+  expect(alert).toHaveBeenCalledTimes(1);
+  for (const told of [2, 2]) {
+    await edit('refused', ['b', 2]);
+    await pass();
+    expect([alert.mock.calls.length, place('settings.b').get()]).toEqual([told, 1]);
+  }
+  expect(editor.tree.unsaved_writes.is_turned()).toBe(true);
 });
 
 test('an edit tells the history of its version what it was, where that is kept', async () => {

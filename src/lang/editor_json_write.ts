@@ -4,7 +4,9 @@ import { editor_globals, editor_lib } from '@/editor/host';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { log } from '@/logger';
 import { MakeKeyList, WaitFor } from '@/u/shared/async/k_async';
+import { ensure_kestro_error, OfflineError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
+import { UUID } from '@/u/shared/ids';
 import { edit_mode_only } from '@/u/shared/run_environment';
 import { get_count_or_throw } from './editor_uid_counter';
 
@@ -35,6 +37,8 @@ const SEND_DELAY = 1000;
 const ENOUGH_CHARACTERS = 300_000;
 const SLOW_AFTER = 5000;
 const TOO_SLOW_AFTER = 10_000;
+/** Between two attempts. */
+const LONGEST_PAUSE = 60_000;
 
 /** While one of its keys is unturned, writes are gathered: they belong together and travel together. */
 export const transaction_list = MakeKeyList();
@@ -50,6 +54,8 @@ class Queue {
   private to_send: Waiting[][] = [];
   private cur_transaction: Waiting[] = [];
   private is_sending = false;
+  /** A request had to be repeated, and the author was told that his work is not saved. */
+  private is_behind = false;
 
   add(write: Write, done: Done): void {
     this.cur_transaction.push({ write, done });
@@ -81,19 +87,30 @@ class Queue {
       this.send_soon();
       return;
     }
-    const end_warning = warn_when_slow();
-    editor_lib().location.post<WriteReply>('server://appeditor/write', body, (error, reply) => {
-      end_warning();
+    const answer: Done = (error, reply) => {
       for (const { done } of writes) {
         try {
-          done(error ?? undefined, reply);
+          done(error, reply);
         } catch (failure) {
           log(failure);
         }
       }
       if (this.to_send.length) this.send_soon();
-      else this.is_sending = false;
-    });
+      else this.rest();
+    };
+    const repeat = () => {
+      this.is_behind = true;
+      setSavingStatus(SavingStatuses.TIMEOUT);
+    };
+    post(body, answer, repeat);
+  }
+
+  private rest(): void {
+    this.is_sending = false;
+    if (!this.is_behind) return;
+    this.is_behind = false;
+    setOverrideWarning(null);
+    setSavingStatus(SavingStatuses.SAVED);
   }
 
   /** Whole transactions, until there is enough for one request. */
@@ -106,6 +123,36 @@ class Queue {
     }
     return taken;
   }
+}
+
+/**
+ * What may pass is sent again until there is an answer, and all later writes wait behind it. Its name stays
+ * the same: the server may have made the changes, and only the reply was lost.
+ */
+function post(body: object, done: Done, on_repeat: () => void, name = UUID(), failures = 0): void {
+  const end_warning = warn_when_slow();
+  const answer: Done = (error, reply) => {
+    end_warning();
+    if (error && may_pass(error)) {
+      log(error);
+      on_repeat();
+      const pause = Math.min((failures + 1) ** 2 * 1000, LONGEST_PAUSE);
+      setTimeout(() => post(body, done, on_repeat, name, failures + 1), pause);
+      return;
+    }
+    done(error ?? undefined, reply);
+  };
+  editor_lib().location.post<WriteReply>('server://appeditor/write', body, answer, {
+    fiber_id: name,
+  });
+}
+
+/** There was no answer, or none of a server in order. */
+function may_pass(failure: unknown): boolean {
+  const error = ensure_kestro_error(failure);
+  if (error instanceof OfflineError || error.message === 'Could not reach server') return true;
+  const { statusCode } = error.args as { statusCode?: number };
+  return statusCode !== undefined && !(statusCode >= 400 && statusCode < 500);
 }
 
 function request_body(writes: readonly Write[]) {

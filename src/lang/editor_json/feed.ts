@@ -186,6 +186,11 @@ export class Feed {
     return new Places(this.outgoing.keys()).meet(path);
   }
 
+  /** Whether an edit of this very place is without an answer. */
+  waits_at(path: string): boolean {
+    return !!this.outgoing.get(path)?.some((edit) => edit.last_change === undefined);
+  }
+
   /** Forgets the edits that the feed has passed. */
   resolve(last_change: number): void {
     for (const [path, edits] of this.outgoing) {

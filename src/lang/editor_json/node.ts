@@ -12,6 +12,7 @@ import {
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { UUID } from '@/u/shared/ids';
+import { is_record } from '@/u/shared/k_object';
 import { report_broken } from '../editor_json_id_fixer';
 import { type Loaded, load_data_from_server } from '../editor_json_load';
 import { _is_uids_setup, handle_app_load_errors, set_up_uids } from '../editor_uid_counter';
@@ -208,6 +209,33 @@ export class EditorNode extends EditorJSONBase {
     });
     this.of_root().feed.forget_edits(this._path());
     return reloaded;
+  }
+
+  /** An edit of the place was refused: it is loaded anew, but for edits that still wait. */
+  take_back(failures = 0): void {
+    for (let node: EditorNode | null = this; node; node = node._parent) if (node.waits()) return;
+    this.give_up_value();
+    this.fetch(true, (error) => {
+      if (error) {
+        setTimeout(() => this.take_back(failures + 1), (failures + 1) ** 2 * 1000);
+        return;
+      }
+      this.run_indexers();
+      // What lies on the way to the place may have been made, or replaced, by the edit alone.
+      const { _parent: above } = this;
+      if (above !== this._root && is_record(above?.cache) && !Object.keys(above.cache).length) {
+        above?.take_back();
+      }
+    });
+  }
+  private waits(): boolean {
+    return this.of_root().feed.waits_at(this._path());
+  }
+  private give_up_value(): void {
+    if (this.waits()) return;
+    this._has_value = false;
+    this.load = undefined;
+    for (const child of this.made_children()) child.give_up_value();
   }
 
   // The feed

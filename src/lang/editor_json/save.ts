@@ -35,7 +35,11 @@ export function save(
       if (error) {
         root.cancel_change(path, id);
         report(error, node, value, metadata);
-      } else take_reply(root, path, id, reply);
+        load_anew_soon(node);
+      } else {
+        editor_lib().undostack.reported_error_saving = false;
+        take_reply(root, path, id, reply);
+      }
     } finally {
       pending.turn();
     }
@@ -54,7 +58,21 @@ function take_reply(root: EditorNode, path: string, id: string, response: WriteR
   if (count) update_count(root.appname(), count);
 }
 
-/** The author is told once. What he sees stays as he has made it. */
+const refused = new Set<EditorNode>();
+
+/** The author has to see what is stored. Of one request all writes are refused, so they go together. */
+function load_anew_soon(node: EditorNode): void {
+  if (!refused.size) {
+    queueMicrotask(() => {
+      const nodes = [...refused];
+      refused.clear();
+      for (const one of nodes) one.take_back();
+    });
+  }
+  refused.add(node);
+}
+
+/** The author is told once, and again when a save has succeeded since. */
 function report(
   error: unknown,
   node: EditorNode,

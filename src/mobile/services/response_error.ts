@@ -30,8 +30,8 @@ export function error_of_reply(
   if (!body?.error_class) return new UnexpectedError('unexpected server response', record);
   const error = from_json_client(body);
   if (error instanceof UnexpectedError) {
-    const { uri, request_data, method } = record;
-    error.extend({ uri, request_data, method });
+    const { uri, request_data, method, statusCode } = record;
+    error.extend({ uri, request_data, method, statusCode });
   }
   return error;
 }
