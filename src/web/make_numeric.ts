@@ -1,22 +1,62 @@
-import { or_throw } from '@/lib';
+/** As far as it is typed, in whichever notation: "1,234.5" and "1.234,5" alike. */
+const number_so_far = /^-?\d*(?:([.,])\d{2,3}(?:\1\d{2,3})*)?[.,]?\d*$/;
 
-/** Lets nothing but a number into the field. Of what is pasted it takes what belongs to one. */
-export function make_numeric(field: HTMLInputElement, is_integer = false): void {
-  const separator = is_integer ? '' : or_throw().locale().decimal_separator;
-  const foreign = new RegExp(`[^\\d${separator && `\\${separator}`}-]`, 'g');
-  const number = new RegExp(`^-?\\d*${separator && `(\\${separator}\\d*)?`}$`);
+/** What belongs to a number, of what somebody types or pastes: "about −1 200,50 €". */
+const signs_of_number = (text: string): string =>
+  text.replaceAll('\u2212', '-').replace(/[^\d.,-]/g, '');
+
+/** Blanks in place of what only shows how a number is meant: its groups, and what stands beside it. */
+function without_format(text: string, decimal_separator: string): string {
+  const decimal = text.lastIndexOf(decimal_separator);
+  const has_decimals = decimal > text.search(/\d/);
+  return text.replace(/\D/g, (sign, at) => {
+    const belongs = at === 0 ? sign === '-' : has_decimals && at === decimal;
+    return belongs ? sign : ' ';
+  });
+}
+
+const tight = (text: string): string => text.replaceAll(' ', '');
+
+/**
+ * Lets nothing but a number into the field, which its user writes as he likes. Gives what shows a
+ * formatted one there: its format goes as soon as somebody edits it, so that it can't be in his way.
+ */
+export function make_numeric(
+  field: HTMLInputElement,
+  decimal_separator: string,
+): (text: string) => void {
+  let formatted = '';
+  /** What stood in the field before the edit, as long as that was. */
+  let edited = '';
+  const write = (before: string, after: string) => {
+    field.value = before + after;
+    field.setSelectionRange(before.length, before.length);
+  };
+
   field.addEventListener('beforeinput', (event) => {
     const { data } = event;
-    if (!data) return;
     const { value } = field;
-    const start = field.selectionStart ?? value.length;
-    const end = field.selectionEnd ?? value.length;
-    const taken = data.replace(foreign, '');
-    const is_number = number.test(value.slice(0, start) + taken + value.slice(end));
-    if (is_number && taken === data) return;
+    edited = value === formatted ? without_format(value, decimal_separator) : value;
+    if (!data) return;
+    const before = tight(edited.slice(0, field.selectionStart ?? value.length));
+    const after = tight(edited.slice(field.selectionEnd ?? value.length));
+    const taken = signs_of_number(data);
+    const is_number = number_so_far.test(before + taken + after);
+    if (is_number && taken === data && edited === value) return;
     event.preventDefault();
     if (!is_number || !taken) return;
-    field.setRangeText(taken, start, end, 'end');
+    write(before + taken, after);
     field.dispatchEvent(new Event('input', { bubbles: true }));
   });
+  field.addEventListener('input', (event) => {
+    const { inputType } = event as InputEvent;
+    if (!inputType?.startsWith('delete') || tight(edited) === edited) return;
+    const caret = field.selectionStart ?? field.value.length;
+    const rest = field.value.length - caret;
+    write(tight(edited.slice(0, caret)), tight(edited.slice(edited.length - rest)));
+  });
+  return (text) => {
+    formatted = text;
+    field.value = text;
+  };
 }

@@ -103,6 +103,28 @@ for (const type of ['Input', 'MultiLineInput']) {
   });
 }
 
+test('who only copies from a field takes nothing back that others write into it', async ({
+  page,
+  server,
+}) => {
+  write(server, 'Ann', 'likes tea');
+  const first = value('Search', { type_to_find: 'custom.person' }, { name: 'first_element' });
+  const bound = element('Input', 'note', { auto_binding: true, bind_field: 'note_text', ...size });
+  const shown = { group_type: 'custom.person', data_source: first };
+  const elements = [group('card', 200, shown, { elements: [bound] })];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })], user_types });
+  const note = page.locator('.Input');
+  await expect(note).toHaveValue('likes tea');
+  await note.focus();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Control+c');
+  write(server, 'Ann', 'likes coffee');
+  const notes = `db.find('custom.person', []).all().map((one) => one.child('note_text').get())`;
+  await expect.poll(() => read(page, notes)).toEqual(['likes coffee']);
+  await note.blur();
+  await expect(note).toHaveValue('likes coffee');
+});
+
 test('who closes a page in the middle of a word is asked to wait, and nothing is lost', async ({
   page,
   server,

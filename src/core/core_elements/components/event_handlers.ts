@@ -121,8 +121,9 @@ export function inputChangeKeyupHandlers(
   };
   for (const event of ['input', 'paste']) field.addEventListener(event, type);
   field.addEventListener('keydown', (event) => {
-    const { key } = event as KeyboardEvent;
-    if (WRITES.test(key)) type();
+    const { key, ctrlKey, metaKey } = event as KeyboardEvent;
+    // What a shortcut writes comes as input.
+    if (WRITES.test(key) && !ctrlKey && !metaKey) type();
     else if (key === 'Enter' && !is_multi_line(field)) field.blur();
   });
   field.addEventListener('focus', () => instance.state('is_focused', true));

@@ -15,7 +15,7 @@ export interface MaskOptions {
 
 interface MaskedField {
   value: string;
-  inputmask?: { unmaskedvalue(): string };
+  inputmask?: { unmaskedvalue(): string; isComplete(): boolean };
 }
 
 /** How a text input shows a value of its content format, and reads what is typed. */
@@ -145,6 +145,12 @@ class DateMask extends InputMask {
     return require_date_library()
       .tz([Number(yyyy), Number(mm) - 1, Number(dd)], zone)
       .toDate();
+  }
+  /** The field's mask would make the year 2600 of an unfinished "26". */
+  override get_val(field: MaskedField, options?: MaskOptions): AuthorValue {
+    const { inputmask } = field;
+    const is_unfinished = inputmask?.unmaskedvalue() && !inputmask.isComplete();
+    return is_unfinished ? this.parse_val(field.value, options) : super.get_val(field, options);
   }
   override is_valid_text(text: string): boolean {
     return mk_date(text) !== null;

@@ -6,7 +6,6 @@ import {
 } from '@/core/core_elements/shared/inputs';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { evaluate_property } from '@/lang/evaluation/element_eval';
 import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
@@ -15,6 +14,7 @@ import { use_masks } from '@/web/field_masks';
 import { flag_focus, follow_value } from '@/web/inputs';
 import { make_numeric } from '@/web/make_numeric';
 import { rate_password } from '@/web/password_meter';
+import { read_number, show_number } from './numbers';
 
 /*
  * What a field of one line does beside being drawn: by its component, or by the hooks of its type.
@@ -25,47 +25,20 @@ const format_of = (instance: ElementInstance): string =>
 const mask_of = (instance: ElementInstance): InputMask | undefined =>
   own<InputMask>(masks, format_of(instance));
 
-const has_decimals = (instance: ElementInstance): boolean =>
-  (instance.get_static_property('decimal_place') ?? -1) >= 0;
-
-/** Plain numbers are kept to digits, but otherwise written as their user likes. */
-export function usingInputMask(instance: ElementInstance): boolean {
-  const format = format_of(instance);
-  const is_grouped = !!instance.get_static_property('show_thousands');
-  if (format === 'int_number') return is_grouped;
-  if (format === 'float_number') return is_grouped || has_decimals(instance);
-  return !!mask_of(instance);
-}
+/** Numbers are formatted as soon as their user has left them, others while he types. */
+const is_number = (instance: ElementInstance): boolean => mask_of(instance)?.ktype === 'number';
 
 /** Reactive. */
 export function getInputMaskOptions(
   instance: ElementInstance,
 ): Record<string, unknown> & MaskOptions {
-  const format = format_of(instance);
-  const fixed = { digitsOptional: false, placeholder: '0' };
-  const is_grouped = !!instance.get_static_property('show_thousands');
   return {
     clearMaskOnLostFocus: true,
     showMaskOnHover: false,
     greedy: false,
     rightAlign: false,
     inputEventOnly: true,
-    ...(format === 'currency' && {
-      prefix: evaluate_property(instance, 'currency_symbol') ?? '',
-      ...(instance.get_static_property('always_show_decimals')
-        ? fixed
-        : { digitsOptional: true, placeholder: '' }),
-    }),
-    ...((format === 'float_number' || format === 'percentage') &&
-      has_decimals(instance) && {
-        ...fixed,
-        digits: instance.get_static_property('decimal_place'),
-        _radixDance: true,
-        inputEventOnly: false,
-      }),
-    ...(['float_number', 'int_number'].includes(format) &&
-      !is_grouped && { autoGroup: false, groupSeparator: '' }),
-    ...(is_datelike_format(format) && { timezone: get_timezone(instance) }),
+    ...(is_datelike_format(format_of(instance)) && { timezone: get_timezone(instance) }),
   };
 }
 
@@ -73,19 +46,17 @@ export function getInputMaskOptions(
 function text_of(instance: ElementInstance, value: AuthorValue): string {
   const format = format_of(instance);
   if (format === 'geographic_address') return ktypes.get(format).runmode_display(value) ?? '';
-  const mask = instance.run_mode() && usingInputMask(instance) && mask_of(instance);
-  if (mask) return mask.format_val(value, getInputMaskOptions(instance));
-  if (typeof value === 'number' && instance.run_mode()) {
-    if (format === 'int_number') return String(Math.trunc(value));
-    if (format === 'float_number') return or_throw().locale().format_decimal(value);
-  }
-  return value == null ? '' : String(value);
+  const mask = instance.run_mode() && mask_of(instance);
+  if (!mask) return value == null ? '' : String(value);
+  if (is_number(instance)) return show_number(instance, value);
+  return mask.format_val(value, getInputMaskOptions(instance));
 }
 
 /** The value of what stands in the field. */
 export function read_field(instance: ElementInstance, field: HTMLInputElement): AuthorValue {
   const mask = mask_of(instance);
   if (!mask) return format_input_content(instance, field.value);
+  if (is_number(instance)) return read_number(instance, mask, field.value);
   const timezone = instance.state('current_tz', undefined, true);
   return mask.get_val(field, is_datelike_format(format_of(instance)) ? { timezone } : undefined);
 }
@@ -102,17 +73,25 @@ export function show_placeholder(field: MaskedField, text: string): void {
 
 export function run_text_field(instance: ElementInstance, field: HTMLInputElement): void {
   flag_focus(field);
+  const write_number =
+    instance.run_mode() &&
+    is_number(instance) &&
+    make_numeric(field, or_throw().locale().decimal_separator);
   let last_zone: AuthorValue;
   follow_value(instance, {
-    // What somebody has typed stays as he wrote it, unless it now means another day.
+    // What somebody has typed stays as he wrote it, unless it now means another day. A number shows
+    // how it was understood.
     is_kept() {
+      if (write_number) return false;
       const zone = instance.state('current_tz');
       const is_same = zone === last_zone;
       last_zone = zone;
       return is_same && !!instance.state('has_been_changed');
     },
     write(value) {
-      field.value = text_of(instance, value);
+      const text = text_of(instance, value);
+      if (write_number) write_number(text);
+      else field.value = text;
     },
   });
   if (!instance.run_mode()) return;
@@ -121,7 +100,9 @@ export function run_text_field(instance: ElementInstance, field: HTMLInputElemen
     instance.autorun(() => void instance.state('current_tz', get_timezone(instance)));
   }
   if (format_of(instance) === 'password') follow_strength(instance, field);
-  control_typing(instance, field);
+  const mask = mask_of(instance);
+  if (write_number) field.inputMode ||= String(mask?.mask.inputmode ?? '');
+  else if (mask) apply_mask(instance, field, mask);
 }
 
 function follow_strength(instance: ElementInstance, field: HTMLInputElement): void {
@@ -134,25 +115,8 @@ function follow_strength(instance: ElementInstance, field: HTMLInputElement): vo
     field.addEventListener(event, () => void rate().catch(log));
 }
 
-function control_typing(instance: ElementInstance, field: HTMLInputElement): void {
-  const format = format_of(instance);
-  if (!usingInputMask(instance)) {
-    if (format === 'int_number' || format === 'float_number') {
-      make_numeric(field, format === 'int_number');
-    }
-    return;
-  }
-  const mask = mask_of(instance);
+function apply_mask(instance: ElementInstance, field: HTMLInputElement, mask: InputMask): void {
   instance.autorun(() => {
-    const library = use_masks();
-    if (!mask || !library) return;
-    library(mask.get_mask(getInputMaskOptions(instance))).mask(field);
-  });
-  if (!has_decimals(instance)) return;
-  instance.autorun(() => {
-    use_masks();
-    const clearMaskOnLostFocus = (instance.state('value') ?? '') === '';
-    const { inputmask } = field as MaskedField;
-    if (inputmask) Object.assign(inputmask.opts, { clearMaskOnLostFocus });
+    use_masks()?.(mask.get_mask(getInputMaskOptions(instance))).mask(field);
   });
 }
