@@ -7,6 +7,7 @@ import type { CallHost, CallRequest, LoginTokens } from '@/lang/contracts/servic
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import { or_throw } from '@/lib';
+import { register_logger } from '@/logger';
 import { register_plugin } from '@/services/shared/plugin_registry';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { http_client } from '../../../example/server/workflows/http_request.ts';
@@ -298,4 +299,80 @@ test('a user’s login is renewed once for all who wait; when that fails, he has
   await expect(asked_by(oauth)).rejects.toMatchObject({
     args: { display: 'Your login at Shop has ended. Please sign in there again.' },
   });
+});
+
+const oauth2 = (params: object = {}) =>
+  service_of(
+    new Oauth2({
+      ...{ generate_token_from_code_uri: `${provider.url}/token`, add_to_header: true },
+      ...{ token_param_name: 'access_token', ...params },
+    }),
+  );
+const oauth1 = () =>
+  service_of(
+    new Oauth1({
+      ...{ request_token_url: `${provider.url}/request_token`, data_type: 'querystring' },
+      access_token_url: `${provider.url}/access_token`,
+    }),
+  );
+/** What a workflow hears that sends its user to the provider; and the log, once he has left. */
+const sent_to_login = (oauth: Oauth2) =>
+  new Promise((_, reject) => {
+    register_logger({ log: (_level, message) => reject(new Error(message)) });
+    oauth.login({} as WorkflowRunContext, null, null, (error: unknown) => {
+      if (error !== 'aborted') reject(error);
+    });
+  });
+
+test.each<[what: string, login: () => unknown, told: string]>([
+  [
+    'has no address for it',
+    () => sent_to_login(oauth2()),
+    'could not find property authentication_url',
+  ],
+  [
+    'can’t open the browser',
+    () => sent_to_login(oauth2({ authentication_url: 'https://a.test' })),
+    'No browser',
+  ],
+  [
+    'is refused the code',
+    () => oauth2().get_oauth_user_data({ code: 'old' }),
+    'Error connecting to Shop (401)',
+  ],
+  [
+    'is not told who has signed in',
+    () => {
+      const access_token = 'token of nobody';
+      provider.end(access_token);
+      return oauth2().get_oauth_user_data_call().execute_async(null, {}, { access_token });
+    },
+    'Error connecting to Shop (401)',
+  ],
+  [
+    'may not begin one by OAuth 1',
+    () => {
+      keys.appid = 'unknown';
+      return oauth1().get_request_token('https://shop.test');
+    },
+    'Error connecting to Shop (401)',
+  ],
+  [
+    'has not begun the one that comes back',
+    () => oauth1().get_oauth_user_data({ oauth_token: 'other' }),
+    'The login is unknown, or took too long',
+  ],
+  [
+    'was not allowed anything by OAuth 1',
+    () => oauth1().get_oauth_user_data({ oauth_token: 'asks', oauth_verifier: 'denied' }),
+    'Error connecting to Shop (401)',
+  ],
+])('a workflow hears that a login has failed: the app %s', async (_, login, told) => {
+  kept.set('asks', 'for now');
+  vi.stubGlobal('isNativeRuntime', true);
+  const lib = or_throw() as AuthorValue;
+  lib.native_bridge = { oauthLogin: () => Promise.reject(new Error('No browser')) };
+  await expect((async () => login())()).rejects.toThrow(told);
+  keys.appid = 'app';
+  vi.unstubAllGlobals();
 });
