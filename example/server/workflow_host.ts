@@ -127,6 +127,7 @@ export function host_of(
       return accounts.use_token('new password', token)?.user_id ?? null;
     }),
 
+    url,
     link(page, token) {
       const name = page === 'reset_pw' ? 'reset' : 'token';
       return `${url()}/${page}?${name}=${token}`;

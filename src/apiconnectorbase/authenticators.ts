@@ -60,9 +60,6 @@ export class APIConnectorBaseSSLProtocol extends SSLProtocol {
   override _get_key(name: string): AuthorValue {
     return this._get_api()?.[name];
   }
-  override get_values_to_sanitize(): string[] {
-    return [this.get_key('key_file')];
-  }
 }
 
 export class APIConnectorBaseOauth2PWFlow extends Oauth2PWFlow {

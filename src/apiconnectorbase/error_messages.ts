@@ -1,7 +1,7 @@
 import { text_of } from '@/external/response_to_data';
 import type { CallReply } from '@/lang/contracts/service';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { escape as escape_markup } from '@/u/client/dom';
+import { forms_of } from '@/shared/secrets';
 import { escape_regex } from './regex_utilities';
 
 /**
@@ -27,14 +27,6 @@ export function get_error_message(
   }
   return `Error connecting to ${name}: expected a 2XX statusCode but got ${statusCode}`;
 }
-
-/** How a service may quote a secret: as it is, or as part of a page, of JSON or of an address. */
-const forms_of = (secret: string): string[] => [
-  secret,
-  escape_markup(secret),
-  JSON.stringify(secret).slice(1, -1),
-  encodeURIComponent(secret),
-];
 
 function hide(text: string, secrets: readonly unknown[]): string {
   const lengths = new Map<string, number>();

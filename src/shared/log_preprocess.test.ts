@@ -67,6 +67,24 @@ test('bad values are masked wherever they stand, also where a text writes them a
   expect(preprocess(JSON.stringify({ a: secrets[1] }), secrets)).toBe('{"a":"$&*****d\\""}');
 });
 
+test.each([
+  ['pass word/1', 'GET /?key=pass%20word%2F1&n=2', 'GET /?key=pa*****F1&n=2'],
+  ['pass word/1', 'key=pass+word%2F1', 'key=pa*****F1'],
+  ['pass"word', '<b>pass&quot;word</b>', '<b>pa*****rd</b>'],
+  ['Bearer 0123456789ab', 'No token 0123456789ab', 'No token 01*****ab'],
+  [`Basic ${btoa('me:secret-word')}`, 'me has no secret-word', 'me has no ***********'],
+])('%j is masked in "%s"', (secret, text, masked) => {
+  expect(preprocess(text, [secret])).toBe(masked);
+});
+
+test.each(['', 'a', 'me', 'you', 'a-longer-name'])(
+  'a password is masked in Basic, behind "%s"',
+  (name) => {
+    const quoted = `Who is Basic ${btoa(`${name}:secret-word`)}?`;
+    expect(preprocess(quoted, ['secret-word'])).toMatch(/^Who is Basic [\w=]*\*{5,}[\w=]*\?$/);
+  },
+);
+
 test('a secret that begins a longer one does not uncover the rest', () => {
   expect(preprocess('hunter2 hunter22-and-more', ['hunter2', 'hunter22-and-more'])).toBe(
     '******* hu*****re',

@@ -1,5 +1,7 @@
+import { decode, encode, fromUint8Array, isValid, toUint8Array } from 'js-base64';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { KestroError } from '@/u/shared/errors';
+import { escape_markup } from '@/u/shared/escape_markup';
 import { is_plain_record, is_record, json_parse } from '@/u/shared/k_object';
 
 /** In lower case. What stands under one of these keys never leaves in clear, at any depth. */
@@ -55,6 +57,53 @@ export function mask(secret: string): string {
   return `${secret.slice(0, 2)}*****${secret.slice(-2)}`;
 }
 
+/** So many bytes of a secret are found within Base64: fewer would be found by chance. */
+const LEAST_IN_BASE64 = 6;
+
+/** How a service may quote a secret: as it is, or as a part of a page, of JSON, of an address or a header. */
+export function forms_of(secret: string): string[] {
+  // Keys are entered as they stand in a header, too.
+  const [, scheme = '', bare = ''] = /^(\w+) +(\S{6,})$/.exec(secret) ?? [];
+  const pair = /^basic$/i.test(scheme) && isValid(bare) ? decode(bare) : '';
+  const texts = [secret, bare, pair, pair.slice(pair.indexOf(':') + 1)].filter(Boolean);
+  const forms = texts.flatMap((text) => [
+    text,
+    escape_markup(text),
+    JSON.stringify(text).slice(1, -1),
+    ...address_forms(text),
+    ...base64_forms(text),
+  ]);
+  return [...new Set(forms)];
+}
+
+function address_forms(text: string): string[] {
+  try {
+    const escaped = encodeURIComponent(text);
+    return [
+      escaped,
+      escaped.replaceAll('%20', '+'),
+      escaped.replace(/%../g, (one) => one.toLowerCase()),
+    ];
+  } catch {
+    // Half of a character has no such form.
+    return [];
+  }
+}
+
+/** Whatever stands around it: three bytes make four letters, so there are three ways to write it. */
+function base64_forms(text: string): string[] {
+  const bytes = toUint8Array(encode(text));
+  if (bytes.length < LEAST_IN_BASE64) return [];
+  return [0, 1, 2].flatMap((before) => {
+    const written = fromUint8Array(new Uint8Array([...new Uint8Array(before), ...bytes]));
+    const whole = written.slice(
+      Math.ceil((before * 4) / 3),
+      Math.floor(((before + bytes.length) * 4) / 3),
+    );
+    return [whole, whole.replaceAll('+', '-').replaceAll('/', '_')];
+  });
+}
+
 const COOKIE_LINES = /^(?:set-)?cookie:.*(?:\r?\n|$)/gim;
 const keys = [...UNLOGGABLE_KEYS].join('|');
 /** A line of request or reply headers. */
@@ -69,8 +118,8 @@ const JSON_MEMBERS = new RegExp(`("(?:${keys})"\\s*:\\s*"?)((?:[^"\\\\]|\\\\.)+)
  * bodies of requests and replies are logged as one text.
  */
 export function masker(secrets: readonly AuthorValue[]): (text: string) => string {
-  const known = secrets
-    .filter((secret) => typeof secret === 'string' && secret !== '')
+  const known = [...new Set(secrets)]
+    .flatMap((secret) => (typeof secret === 'string' && secret ? forms_of(secret) : []))
     // A short one that begins a longer one would uncover the rest of it.
     .sort((a, b) => b.length - a.length);
 

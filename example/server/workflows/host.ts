@@ -88,6 +88,8 @@ export interface Host extends SlowHost {
   /** The user who may have a new password, by the link that opened the app. */
   use_password_token(): string | null;
 
+  /** Where the server is: requests may name any host. */
+  url(): string;
   /** An address of the server that takes the token. */
   link(page: 'reset_pw' | 'confirm_email' | 'log_in', token: string): string;
   send(mail: Mail): void;

@@ -12,16 +12,34 @@ const provider = {
 };
 vi.mock('@/services', () => ({ get_oauth_authenticator: () => provider }));
 
-test('a provider of the older kind leads back to the workflow that waits', () => {
-  const page = 'http://example.apps.localhost/shelf?genre=poem';
-  set_global_lib(lib_of({ location: { my_location: () => page } }));
+function ask_for_token(page: string) {
+  set_global_lib(
+    lib_of({
+      app: () => ({ domain: () => 'shop.example' }),
+      location: { my_location: () => page },
+    }),
+  );
   const step = {
     properties: { oauth_provider: 'older' },
     context: { run_id: 'run 1' },
+    host: { url: () => 'http://10.0.0.7:8400' },
     wait: (_name: string, ask: () => unknown) => ask(),
   };
-  const told = new URL(oauth_methods.oauth_login?.(step as unknown as Step));
+  return new URL(oauth_methods.oauth_login?.(step as unknown as Step));
+}
+
+test('a provider of the older kind leads back to the workflow that waits', () => {
+  const told = ask_for_token('http://example.apps.localhost:8400/shelf?genre=poem');
   expect(told.pathname).toBe('/shelf');
   const query = { ...Object.fromEntries(told.searchParams), oauth_token: 't', oauth_verifier: 'v' };
   expect(read_return(query)).toMatchObject({ resume_key: 'run 1', query: { genre: 'poem' } });
+});
+
+test('he leads nobody to a page that is not the app’s', () => {
+  for (const own of ['https://shop.example/a', 'http://10.0.0.7:8400/a']) {
+    expect(ask_for_token(own).pathname).toBe('/a');
+  }
+  for (const other of ['https://evil.example/', 'http://localhost:1/', 'https://a.shop.example/']) {
+    expect(() => ask_for_token(other)).toThrow('does not belong to the app');
+  }
 });

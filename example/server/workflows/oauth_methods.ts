@@ -4,6 +4,7 @@ import { extend, or_throw } from '@/lib';
 import { get_oauth_authenticator } from '@/services';
 import { ExpectedError, UserError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
+import type { Host } from './host.ts';
 import type { ServerMethods } from './methods.ts';
 
 /** By these a user's calls are signed later. Nothing else that a provider tells is kept. */
@@ -15,16 +16,25 @@ function authenticator_of({ oauth_provider }: Record<string, AuthorValue>): Oaut
   throw new ExpectedError(`The app has no login by ${oauth_provider}`);
 }
 
+/** Whoever asks names the page, and the provider brings the login of whoever follows his link there. */
+function is_own({ host, hostname, port }: URL, server: Host): boolean {
+  const own = new URL(server.url());
+  const is_this_machine = port === own.port && /(^|\.)localhost$/.test(hostname);
+  return host === own.host || is_this_machine || hostname === or_throw().app().domain();
+}
+
 /** Signing in at outside services. */
 export const oauth_methods: ServerMethods = {
   /**
    * The older way begins with a token that the server asks for. Where the provider leads back to is told
    * then, and by the run's id the page finds the workflow that goes on there.
    */
-  oauth_login({ properties, context, wait }) {
+  oauth_login({ properties, context, host, wait }) {
     const authenticator = authenticator_of(properties) as AuthorValue;
     if (authenticator.oauth_version() === '2') return null;
     const address = new URL(or_throw().location.my_location());
+    if (!is_own(address, host))
+      throw new ExpectedError(`${address.host} does not belong to the app`);
     address.searchParams.set('resume', context.run_id);
     return wait('a request token', () => authenticator.get_request_token(address.href));
   },

@@ -2,6 +2,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { extract_code } from '@/plugins/code';
 import { get_plugin } from '@/services/shared/plugin_getter';
 import { OwnerError } from '@/u/shared/errors';
+import { hide_keys } from './make_call.ts';
 import type { ServerMethods } from './methods.ts';
 import { run_in_worker } from './plugin_worker.ts';
 
@@ -22,6 +23,8 @@ export const plugin_methods: ServerMethods = {
     }
     const { vars = '', code } = extract_code(A.code ?? '', `${plugin.name}/${action.type()}`);
     const keys = plugin.get_keys_for_context();
+    // The code may tell of them when it fails.
+    hide_keys(plugin);
     const result = work_outside(() => run_in_worker({ vars, code, given, keys }));
     return action.return_ktype().JS_to_kestro(result);
   },

@@ -8,4 +8,7 @@ export class SSLProtocol extends BasicAuth {
     request.key = this.get_key('key_file');
     return request;
   }
+  override get_values_to_sanitize(): string[] {
+    return [this.get_key('key_file')];
+  }
 }

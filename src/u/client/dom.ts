@@ -1,17 +1,5 @@
 import { BBCODE_TAGS } from '@/constants/bbcode';
-
-const references: ReadonlyMap<string, string> = new Map([
-  ['&', '&amp;'],
-  ['<', '&lt;'],
-  ['>', '&gt;'],
-  ['"', '&quot;'],
-  ["'", '&#39;'],
-]);
-
-/** Escapes a text for markup. Equal texts escape equally: secrets are found in pages by it. */
-function escape_markup(text: string): string {
-  return text.replace(/[&<>"']/g, (character) => references.get(character) ?? character);
-}
+import { escape_markup } from '@/u/shared/escape_markup';
 
 export { escape_markup as escape };
 
