@@ -4,6 +4,7 @@ import { or_throw } from '@/lib';
 import { MakeKey } from '@/u/shared/async/k_async';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state_new';
 import { OfflineError } from '@/u/shared/errors';
+import { type ThingId, ThingQuestions } from './client_db_questions';
 import { ClientDBShared } from './client_db_shared';
 import { ClientDBWatcher } from './client_db_watcher';
 import { _uid, recheck_uid } from './current_uid';
@@ -20,6 +21,18 @@ const is_loading = ({ state }: ResultRange): boolean => state === range_states.L
 export class ClientDB extends ClientDBShared {
   /** By the query's JSON text and the range. */
   readonly result_dependency_cache = new Map<string, ClientDBWatcher>();
+  private readonly questions = new ThingQuestions(this);
+
+  override ask_things<Answer>(
+    name: string,
+    ids: ThingId[],
+    answer: (thing: AuthorValue) => Answer,
+  ): Answer[] {
+    return this.questions.ask(name, ids, answer);
+  }
+  override thing_is_outdated(id: string): void {
+    this.questions.outdated(id);
+  }
 
   execute_with_dependency(query: QueryNode, from?: number, n?: number): AuthorValue[] {
     const range_id = `${JSON.stringify(query)}_${from}_${n}`;

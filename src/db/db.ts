@@ -4,7 +4,7 @@ import { kestro_null } from '@/lang/ktype_ids';
 import type { Key, PromiseClass } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
-import { incremental_json_parse } from '@/u/shared/incremental';
+import { incremental_json_parse, incremental_map } from '@/u/shared/incremental';
 import { get_temp_db } from './db_utils';
 import * as finding from './finding';
 import { register_db, rehydrate_tree } from './hydrate';
@@ -132,6 +132,21 @@ export abstract class DB {
   ): void;
   /** A view reads the thing. */
   abstract thing_is_read(id: string): void;
+  /**
+   * Answers the same question about each thing, from what it holds alone. Who gives the same name asks
+   * the same; subclasses may know the answers.
+   */
+  ask_things<Answer>(
+    _name: string,
+    ids: (string | null)[],
+    answer: (thing: AuthorValue) => Answer,
+  ): Answer[] {
+    const things = ids.map((id) => (id ? this.get(id) : null));
+    for (const thing of things) thing?.precache?.();
+    return incremental_map(10, things, answer);
+  }
+  /** Newer data of the thing are on their way. */
+  thing_is_outdated(_id: string): void {}
 
   id(): string {
     return [this.appname, this.app_version, this.temp_db].filter(Boolean).join('_');

@@ -78,6 +78,7 @@ export class Local {
   }
   /** Reads from now on wait for the new key; who waits for the old one is told with them. */
   wait_again(key: Key): void {
+    this.db.thing_is_outdated(this.id);
     this._old_keys.push(this.ready_key);
     this.ready_key = key;
   }

@@ -1,9 +1,10 @@
 import { ADVANCED_SEARCH_CONSTRAINT } from '@/constants/special_keys';
 import type { DB, QueryNode } from '@/db/db';
 import { sort_constraints } from '@/db/query_planner';
-import { pass_filter } from '@/db/query_utils';
+import { can_execute_in_db, local_constrain, pass_filter } from '@/db/query_utils';
 import type { SearchConstraint } from '@/db/search_constraints';
 import { with_plain_literals } from '@/lang/expression_utils';
+import * as ktypes from '@/lang/ktypes';
 import { UnexpectedError } from '@/u/shared/errors';
 import { incremental_map } from '@/u/shared/incremental';
 import { batches_of, gather } from './gather';
@@ -38,16 +39,34 @@ export const Filter: PlanKind = {
 
 function* passing_items(db: DB, plan: QueryNode, given: SearchConstraint[]) {
   const ktype_id = db.get_plan_ret_ktype(plan);
-  const constraints = given.map((constraint) =>
-    constraint.key === ADVANCED_SEARCH_CONSTRAINT
-      ? { ...constraint, value: with_plain_literals(constraint.value) }
-      : constraint,
-  );
-  for (const batch of batches_of(db, plan)) {
-    const values = db.array_to_objects(plan, batch, true);
-    const passes = incremental_map(10, values, (value) =>
-      pass_filter(value, constraints, ktype_id),
+  const is_of_things = !!ktypes.get(ktype_id).custom_type();
+  const on_data = given.filter((one) => is_of_things && rests_on_data(ktype_id, one));
+  const others = given
+    .filter((one) => !on_data.includes(one))
+    .map((constraint) =>
+      constraint.key === ADVANCED_SEARCH_CONSTRAINT
+        ? { ...constraint, value: with_plain_literals(constraint.value) }
+        : constraint,
     );
-    yield batch.filter((_, index) => passes[index]);
+  for (const batch of batches_of(db, plan)) {
+    let items = batch;
+    for (const constraint of on_data) {
+      const name = `${ktype_id} ${JSON.stringify(constraint)}`;
+      const passes = db.ask_things(name, items, (thing) =>
+        local_constrain(thing, constraint, ktype_id),
+      );
+      items = items.filter((_, index) => passes[index]);
+    }
+    if (others.length) {
+      const values = db.array_to_objects(plan, items, true);
+      const passes = incremental_map(10, values, (value) => pass_filter(value, others, ktype_id));
+      items = items.filter((_, index) => passes[index]);
+    }
+    yield items;
   }
 }
+
+/** Whether the fields of a thing alone decide if it passes. */
+const rests_on_data = (ktype_id: string, constraint: SearchConstraint): boolean =>
+  can_execute_in_db(ktype_id, constraint) &&
+  (constraint.opts ?? []).every((one) => rests_on_data(ktype_id, one));

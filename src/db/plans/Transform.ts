@@ -15,6 +15,14 @@ export const Transform: PlanKind = {
     const { prev, _raw } = plan as Required<QueryNode>;
     const input = this.iterate(prev, from);
     const message = message_of(plan);
+    const ktype_id = this.get_plan_ret_ktype(prev);
+    const type = message.ret_ktype_id(_raw);
+    if (message.is_lookup() && ktypes.get(ktype_id).custom_type()) {
+      const name = `${ktype_id} ${message.name()} as ${type}`;
+      const field = (thing: AuthorValue) =>
+        array_to_ids(type, [message.evaluate_without_cast(thing)])[0];
+      return (count) => this.ask_things(name, input(count) ?? [], field);
+    }
     const arg = rehydrate_tree(this, plan.arg, message.arg_ktype()?.id());
     const properties = properties_of(this, plan);
     return (count) => {
@@ -22,7 +30,7 @@ export const Transform: PlanKind = {
       const results = incremental_map(10, values, (value) =>
         message.evaluate_without_cast(value, arg, properties ?? undefined, _raw),
       );
-      return array_to_ids(message.ret_ktype_id(_raw), results);
+      return array_to_ids(type, results);
     };
   },
 };

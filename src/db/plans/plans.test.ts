@@ -76,6 +76,17 @@ test.each<[QueryNode, unknown[]]>([
   [{ t: 'NodeList', id: 'top', field: 'missing', type: 'text' }, []],
   [over('Transform', books('odes', 'emma'), { ktype_id: BOOK, message: 'pages' }), [90, 474]],
   [over('Transform', books('odes', 'emma'), { ktype_id: BOOK, message: 'sequel' }), ['emma', null]],
+  [
+    over(
+      'Transform',
+      over('Transform', books('odes', 'emma'), { ktype_id: BOOK, message: 'sequel' }),
+      {
+        ktype_id: BOOK,
+        message: 'pages',
+      },
+    ),
+    [474, null],
+  ],
   [over('Cast', list(1, 2), { ktype_id: 'text' }), ['1', '2']],
   [over('Cap', numbers(9), { max: 3 }), [0, 1, 2]],
   [over('Offset', numbers(4), { offset: 1.7 }), [1, 2, 3]],

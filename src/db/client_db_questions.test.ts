@@ -1,0 +1,61 @@
+import { beforeAll, expect, test } from 'vitest';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { autorun, wait_for_updates } from '@/u/shared/async/autorun';
+import { add_thing_types, MemoryDB } from '../../test/memory_db';
+import { open_world } from '../../test/world';
+import { ThingQuestions } from './client_db_questions';
+
+const updates = () => new Promise<void>((resolve) => wait_for_updates(resolve));
+let db: MemoryDB;
+
+beforeAll(() => {
+  add_thing_types({ book: { title: 'text', pages: 'number' } });
+  open_world({
+    lib: {
+      db_instance: () => db,
+      workflow: { wait_for_server: (callback: () => void) => callback() },
+    },
+  });
+});
+
+test('a change asks the changed thing alone, and its list hears of another answer only', async () => {
+  db = new MemoryDB();
+  db.add('custom.book', { emma: { pages: 474 }, odes: { pages: 90 }, walden: { pages: 300 } });
+  const questions = new ThingQuestions(db);
+  const asked: string[] = [];
+  const is_long = (thing: AuthorValue) => {
+    asked.push(thing._id());
+    return thing.child('pages').get() > 200;
+  };
+  const ids = ['emma', 'odes', 'walden'];
+  const lists = [[], []] as string[][];
+  for (const list of lists) {
+    autorun(() => list.push(questions.ask('is long', ids, is_long).join()));
+  }
+  expect(asked.splice(0)).toEqual(ids);
+
+  db.get('odes').child('title').set('Odes');
+  await updates();
+  expect(asked.splice(0)).toEqual(['odes']);
+
+  db.get('odes').child('pages').set(900);
+  db.get('walden').child('pages').set(350);
+  await updates();
+  expect(asked.splice(0).sort()).toEqual(['odes', 'walden']);
+  expect(lists).toEqual(Array(2).fill(['true,false,true', 'true,true,true']));
+});
+
+test('who asks while newer data are on their way waits for them', () => {
+  db = new MemoryDB();
+  db.add('custom.book', { emma: { pages: 474 } });
+  const questions = new ThingQuestions(db);
+  const pages = () => questions.ask('pages', ['emma'], (thing) => thing.child('pages').get());
+  expect(pages()).toEqual([474]);
+  questions.outdated('emma');
+  db.add('custom.book', { emma: { pages: 500 } });
+  db.hold();
+  db.flush('emma');
+  expect(pages).toThrow();
+  db.release();
+  expect(pages()).toEqual([500]);
+});

@@ -1,0 +1,138 @@
+import type { AuthorValue } from '@/lang/contracts/values';
+import { register_dependency, unlinkSub } from '@/u/shared/async/dependency_new';
+import {
+  type InvalidationLevel,
+  type Link,
+  ReactiveGlobalState,
+  run_for,
+  type Source,
+  type Subscriber,
+} from '@/u/shared/async/reactive_state_new';
+import { tell } from '@/u/shared/async/telling';
+import { get_or_make } from '@/u/shared/get_or_make';
+import type { DB } from './db';
+
+/*
+ * What lists ask about each of their things, such as whether it passes a constraint. An answer holds
+ * until its thing changes. Then that thing alone is asked again, and whoever has read the answers runs
+ * again only if it now gives another one: a change costs the same in a long list as in a short one.
+ */
+
+/** Some lists have gaps. */
+export type ThingId = string | null;
+
+export class ThingQuestions {
+  private readonly db: DB;
+  private readonly questions = new Map<string, Question>();
+  private readonly readers = new Map<string, ThingReader>();
+
+  constructor(db: DB) {
+    this.db = db;
+  }
+
+  /** Who gives the same name asks the same. */
+  ask<Answer>(name: string, ids: ThingId[], answer: (thing: AuthorValue) => Answer): Answer[] {
+    const question = get_or_make(this.questions, name, () => {
+      const changed = (id: string) => this.changed(id);
+      return new Question(this.db, (id) => {
+        if (!id) return answer(null);
+        const reader = get_or_make(this.readers, id, () => new ThingReader(id, changed));
+        return run_for(reader, null, () => answer(this.db.get(id)));
+      });
+    });
+    return question.answers(ids) as Answer[];
+  }
+
+  /** Newer data of the thing are on their way: whoever asks anew waits for them. */
+  outdated(id: string): void {
+    if (!this.readers.has(id)) return;
+    for (const question of this.questions.values()) question.forget(id);
+  }
+  private changed(id: string): void {
+    for (const question of this.questions.values()) {
+      question.forget(id);
+      if (question.is_outdated(id)) question.tell_readers(1);
+    }
+  }
+}
+
+/** Reads one thing, for all questions. */
+class ThingReader implements Subscriber {
+  deps: Link | null = null;
+  depsTail: Link | null = null;
+  readonly recomputing = false;
+  private readonly id: string;
+  private readonly changed: (id: string) => void;
+
+  constructor(id: string, changed: (id: string) => void) {
+    this.id = id;
+    this.changed = changed;
+  }
+  _invalidate(): void {
+    for (let link = this.deps; link; ) link = unlinkSub(link);
+    this.deps = null;
+    this.depsTail = null;
+    this.changed(this.id);
+  }
+}
+
+class Question implements Source {
+  subs: Link | null = null;
+  subsTail: Link | null = null;
+  private readonly db: DB;
+  private readonly ask: (id: ThingId) => unknown;
+  private readonly known = new Map<ThingId, unknown>();
+  /** The answers that readers have of things that changed since. */
+  private readonly outdated = new Map<ThingId, unknown>();
+
+  constructor(db: DB, ask: (id: ThingId) => unknown) {
+    this.db = db;
+    this.ask = ask;
+  }
+
+  answers(ids: ThingId[]): unknown[] {
+    register_dependency(this);
+    const { known } = this;
+    // All that are missing begin to load before the first one is waited for.
+    for (const id of ids) if (id && !known.has(id)) this.db.get(id).precache?.();
+    return ids.map((id) => (known.has(id) ? known.get(id) : this.work_out(id)));
+  }
+  private work_out(id: ThingId): unknown {
+    const answer = this.ask(id);
+    this.known.set(id, answer);
+    return answer;
+  }
+
+  forget(id: string): void {
+    const { known, outdated } = this;
+    if (!known.has(id)) return;
+    if (!outdated.has(id)) outdated.set(id, known.get(id));
+    known.delete(id);
+  }
+  is_outdated(id: string): boolean {
+    return this.outdated.has(id);
+  }
+
+  updateIfNecessary(): void {
+    if (!this.outdated.size) return;
+    const outdated = [...this.outdated];
+    this.outdated.clear();
+    if (!outdated.every(([id, answer]) => this.still_answers(id, answer))) this.tell_readers(2);
+  }
+  /** What can't be told is left to the readers: they load the thing if they still want it, or fail. */
+  private still_answers(id: ThingId, answer: unknown): boolean {
+    if (this.known.has(id)) return this.known.get(id) === answer;
+    if (!id || !this.db._has_local(id) || !this.db._get_ready_key(id).is_turned()) return false;
+    try {
+      return this.work_out(id) === answer;
+    } catch {
+      return false;
+    }
+  }
+  tell_readers(level: InvalidationLevel): void {
+    if (!this.subs) return;
+    ReactiveGlobalState.batch(() => {
+      for (let link = this.subs; link; link = link.nextSub) tell(link.sub, level);
+    });
+  }
+}
