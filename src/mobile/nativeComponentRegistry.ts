@@ -1,11 +1,16 @@
-import type { ComponentType, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import type { ElementInstance } from '@/core/element_instance';
+import type { AnyLook } from './hooks/look';
 
 /**
  * Draws elements of one type. Its children are those of the element in drawing order, unless the type
  * draws its own.
  */
-export type NativeComponent = ComponentType<{ instance: ElementInstance; children?: ReactNode }>;
+export interface NativeComponent {
+  (props: { instance: ElementInstance; children?: ReactNode }): ReactNode;
+  /** What it asks of each element, so that it can be worked out before a view opens. */
+  looks?: readonly AnyLook[];
+}
 
 const components = new Map<string, () => NativeComponent>();
 

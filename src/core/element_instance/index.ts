@@ -367,6 +367,7 @@ export class ElementInstance implements Instance {
   get_injected_context(value: AuthorValue, ktype_id: string): EvalContext {
     return injected_context(this, value, ktype_id);
   }
+  refuse?(): never;
   on_run_eval_error(prop_name: string, error: unknown): void {
     log(ensure_kestro_error(error).extend({ element_instance: this, prop_name }));
   }

@@ -40,6 +40,7 @@ export function evaluate_property(
   }
   const value = fixed_value(instance, name);
   if (value !== NOT_STATIC_PROP) return pre_cache ? undefined : value;
+  instance.refuse?.();
   if (on_server() && !running_test()) {
     const display = `Property ${name} of ${instance.element.display()} cannot be evaluated in workflows on the server`;
     throw new OwnerError('cannot evaluate property on server', { name, display });

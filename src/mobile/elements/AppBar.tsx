@@ -37,6 +37,7 @@ export const AppBarElement: NativeComponent = ({ instance }) => {
   useLayoutEffect(() => tell_size(instance, width, height), [instance, width, height]);
   return null;
 };
+AppBarElement.looks = [get_header];
 
 interface Header {
   options: NativeStackNavigationOptions;

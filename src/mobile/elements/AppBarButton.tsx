@@ -5,3 +5,4 @@ import { ButtonElement } from './Button';
 export const AppBarButtonElement: NativeComponent = ({ instance }) => (
   <ButtonElement instance={instance} />
 );
+AppBarButtonElement.looks = ButtonElement.looks;

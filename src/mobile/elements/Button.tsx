@@ -14,8 +14,8 @@ import type { GestureProps } from '../elementWrapper';
 import { useLook } from '../hooks/look';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
-import { ElementText, ElementView, element_look, useElementLook } from '../styles/element_look';
-import { SizedIcon } from '../styles/icons';
+import { ElementText, ElementView, element_look } from '../styles/element_look';
+import { icon_looks, SizedIcon } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type Style, type StyleRule } from '../styles/rules';
 
@@ -93,6 +93,7 @@ export const ButtonElement = ({ instance, ...view }: Props) => (
     <ButtonContent instance={instance} look={label_look} />
   </ElementView>
 );
+ButtonElement.looks = [look, get_content, label_look, ...icon_looks];
 
 interface ContentProps extends TextProps {
   instance: ElementInstance;
@@ -103,7 +104,7 @@ interface ContentProps extends TextProps {
 /** Label and icon, in their order. Further properties are those of the label. */
 export function ButtonContent({ instance, look, ...label }: ContentProps) {
   const { type, text, icon, placement } = useLook(instance, get_content) ?? {};
-  const found = useElementLook(instance, look);
+  const found = useLook(instance, look);
   const drawn_icon = type !== 'label' && icon && <SizedIcon instance={instance} icon={icon} />;
   return (
     <>

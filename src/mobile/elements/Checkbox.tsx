@@ -8,11 +8,12 @@ import {
   shadow_style,
   text_shadow_style,
 } from '@/native/style_hooks';
+import { useLook } from '../hooks/look';
 import { useProperties, useWatcher } from '../hooks/watchers';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { border_style } from '../styles/borders';
-import { ElementText, ElementView, element_look, useElementLook } from '../styles/element_look';
-import { SizedIcon } from '../styles/icons';
+import { ElementText, ElementView, element_look } from '../styles/element_look';
+import { icon_looks, SizedIcon } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type StyleRule } from '../styles/rules';
 import { beside_icon } from './Button';
@@ -54,7 +55,7 @@ export const CheckboxElement: NativeComponent = ({ instance }) => {
   ]);
   const name = useWatcher(() => input_label(instance, 'label'), [instance]);
   const is_checked = !!useWatcher(() => !!instance.state('value'), [instance]);
-  const look = useElementLook(instance, label_look);
+  const look = useLook(instance, label_look);
   const parsed = parse_icon(icon_text);
   const icon = parsed && <SizedIcon instance={instance} icon={parsed} />;
   const toggle = useCallback(
@@ -84,3 +85,4 @@ export const CheckboxElement: NativeComponent = ({ instance }) => {
     </ElementView>
   );
 };
+CheckboxElement.looks = [box_look, label_look, ...icon_looks];

@@ -19,3 +19,4 @@ export const CustomElement: NativeComponent = (props) => {
   const Component = component_of(props.instance.get_static_property('element_type'));
   return <Component {...props} />;
 };
+CustomElement.looks = GroupElement.looks;

@@ -21,7 +21,7 @@ import type { NativeComponent } from '../nativeComponentRegistry';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
 import { ElementView, element_look } from '../styles/element_look';
-import { SizedIcon } from '../styles/icons';
+import { icon_looks, SizedIcon } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import type { Style } from '../styles/rules';
 import { input_label } from './input_label';
@@ -100,6 +100,7 @@ export const DateInputElement: NativeComponent = ({ instance }) => {
     </ElementView>
   );
 };
+DateInputElement.looks = [look, ...icon_looks];
 
 const get_settings = (instance: ElementInstance) => {
   const bound = (name: string) => mk_date(evaluate_property(instance, name)) ?? undefined;

@@ -128,6 +128,7 @@ export const FloatingGroupElement: NativeComponent = ({ instance, children }) =>
     </Portal>
   );
 };
+FloatingGroupElement.looks = [look];
 
 /** The end of the names of the hosts around a component. */
 function useHostKey(): string {

@@ -5,7 +5,14 @@ import Animated from 'react-native-reanimated';
 import { has_character_limit } from '@/core/core_elements/shared/inputs';
 import type { ElementInstance } from '@/core/element_instance';
 import { KeyboardAwareInput } from '@/native/keyboard';
-import { opacity_style, shadow_style, useFontStyle, usePaddingStyle } from '@/native/style_hooks';
+import {
+  font_style,
+  opacity_style,
+  padding_style,
+  shadow_style,
+  useFontStyle,
+  usePaddingStyle,
+} from '@/native/style_hooks';
 import { field_style } from '@/platform/field_style';
 import { LUID } from '@/u/shared/ids';
 import { handleColor } from '../handleColor';
@@ -48,6 +55,8 @@ export function GenericInputElement({ instance, ...settings }: Props) {
     </ElementView>
   );
 }
+
+export const input_looks = [look, get_settings, padding_style.get, font_style.get];
 
 const MovingInput = Animated.createAnimatedComponent(KeyboardAwareInput);
 /** A sheet keeps clear of the keyboard for inputs of its own kind alone. */
@@ -101,7 +110,7 @@ function Field({
 type Settings = TextInputProps & { label?: string };
 const no_settings: Settings = {};
 
-const get_settings = (instance: ElementInstance): Settings => {
+function get_settings(instance: ElementInstance): Settings {
   const is_limited =
     read(instance, 'limit_number_of_characters') &&
     has_character_limit(instance.get_static_property('content_format'));
@@ -112,4 +121,4 @@ const get_settings = (instance: ElementInstance): Settings => {
     editable: !read(instance, 'disabled'),
     maxLength: is_limited ? read(instance, 'character_limit') || undefined : undefined,
   };
-};
+}

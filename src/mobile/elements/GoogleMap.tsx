@@ -121,6 +121,7 @@ export const GoogleMapElement: NativeComponent = ({ instance }: { instance: MapI
     </ElementView>
   );
 };
+GoogleMapElement.looks = [look];
 
 function find_markers(instance: MapInstance): DrawnMarker[] {
   const read = (name: string): AuthorValue => evaluate_property(instance, name);

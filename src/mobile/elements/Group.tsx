@@ -25,6 +25,7 @@ export const GroupElement: NativeComponent = ({ instance, children }) =>
     ...(is_pressed(instance.element) && as_button(instance.element)),
     children: in_container(instance, children),
   });
+GroupElement.looks = [look];
 
 const is_pressed = (element: GenericElement): boolean =>
   element.get_related_workflows('ButtonClicked').length > 0;

@@ -43,3 +43,4 @@ export const GroupItemElement: NativeComponent = ({ instance, children }) => {
     </ElementView>
   );
 };
+GroupItemElement.looks = [look];

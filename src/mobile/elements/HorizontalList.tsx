@@ -40,3 +40,4 @@ export const HorizontalListElement: NativeComponent = ({ instance }) => {
     </ElementView>
   );
 };
+HorizontalListElement.looks = [look, get_content_look];

@@ -14,7 +14,7 @@ import type { NativeComponent } from '../nativeComponentRegistry';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
 import { ElementView, element_look } from '../styles/element_look';
-import { SvgIcon, useIconStyle } from '../styles/icons';
+import { color_style, SvgIcon, useIconStyle } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import { can_change } from '../styles/transitions';
 
@@ -40,6 +40,7 @@ export const IconElement: NativeComponent = ({ instance }) => {
   };
   return may_spin ? <SpinningView {...view} spins={!!spins} /> : <ElementView {...view} />;
 };
+IconElement.looks = [look, color_style.get];
 
 /** In milliseconds. */
 const ONE_TURN = 2000;

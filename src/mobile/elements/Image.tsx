@@ -72,6 +72,7 @@ export const ImageElement: NativeComponent = ({ instance }) => {
     </ElementView>
   );
 };
+ImageElement.looks = [look, get_picture];
 
 /** A percent sign that begins no escape stays. */
 export const decode_escapes = (address: string): string =>

@@ -1,7 +1,7 @@
 import type { TextInputProps } from 'react-native';
 import * as k_object from '@/u/shared/k_object';
 import type { NativeComponent } from '../nativeComponentRegistry';
-import { GenericInputElement } from './GenericInput';
+import { GenericInputElement, input_looks } from './GenericInput';
 
 /** By content format. */
 const keyboards: Record<string, TextInputProps> = {
@@ -23,3 +23,4 @@ export const InputElement: NativeComponent = ({ instance }) => {
     />
   );
 };
+InputElement.looks = input_looks;

@@ -1,6 +1,7 @@
 import type { NativeComponent } from '../nativeComponentRegistry';
-import { GenericInputElement } from './GenericInput';
+import { GenericInputElement, input_looks } from './GenericInput';
 
 export const MultiLineInputElement: NativeComponent = ({ instance }) => (
   <GenericInputElement instance={instance} multiline />
 );
+MultiLineInputElement.looks = input_looks;

@@ -12,12 +12,25 @@ import { ViewType } from '@/constants/mobile_views';
 import { getAppBar } from '@/core/core_elements/shared/app_bar_utils';
 import type { ElementInstance } from '@/core/element_instance';
 import { KeyboardContext } from '@/native/keyboard';
-import { useBoxShadowStyle, useOpacityStyle, usePaddingStyle } from '@/native/style_hooks';
+import {
+  opacity_style,
+  padding_style,
+  shadow_style,
+  useBoxShadowStyle,
+  useOpacityStyle,
+  usePaddingStyle,
+} from '@/native/style_hooks';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { PORTAL_ABOVE_ELEMENTS, PORTAL_BELOW_ELEMENTS } from '../portals';
 import { ScrollPositionProvider, type ScrollViewRef } from '../scrollPosition';
-import { ElementBackground, useBackgroundData, useBackgroundStyle } from '../styles/backgrounds';
-import { useContainerStyle, useSizingLayout } from '../styles/layoutHooks';
+import {
+  background_style,
+  ElementBackground,
+  layer_of,
+  useBackgroundData,
+  useBackgroundStyle,
+} from '../styles/backgrounds';
+import { getContainerStyle, useContainerStyle, useSizingLayout } from '../styles/layoutHooks';
 import { useHeaderHeightCustom, usePageSafeArea } from '../styles/safeAreaHandling';
 import { useFieldInSight } from './field_in_sight';
 import { usePageKeyboard } from './page_keyboard';
@@ -58,6 +71,12 @@ export const PageElement: NativeComponent = ({ instance, children }) => {
     </KeyboardContext>
   );
 };
+
+PageElement.looks = [
+  getContainerStyle,
+  layer_of,
+  ...[background_style, opacity_style, padding_style, shadow_style].map(({ get }) => get),
+];
 
 const fills = { flex: 1 } as const;
 const grows = { flexGrow: 1 } as const;

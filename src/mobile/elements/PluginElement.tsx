@@ -72,6 +72,7 @@ export const PluginElement: NativeComponent = ({ instance }: { instance: PluginI
     </ElementView>
   );
 };
+PluginElement.looks = [framed_look];
 
 let count = 0;
 

@@ -1,7 +1,7 @@
 import type { NativeComponent } from '../nativeComponentRegistry';
 import type { Neighbours } from './List';
 import { getRepeatingType } from './list_cells';
-import { FullList, separator } from './list_frames';
+import { FullList, full_list_looks, separator } from './list_frames';
 
 /** A line follows each cell, except where a section ends or begins. */
 export function shouldRenderSeparator({ leadingItem, trailingItem }: Neighbours): boolean {
@@ -14,3 +14,4 @@ export const Separator = separator(shouldRenderSeparator);
 export const SectionListElement: NativeComponent = ({ instance }) => (
   <FullList instance={instance} Separator={Separator} />
 );
+SectionListElement.looks = full_list_looks;

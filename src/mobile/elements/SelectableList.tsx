@@ -55,3 +55,4 @@ export const SelectableListElement: NativeComponent = ({ instance }) => {
     </GestureContext>
   );
 };
+SelectableListElement.looks = ShortListElement.looks;

@@ -27,3 +27,4 @@ export const ShapeElement: NativeComponent = ({ instance }) => (
     <AspectRatioHelper instance={instance} />
   </ElementView>
 );
+ShapeElement.looks = [look];

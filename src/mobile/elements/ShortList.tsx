@@ -74,6 +74,7 @@ export const ShortListElement: NativeComponent = ({ instance }) => {
     </ElementView>
   );
 };
+ShortListElement.looks = [look, get_grid];
 
 const in_short_list = { hasShortListParent: true };
 const no_items: AuthorValue[] = [];

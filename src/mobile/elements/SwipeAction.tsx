@@ -53,6 +53,8 @@ const look = element_look(
 
 const label_look = element_look(label_base, font_style, font_spacing_style);
 
+SwipeActionElement.looks = [look, label_look];
+
 interface Props {
   instance: ElementInstance;
   row: SwipeableRow;

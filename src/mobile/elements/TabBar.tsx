@@ -104,6 +104,7 @@ export const TabBarElement: NativeComponent = ({ instance, children }) => {
     </ElementView>
   );
 };
+TabBarElement.looks = [look];
 
 /** Takes the bar out of sight for as long as it is hidden; `distance` is a worklet. */
 function useSlide(instance: ElementInstance, distance: () => number): Style {

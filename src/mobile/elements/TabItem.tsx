@@ -34,3 +34,4 @@ export const TabItemElement: NativeComponent = ({ instance }) => {
     />
   );
 };
+TabItemElement.looks = ButtonElement.looks;

@@ -13,7 +13,7 @@ import { useLook } from '../hooks/look';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
-import { ElementText, ElementView, element_look, useElementLook } from '../styles/element_look';
+import { ElementText, ElementView, element_look } from '../styles/element_look';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type Style, type StyleRule } from '../styles/rules';
 import { BBcodeToNative, type OuterFontStyle } from './BBcodeToNative';
@@ -51,7 +51,7 @@ const get_font_record = (instance: ElementInstance): OuterFontStyle => ({
 
 export const TextElement: NativeComponent = ({ instance }) => {
   const content = useLook(instance, get_content);
-  const look = useElementLook(instance, text_look);
+  const look = useLook(instance, text_look);
   return (
     <ElementView instance={instance} look={box_look}>
       {content?.apply_bbcode_transform ? (
@@ -64,6 +64,7 @@ export const TextElement: NativeComponent = ({ instance }) => {
     </ElementView>
   );
 };
+TextElement.looks = [get_content, text_look, box_look];
 
 /** Its style is set at once, whatever transitions the element has. */
 function FormattedText({ instance, source }: { instance: ElementInstance; source: string }) {

@@ -1,7 +1,7 @@
 import { GroupItem } from '@/core/core_elements/shared/group_item_node';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import type { Neighbours } from './List';
-import { FullList, separator } from './list_frames';
+import { FullList, full_list_looks, separator } from './list_frames';
 
 /** A line stands between cells alone. */
 export const shouldRenderItemSpacing = ({ leadingItem, trailingItem }: Neighbours): boolean =>
@@ -12,3 +12,4 @@ export const Separator = separator(shouldRenderItemSpacing);
 export const VerticalListElement: NativeComponent = ({ instance }) => (
   <FullList instance={instance} Separator={Separator} />
 );
+VerticalListElement.looks = full_list_looks;

@@ -33,3 +33,4 @@ export const WebViewElement: NativeComponent = ({ instance }) => {
     </ElementView>
   );
 };
+WebViewElement.looks = [look, get_page];

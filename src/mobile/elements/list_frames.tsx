@@ -52,6 +52,8 @@ const get_content_look = (instance: ElementInstance) => ({
   is_reversed: read(instance, 'reverse_scroll') === true,
 });
 
+export const full_list_looks = [get_spacing, get_content_look];
+
 const wrapper: Style = { flex: 1, flexDirection: 'column' };
 
 interface Props {

@@ -114,6 +114,14 @@ class Following<T> {
   }
 }
 
+/** Keeps what the function computes, if nothing that it reads can change. */
+export function compute_once<T>(fn: () => T, memory: Memory<T>): void {
+  const watcher = new Autorun(fn, { watcher: true, log_errors: false });
+  const [is_ready, value] = watcher.get_current(true);
+  if (is_ready && !watcher.deps) memory.keep(value as T);
+  watcher.destroy();
+}
+
 /** What components on the screen follow, each with what shows its present value. */
 const on_screen = new Map<unknown, () => void>();
 

@@ -167,7 +167,8 @@ test('a look that can not change is computed once for all that stand in the same
     text: instance.element === element ? 'Hello' : visits(),
   }));
   const fix = vi.fn(Object.freeze) as <T>(found: T) => T;
-  const use = ({ instance }: { instance: ElementInstance }) => useLook(instance, look, fix);
+  const with_fix = Object.assign(look, { fix });
+  const use = ({ instance }: { instance: ElementInstance }) => useLook(instance, with_fix);
   const rows = [];
   for (const instance of [fixed, fixed, following, following]) {
     rows.push(await follow(use, { instance }));

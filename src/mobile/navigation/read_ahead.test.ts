@@ -1,22 +1,35 @@
 import { expect, test, vi } from 'vitest';
-import { open_world } from '../../../test/world';
+import { open_world, source } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 
+import type { ElementInstance } from '@/core/element_instance';
 import type { Root } from '@/lang/elements/Root';
-import { offerNativeComponent } from '../nativeComponentRegistry';
+import { evaluate_property } from '@/lang/evaluation/element_eval';
+import * as logger from '@/logger';
+import { type NativeComponent, offerNativeComponent } from '../nativeComponentRegistry';
 import { read_ahead } from './read_ahead';
 
-test('what draws the next views is loaded while nobody waits, whatever is wrong with them', () => {
+test('the next views are worked out while nobody waits, without their data, whatever is wrong', () => {
   vi.useFakeTimers();
   const loaded = vi.fn();
   for (const type of ['Page', 'Group', 'Broken', 'Text']) {
     offerNativeComponent(type, () => {
       loaded(type);
       if (type === 'Broken') throw new Error('It can not be read');
-      return () => null;
+      const component: NativeComponent = () => null;
+      if (type === 'Text') component.looks = [look_of('text'), look_of('tip'), look_of('size')];
+      return component;
     });
   }
+  const looks: unknown[] = [];
+  const look_of = (name: string) => (instance: ElementInstance) => {
+    const value = name === 'size' ? instance.current_width() : evaluate_property(instance, name);
+    looks.push(value);
+    return { value };
+  };
+  const ask_server = vi.fn();
+  const text = { text: 'Hello', tip: { type: 'Data' } };
   const view = (id: string, more: object) => ({ id, name: id, type: 'Page', ...more });
   const leads_to = (...views: string[]) => ({
     go: {
@@ -32,7 +45,10 @@ test('what draws the next views is loaded while nobody waits, whatever is wrong 
   const elements = {
     outer: {
       ...{ id: 'outer', type: 'Group' },
-      elements: { broken: { id: 'broken', type: 'Broken' }, last: { id: 'last', type: 'Text' } },
+      elements: {
+        broken: { id: 'broken', type: 'Broken' },
+        last: { id: 'last', type: 'Text', properties: text },
+      },
     },
   };
   const fields = { field_names: {}, can_have_children: true };
@@ -44,9 +60,13 @@ test('what draws the next views is loaded while nobody waits, whatever is wrong 
       },
     },
     definitions: { 'Element:Page': fields, 'Element:Group': fields, 'Element:Text': fields },
+    sources: { Data: source('text', ask_server) },
   });
+  const log = vi.spyOn(logger, 'log');
   read_ahead(app.page('first') as Root);
   expect(loaded).not.toHaveBeenCalled();
   vi.runAllTimers();
   expect(loaded.mock.calls.flat()).toEqual(['Page', 'Group', 'Broken', 'Text']);
+  expect(looks).toEqual(['Hello']);
+  for (const unwanted of [ask_server, log]) expect(unwanted).not.toHaveBeenCalled();
 });

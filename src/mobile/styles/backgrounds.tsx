@@ -130,7 +130,7 @@ function get_gradient(own: (name: string) => ReturnType<typeof read>): Filling |
   return { type: 'lgradient', colors, angle };
 }
 
-const layer_of = (instance: ElementInstance) => ({ layer: get_background_layer(instance) });
+export const layer_of = (instance: ElementInstance) => ({ layer: get_background_layer(instance) });
 
 export function useBackgroundData(instance: ElementInstance): BackgroundData | undefined {
   const layer = useLook(instance, layer_of)?.layer;

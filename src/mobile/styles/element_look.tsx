@@ -11,7 +11,7 @@ import {
 import Animated from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
 import { ElementWrapper, type GestureProps } from '../elementWrapper';
-import { useLook } from '../hooks/look';
+import { type Look, useLook } from '../hooks/look';
 import { has_read, read_part } from '../hooks/parts';
 import {
   type BackgroundLayer,
@@ -33,19 +33,19 @@ export interface ElementLook {
   parts: (Style | undefined)[];
 }
 
-type ComputeLook = (instance: ElementInstance, last?: ElementLook) => ElementLook;
-
 /**
  * The look that these styles make, later ones over earlier ones. To be called by a component's
  * module, once. A part that still loads leaves the others as they are.
  */
-export function element_look(...rules: StyleRule[]): ComputeLook {
+export function element_look(...rules: StyleRule[]): Look<ElementLook> {
   const has_background = rules.includes(background_style);
-  return (instance, last) => {
+  const compute: Look<ElementLook> = (instance, last) => {
+    // Ahead of the first draw nobody needs a part of it.
+    const read = instance.refuse ? read_whole : read_part;
     const background = has_background
-      ? read_part(() => get_background_layer(instance), last?.background)
+      ? read(() => get_background_layer(instance), last?.background)
       : undefined;
-    const parts = rules.map((rule, at) => read_part(() => rule.get(instance), last?.parts[at]));
+    const parts = rules.map((rule, at) => read(() => rule.get(instance), last?.parts[at]));
     const look: ElementLook = { style: {}, moving: undefined, background, parts };
     const may_change = has_read();
     rules.forEach(({ moves }, at) => {
@@ -58,7 +58,11 @@ export function element_look(...rules: StyleRule[]): ComputeLook {
     });
     return look;
   };
+  compute.fix = fix;
+  return compute;
 }
+
+const read_whole = <T,>(fn: () => T): T => fn();
 
 /** What a view is without a word: a style that never changes needn't say it. */
 const plain: Style = {
@@ -108,15 +112,10 @@ const fix = ({ style, ...look }: ElementLook): ElementLook => ({
   parts: [],
 });
 
-export const useElementLook = (
-  instance: ElementInstance,
-  look: ComputeLook,
-): ElementLook | undefined => useLook(instance, look, fix);
-
 interface Props extends ViewProps, GestureProps {
   instance: ElementInstance;
   /** Made by `element_look`. */
-  look: ComputeLook;
+  look: Look<ElementLook>;
   children?: ReactNode;
 }
 
@@ -134,7 +133,7 @@ export function ElementView({
   ...props
 }: Props) {
   const viewRef = useRef<HostInstance>(null);
-  const found = useElementLook(instance, look);
+  const found = useLook(instance, look);
   const background = found?.background && (
     <ElementBackground data={{ ...found.background, instance }} />
   );

@@ -38,7 +38,7 @@ export function SvgIcon({ icon, style }: { icon: Icon; style: Style }) {
   );
 }
 
-const color_style: StyleRule = {
+export const color_style: StyleRule = {
   get: (instance) => ({ color: handleColor(read(instance, 'icon_color')) }),
   moves: {
     watched: () => ['icon_color'],
@@ -66,6 +66,9 @@ const size_style: StyleRule = {
     },
   },
 };
+
+/** Those of an icon beside other content. */
+export const icon_looks = [size_style.get, color_style.get];
 
 const box: Style = { flexShrink: 0, flexGrow: 0 };
 
