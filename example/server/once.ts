@@ -8,7 +8,7 @@ export const name_of_request = (request: Request): string | null =>
 /** A change that comes again changes nothing: somebody else may have gone on from it. */
 export function once(store: Store) {
   const known = store.kept<{ answer: unknown; digest: string }>('edit');
-  known.drop_before(String(Date.now() - A_MONTH));
+  known.drop_before(Date.now() - A_MONTH);
 
   return (name: string | null, body: unknown, change: () => unknown): unknown => {
     if (!name) return change();

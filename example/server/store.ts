@@ -37,7 +37,8 @@ export interface Kept<T> {
   get(key: string): T | undefined;
   put(key: string, value: T): void;
   drop(key: string): void;
-  drop_before(key: string): void;
+  /** Those that were put here before that time, in milliseconds since the epoch. */
+  drop_before(time: number): void;
   /** Those whose keys begin with the text, in the order of their keys. */
   under(prefix: string): Array<[key: string, value: T]>;
 }
@@ -56,8 +57,16 @@ export function open_store(file = ':memory:') {
     CREATE TABLE IF NOT EXISTS file_parts (
       key TEXT, part INTEGER, data BLOB, PRIMARY KEY (key, part)
     );
-    CREATE TABLE IF NOT EXISTS kept (kind TEXT, key TEXT, value TEXT, PRIMARY KEY (kind, key));
+    CREATE TABLE IF NOT EXISTS kept (
+      kind TEXT, key TEXT, value TEXT, put_at INTEGER, PRIMARY KEY (kind, key)
+    );
   `);
+  // Stores that were made before records told since when they are kept.
+  if (!sqlite.prepare("SELECT 1 FROM pragma_table_info('kept') WHERE name = 'put_at'").get()) {
+    sqlite.exec(
+      `ALTER TABLE kept ADD COLUMN put_at INTEGER; UPDATE kept SET put_at = ${Date.now()}`,
+    );
+  }
   // Stores that were made before files had parts.
   if (sqlite.prepare("SELECT 1 FROM sqlite_master WHERE name = 'files'").get()) {
     sqlite.exec('INSERT INTO file_parts SELECT key, 0, data FROM files; DROP TABLE files');
@@ -75,9 +84,9 @@ export function open_store(file = ':memory:') {
   const kept_under = sqlite.prepare(
     'SELECT key, value FROM kept WHERE kind = ? AND key >= ? AND key < ? || char(1114111) ORDER BY key',
   );
-  const keep = sqlite.prepare('REPLACE INTO kept VALUES (?, ?, ?)');
+  const keep = sqlite.prepare('REPLACE INTO kept VALUES (?, ?, ?, ?)');
   const drop = sqlite.prepare('DELETE FROM kept WHERE kind = ? AND key = ?');
-  const drop_before = sqlite.prepare('DELETE FROM kept WHERE kind = ? AND key < ?');
+  const drop_before = sqlite.prepare('DELETE FROM kept WHERE kind = ? AND put_at < ?');
 
   const file_part = sqlite.prepare('SELECT data FROM file_parts WHERE key = ? AND part = ?');
   const add_to_file = sqlite.prepare(
@@ -152,9 +161,9 @@ export function open_store(file = ':memory:') {
         const row = kept_by_key.get(kind, key);
         return row && JSON.parse(String(row.value));
       },
-      put: (key, value) => void keep.run(kind, key, JSON.stringify(value)),
+      put: (key, value) => void keep.run(kind, key, JSON.stringify(value), Date.now()),
       drop: (key) => void drop.run(kind, key),
-      drop_before: (key) => void drop_before.run(kind, key),
+      drop_before: (time) => void drop_before.run(kind, time),
       under: (prefix) =>
         kept_under
           .all(kind, prefix, prefix)

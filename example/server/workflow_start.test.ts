@@ -237,14 +237,22 @@ test('a request that comes again gets the first answer, also after a restart, an
   await phone.run('add');
   await expect.poll(() => sent).toHaveLength(1);
   const [{ request, reply }] = sent as [(typeof sent)[number]];
+  const [call] = request.calls;
+  // By the clock of this phone it is the year 2001.
+  const ids = {
+    server_call_id: '1000000000000x1',
+    uid_generator: { timestamp: 1000000000000, seed: 7 },
+  };
+  const from_2001 = { ...request, calls: [{ ...call, ...ids }] };
+  const reply_to_2001 = await post(from_2001);
   const port = Number(new URL(server.url).port);
   await server.close();
   server = await startServer({ port, store, watch });
   serve(served as Definition);
   expect(await post(request)).toEqual(reply);
+  expect(await post(from_2001)).toEqual(reply_to_2001);
 
   // The seed of another call would name the same thing: it is not written over.
-  const [call] = request.calls;
   const forged = await post({ ...request, calls: [{ ...call, server_call_id: 'forged' }] });
   expect(forged.forged).toMatchObject({
     outcome: 'error',

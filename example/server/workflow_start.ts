@@ -45,9 +45,8 @@ export function workflow_routes(world: World): Routes {
   const { store } = world;
   const answers = store.kept<Answer>('call');
   const steps = store.kept('step');
-  // The ids begin with the time.
   for (const kind of ['call', 'step', 'stop']) {
-    store.kept(kind).drop_before(String(Date.now() - A_MONTH));
+    store.kept(kind).drop_before(Date.now() - A_MONTH);
   }
   const waiting = new Set<() => void>();
   const wake_up = () => {

@@ -5,8 +5,14 @@ const listeners: SessionListener[] = [];
 
 export const getSessionUID = (): string | undefined => globalThis.kestro_session_uid;
 
-export function updateSessionUID(uid: string | undefined): void {
+let news = 0;
+/** Another number since somebody has signed in or out, be it the same user again. */
+export const session_news = (): number => news;
+
+export function updateSessionUID(uid: string | undefined, has_signed = false): void {
+  if (has_signed) news++;
   if (uid === globalThis.kestro_session_uid) return;
+  news++;
   globalThis.kestro_session_uid = uid;
   for (const listener of [...listeners]) listener(uid);
   // The runtime may itself be a page that an app shows in a web view.

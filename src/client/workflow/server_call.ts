@@ -20,7 +20,7 @@ import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { UUID } from '@/u/shared/ids';
 import { json_deep_copy, json_parse } from '@/u/shared/k_object';
 import { failure_of_call, take_failed_request } from './call_outcomes';
-import { post_change } from './unsaved_changes';
+import { type ChangeRequest, post_change } from './unsaved_changes';
 import type { WorkflowEngine } from './WorkflowEngine';
 
 /** The server's share of one run. */
@@ -72,6 +72,7 @@ export function start_server_call(engine: WorkflowEngine, calls: readonly Server
         body: request,
         things: () => open.flatMap(({ context }) => [...context.changed_things]),
         is_secret: holds_secret(request),
+        order: place_of(engine, open, request),
         stream_client,
         cb: (failure, reply) => take_reply(engine, open, failure, as_record(reply)),
       });
@@ -130,6 +131,24 @@ function build_request(
     mobile_password_reset_token: native_bridge?.mobilePasswordResetToken,
     should_stream,
   };
+}
+
+/** Open calls in which somebody signs in or out. */
+const signing = new Set<string>();
+
+/** Who signs in or out waits for all others, but for those that the server lets wait for him. */
+function place_of(
+  engine: WorkflowEngine,
+  calls: readonly OpenCall[],
+  { wait_for }: WorkflowStartRequest,
+): ChangeRequest<unknown>['order'] {
+  const holds_nobody = wait_for.some(({ server_call_id }) => signing.has(server_call_id));
+  const signs = calls.filter(({ item }) => engine.uses_cookies(item.event()));
+  for (const { server_call_id, completed } of signs) {
+    signing.add(server_call_id);
+    completed.callback(() => signing.delete(server_call_id));
+  }
+  return { waits_for: signs.length ? 'all' : 'edits', holds_nobody };
 }
 
 /** What was typed into password inputs, or a way to choose a new password. */

@@ -6,8 +6,12 @@ import { actions, open_workflows, set_state, workflow } from '../../../test/work
 
 /** What was written to the device. */
 const written = vi.fn();
-vi.stubGlobal('local_storage_fallback', (method: string, key?: string, text?: string) => {
-  if (method === 'set' && key?.includes('unsaved_change_')) written(text);
+const kept = new Set<string>();
+vi.stubGlobal('local_storage_fallback', (method: string, key = '', text?: string) => {
+  if (!key.includes('unsaved_change_')) return;
+  if (method === 'set') written(text);
+  if (method === 'set') kept.add(key);
+  if (method === 'remove') kept.delete(key);
 });
 beforeEach(() => written.mockClear());
 
@@ -30,4 +34,17 @@ test.each([
   await vi.waitFor(() => expect(opened.requests).toHaveLength(1));
   expect(JSON.stringify(opened.requests)).toContain('battery staple');
   expect(written.mock.calls.length > 0).toBe(!secret);
+});
+
+test('a log-out is not sent again by an app that ends as soon as it is answered', async () => {
+  const leave = workflow('ButtonClicked', {}, actions(['LogOut']));
+  const opened = open_workflows({ leave });
+  let answer = () => {};
+  opened.answer(() => new Promise((resolve) => (answer = () => resolve({ outcome: 'success' }))));
+  const run = opened.run('leave');
+  await vi.waitFor(() => expect(opened.requests).toHaveLength(1));
+  expect(kept.size).toBe(1);
+  answer();
+  await run;
+  expect(kept.size).toBe(0);
 });

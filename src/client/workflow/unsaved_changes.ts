@@ -9,6 +9,7 @@ import type { WorkflowStartRequest } from '@/lang/contracts/workflow_start';
 import { or_throw } from '@/lib';
 import { offlineSupportEnabled } from '@/mobile/offline_support';
 import type { StreamClient } from '@/mobile/services/request_options';
+import type { RequestOptions } from '@/mobile/services/server_request';
 import { on_visibility_change } from '@/platform/visibility';
 import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
 import { PromiseClass } from '@/u/shared/async/k_async';
@@ -28,8 +29,8 @@ export interface ChangeRequest<Reply> {
   things: () => Iterable<string>;
   /** It holds a password, and is not to be found on the device. */
   is_secret?: boolean;
-  /** It leaves when all before it are answered, in calm times too. */
-  waits?: boolean;
+  /** Its place among the others. */
+  order: Pick<RequestOptions, 'is_edit' | 'waits_for' | 'holds_nobody'>;
   stream_client?: StreamClient;
   // biome-ignore lint/suspicious/noExplicitAny: whoever asks knows which errors to expect.
   cb: (error: any, reply?: Reply) => void;
@@ -42,6 +43,8 @@ interface KeptRequest {
   fiber_id: string;
   user_id: string;
   edits: UnsavedEdit[];
+  /** Somebody signs in or out. */
+  is_last?: boolean;
 }
 
 const store = new DelayedStore();
@@ -50,7 +53,7 @@ const on_their_way = new Set<string>();
 
 /** Gives what is to be called when more things have changed. */
 export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
-  const { uri, body, things, is_secret, waits, stream_client, cb } = change;
+  const { uri, body, things, is_secret, order, stream_client, cb } = change;
   const fiber_id = UUID();
   const key = is_secret || !keeps_changes() ? undefined : next_key();
   const keep = () => {
@@ -61,7 +64,8 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
   const read = (): KeptRequest => {
     const db = or_throw().db_instance();
     const edits = [...new Set(things())].flatMap((id) => read_edit(db, id) ?? []);
-    return { uri, body: text, fiber_id, user_id, edits };
+    const is_last = order.waits_for === 'all';
+    return { uri, body: text, fiber_id, user_id, edits, is_last };
   };
 
   if (key) {
@@ -76,8 +80,8 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
     cb(error, reply);
   };
   or_throw().location.post(uri, body, take_reply, {
-    ...{ fiber_id, stream_client },
-    ...{ changes_data: true, waits },
+    ...{ fiber_id, stream_client, changes_data: true },
+    ...order,
   });
   return keep;
 }
@@ -107,7 +111,7 @@ function resend_changes(): void {
   }
 }
 
-function resend(key: string, { uri, body, fiber_id, edits }: KeptRequest): void {
+function resend(key: string, { uri, body, fiber_id, edits, is_last }: KeptRequest): void {
   const { db_instance, location, workflow } = or_throw();
   const db = db_instance();
   for (const edit of edits) restore_edit(db, edit);
@@ -125,7 +129,8 @@ function resend(key: string, { uri, body, fiber_id, edits }: KeptRequest): void 
     for (const { id } of edits) db.undo_edits(id);
     tell(failure);
   });
-  const options = { fiber_id, changes_data: true, waits: true };
+  const waits_for = is_last ? 'all' : 'earlier';
+  const options = { fiber_id, changes_data: true, waits_for } as const;
   location.post(uri, request, answered.make_cb(), options);
 }
 
@@ -151,9 +156,11 @@ const keeps_changes = (): boolean =>
 
 const current_uid = (): string => _uid.dangerously_peek() ?? NO_USER;
 
+/** At once: after an answered log-out the app may end, and who then signs in would be undone by it. */
 function forget(key: string): void {
   on_their_way.delete(key);
   store.remove(key);
+  store.write_now();
 }
 
 const prefix = (): string => {

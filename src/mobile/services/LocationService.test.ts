@@ -108,6 +108,20 @@ test('a reply that names the user changes the user before the caller sees it', a
   expect(current_user().is_logged_in()).toBe(false);
 });
 
+test('the reply to a greeting from before a login does not sign anybody out', async () => {
+  order({ body: { kestro_session_uid: 'ann' } });
+  await location.post('server://user/hi');
+  order({ delay: 100 });
+  const greeting = location.post('server://user/hi');
+  order({ path: '/workflow/start', body: { kestro_session_uid: 'ann' } });
+  const signs = { changes_data: true, waits_for: 'all' } as const;
+  await location.post('server://workflow/start', {}, null, signs);
+  await greeting;
+  expect(getSessionUID()).toBe('ann');
+  await location.post('server://user/hi');
+  expect(getSessionUID()).toBeUndefined();
+});
+
 test('an attempt that fails on the way is followed by others under the same name', async () => {
   for (const trouble of [{ drop: true }, { status: 502 }, { cut: true }, { status: 429 }]) {
     order(trouble);
@@ -182,6 +196,40 @@ test('in calm times no edit waits for another, and never for a reply that stream
   order({ drop: true });
   const stream_client = { onProgress() {}, onEnd() {} };
   expect(await order_of_edits({ stream_client }, {})).toEqual(['1', '0']);
+});
+
+test('a workflow uses what was typed before it, and waits for no other workflow', async () => {
+  const uses = { waits_for: 'edits' };
+  order({ delay: 300 });
+  expect(await order_of_edits({ is_edit: true }, uses, uses)).toEqual(['0', '1', '2']);
+  order({ delay: 300 });
+  expect(await order_of_edits(uses, uses)).toEqual(['1', '0']);
+});
+
+test('who signs out does so when all is saved, also what he does next', async () => {
+  const signs = { waits_for: 'all' };
+  order({ delay: 200 });
+  order({ delay: 200 });
+  expect(await order_of_edits({}, signs, {})).toEqual(['0', '2', '1']);
+  // Without a connection, too.
+  order({ drop: true, times: 3 });
+  expect(await order_of_edits(signs, {}, { waits_for: 'edits' })).toEqual(['1', '2', '0']);
+});
+
+test('where something is saved each second, he is signed out after ten seconds', async () => {
+  const { setTimeout } = globalThis;
+  vi.stubGlobal('setTimeout', (fn: () => void, ms?: number, ...args: []) =>
+    setTimeout(fn, ms === 10_000 ? 300 : ms, ...args),
+  );
+  order({ path: '/slow', delay: 100, body: {}, times: 1000 });
+  const save = () => location.post('server://slow', {}, null, { changes_data: true });
+  const saves = setInterval(save, 30);
+  save();
+  await location.post('server://user/hi', {}, null, { changes_data: true, waits_for: 'all' });
+  clearInterval(saves);
+  expect(paths().findIndex((path) => path.endsWith('hi'))).toBeGreaterThan(5);
+  vi.stubGlobal('setTimeout', setTimeout);
+  await vi.waitFor(() => expect(location.open_requests.is_turned()).toBe(true));
 });
 
 test('an edit that the server never answers holds up the others for a while only', async () => {

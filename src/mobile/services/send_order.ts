@@ -1,5 +1,15 @@
+/**
+ * For whom a request waits in calm times, too: for edits of fields before it, since it may use what
+ * they write; for all before it; or for all others. The last is for who signs in or out: whatever
+ * reached the server later would be refused.
+ */
+export type WaitsFor = 'edits' | 'earlier' | 'all';
+
 /** A request that changes data, as the others see it. */
 export interface Ordered {
+  /** It writes what a user has given, and is answered soon. */
+  readonly is_edit: boolean;
+  readonly waits_for?: WaitsFor;
   /** Its reply may take long, or may never come: nobody waits for it. */
   readonly holds_nobody: boolean;
   /** Those before it are answered: it may ask again whether it may leave. */
@@ -12,25 +22,38 @@ export interface Ordered {
  * The requests that change data reach the server in the order in which they were made: else the
  * pauses between its attempts would let a newer edit overtake an older one, which then wins.
  *
- * In calm times none waits. From the first that has to be repeated on, each leaves when those before
- * it are answered, one after another, until none is left.
+ * In calm times none waits but for those that it names. From the first that has to be repeated on,
+ * each leaves when those before it are answered, one after another, until none is left.
  */
 export class SendOrder {
   /** Not answered yet, the oldest first. */
   private readonly open: Ordered[] = [];
-  /** Of these, all that leave only when it is their turn. */
+  /** Behind all of these, however new they are. */
+  private readonly last: Ordered[] = [];
+  /** Of both, all that leave only when it is their turn. */
   private readonly held = new Set<Ordered>();
 
-  join(request: Ordered, waits = false): void {
-    this.open.push(request);
-    if (waits) this.held.add(request);
+  join(request: Ordered): void {
+    const { waits_for } = request;
+    (waits_for === 'all' ? this.last : this.open).push(request);
+    if (waits_for === 'all' || waits_for === 'earlier') this.held.add(request);
   }
 
   /** Asked before each attempt. Who may not leave now is told when his turn has come. */
   may_leave(request: Ordered): boolean {
     const before = this.holding_before(request);
     if (before.some((one) => this.held.has(one))) this.held.add(request);
-    return !before.length || !this.held.has(request);
+    if (this.held.has(request)) return !before.length;
+    return request.waits_for !== 'edits' || !before.some(({ is_edit }) => is_edit);
+  }
+
+  /** From now on it waits for no newer ones, and in calm times for nobody. */
+  end_wait(request: Ordered): void {
+    const place = this.last.indexOf(request);
+    if (place < 0) return;
+    this.open.push(...this.last.splice(place, 1));
+    this.held.delete(request);
+    request.take_turn();
   }
 
   /** An attempt has failed, and another follows. */
@@ -45,18 +68,30 @@ export class SendOrder {
   /** It is answered, or given up. */
   leave(request: Ordered): void {
     this.held.delete(request);
-    this.open.splice(this.open.indexOf(request), 1);
+    for (const list of [this.open, this.last]) {
+      const place = list.indexOf(request);
+      if (place >= 0) list.splice(place, 1);
+    }
     this.call_next();
   }
 
   private call_next(): void {
-    for (const one of [...this.open]) {
-      if (this.held.has(one)) one.take_turn();
-      if (!one.holds_nobody) return;
+    let is_first = true;
+    for (const one of this.all()) {
+      if (is_first || !this.held.has(one)) one.take_turn();
+      if (one.holds_nobody) continue;
+      // Behind an edit everybody waits who does.
+      if (one.is_edit) return;
+      is_first = false;
     }
   }
 
+  private all(): Ordered[] {
+    return [...this.open, ...this.last];
+  }
+
   private holding_before(request: Ordered): Ordered[] {
-    return this.open.slice(0, this.open.indexOf(request)).filter((one) => !one.holds_nobody);
+    const all = this.all();
+    return all.slice(0, all.indexOf(request)).filter((one) => !one.holds_nobody);
   }
 }

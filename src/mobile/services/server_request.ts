@@ -1,4 +1,4 @@
-import { getSessionUID, updateSessionUID } from '@/client/session_uid';
+import { session_news, updateSessionUID } from '@/client/session_uid';
 import client_config from '@/client_config';
 import { recheck_uid } from '@/db/client_db_shared';
 import type { AuthorValue } from '@/lang/contracts/values';
@@ -19,7 +19,7 @@ import { store_reply_cookies } from './reply_cookies';
 import { body_text, request_options, type StreamClient } from './request_options';
 import { type FailedRequest, media_type } from './response_error';
 import { doubled, FIRST_DELAY, get_retry_after_millisecond } from './retry_delay';
-import type { Ordered, SendOrder } from './send_order';
+import type { Ordered, SendOrder, WaitsFor } from './send_order';
 import { resolve_address, type ServerAddress } from './server_address';
 
 export interface RequestOptions<T = AuthorValue> {
@@ -35,13 +35,15 @@ export interface RequestOptions<T = AuthorValue> {
   abort_signal?: AbortSignal;
   /** Changes data: it reaches the server after those that were made before it, whatever that takes. */
   changes_data?: boolean;
-  /** It leaves when those are answered, in calm times too. */
-  waits?: boolean;
+  /** Of those that change data: it writes what a user has given into a field. */
+  is_edit?: boolean;
+  waits_for?: WaitsFor;
+  /** Of those that change data: the others needn't wait for its reply. */
+  holds_nobody?: boolean;
 }
 
 /** As callers write them, not as they are sent. */
-const GREETING = 'server://user/hi';
-const SESSION_UID_ADDRESSES = ['server://workflow/start', GREETING];
+const SESSION_UID_ADDRESSES = ['server://workflow/start', 'server://user/hi'];
 
 const {
   TooManyRequests,
@@ -57,6 +59,8 @@ const RETRIED_ON_OWN_SERVER: number[] = [...RETRIED, BadGateway, GatewayTimeout]
 
 /** So often a request may fail alone before others overtake it: by its pauses, that takes minutes. */
 const MOST_TIMES = 8;
+/** Milliseconds with a connection that a request waits for newer ones: there may always be one. */
+const LONGEST_WAIT = 10_000;
 
 /** One request with all its attempts. Its promise settles once, when no further attempt follows. */
 export class ServerRequest<T> implements Ordered {
@@ -74,10 +78,13 @@ export class ServerRequest<T> implements Ordered {
   private readonly first_delay: number;
   private delay: number;
   private sent?: AjaxRequest;
-  private user_when_sent?: string;
+  private news_when_sent = 0;
   private next_attempt?: ReturnType<typeof setTimeout>;
   private readonly order?: SendOrder;
-  private readonly waits: boolean;
+  readonly is_edit: boolean;
+  readonly waits_for?: WaitsFor;
+  private readonly is_answered_late: boolean;
+  private end_of_wait?: ReturnType<typeof setTimeout>;
   /** Attempts that the server could not answer, though it had answered others since the last one. */
   private times_passed_over = 0;
   private answers_seen = 0;
@@ -102,27 +109,39 @@ export class ServerRequest<T> implements Ordered {
     this.stream_client = options.stream_client;
     this.abort_signal = options.abort_signal;
     if (options.changes_data) this.order = transport.send_order;
-    this.waits = !!options.waits;
+    this.is_edit = !!options.is_edit;
+    this.waits_for = options.waits_for;
+    this.is_answered_late = !!options.holds_nobody;
     this.refuse_when_late();
     this.promise = new PromiseClass<T>(undefined, `${method} ${uri}`);
     if (options.cb) this.promise.callback(options.cb);
   }
 
   get holds_nobody(): boolean {
-    return !!this.stream_client || this.times_passed_over >= MOST_TIMES;
+    return !!this.stream_client || this.is_answered_late || this.times_passed_over >= MOST_TIMES;
   }
 
   start(): void {
     const { abort_signal, transport, order } = this;
-    order?.join(this, this.waits);
+    order?.join(this);
+    if (this.waits_for === 'all') this.limit_wait();
     abort_signal?.addEventListener('abort', this.abort);
     WaitFor(this.promise.ready_key(), () => {
       abort_signal?.removeEventListener('abort', this.abort);
       transport.cut_off.delete(this);
+      clearTimeout(this.end_of_wait);
       order?.leave(this);
     });
     if (abort_signal?.aborted) this.abort();
     else this.guarded(this.first_attempt)();
+  }
+
+  private limit_wait(): void {
+    const { transport, order, promise } = this;
+    this.end_of_wait = setTimeout(() => {
+      if (transport.is_online()) order?.end_wait(this);
+      else transport.once_online(() => promise.ready_key().is_turned() || this.limit_wait());
+    }, LONGEST_WAIT);
   }
 
   private first_attempt(): void {
@@ -166,7 +185,7 @@ export class ServerRequest<T> implements Ordered {
       transport,
     );
     const context = { uri: address.url, request_data, method, fiber_id };
-    this.user_when_sent = getSessionUID();
+    this.news_when_sent = session_news();
     this.sent = ajax(address.url, request_data)
       .done(this.guarded((value, _status, reply) => this.succeed(address, value, reply)))
       .fail(
@@ -192,9 +211,10 @@ export class ServerRequest<T> implements Ordered {
       // Of a server that was asked to stream, and didn't, the whole reply is a text.
       const told = typeof result === 'string' ? json_parse(result, true) : result;
       const { kestro_session_uid } = told as { kestro_session_uid?: string };
-      // Somebody may have signed in since the server was greeted.
-      const is_outdated = this.uri === GREETING && this.user_when_sent !== getSessionUID();
-      if (!is_outdated) updateSessionUID(kestro_session_uid);
+      const has_signed = this.waits_for === 'all';
+      // Somebody may have signed in since this was sent.
+      const is_outdated = this.news_when_sent !== session_news();
+      if (has_signed || !is_outdated) updateSessionUID(kestro_session_uid, has_signed);
     }
     rebuild_cookies();
     // Whoever reads the reply finds the user that it speaks of.

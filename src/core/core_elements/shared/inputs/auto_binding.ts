@@ -1,4 +1,4 @@
-import { post_change } from '@/client/workflow/unsaved_changes';
+import { type ChangeRequest, post_change } from '@/client/workflow/unsaved_changes';
 import { ERROR_SOURCES } from '@/constants/workflow';
 import { type Changes, update_thing } from '@/core/core_actions/utilities/update_thing';
 import { tell_uncaught_error } from '@/core/core_events/uncaught_errors';
@@ -145,7 +145,7 @@ export function do_auto_binding(
   const saved = save_changes(thing, type, changes, {
     is_secret: instance.is_secure(),
     // The server may have yet to make the thing, or an older edit may come after this one.
-    waits: is_unsaved,
+    order: { is_edit: true, waits_for: is_unsaved ? 'earlier' : undefined },
   });
   latest.set(instance, saved);
   const end_wait = show_progress_line(saved);
@@ -180,7 +180,7 @@ function save_changes(
   thing: AuthorValue,
   type: string,
   changes: Changes,
-  more: { is_secret: boolean; waits: boolean },
+  more: Pick<ChangeRequest<unknown>, 'is_secret' | 'order'>,
 ): PromiseClass<AuthorValue> {
   const saved = new PromiseClass<AuthorValue>(undefined, `saving ${thing._id()}`);
   const { appname, app_version, db_instance, kestro_version, current_timezone } = or_throw();
