@@ -75,3 +75,27 @@ test("an author's own token serves while its record is there, deleted or not", (
   const values = [titles, 'var(--font_default)', 'Lato'];
   expect(values.map(font_tokens.is_user_font_token)).toEqual([true, false, false]);
 });
+
+test('a list of fonts gets the variants that belong with them, as far as there are any', () => {
+  const files = (...variants: string[]) =>
+    Object.fromEntries(variants.map((variant) => [variant, `${variant}.woff2`]));
+  const catalogue = [
+    { family: 'Lato', files: files('regular', 'italic', '300', '700') },
+    { family: 'Oswald', files: files('regular', '300') },
+  ];
+  const chosen = [
+    'Lato:::regular',
+    'Oswald:::italic',
+    'Lato:::300',
+    'Arial:::',
+    'Own:::custom',
+    '',
+  ];
+  expect(webfonts.get_full_clean_list(chosen, catalogue)).toEqual([
+    ...['Lato:::regular', 'Lato:::italic', 'Oswald:::regular', 'Lato:::300', 'Own:::custom'],
+  ]);
+  expect(webfonts.get_full_clean_list_mobile(chosen, catalogue)).toEqual([
+    ...['Lato:::regular', 'Lato:::italic', 'Lato:::700', 'Lato:::700italic', 'Oswald:::regular'],
+    ...['Lato:::300', 'Lato:::300italic', 'Own:::custom'],
+  ]);
+});

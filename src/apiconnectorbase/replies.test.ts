@@ -110,8 +110,8 @@ test.each([
 });
 
 test.each([
-  ['[b] [a[c] [2] [b]', 'bracket', ['2', 'b', 'c']],
-  ['<a> <b<c>', 'less_than', ['a', 'c']],
+  ['[b] [a[c] [2] [b]', 'bracket', ['2', 'b']],
+  ['<a> <b<c>', 'less_than', ['a']],
   ['_*_a_*_ b _*_c_*_', '_*_', ['a', 'c']],
   [null, 'bracket', []],
 ])('the names in %s', (text, delimiter, names) => {

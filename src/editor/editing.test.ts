@@ -6,6 +6,9 @@ import { open_world } from '../../test/world';
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, kestro_bundle_name: 'edit' }));
 
 import core_actions from '@/core/core_actions';
+import core_actions_consts, {
+  updateActionElementMapping,
+} from '@/core/core_actions/utilities/core_actions_consts';
 import '@/core/core_elements';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import {
@@ -33,7 +36,7 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { TextExpression } from '@/lang/expressions/TextExpression';
 import { expand_object, shrink_object } from '@/lang/json/shrinks';
 import * as ktypes from '@/lang/ktypes';
-import { addSwipeAction } from '@/lang/mobile_views/list_scaffolds';
+import { addSwipeAction, addVerticalList } from '@/lang/mobile_views/list_scaffolds';
 import { setElementViewType, view_type_field } from '@/lang/mobile_views/view_type';
 import { create } from '@/lang/nodes';
 import { or_throw } from '@/lib';
@@ -58,6 +61,19 @@ beforeEach(() => {
       },
       option_sets: {
         mood: { display: 'Mood', attributes: { hue_: { display: 'hue', value: 'text' } } },
+      },
+      api: {
+        remind: {
+          ...{ id: 'remind', type: 'APIEvent' },
+          properties: {
+            wf_name: 'remind',
+            parameters: {
+              0: { key: 'whom', value: 'text' },
+              1: { key: 'days', value: 'number', optional: true },
+              2: { key: 'note', value: 'text', optional: true },
+            },
+          },
+        },
       },
       mobile_views: {
         home: {
@@ -134,7 +150,7 @@ test('what is left where a colleague changed something that was deleted is nothi
   const ids = [...found, app().custom_definitions(), app().api().events()].map((nodes) =>
     [...nodes].map((node) => node.id()),
   );
-  expect(ids).toEqual([['bar', 'a'], [], ['tap'], ['home'], [], []]);
+  expect(ids).toEqual([['bar', 'a'], [], ['tap'], ['home'], [], ['remind']]);
 });
 
 test('what moves stands at its new place before it leaves the old one', () => {
@@ -206,6 +222,7 @@ function issues(
 
 const returns = { return_types: { 0: { return_id: 'a', display: 'a', ktype_id: 'text' } } };
 const never = { condition: false };
+const remind = { api_event: 'remind', _wf_param_days: 2 };
 
 test.each<[string, object, [string, object?][], (string | RegExp)[]]>([
   ['CustomEvent', {}, [['TerminateWorkflow']], []],
@@ -223,6 +240,14 @@ test.each<[string, object, [string, object?][], (string | RegExp)[]]>([
   ['APIEvent', { wf_name: 'books/?' }, [], [/illegal characters/]],
   ['APIEvent', { wf_name: 'a', parameters: { 0: { param_name: ' b' } } }, [], [/parameter b has/]],
   ['APIEvent', { wf_name: 'a' }, [['APIReturnData']], []],
+  ['PageLoaded', {}, [['ScheduleAPIEvent', { ...remind, _wf_param_whom: 'Ann' }]], []],
+  ['PageLoaded', {}, [['ScheduleAPIEventOnList', remind]], [/parameter whom should not be empty$/]],
+  [
+    ...(['PageLoaded', {}] as const),
+    [['ScheduleAPIEvent', { ...remind, _wf_param_whom: 3 }]],
+    [/parameter whom should be of type text, not number/],
+  ],
+  ['PageLoaded', {}, [['ScheduleAPIEvent', { api_event: 'gone' }]], [/API workflow should not be/]],
   ['PageLoaded', {}, [['LaunchCamera']], [/Turn these permissions on/]],
   ['PageLoaded', {}, [['ResetGroup', { element_id: 'a' }]], [/^Reset group: Text is of a type/]],
   ['PageLoaded', {}, [['ScrollToElement', { element_id: 'a' }]], []],
@@ -294,6 +319,34 @@ test('an app gets tabs, and a tab that comes back has what its author gave it', 
   expect(texts()).toEqual(['home', 'Cart']);
   expect(addDefaultTabItem(bar()).get_static_property('text')).toBe('New TabItem');
   expect(types_in(bar())).toHaveLength(3);
+  find(cart).delete();
+  expect(texts()).toEqual(['home', 'New TabItem']);
+});
+
+test('what a view has only once has one place, whichever author adds it first', () => {
+  const added = () => {
+    const id = app().new_page('New', { type: 'MobileView' });
+    const places = [addAppBar, addAppBar, addVerticalList].map((add) => {
+      json.changes();
+      add(find(id));
+      return json.changes().map(([path]) => path.replaceAll(id, 'new'));
+    });
+    find(id).delete();
+    return places;
+  };
+  const first = added();
+  expect(first.map((changes) => changes.length)).toEqual([1, 0, 1]);
+  expect(added()).toEqual(first);
+});
+
+test('lists are paged through, and tables where the page says that they are released', () => {
+  const targets = () => core_actions_consts.action_element_mapping.ListShowNext;
+  vi.stubGlobal('zudir', true);
+  updateActionElementMapping();
+  expect(targets()).toEqual(['RepeatingGroup', 'Table']);
+  vi.unstubAllGlobals();
+  updateActionElementMapping();
+  expect(targets()).toEqual(['RepeatingGroup']);
 });
 
 test('what can not be drawn or read is reported', () => {

@@ -5,6 +5,7 @@ import {
   NEW_PAGE_DEFAULTS,
 } from '@/constants/elements';
 import { add_editor_half as add_actions } from '@/core/core_actions/editor_half';
+import { deleteTabItem } from '@/core/core_elements/shared/tab_bar_utils';
 import { add_editor_half as add_events } from '@/core/core_events/editor_half';
 import { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import { appquery } from '@/lang/appquery';
@@ -61,7 +62,9 @@ const of_element: Members<EditedElement, GenericElement> & ThisType<EditedElemen
     editor_lib().undostack.commit();
   },
   delete(options = { user_action: 'Delete element' }) {
+    const view_id = this.json.parent()?.name() === 'mobile_views' ? this.id() : null;
     this.json.set(null, reason(options));
+    if (view_id) deleteTabItem(view_id);
   },
   new_child_element(id, record) {
     const json = this.json.child('elements').child(id);

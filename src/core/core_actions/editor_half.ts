@@ -9,13 +9,16 @@ import { editor_lib } from '@/editor/host';
 import { appquery } from '@/lang/appquery';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import type { Page } from '@/lang/elements/Page';
+import * as ktypes from '@/lang/ktypes';
 import type { Action } from '@/lang/workflow/Action';
+import type { APIEventObject } from '@/lang/workflow/WorkflowObject';
 import { info } from '@/logger';
 import { get_oauth_authenticator } from '@/services';
 import { own } from '@/u/shared/k_object';
 import core_actions from '.';
 import { getDevicePermission } from './utilities/device_permissions_utilities';
 import { get_element_id_field, get_element_id_field_metadata } from './utilities/element_field';
+import { APIEvent_param_prefix } from './utilities/generic_actions_utilities';
 import { is_fixed_rg } from './utilities/shown_data';
 
 /* What the editor asks of the built-in actions. */
@@ -74,6 +77,35 @@ function has_more_entries(action: Action, report: Report): void {
   );
 }
 
+/** The API workflow that one of the properties names. */
+function scheduled_event(action: Action): APIEventObject | undefined {
+  for (const property of action.properties()) {
+    const id: unknown = property.get_static();
+    const event = typeof id === 'string' ? appquery.event(id) : null;
+    if (event?.is_api_event() && event.exists()) return event as APIEventObject;
+  }
+  return undefined;
+}
+
+/** The server makes the appointment from what the properties tell, when nobody looks. */
+function can_be_scheduled(action: Action, report: Report): void {
+  const event = scheduled_event(action);
+  if (!event) {
+    report(`${action.display()}: the API workflow should not be empty`);
+    return;
+  }
+  for (const { param_id, param_name, optional, ktype_id } of event.get_custom_parameters()) {
+    const given = action.property(APIEvent_param_prefix + param_id);
+    const [expected, actual] = [ktypes.get(ktype_id), given.get_eval_value()];
+    const start = `${action.display()}: the parameter ${param_name} should`;
+    if (given.is_empty()) {
+      if (!optional) report(`${start} not be empty`);
+    } else if (!expected.matches(actual)) {
+      report(`${start} be of type ${expected.display()}, not ${actual.display_for_issue()}`);
+    }
+  }
+}
+
 const location = ['location_services'];
 
 const checks: Record<string, Check[]> = {
@@ -102,6 +134,8 @@ const checks: Record<string, Check[]> = {
     ),
   ],
   APIReturnData: [only_one_answer],
+  ScheduleAPIEvent: [can_be_scheduled],
+  ScheduleAPIEventOnList: [can_be_scheduled],
   TerminateWorkflow: [ends_workflow],
   ScrollToElement: [can_scroll],
   SetFocusToElement: [tells('set_focus')],

@@ -1,4 +1,4 @@
-import type { EditedApp } from '@/editor/host';
+import type { EditedApp, EditedElement } from '@/editor/host';
 import type { AuthorValue } from '@/lang/contracts/values';
 import Lib from '@/lib';
 import { UUID } from '@/u/shared/ids';
@@ -22,6 +22,12 @@ export const by_id = (...elements: ElementRecord[]): Record<string, ElementRecor
 
 /** The editor numbers what it makes. */
 const new_id = (): string => (Lib()?.app?.() as Partial<EditedApp> | undefined)?.uid?.() ?? UUID();
+
+/** Of what a parent has only once: authors who add it at the same time make one. */
+export const only_one = (parent: EditedElement, record: ElementRecord): ElementRecord => ({
+  ...record,
+  id: `${parent.id()}_${record.type}`,
+});
 
 /** Every record gets an id of its own. */
 export const element_record = (

@@ -3,7 +3,7 @@ import { to_icon_string } from '@/constants/icon_sets';
 import type { EditedElement } from '@/editor/host';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { or_throw } from '@/lib';
-import { type ElementRecord, element_record } from './element_records';
+import { type ElementRecord, element_record, only_one } from './element_records';
 
 /* What the editor puts into a view that becomes a list, and into the items of lists. */
 
@@ -72,7 +72,7 @@ const elements_of = (view: EditedElement) => view.elements().to_array() as Edite
 function add_list(view: EditedElement, type: string, make: () => ElementRecord): void {
   const earlier = view.soft_deleted_elements().find((element) => element.type() === type);
   if (earlier) earlier.restore();
-  else add_child(view, make());
+  else add_child(view, only_one(view, make()));
 }
 const add_child = (parent: EditedElement, record: ElementRecord) =>
   parent.new_child_element(record.id, record);

@@ -88,7 +88,7 @@ function change_content(view: EditedElement, type: string, reports: boolean): vo
   track('Element Edited', {
     app: or_throw().appname(),
     view_name: view.get_name(),
-    element_type: view.type(),
+    type: view.type(),
     action: 'View type set',
     value: type,
   });

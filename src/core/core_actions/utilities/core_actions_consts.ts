@@ -1,3 +1,5 @@
+import { TABLE_ELEMENT_GA } from '@/constants/feature_flags';
+
 /** What actions need to know of elements and files. Plugins reach the whole record. */
 const core_actions_consts = {
   csv_separators: { comma: ',', semicolon: ';', tab: 'tab', pipe: '|' },
@@ -12,7 +14,8 @@ export default core_actions_consts;
 
 /** Pages through tables too, where they are released. */
 export function updateActionElementMapping(): void {
-  const has_tables = !!(globalThis.window as { TABLE_ELEMENT_GA?: boolean })?.TABLE_ELEMENT_GA;
+  const flags = globalThis as { [TABLE_ELEMENT_GA]?: boolean };
+  const has_tables = !!flags[TABLE_ELEMENT_GA];
   const types = has_tables ? ['RepeatingGroup', 'Table'] : ['RepeatingGroup'];
   for (const action of ['ListShowPrevious', 'ListShowNext', 'ListGoToPage']) {
     core_actions_consts.action_element_mapping[action] = types;

@@ -3,7 +3,7 @@ import { PRIMARY_DEFAULT } from '@/constants/color_tokens';
 import type { EditedElement } from '@/editor/host';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import { element_record } from '@/lang/mobile_views/element_records';
+import { element_record, only_one } from '@/lang/mobile_views/element_records';
 import { once_loaded, read_whole } from '@/lang/mobile_views/once_loaded';
 import { or_throw } from '@/lib';
 import { FirstLetterCapitalize } from '@/u/shared/k_string';
@@ -31,6 +31,7 @@ export const addAppBar = (view: EditedElement): void =>
   once_loaded(
     () => read_whole(view),
     () => {
+      if (getAppBar(view)) return;
       const earlier = view.soft_deleted_elements().find((element) => element.type() === 'AppBar');
       if (earlier) earlier.restore();
       else add_new_bar(view);
@@ -42,7 +43,8 @@ function add_new_bar(view: EditedElement): void {
     title: view_title,
     ...{ show_bottom_border: true, show_back_button: true, background_style: 'bgcolor' },
   });
-  view.new_child_element(bar.id, bar);
+  const { id, ...record } = only_one(view, bar);
+  view.new_child_element(id, record);
 }
 
 export const removeAppBar = (view: EditedElement): void =>

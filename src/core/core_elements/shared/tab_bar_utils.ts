@@ -161,6 +161,20 @@ export function addDefaultTabItem(tab_bar: EditedElement): EditedElement {
   });
 }
 
+/** A view that is deleted has no tab any more. */
+export const deleteTabItem = (view_id: string): void =>
+  once_loaded(
+    () => {
+      const tab_bar = getGlobalTabBar() as EditedElement | undefined;
+      if (tab_bar) read_whole(tab_bar);
+    },
+    () => {
+      const tab_bar = getGlobalTabBar();
+      const item = tab_bar && findTabItem(tab_bar, view_id);
+      (item as EditedElement | undefined)?.delete();
+    },
+  );
+
 export const removeTabItem = (tab_bar: EditedElement, view_id: string): void =>
   once_loaded(
     () => read_whole(tab_bar),
