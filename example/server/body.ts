@@ -3,6 +3,8 @@ import { Refusal } from './refusal.ts';
 /** Gives the value when it has the shape. Otherwise it throws, and names the place. */
 export type Shape<T> = (value: unknown, place: string) => T;
 
+const LONGEST_TEXT = 4096;
+
 const simple =
   <T>(type: string): Shape<T> =>
   (value, place) => {
@@ -12,6 +14,12 @@ const simple =
   };
 
 export const text = simple<string>('string');
+/** A text that is kept: it has a length for which there is room. */
+export const short_text: Shape<string> = (value, place) => {
+  const given = text(value, place);
+  if (given.length <= LONGEST_TEXT) return given;
+  throw new Refusal(400, 'ClientError', `${place} has more than ${LONGEST_TEXT} characters`);
+};
 export const number = simple<number>('number');
 export const truth = simple<boolean>('boolean');
 export const anything: Shape<unknown> = (value) => value;
@@ -22,9 +30,12 @@ export const optional =
     value === undefined || value === null ? undefined : shape(value, place);
 
 export const list =
-  <T>(item: Shape<T>): Shape<T[]> =>
+  <T>(item: Shape<T>, most = Number.POSITIVE_INFINITY): Shape<T[]> =>
   (value, place) => {
     if (!Array.isArray(value)) throw new Refusal(400, 'ClientError', `${place} has to be a list`);
+    if (value.length > most) {
+      throw new Refusal(400, 'ClientError', `${place} has more than ${most} entries`);
+    }
     return value.map((one, index) => item(one, `${place}[${index}]`));
   };
 

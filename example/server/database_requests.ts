@@ -17,6 +17,10 @@ import type { Constraint, Sort } from './search.ts';
  * What phones ask of the database, by the name of the command.
  */
 
+/** Of one request. Phones send some thirty searches together, and ask for 200 things. */
+const MOST_SEARCHES = 100;
+const MOST_THINGS = 10_000;
+
 const constraint: Shape<Constraint> = (value, place) => {
   const given = record({
     ...{ key: optional(text), constraint_type: optional(text), value: anything },
@@ -64,11 +68,11 @@ const grouping = record({
 
 export const requests = {
   get: record({ id: text }),
-  mget: record({ ids: list(text) }),
+  mget: record({ ids: list(text, MOST_THINGS) }),
   search,
-  msearch: record({ searches: list(search) }),
+  msearch: record({ searches: list(search, MOST_SEARCHES) }),
   aggregate,
-  maggregate: record({ aggregates: list(aggregate) }),
+  maggregate: record({ aggregates: list(aggregate, MOST_SEARCHES) }),
   group_by: record({
     ...find,
     groupings: list(grouping),
@@ -77,11 +81,14 @@ export const requests = {
     last: optional(list(anything)),
     n: number,
   }),
-  bulk_watch: record({ searches: list(record(find)) }),
+  bulk_watch: record({ searches: list(record(find), MOST_THINGS) }),
   modify: record({
     data: record({
       type: text,
-      items: list(record({ id: text, changes: table(record({ key: text, value: anything })) })),
+      items: list(
+        record({ id: text, changes: table(record({ key: text, value: anything })) }),
+        MOST_THINGS,
+      ),
     }),
   }),
 };

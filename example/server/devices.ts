@@ -1,7 +1,7 @@
-import { body_of, optional, record, text } from './body.ts';
+import { body_of, optional, record, short_text, text } from './body.ts';
 import type { Routes } from './server.ts';
 
-const device = record({ token: text, oldToken: optional(text), type: text });
+const device = record({ token: short_text, oldToken: optional(text), type: text });
 
 export type Devices = Map<string, string>;
 

@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { request } from 'node:http';
 import { connect } from 'node:net';
 import { afterAll, expect, test } from 'vitest';
+import { NotificationTopic } from '../../src/constants/notifier_topics.ts';
 import { encipher } from '../../test/encipher.ts';
 import { call } from '../../test/server_world.ts';
 import { definition } from '../app/definition.ts';
@@ -187,6 +188,16 @@ test.each<[string, () => Promise<Response>, status: number]>([
     () => ask('group_by', { ...commands.group_by, groupings: [{ ...grouping, end: 1e10 }] }),
     400,
   ],
+  [
+    'a request for 100,000 searches',
+    () => ask('msearch', { searches: Array(100_000).fill(search) }),
+    400,
+  ],
+  [
+    'a device whose name is 95 MB long',
+    () => post('/api/1.1/mobile/update-user-device', `{"token":"${'a'.repeat(95e6)}","type":"a"}`),
+    400,
+  ],
   ['a body of more than 100 MB', () => post('/user/apm', Buffer.alloc(100_000_001)), 413],
   [
     'a page of another site',
@@ -211,6 +222,33 @@ test('a site that gives this machine a name of its own gets nothing that is for 
   order.end('{"path":"/user/hi","status":503}');
   const [{ statusCode }] = await once(order, 'response');
   expect([statusCode, await is_alive()]).toEqual([403, true]);
+});
+
+test('a connection hears of 50,000 things, and messages are not endless', async () => {
+  const socket = new WebSocket(`${server.url.replace('http', 'ws')}/notifier`);
+  const heard: string[] = [];
+  socket.onmessage = ({ data }) => {
+    const { topic } = JSON.parse(data);
+    if (topic) heard.push(topic[2]);
+  };
+  await once(socket, 'open');
+  const topics = (from: number, to: number) =>
+    Array.from({ length: to - from }, (_, at) => [
+      [NotificationTopic, 'x_test', `${from + at}`],
+      0,
+    ]);
+  for (let at = 0; at < 60_000; at += 10_000) socket.send(JSON.stringify(topics(at, at + 10_000)));
+  // Known topics may be sent again.
+  const write = () =>
+    server.write(
+      ['1', '49999', '50000'].map((id) => ({ id, type: 'custom.book', changes: {} })),
+      'test',
+    );
+  await expect.poll(() => write() && heard.includes('49999')).toBe(true);
+  expect(heard).not.toContain('50000');
+  socket.send(JSON.stringify(topics(0, 100_000)));
+  const [{ code }] = await once(socket, 'close');
+  expect([code, await is_alive()]).toEqual([1009, true]);
 });
 
 test('what is no WebSocket frame ends its connection, and nothing else', async () => {

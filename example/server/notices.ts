@@ -14,6 +14,13 @@ export interface Subject {
   message?: string;
 }
 
+/** In bytes. A phone with many things sends their topics a thousand at a time. */
+const LONGEST_MESSAGE = 1_000_000;
+/** Of one connection. What is beyond is not told there. */
+const MOST_TOPICS = 50_000;
+/** In characters. */
+const LONGEST_TOPIC = 1000;
+
 export type Notices = ReturnType<typeof notices>;
 
 /**
@@ -22,17 +29,20 @@ export type Notices = ReturnType<typeof notices>;
  * once. The first message to a phone is the time here.
  */
 export function notices(topics: Record<string, (...parts: string[]) => Subject | undefined>) {
-  const sockets = new WebSocketServer({ noServer: true });
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE });
   const subscribers = new Map<string, Map<WebSocket, Topic>>();
 
-  function subscribe(socket: WebSocket, topic: Topic, version: number): void {
+  /** `own` are the subjects of which the socket is told. */
+  function subscribe(socket: WebSocket, own: Set<string>, topic: Topic, version: number): void {
     const [name, ...parts] = topic;
-    if (!Object.hasOwn(topics, name)) return;
+    if (!Object.hasOwn(topics, name) || topic.join().length > LONGEST_TOPIC) return;
     const known = topics[name]?.(...parts);
     if (!known) {
       send(socket, { topic, stale: true });
       return;
     }
+    if (own.size >= MOST_TOPICS && !own.has(known.subject)) return;
+    own.add(known.subject);
     const others = subscribers.get(known.subject) ?? new Map();
     subscribers.set(known.subject, others.set(socket, topic));
     const { version: newest, message } = known;
@@ -40,19 +50,23 @@ export function notices(topics: Record<string, (...parts: string[]) => Subject |
   }
 
   sockets.on('connection', (socket) => {
+    const own = new Set<string>();
     send(socket, { time: Date.now() });
     // What is no WebSocket frame closes the connection. Unheard, it would end the server.
     socket.on('error', () => socket.terminate());
     socket.on('message', (text) => {
       try {
-        for (const [topic, version] of JSON.parse(String(text))) subscribe(socket, topic, version);
+        for (const [topic, version] of JSON.parse(String(text))) {
+          subscribe(socket, own, topic, version);
+        }
       } catch {
         socket.close(1007, 'Expected a list of topics, each with a version');
       }
     });
     socket.on('close', () => {
-      for (const [subject, all] of subscribers) {
-        if (all.delete(socket) && !all.size) subscribers.delete(subject);
+      for (const subject of own) {
+        const all = subscribers.get(subject);
+        if (all?.delete(socket) && !all.size) subscribers.delete(subject);
       }
     });
   });

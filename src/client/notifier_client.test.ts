@@ -54,6 +54,21 @@ test('after a break everything is subscribed again, with the versions of that mo
   await expect.poll(() => heard).toEqual([topic('new').join('/')]);
 });
 
+test('somebody with many things hears of each', async () => {
+  const heard: string[] = [];
+  for (let at = 0; at < 12_000; at++) {
+    watch(
+      topic(`1700000000000x${String(at).padStart(18, '0')}`),
+      () => 0,
+      ({ topic: name }) => heard.push(name),
+    );
+  }
+  const last = '1700000000000x000000000000011999';
+  await expect
+    .poll(() => server.write([book(last)], 'test') && heard)
+    .toContain(topic(last).join('/'));
+});
+
 test('who comes back to the app hears what a dead connection has kept from him', async () => {
   const { port } = new URL(server.url);
   const opened = new Set<Socket>();

@@ -27,6 +27,8 @@ interface Subscription {
 
 const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 30_000;
+/** The server takes no longer messages. */
+const TOPICS_AT_ONCE = 1000;
 /** Some phones report their network every few seconds. */
 const TRUSTED_FOR = 10_000;
 
@@ -141,8 +143,8 @@ function send(wanted: Iterable<Subscription>): void {
     Math.min(...watchers.map(({ version }) => version())),
   ]);
   unsent = new Set();
-  if (socket?.readyState === WebSocket.OPEN && versions.length) {
-    socket.send(JSON.stringify(versions));
+  while (socket?.readyState === WebSocket.OPEN && versions.length) {
+    socket.send(JSON.stringify(versions.splice(0, TOPICS_AT_ONCE)));
   }
 }
 
