@@ -1,6 +1,6 @@
 import type { PluginDefinition } from '@/lang/contracts/plugin_definition';
 import { S, shrink, shrink_object } from '@/lang/json/shrinks';
-import type { Identified, Stored } from './stored_forms.ts';
+import { type Identified, records_in, type Stored } from './stored_forms.ts';
 
 interface Root extends Identified {
   name: string;
@@ -12,9 +12,10 @@ interface Field extends Stored {
 }
 
 export interface PrivacyRole {
-  /** An expression; absent for the role that everybody has. */
+  /** An expression; absent for the role "everyone". */
   condition?: Stored;
-  permissions: {
+  /** Without any, the role allows nothing. */
+  permissions?: {
     view_all?: boolean;
     view_fields?: Record<string, string>;
     search_for?: boolean;
@@ -41,7 +42,7 @@ export interface Definition extends Stored {
       privacy_role?: Record<string, PrivacyRole>;
     }
   >;
-  api?: Record<string, { id: string; properties: { wf_name: string } }>;
+  api?: Record<string, { id?: string; properties?: { wf_name?: string } }>;
   /** By their ids. They are shipped as they are, beside the app. */
   plugins?: Record<string, PluginDefinition>;
 }
@@ -93,23 +94,23 @@ function derived(
 ): Record<string, unknown> {
   const by_name = (table: 'pages' | 'mobile_views' | 'element_definitions') =>
     Object.fromEntries(
-      Object.entries(definition[table] ?? {}).map(([key, { id, name }]) => [
-        name,
-        { id, _path: `${shrink(table)}.${key}` },
-      ]),
+      records_in(definition[table]).flatMap(([key, { id, name }]) =>
+        id && name ? [[name, { id, _path: `${shrink(table)}.${key}` }]] : [],
+      ),
     );
-  const backend_events = Object.values(definition.api ?? {});
   const ids_by_workflow = Object.fromEntries(
-    backend_events.map(({ id, properties }) => [properties.wf_name, id]),
+    records_in(definition.api).flatMap(([, { id, properties }]) =>
+      id && properties?.wf_name ? [[properties.wf_name, id]] : [],
+    ),
   );
   const default_values = Object.fromEntries(
-    Object.entries(definition.user_types ?? {}).map(([type, { fields = {} }]) => [
+    records_in(definition.user_types).map(([type, { fields }]) => [
       type,
-      Object.entries(fields).map(([name, field]) => ({ name, ...field })),
+      records_in(fields).map(([name, field]) => ({ name, ...field })),
     ]),
   );
   const { client_safe } = (definition.settings ?? {}) as Settings;
-  const apis = Object.entries(client_safe?.apiconnector2_apis ?? {});
+  const apis = records_in(client_safe?.apiconnector2_apis);
   const with_login = apis.flatMap(([id, { auth }]) => (auth === 'oauth2_user' ? [id] : []));
   const plugins_with_login = Object.keys(plugins).filter(
     (id) => plugins[id]?.plugin_api?.auth === 'oauth2_user',

@@ -7,6 +7,10 @@ export interface Identified extends Stored {
   id: string;
 }
 
+/** The records of a table. What an author has begun and not finished is passed over. */
+export const records_in = <T extends object>(table?: Record<string, T>): Array<[string, T]> =>
+  Object.entries(table ?? {}).filter(([, one]) => typeof one === 'object' && one !== null);
+
 /** Lists of elements and of workflows are records by id. */
 export const by_id = (...items: Identified[]): Record<string, Identified> =>
   Object.fromEntries(items.map((item) => [item.id, item]));

@@ -19,6 +19,22 @@ async function start(store: Store, motto: string) {
   return { served, edited, read };
 }
 
+test('half an edit keeps nobody from opening the editor again', async () => {
+  const store = open_store();
+  const first = await start(store, 'Shop');
+  first.edited.change('live', [
+    { path: ['user_types'], data: { order: null } },
+    { path: ['api'], data: { a: { id: 'a' }, b: null } },
+    { path: ['_id'], data: 'other' },
+  ]);
+  expect(first.served.definition._id).toBe('shop');
+  first.served.publish({ ...first.served.definition, last_change: 20 });
+  const second = await start(store, 'Shop');
+  expect(second.read('live', 'user_types')).toEqual({ order: null });
+  second.edited.change('live', [{ path: ['user_types', 'order'], data: { '%d': 'Order' } }]);
+  expect(second.served.definition.user_types).toEqual({ order: { display: 'Order' } });
+});
+
 test('edits outlive a restart, but not the app that they were made in', async () => {
   const store = open_store();
   const first = await start(store, 'Shop');

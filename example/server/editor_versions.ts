@@ -12,6 +12,8 @@ export type VersionName = (typeof NAMES)[number];
 export const is_version = (name: string): name is VersionName =>
   (NAMES as readonly string[]).includes(name);
 
+const NAMES_OF_APP = ['_id', 'app_version'];
+
 /** One edit, before it has its number. */
 export interface Edit {
   path: Path;
@@ -96,6 +98,13 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
     return found;
   }
 
+  /** By these the server, phones and editors find the app: they stay as they are. */
+  function allowed(name: VersionName, edit: Edit): Edit {
+    const [key = ''] = edit.path;
+    if (!NAMES_OF_APP.includes(key)) return edit;
+    return { path: [key], data: (sources.get(name) as Definition)[key] };
+  }
+
   return {
     /** Has to be done before a version is asked for. */
     async ready(): Promise<void> {
@@ -111,7 +120,10 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
       const edited = version(name);
       try {
         store.together(() => {
-          for (const { path, data } of edits) keep(name, edited.change(path, data));
+          for (const edit of edits) {
+            const { path, data } = allowed(name, edit);
+            keep(name, edited.change(path, data));
+          }
           if (name !== 'live') return;
           // Plugins are installed beside the definition: it is edited without them.
           const { plugins } = sources.get(name) as Definition;

@@ -1,5 +1,6 @@
 import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import type { Definition, PrivacyRole } from '../app/ship.ts';
+import { records_in } from '../app/stored_forms.ts';
 import { fits_field } from './field_values.ts';
 import type { MeetsCondition } from './role_conditions.ts';
 import type { Fields, Thing } from './store.ts';
@@ -16,18 +17,25 @@ const open_fields = [
   'user_signed_up',
 ];
 
+type Permissions = NonNullable<PrivacyRole['permissions']>;
+
+/** The role that everybody has. What is left of another one whose condition was deleted is nobody's. */
+const EVERYONE = 'everyone';
+
 /** What the privacy roles of the app's data types let a user do. Types without roles are open to all. */
 export function privacy(served: { definition: Definition }, meets: MeetsCondition) {
-  function roles(thing: Thing, user_id?: string): PrivacyRole['permissions'][] | undefined {
-    const { user_types = {} } = served.definition;
+  /** Nothing for things that are open to all. Those of a deleted type are closed. */
+  function roles(thing: Thing, user_id?: string): Permissions[] | undefined {
+    const user_types = served.definition.user_types ?? {};
     const name = thing.type.replace(/^custom\./, '');
-    const all = Object.hasOwn(user_types, name) ? user_types[name]?.privacy_role : undefined;
-    return (
-      all &&
-      Object.values(all)
-        .filter(({ condition }) => !condition || meets(condition, thing, user_id))
-        .map(({ permissions }) => permissions)
-    );
+    if (!Object.hasOwn(user_types, name)) return name === 'user' ? undefined : [];
+    const type = user_types[name];
+    if (type && type.privacy_role === undefined) return undefined;
+    return records_in(type?.privacy_role)
+      .filter(([role, { condition }]) =>
+        condition ? meets(condition, thing, user_id) : role === EVERYONE,
+      )
+      .map(([, { permissions }]) => permissions ?? {});
   }
 
   /** What the user sees of the thing; nothing, when no role shows it and it isn't himself. */

@@ -23,7 +23,7 @@ export function with_private_settings(app: Definition, catalogue_url: string): D
       oauth_user_data_call: `${catalogue_url}/me`,
     },
   };
-  const settings = app.settings as { secure?: object };
+  const settings = (app.settings ?? {}) as { secure?: object };
   /** A plugin's keys stand by their names behind its id. */
   const of_plugins = {
     [`${book_talk_id}_appsecret`]: 'key-of-the-reading-list',

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import { is_creator, is_oneself } from '../app/data.ts';
 import type { Definition } from '../app/ship.ts';
-import type { Stored } from '../app/stored_forms.ts';
+import { records_in, type Stored } from '../app/stored_forms.ts';
 import type { AskDatabase } from './database.ts';
 import { print_log } from './log.ts';
 import { referred_id } from './references.ts';
@@ -34,9 +34,9 @@ const simple = [
 const simple_test = (condition: Stored) =>
   simple.find((one) => isDeepStrictEqual(one.condition, condition))?.meets;
 
-const conditions_of = ({ user_types = {} }: Definition): Stored[] =>
-  Object.values(user_types).flatMap(({ privacy_role = {} }) =>
-    Object.values(privacy_role).flatMap(({ condition }) => (condition ? [condition] : [])),
+const conditions_of = ({ user_types }: Definition): Stored[] =>
+  records_in(user_types).flatMap(([, { privacy_role }]) =>
+    records_in(privacy_role).flatMap(([, { condition }]) => (condition ? [condition] : [])),
   );
 
 /** What an author can say of a thing and of the current user, the app's own runtime evaluates. */
@@ -73,7 +73,11 @@ export function role_conditions({ store, served, open, ask }: World) {
       const { definition } = served;
       if (runtime?.definition === definition) return;
       const is_needed = !conditions_of(definition).every(simple_test);
-      runtime = { definition, app: is_needed ? await open(definition) : undefined };
+      // The author may be in the midst of an edit. Without the runtime, such a condition is nobody's.
+      const failed = (error: unknown) =>
+        void print_log('error', 'The app can not be opened', error);
+      const app = is_needed ? await open(definition).catch(failed) : undefined;
+      runtime = { definition, app: app ?? undefined };
     },
   };
 }

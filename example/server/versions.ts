@@ -1,4 +1,5 @@
 import type { Definition } from '../app/ship.ts';
+import { records_in } from '../app/stored_forms.ts';
 import { Refusal } from './refusal.ts';
 import type { Store } from './store.ts';
 
@@ -99,5 +100,5 @@ export function app_versions(store: Store, shipped: Definition) {
 export const change_of = ({ last_change = 'no_last_change' }: Definition): string =>
   String(last_change);
 
-const has_view = ({ mobile_views = {} }: Definition, id?: string) =>
-  Object.values(mobile_views).some((view) => view.id === id);
+const has_view = ({ mobile_views }: Definition, id?: string) =>
+  records_in(mobile_views).some(([, view]) => view.id === id);
