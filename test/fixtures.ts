@@ -12,7 +12,7 @@ interface World {
 export const test = base.extend<World>({
   https: [false, { option: true }],
   server: async ({ https }, use) => {
-    const server = await startServer({ https });
+    const server = await startServer({ https, for_tests: true });
     await use(server);
     await server.close();
   },

@@ -8,6 +8,7 @@ import { privacy } from '../example/server/privacy.ts';
 import { role_conditions } from '../example/server/role_conditions.ts';
 import { sessions } from '../example/server/sessions.ts';
 import { open_store } from '../example/server/store.ts';
+import { uploaders } from '../example/server/uploaders.ts';
 import { watched_searches } from '../example/server/watched_searches.ts';
 import { workflow_routes } from '../example/server/workflow_start.ts';
 import { open_app } from '../example/server/workflows/app.ts';
@@ -71,7 +72,7 @@ export function open_server_world({
   const hosts = {
     ...world,
     ask,
-    files: files(world),
+    files: files({ ...world, uploaders: uploaders(() => [definition]) }),
     devices: new Map<string, string>(),
     send: (mail: Mail) => void mails.push(mail),
     url: () => 'https://shop.example',

@@ -26,7 +26,7 @@ const FOLDER = new RegExp(`${API}.*`);
 
 /**
  * Newer app data over the air: the app as its author has published it, for hosts of every kind, or a
- * package that "POST /publish" has taken as JSON.
+ * package that "POST /publish" has taken from tests as JSON.
  */
 export function app_data_routes(versions: Versions): Routes {
   const packages = new Map<string, Package>();

@@ -5,7 +5,7 @@ const device = record({ token: short_text, oldToken: optional(text), type: text 
 
 export type Devices = Map<string, string>;
 
-/** The devices that receive push messages: kind of token by token. "GET /devices" shows them. */
+/** The devices that receive push messages: kind of token by token. "GET /devices" shows them to tests. */
 export function device_routes(devices: Devices): Routes {
   return {
     'POST /api/1.1/mobile/update-user-device': async (request) => {

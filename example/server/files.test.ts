@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import { is_creator } from '../app/data.ts';
+import type { Definition } from '../app/ship.ts';
 import { reference } from './references.ts';
 import { startServer } from './server.ts';
 
@@ -7,6 +8,17 @@ const server = await startServer();
 afterAll(() => server.close());
 const ask = (path: string, body: object) =>
   fetch(server.url + path, { method: 'POST', body: JSON.stringify(body) });
+
+/** An app in which users choose files. */
+const shelf = (name: string, properties = {}): Definition => ({
+  ...{ _id: 'shelf', app_version: 'live', last_change: name },
+  pages: {
+    index: { id: 'index', name, elements: { [name]: { id: name, type: 'FileInput', properties } } },
+  },
+});
+server.serve(shelf('files'));
+const ask_for_address = (wanted: object, element_id = 'files') =>
+  ask('/fileupload/geturl', { ...wanted, serialized_context: { element_id } });
 
 /** Sends the file to where its announcement has sent it. */
 async function upload(file: File, announced: Promise<Response> | Response): Promise<string> {
@@ -44,7 +56,7 @@ test('a large file is stored whole, also by phones, which escape its name', asyn
   const content = Buffer.from(Array.from({ length: 1_500_000 }, (_, at) => `--${at}\r\n`).join(''));
   const [name, type] = ['a b?.mp4', 'video/mp4'];
   const wanted = { name, size: content.length, content_type: type };
-  const { url, fields, file_url } = await (await ask('/fileupload/geturl', wanted)).json();
+  const { url, fields, file_url } = await (await ask_for_address(wanted)).json();
   const send = (file: Buffer) => {
     const head = (field: string) => `--0\r\ncontent-disposition: form-data; name="${field}"`;
     const file_head = `${head('file')}; filename="${encodeURIComponent(name)}"\r\ncontent-type: ${type}`;
@@ -63,8 +75,41 @@ test('a large file is stored whole, also by phones, which escape its name', asyn
 test.each(['..', '.'])('a file that is called "%s" is found where it was stored', async (name) => {
   const file = new File(['hi'], name, { type: 'text/plain' });
   const wanted = { name, size: 2, content_type: 'text/plain', public: true };
-  const address = await upload(file, ask('/fileupload/geturl', wanted));
+  const address = await upload(file, ask_for_address(wanted));
   expect(await (await fetch(address)).text()).toBe('hi');
+});
+
+test('an uploader of the app takes files, as large as its author allows', async () => {
+  const plugin_elements = { drop: { add_large_file_upload_properties: true }, stars: {} };
+  const elements = {
+    drop: { id: 'drop', type: 'p-drop', properties: { max_size: 1 } },
+    stars: { id: 'stars', type: 'p-stars', properties: { max_size: 1 } },
+    any: { id: 'any', type: 'FileInput', properties: { max_size: 0 } },
+    picture: { id: 'picture', type: 'PictureInput' },
+    states: { id: 'states', type: 'FileInput', states: { 0: { properties: { max_size: 60 } } } },
+  };
+  const wanted = (size: number) => ({ name: 'a', size, content_type: '' });
+  const statuses = (...asked: Array<[element_id: string, size: number]>) =>
+    Promise.all(asked.map(async ([id, size]) => (await ask_for_address(wanted(size), id)).status));
+  const whole = async (size: number) =>
+    (await ask('/fileupload', { name: 'a', contents: 'a'.repeat(size * 1.34) })).status;
+  expect(await whole(52_000_000)).toBe(200);
+  expect(await whole(55_000_000)).toBe(413);
+  server.serve({
+    ...shelf('newer', { max_size: 2 }),
+    plugins: { p: { human: 'P', plugin_elements } },
+    element_definitions: { card: { id: 'card', name: 'card', elements } },
+  });
+  expect(
+    await statuses(['newer', 2e6], ['newer', 2e6 + 1], ['drop', 1e6], ['drop', 1e6 + 1]),
+  ).toEqual([200, 400, 200, 400]);
+  expect(
+    await statuses(['any', 1e12], ['picture', 5e7], ['picture', 6e7], ['states', 6e7]),
+  ).toEqual([200, 200, 400, 200]);
+  expect(await statuses(['stars', 1], ['card', 1], ['', 1], ['__proto__', 1])).toEqual([
+    403, 403, 403, 403,
+  ]);
+  expect((await ask('/fileupload/geturl', wanted(1))).status).toBe(403);
 });
 
 test('a private file is read by whoever may see the files of its thing', async () => {
@@ -77,7 +122,7 @@ test('a private file is read by whoever may see the files of its thing', async (
   server.write([{ id: 'letter', type: 'custom.letter', changes }]);
   const letter = new File(['hi'], 'a.txt', { type: 'text/plain' });
   const wanted = { name: 'a.txt', size: 2, content_type: 'text/plain', attach_to: 'letter' };
-  const address = await upload(letter, ask('/fileupload/geturl', wanted));
+  const address = await upload(letter, ask_for_address(wanted));
   const read = async (user_id: string) =>
     (await fetch(address, { headers: { cookie: server.session(user_id) } })).status;
   expect([await read('ann'), await read('bob')]).toEqual([200, 404]);

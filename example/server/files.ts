@@ -1,12 +1,13 @@
 import { createHash, randomUUID } from 'node:crypto';
 import type { Accounts } from './accounts.ts';
-import { body_of, list, number, optional, record, text } from './body.ts';
+import { body_of, list, number, optional, record, short_text, text } from './body.ts';
 import { read_form, text_of } from './form.ts';
 import type { Privacy } from './privacy.ts';
 import { Refusal } from './refusal.ts';
 import type { Routes } from './server.ts';
 import type { Sessions } from './sessions.ts';
 import type { Store } from './store.ts';
+import type { Uploaders } from './uploaders.ts';
 import { Visit } from './visit.ts';
 
 /** A file that an address was handed out for. */
@@ -26,6 +27,7 @@ interface World {
   privacy: Privacy;
   sessions: Sessions;
   accounts: Accounts;
+  uploaders: Uploaders;
 }
 
 const announcement = record({
@@ -35,14 +37,17 @@ const announcement = record({
   token: optional(text),
   attach_to_id: optional(text),
 });
-const single = { name: optional(text), attach_to: optional(text) };
-const wanted_file = record({ ...single, size: optional(number), content_type: optional(text) });
-const whole_file = record({ ...single, contents: optional(text), type: optional(text) });
+const single = { name: optional(short_text), attach_to: optional(short_text) };
+const wanted_file = record({
+  ...{ ...single, size: optional(number), content_type: optional(short_text) },
+  serialized_context: optional(record({ element_id: optional(text) })),
+});
+const whole_file = record({ ...single, contents: optional(text), type: optional(short_text) });
 
 export type Files = ReturnType<typeof files>;
 
 /** The app's file storage: it takes what it handed out an address for, and nothing else. */
-export function files({ store, privacy, sessions, accounts }: World) {
+export function files({ store, privacy, sessions, accounts, uploaders }: World) {
   const announced = store.kept<Announced>('file');
 
   function announce(request: Request, { name, ...more }: Omit<Announced, 'database'>) {
@@ -79,7 +84,10 @@ export function files({ store, privacy, sessions, accounts }: World) {
 
     'POST /fileupload/geturl': async (request) => {
       const wanted = await body_of(request, wanted_file);
-      const { name = '', size = 0, content_type = '', attach_to } = wanted;
+      const { name = '', size = 0, content_type = '', attach_to, serialized_context } = wanted;
+      const most = uploaders.size_for(serialized_context?.element_id ?? '');
+      if (!most) throw new Refusal(403, 'Unauthorized', 'Only an uploader of the app takes files');
+      if (size > most) throw new Refusal(400, 'UserError', 'FILE_TOO_LARGE');
       return Response.json(
         announce(request, { name, size, type: content_type, thing_id: attach_to }),
       );
@@ -90,6 +98,11 @@ export function files({ store, privacy, sessions, accounts }: World) {
       const wanted = await body_of(request, whole_file);
       const { name = '', contents = '', attach_to, type = '' } = wanted;
       const data = Buffer.from(contents, 'base64');
+      if (data.length > uploaders.largest_size()) {
+        // Phones know it by these words.
+        const words = 'Error parsing request body: request entity too large';
+        throw new Refusal(413, 'ClientError', words);
+      }
       const { fields, file_url } = announce(request, {
         ...{ name, size: data.length, type, thing_id: attach_to },
       });

@@ -8,7 +8,7 @@ import { call } from '../../test/server_world.ts';
 import { definition } from '../app/definition.ts';
 import { startServer } from './server.ts';
 
-const server = await startServer();
+const server = await startServer({ for_tests: true });
 afterAll(() => server.close());
 
 const post = (path: string, body: BodyInit, headers = {}) =>
@@ -85,7 +85,10 @@ const bodies: Record<string, object> = {
     ...{ file_names: ['a'], file_sizes: [1], content_types: ['text/plain'] },
     token: server.upload_token(),
   },
-  '/fileupload/geturl': { name: 'a', size: 1, content_type: 'text/plain', attach_to: 'a' },
+  '/fileupload/geturl': {
+    ...{ name: 'a', size: 1, content_type: 'text/plain', attach_to: 'a' },
+    serialized_context: { element_id: 'file' },
+  },
   '/fileupload': { name: 'a', contents: 'aGk=', attach_to: 'a', type: 'text/plain' },
   '/appeditor/load_multiple_paths/*': { path_arrays: [['settings', 'a']] },
   '/appeditor/write': {

@@ -13,16 +13,31 @@ const STORAGE = '/storage';
 /** The older way of uploads, where a file has to fit into one text. */
 const FILE_IN_TEXT = '/fileupload';
 /** They change, or tell, what concerns the developer alone. */
-const OWN_MACHINE = ['/misbehave', '/publish', '/devices'];
+const FOR_TESTS = ['/misbehave', '/publish', '/devices'];
+
+export interface Incoming {
+  /** These addresses answer, too, for whoever tries the app on this machine. */
+  for_tests?: boolean;
+  /**
+   * The server stands behind a proxy, which tells the client's address in this header. Such a proxy
+   * may speak HTTPS in the server's place, and tells so in "X-Forwarded-Proto".
+   */
+  address_header?: string;
+}
 
 /** The path without the version of the app. */
 export const path_of = (url: string): string =>
   new URL(url).pathname.replace(/^\/version-[^/]+/, '');
 
 /** What a client sends, unless it may not. */
-export async function read_request(incoming: IncomingMessage): Promise<Request> {
+export async function read_request(
+  incoming: IncomingMessage,
+  { for_tests = false, address_header }: Incoming = {},
+): Promise<Request> {
   const { headers, socket, method = 'GET' } = incoming;
-  const scheme = 'encrypted' in socket ? 'https' : 'http';
+  const told_by_proxy = (name: string) => (address_header ? last_of(headers[name]) : undefined);
+  const is_secure = 'encrypted' in socket || told_by_proxy('x-forwarded-proto') === 'https';
+  const scheme = is_secure ? 'https' : 'http';
   const address = `${scheme}://${headers.host}${incoming.url}`;
   if (!URL.canParse(address)) throw new Refusal(400, 'ClientError', `${address} is no address`);
   const path = path_of(address);
@@ -30,7 +45,7 @@ export async function read_request(incoming: IncomingMessage): Promise<Request> 
   const most = path === FILE_IN_TEXT ? constants.MAX_STRING_LENGTH : LARGEST_BODY;
   const body = is_upload ? undefined : await read_body(incoming, most);
   try {
-    refuse_strangers(incoming, path);
+    refuse_strangers(incoming, path, for_tests);
   } catch (error) {
     incoming.resume();
     throw error;
@@ -40,7 +55,8 @@ export async function read_request(incoming: IncomingMessage): Promise<Request> 
       method,
       headers: Object.entries({
         ...headers,
-        [CLIENT_ADDRESS]: socket.remoteAddress,
+        [CLIENT_ADDRESS]:
+          told_by_proxy(address_header?.toLowerCase() ?? '') || socket.remoteAddress,
       }).flatMap(([name, value]) =>
         [value ?? []].flat().map((one): [string, string] => [name, one]),
       ),
@@ -51,6 +67,10 @@ export async function read_request(incoming: IncomingMessage): Promise<Request> 
     throw new Refusal(400, 'ClientError', String(error));
   }
 }
+
+/** A proxy adds what it knows behind what it was told. */
+const last_of = (header: string | string[] = ''): string =>
+  [header].flat().join().split(',').at(-1)?.trim() ?? '';
 
 const as_stream = (incoming: IncomingMessage) =>
   Readable.toWeb(incoming) as ReadableStream<Uint8Array<ArrayBuffer>>;
@@ -69,7 +89,11 @@ async function read_body(incoming: IncomingMessage, most: number): Promise<Buffe
 }
 
 /** A browser tells whose page asks, apps tell nothing. */
-function refuse_strangers({ headers, method, socket }: IncomingMessage, path: string): void {
+function refuse_strangers(
+  { headers, method, socket }: IncomingMessage,
+  path: string,
+  for_tests: boolean,
+): void {
   const { host = '', origin } = headers;
   const is_own_page = !origin || (URL.canParse(origin) && new URL(origin).host === host);
   if (method !== 'GET' && !is_own_page) {
@@ -79,7 +103,7 @@ function refuse_strangers({ headers, method, socket }: IncomingMessage, path: st
   const is_local =
     socket.remoteAddress === socket.localAddress &&
     /^(\[[\da-f:]+\]|[\d.]+|([\w-]+\.)*localhost)(:\d+)?$/i.test(host);
-  if (OWN_MACHINE.includes(path) && !is_local) {
-    throw new Refusal(403, 'ClientError', `${path} answers on the server's own machine alone`);
+  if (FOR_TESTS.includes(path) && !(for_tests && is_local)) {
+    throw new Refusal(403, 'ClientError', `${path} answers on the server's own machine, for tests`);
   }
 }

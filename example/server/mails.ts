@@ -1,3 +1,5 @@
+import { printable } from './log.ts';
+
 /** A mail that the app has written. Nobody sends it. */
 export interface Mail {
   to: string;
@@ -11,4 +13,4 @@ export interface Mail {
 }
 
 export const print_mail = ({ to, subject, body }: Mail): void =>
-  console.log(`\n  Mail to ${to}\n  ${subject}\n\n${body.replace(/^/gm, '    ')}\n`);
+  console.log(printable(`\n  Mail to ${to}\n  ${subject}\n\n${body.replace(/^/gm, '    ')}\n`));

@@ -7,6 +7,8 @@ const server = await startServer({
   port,
   catalogue_port: port && port + 1,
   host: process.env.HOST,
+  for_tests: !!process.env.FOR_TESTS,
+  address_header: process.env.ADDRESS_HEADER,
   on_mail: print_mail,
   store: join(import.meta.dirname, '../things.sqlite'),
 });

@@ -36,8 +36,9 @@ const order: Shape<Order> = record({
 });
 
 /**
- * The server behaves badly when it is told to: by whoever started it through `misbehave`, by
- * anybody on its machine through "POST /misbehave", which takes an order as JSON. This has the next three heartbeats refused:
+ * The server behaves badly when it is told to: by whoever started it through `misbehave` and, where it
+ * was started for tests, by anybody on its machine through "POST /misbehave", which takes an order as
+ * JSON. This has the next three heartbeats refused:
  *
  *     curl localhost:8400/misbehave -d '{"path":"/user/hi","times":3,"status":503}'
  */

@@ -22,7 +22,7 @@ import { editor_ids } from './editor_ids.ts';
 import { editor_versions } from './editor_versions.ts';
 import { files } from './files.ts';
 import { example_reader, first_things } from './first_things.ts';
-import { path_of, read_request } from './incoming.ts';
+import { type Incoming, path_of, read_request } from './incoming.ts';
 import { look_routes } from './look.ts';
 import type { Mail } from './mails.ts';
 import { misbehaviour, type Order } from './misbehaviour.ts';
@@ -37,6 +37,7 @@ import { role_conditions } from './role_conditions.ts';
 import { open_runtime } from './runtime.ts';
 import { sessions } from './sessions.ts';
 import { open_store, type Store } from './store.ts';
+import { uploaders } from './uploaders.ts';
 import { user_routes } from './user.ts';
 import { app_versions } from './versions.ts';
 import { watched_searches } from './watched_searches.ts';
@@ -77,7 +78,7 @@ export interface RunningServer {
   close(): Promise<void>;
 }
 
-interface ServerOptions {
+interface ServerOptions extends Incoming {
   port?: number;
   catalogue_port?: number;
   host?: string;
@@ -116,7 +117,10 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   });
   const searches = watched_searches(world);
   const ask = open_database({ ...world, searches });
-  const storage = files(world);
+  const storage = files({
+    ...world,
+    uploaders: uploaders(() => [...versions.all(), element_types]),
+  });
   const kept = call_storage({ store, files: storage, url: () => url });
   const devices: Devices = new Map();
   const mails: Mail[] = [];
@@ -163,11 +167,12 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   };
 
   const handle = async (incoming: IncomingMessage) => {
-    const request = await read_request(incoming);
+    const request = await read_request(incoming, options);
     const path = path_of(request.url);
     const unread = watch && request.clone();
     await roles.ready();
     const response = await ordered.answer(path, () => answer(routes, request, path));
+    if (!is_shown_in_frames(versions.definition)) keep_to_own_frames(response);
     if (unread) watch(unread, response);
     return response;
   };
@@ -228,6 +233,16 @@ function own_address(): string {
 function schemes_of({ _id, settings }: Definition): string[] {
   const { secure } = (settings ?? {}) as { secure?: { mobile?: { app_scheme?: string } } };
   return [`${secure?.mobile?.app_scheme || `app-${_id}`}:`, 'kestro:'];
+}
+
+const is_shown_in_frames = ({ settings }: Definition): boolean =>
+  !!(settings as { client_safe?: { allow_iframe?: boolean } })?.client_safe?.allow_iframe;
+
+/** In a frame, another site's page could lead the hand of whoever is signed in here. */
+function keep_to_own_frames({ headers }: Response): void {
+  if (!headers.get('content-type')?.startsWith('text/html')) return;
+  if (headers.has('content-security-policy')) return;
+  headers.set('content-security-policy', "frame-ancestors 'self'");
 }
 
 async function answer(routes: Routes, request: Request, pathname: string): Promise<Response> {

@@ -58,6 +58,9 @@ export function app_versions(store: Store, shipped: Definition) {
       return newest().definition;
     },
 
+    /** The newest, and all others by which phones may still run. */
+    all: (): Definition[] => versions.map(({ definition }) => definition),
+
     publish(definition: Definition): void {
       const last = newest();
       const published = Math.max(Date.now(), last.published + 1);

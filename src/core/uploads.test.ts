@@ -17,6 +17,11 @@ const alert = vi.hoisted(() => vi.fn());
 vi.mock('@/platform/alert', () => ({ alert }));
 
 const server = await startServer();
+const uploads = { bTGYf: { id: 'bTGYf', type: 'FileInput', properties: {} } };
+server.serve({
+  ...{ _id: 'example', app_version: 'live' },
+  pages: { index: { id: 'index', name: 'index', elements: uploads } },
+});
 afterAll(() => server.close());
 let version = 30;
 

@@ -113,10 +113,14 @@ function check_key(key: string): void {
   }
 }
 
-/** The browser's store of one visit. Those who use it cope with a phone, which has none. */
-export const session_storage: Storage | undefined = on_native_app()
-  ? undefined
-  : globalThis.sessionStorage;
+/**
+ * The browser's store of one visit. Those who use it cope with a phone, which has none, and with a
+ * browser that keeps nothing: in a frame of a private window, say.
+ */
+export const session_storage: Storage | undefined = read(
+  () => (on_native_app() ? undefined : globalThis.sessionStorage),
+  undefined,
+);
 
 let active_epoch: Epoch | undefined;
 

@@ -42,6 +42,7 @@ beforeEach(async () => {
   device.getDevicePushTokenAsync.mockResolvedValue(token('A'));
   posted = [];
   server = await startServer({
+    for_tests: true,
     watch: async (request) => {
       if (request.url.endsWith('/update-user-device')) posted.push(1);
     },

@@ -19,7 +19,7 @@ const shipped = { timestamp: 100 };
 beforeEach(async () => {
   vi.resetModules();
   vi.stubGlobal('caches', cache_storage());
-  server = await startServer({ https: true });
+  server = await startServer({ https: true, for_tests: true });
   tls.setDefaultCACertificates([server.certificate ?? '']);
   const { default: client_config } = await import('@/client_config');
   client_config.apps_domain = '0.0.1';

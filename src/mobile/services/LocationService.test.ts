@@ -29,6 +29,7 @@ const report_connection = (is_connected: boolean) => {
 
 let seen: Array<{ request: Request; status: number }> = [];
 const server = await startServer({
+  for_tests: true,
   watch: (request, { status }) => seen.push({ request, status }),
 });
 const logged: unknown[] = [];

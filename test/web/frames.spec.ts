@@ -1,0 +1,39 @@
+import type { Page } from '@playwright/test';
+import { definition } from '../../example/app/definition.ts';
+import type { RunningServer } from '../../example/server/server.ts';
+import { expect, test } from '../fixtures.ts';
+import { web_address } from '../views.ts';
+
+/** Another app of the platform, whose page holds this one in a frame. */
+async function open_other_app(page: Page, server: RunningServer) {
+  const other = web_address(server, 'other');
+  const body = `<h1>Other</h1><iframe src="${web_address(server)}"></iframe>`;
+  await page.route(`${other}/`, (route) => route.fulfill({ contentType: 'text/html', body }));
+  await page.goto(other);
+  return page.frameLocator('iframe').getByText('The Moonstone');
+}
+
+test('another app can not show a page in a frame', async ({ page, server }) => {
+  const refused = page.waitForEvent('console', (message) => /frame-ancestors/.test(message.text()));
+  const shown = await open_other_app(page, server);
+  await refused;
+  await expect(shown).toHaveCount(0);
+});
+
+test('where its author allows frames, a page is shown in them, also by a browser that keeps nothing', async ({
+  page,
+  server,
+}) => {
+  const { client_safe } = definition.settings as { client_safe: object };
+  const settings = { client_safe: { ...client_safe, allow_iframe: true } };
+  server.serve({ ...definition, settings });
+  await page.addInitScript(() => {
+    const refuse = () => {
+      throw new DOMException('Access is denied for this document', 'SecurityError');
+    };
+    for (const store of ['localStorage', 'sessionStorage']) {
+      Object.defineProperty(window, store, { get: refuse });
+    }
+  });
+  await expect(await open_other_app(page, server)).toBeVisible();
+});
