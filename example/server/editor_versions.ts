@@ -1,6 +1,6 @@
 import type { Definition } from '../app/ship.ts';
 import { after, type Change, EditedVersion, type Numbered } from './edited_version.ts';
-import { hash_of, type Path, type Stored, with_value } from './editor_places.ts';
+import { hash_of, type Path, type Stored, value_at, with_value } from './editor_places.ts';
 import { app_forms } from './runtime.ts';
 import type { Store } from './store.ts';
 import type { Versions } from './versions.ts';
@@ -98,11 +98,13 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
     return found;
   }
 
-  /** By these the server, phones and editors find the app: they stay as they are. */
-  function allowed(name: VersionName, edit: Edit): Edit {
-    const [key = ''] = edit.path;
-    if (!NAMES_OF_APP.includes(key)) return edit;
-    return { path: [key], data: (sources.get(name) as Definition)[key] };
+  /** By these the server, phones and editors find the app: they stay, whatever somebody has written there. */
+  function keep_names(name: VersionName, edited: EditedVersion): void {
+    const source = sources.get(name) as Definition;
+    for (const key of NAMES_OF_APP) {
+      const own = source[key] ?? null;
+      if (value_at(edited.stored, [key]) !== own) keep(name, edited.change([key], own));
+    }
   }
 
   return {
@@ -120,10 +122,8 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
       const edited = version(name);
       try {
         store.together(() => {
-          for (const edit of edits) {
-            const { path, data } = allowed(name, edit);
-            keep(name, edited.change(path, data));
-          }
+          for (const { path, data } of edits) keep(name, edited.change(path, data));
+          keep_names(name, edited);
           if (name !== 'live') return;
           // Plugins are installed beside the definition: it is edited without them.
           const { plugins } = sources.get(name) as Definition;

@@ -87,7 +87,7 @@ const bodies: Record<string, object> = {
   },
   '/fileupload/geturl': {
     ...{ name: 'a', size: 1, content_type: 'text/plain', attach_to: 'a' },
-    serialized_context: { element_id: 'file' },
+    serialized_context: { element_id: 'page_file' },
   },
   '/fileupload': { name: 'a', contents: 'aGk=', attach_to: 'a', type: 'text/plain' },
   '/appeditor/load_multiple_paths/*': { path_arrays: [['settings', 'a']] },

@@ -17,7 +17,11 @@ const open_fields = [
   'user_signed_up',
 ];
 
-type Permissions = NonNullable<PrivacyRole['permissions']>;
+interface Role {
+  permissions: NonNullable<PrivacyRole['permissions']>;
+  /** Not everybody has it. */
+  is_given: boolean;
+}
 
 /** The role that everybody has. What is left of another one whose condition was deleted is nobody's. */
 const EVERYONE = 'everyone';
@@ -25,7 +29,7 @@ const EVERYONE = 'everyone';
 /** What the privacy roles of the app's data types let a user do. Types without roles are open to all. */
 export function privacy(served: { definition: Definition }, meets: MeetsCondition) {
   /** Nothing for things that are open to all. Those of a deleted type are closed. */
-  function roles(thing: Thing, user_id?: string): Permissions[] | undefined {
+  function roles(thing: Thing, user_id?: string): Role[] | undefined {
     const user_types = served.definition.user_types ?? {};
     const name = thing.type.replace(/^custom\./, '');
     if (!Object.hasOwn(user_types, name)) return name === 'user' ? undefined : [];
@@ -35,7 +39,10 @@ export function privacy(served: { definition: Definition }, meets: MeetsConditio
       .filter(([role, { condition }]) =>
         condition ? meets(condition, thing, user_id) : role === EVERYONE,
       )
-      .map(([, { permissions }]) => permissions ?? {});
+      .map(([, { condition, permissions }]) => ({
+        permissions: permissions ?? {},
+        is_given: !!condition,
+      }));
   }
 
   /** What the user sees of the thing; nothing, when no role shows it and it isn't himself. */
@@ -43,11 +50,15 @@ export function privacy(served: { definition: Definition }, meets: MeetsConditio
     if (!thing?.data) return undefined;
     const { authentication, ...data } = thing.data;
     const is_oneself = thing.type === 'user' && thing.id === user_id;
-    const own = is_oneself && authentication ? { authentication } : {};
-    const permissions = roles(thing, user_id);
-    if (!permissions || permissions.some(({ view_all }) => view_all)) return { ...data, ...own };
-    const fields = permissions.flatMap(({ view_fields }) => Object.values(view_fields ?? {}));
-    const is_shown = fields.length > 0 || permissions.some(({ search_for }) => search_for);
+    const all = roles(thing, user_id);
+    const is_for_staff = all?.some(({ is_given, permissions }) => is_given && permissions.view_all);
+    const shown_login = is_oneself
+      ? authentication
+      : is_for_staff && addresses_in(authentication as Logins | undefined);
+    const own = shown_login ? { authentication: shown_login } : {};
+    if (!all || all.some(({ permissions }) => permissions.view_all)) return { ...data, ...own };
+    const fields = all.flatMap(({ permissions }) => Object.values(permissions.view_fields ?? {}));
+    const is_shown = fields.length > 0 || all.some(({ permissions }) => permissions.search_for);
     if (!is_shown && !is_oneself) return undefined;
     const shown = new Set([...open_fields, ...fields]);
     const visible = Object.entries(data).filter(([field]) => shown.has(field));
@@ -59,25 +70,36 @@ export function privacy(served: { definition: Definition }, meets: MeetsConditio
 
     /** What the user sees of the thing in a search: nothing, when searches may not find it. */
     searched(thing: Thing | undefined, user_id?: string): Fields | undefined {
-      const finds = thing && (roles(thing, user_id)?.some(({ search_for }) => search_for) ?? true);
+      const finds =
+        thing && (roles(thing, user_id)?.some(({ permissions }) => permissions.search_for) ?? true);
       return finds ? seen(thing, user_id) : undefined;
     },
 
     /** Whether the user may read the private files that belong to the thing. */
     shows_files: (thing: Thing | undefined, user_id?: string): boolean =>
       !!thing?.data &&
-      (roles(thing, user_id)?.some(({ view_attachments }) => view_attachments) ?? true),
+      (roles(thing, user_id)?.some(({ permissions }) => permissions.view_attachments) ?? true),
 
     /** Whether the user's inputs may write this to the field by themselves. */
     binds: (thing: Thing, field: string, value: unknown, user_id?: string): boolean =>
       fits_field(served.definition, thing.type, field, value) &&
       (roles(thing, user_id)?.some(
-        ({ auto_binding, binding_fields }) =>
+        ({ permissions: { auto_binding, binding_fields } }) =>
           auto_binding && Object.values(binding_fields ?? {}).includes(field),
       ) ??
         bound_fields(served.definition).has(field)),
   };
 }
+
+type Logins = Record<string, { email?: unknown } | null>;
+
+/** Of the user's own account, and of those at outside services: no token goes to anybody else. */
+const addresses_in = (logins: Logins = {}) =>
+  Object.fromEntries(
+    Object.entries(logins).flatMap(([name, login]) =>
+      typeof login?.email === 'string' ? [[name, { email: login.email }]] : [],
+    ),
+  );
 
 const bound_by_app = new WeakMap<object, Set<string>>();
 

@@ -11,6 +11,47 @@ const injected = (...messages: object[]) => value('InjectedValue', {}, ...(messa
 const is_user = { name: 'equals', args: value('CurrentUser') };
 const permissions = { view_all: true, search_for: true };
 
+test("staff see a user's addresses and find him by them, and nobody sees his tokens", async () => {
+  const role = (field: string, ...more: object[]) =>
+    value('CurrentUser', {}, { name: field }, ...(more as never[]));
+  const whole = { permissions: { view_all: true, search_for: true } };
+  const staff = { ...whole, condition: role('is_staff_boolean', { name: 'is_true' }) };
+  const fields = { is_staff_boolean: { display: 'staff', value: 'boolean' } };
+  server.serve({
+    ...{ _id: 'shop', app_version: 'live' },
+    user_types: { user: { fields, privacy_role: { everyone: whole, staff } } },
+  });
+  const authentication = {
+    email: { email: 'cleo@example.com', email_confirmed: true },
+    readers: { id: '41', email: 'Cleo@readers.example', access_token: 'secret' },
+  };
+  server.write([
+    { id: 'cleo', type: 'user', changes: { authentication } },
+    { id: 'sue', type: 'user', changes: { is_staff_boolean: true } },
+    { id: 'tom', type: 'user', changes: {} },
+  ]);
+  const found = async (user_id: string, email: string) => {
+    const constraints = [{ key: 'email', constraint_type: 'email_equals', value: email }];
+    const reply = await fetch(`${server.url}/elasticsearch/search`, {
+      method: 'POST',
+      headers: { cookie: server.session(user_id) },
+      body: JSON.stringify(encipher({ app_version: 'live', type: 'user', n: 5, constraints })),
+    });
+    const { hits } = await reply.json();
+    return hits.hits.map(({ _source }: { _source: object }) => _source);
+  };
+  const shown = {
+    email: { email: 'cleo@example.com' },
+    readers: { email: 'Cleo@readers.example' },
+  };
+  for (const email of ['cleo@example.com', 'cleo@readers.example']) {
+    expect(await found('sue', email)).toMatchObject([{ _id: 'cleo', authentication: shown }]);
+    expect(JSON.stringify(await found('sue', email))).not.toContain('secret');
+    expect(await found('tom', email)).toEqual([]);
+  }
+  expect(await found('cleo', 'cleo@example.com')).toMatchObject([{ authentication }]);
+});
+
 test('roles take what an author can say of the thing, of things behind it, and of the user', async () => {
   const role = { display: 'role', value: 'option.role' };
   server.serve({

@@ -38,12 +38,12 @@ beforeAll(() => {
     title_text: { display: 'title', value: 'text' },
     pages_number: { display: 'pages', value: 'number' },
   };
+  const user_types = Object.fromEntries(
+    ['book', 'novel', 'poem', 'saga', 'essay'].map((name) => [name, { fields }]),
+  );
+  server.serve({ _id: 'example', app_version: 'live', user_types });
   open_world({
-    app: {
-      user_types: Object.fromEntries(
-        ['book', 'novel', 'poem', 'saga', 'essay'].map((name) => [name, { fields }]),
-      ),
-    },
+    app: { user_types },
     lib: {
       appname: () => 'example',
       app_version: () => 'test',

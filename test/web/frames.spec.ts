@@ -6,10 +6,9 @@ import { web_address } from '../views.ts';
 
 /** Another app of the platform, whose page holds this one in a frame. */
 async function open_other_app(page: Page, server: RunningServer) {
-  const other = web_address(server, 'other');
-  const body = `<h1>Other</h1><iframe src="${web_address(server)}"></iframe>`;
-  await page.route(`${other}/`, (route) => route.fulfill({ contentType: 'text/html', body }));
-  await page.goto(other);
+  await page.goto(`${web_address(server, 'other')}/none`);
+  const other = `<h1>Other</h1><iframe src="${web_address(server)}"></iframe>`;
+  await page.setContent(other, { waitUntil: 'commit' });
   return page.frameLocator('iframe').getByText('The Moonstone');
 }
 

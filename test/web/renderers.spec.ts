@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { flowing } from '../../example/app/older_layout.ts';
-import { on_tap, value } from '../../example/app/stored_forms.ts';
+import { on_tap, text, value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
 import { drawn, older_page, places } from '../older_pages.ts';
 import { element, open_page, web_page } from '../views.ts';
@@ -61,6 +61,29 @@ test('earlier apps show texts, buttons, icons, links, pictures and markup', asyn
   expect(await page.evaluate('runs')).toBe(1);
   await page.getByRole('button', { name: 'Press' }).click();
   await expect(page.getByText('Pressed')).toBeVisible();
+});
+
+test('a script that a link holds is only text, on newer pages and on older ones', async ({
+  page,
+  server,
+}) => {
+  const said = value('GetParamFromUrl', { parameter_name: 'name' });
+  const html = text('<u>Hello ', said, '</u>');
+  const drawn_html = { html: drawn('HTML', [10, 10, 300, 40], { html }) };
+  const lines = flowing(400, drawn_html, [[['html']]]);
+  const older = older_page({ width: 400, height: 100 }, drawn_html, lines);
+  const newer = web_page(
+    'index',
+    {},
+    { elements: [element('HTML', 'html', { ...sized(50), html })] },
+  );
+  const script = '<img src="/none" onerror="top.runs++">';
+  await page.addInitScript('globalThis.runs = 0');
+  for (const shown of [newer, older]) {
+    await open_page(page, server, { pages: [shown] }, `index?name=${encodeURIComponent(script)}`);
+    await expect(page.locator('.HTML u')).toHaveText(`Hello ${script}`);
+    expect(await page.evaluate('runs')).toBe(0);
+  }
 });
 
 test('on older pages icons, links, pictures and markup fit their boxes, or grow', async ({

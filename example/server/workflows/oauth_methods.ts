@@ -7,8 +7,8 @@ import { UUID } from '@/u/shared/ids';
 import type { Host } from './host.ts';
 import type { ServerMethods } from './methods.ts';
 
-/** By these a user's calls are signed later. Nothing else that a provider tells is kept. */
-const KEPT = ['id', 'access_token', 'oauth_token', 'oauth_token_secret'];
+/** By these a user's calls are signed later, and he is written to. Nothing else of what a provider tells is kept. */
+const KEPT = ['id', 'email', 'access_token', 'oauth_token', 'oauth_token_secret'];
 
 function authenticator_of({ oauth_provider }: Record<string, AuthorValue>): OauthBase {
   const authenticator = get_oauth_authenticator(oauth_provider);

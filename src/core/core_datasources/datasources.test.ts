@@ -160,6 +160,36 @@ test('a value of the address has the type that its author chose', () => {
   vi.unstubAllGlobals();
 });
 
+test('in markup, what a link says is text, and all else is what its author means', () => {
+  Object.assign(or_throw(), {
+    pageparam: { _dependency: { register: vi.fn() } },
+    location: { get_query: () => ({ name: '<b>,&' }) },
+  });
+  const said = (...messages: Stored[]) =>
+    value('GetParamFromUrl', { parameter_name: 'name' }, ...messages);
+  const own = (words: unknown, ...messages: Stored[]) =>
+    value('ArbitraryText', { arbitrary_text: words }, ...messages);
+  const html = (stored: Stored, becomes_markup = true) =>
+    evaluate(shrink_object(stored), { becomes_markup })[0];
+  const is = (args: unknown) => ({ name: 'equals', args });
+  const cases: Array<[stored: Stored, shown: unknown]> = [
+    [text('<i>', own('<u>'), said()), '<i><u>&lt;b&gt;,&amp;'],
+    [said(), '&lt;b&gt;,&amp;'],
+    [
+      text(said({ name: 'to_uppercase' }, { name: 'append', args: said() })),
+      '&lt;B&gt;,&amp;&lt;b&gt;,&amp;',
+    ],
+    [text(said({ name: 'split_by', properties: { separator: ',' } })), '&lt;b&gt;, &amp;'],
+    [text(own('', { name: 'defaulting_to', args: said() })), '&lt;b&gt;,&amp;'],
+    [text(own(text('<u>', said()))), '<u>&lt;b&gt;,&amp;'],
+    // What is only compared has to be the same as elsewhere.
+    [own('<b>,&', is(said())), true],
+    [own('<b>,&', is(text(said()))), true],
+  ];
+  expect(cases.map(([stored]) => html(stored))).toEqual(cases.map(([, shown]) => shown));
+  expect(html(text(said()), false)).toBe('<b>,&');
+});
+
 test.each([
   ['on_OnError', 'pages', 'sys.error'],
   ['on_CustomEvent', 'pages', 'number'],

@@ -24,6 +24,7 @@ export const HTML: ElementDefinition = {
   add_an_invisible_div_on_the_top: true,
   can_fit_width: is_inline,
   can_fit_height: is_inline,
+  shows_markup: true,
   can_defer_drawing: (element) => !!element.get_static_property('defer_drawing'),
   change_cursor_style_if_clickable: false,
   use_legacy_in_editor: true,

@@ -18,6 +18,7 @@ function make_context(instance: ElementInstance): EvalContext {
     element: instance,
     datasources: root ? get_basic_datasources(root) : {},
     random_seed: Math.random(),
+    becomes_markup: !!instance.element.E.shows_markup,
   };
 }
 

@@ -42,6 +42,8 @@ export interface EvalContext {
   duplicated_at?: string;
   is_in_partial?: boolean;
   on_property_evaluation?: (name: string, value: AuthorValue) => void;
+  /** What is evaluated becomes markup of a page. */
+  becomes_markup?: boolean;
   advanced_search?: boolean;
   is_api?: boolean;
   in_pageservice?: boolean;

@@ -168,6 +168,8 @@ interface LayoutAnswers {
   should_add_extra_wrapper?: Flag;
   should_add_extra_wrapper_native?: Flag;
   can_defer_drawing?: Flag;
+  /** What authors write into it is markup of the page. */
+  shows_markup?: true;
 }
 
 interface InstanceHooks {

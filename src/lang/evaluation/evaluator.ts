@@ -15,6 +15,7 @@ import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { OwnerError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
+import { as_text, is_unsafe, without_markup } from './address_text';
 import { frozen_value } from './frozen_values';
 import { append, join, REDUCED, REDUCED_MARKER } from './reduced_expressions';
 import { report_change, report_undisplayable } from './reports';
@@ -45,6 +46,7 @@ export function evaluate(
   }
   depth += 1;
   try {
+    if (is_unsafe(stored, context)) return as_text(evaluate(stored, without_markup(context)));
     return evaluate_chain(stored, context, prev, default_value, prior_ktype_id);
   } finally {
     depth -= 1;
@@ -104,7 +106,9 @@ function apply_operator(
   let arg: AuthorValue = null;
   let arg_ktype_id: string | undefined;
   if (!message?.can_shortcircuit_args()?.(prev)) {
-    [arg, arg_ktype_id] = S.args in stored ? evaluate(stored[S.args], context) : [];
+    const is_test = context.becomes_markup && message?.ret_ktype(stored).id() === 'sys.bool';
+    const own_context = is_test ? without_markup(context) : context;
+    [arg, arg_ktype_id] = S.args in stored ? evaluate(stored[S.args], own_context) : [];
   }
 
   if (is_symbolic || arg_ktype_id === REDUCED) {
@@ -116,7 +120,8 @@ function apply_operator(
   if (!message || message.is_not_found()) return undefined;
 
   const _properties = message.properties_for_pre_evaluation({ _properties: stored[S.properties] });
-  const properties = evaluate_properties(_properties, context, message.field_names());
+  const own_context = name === 'filtered' ? without_markup(context) : context;
+  const properties = evaluate_properties(_properties, own_context, message.field_names());
   if (properties === REDUCED_MARKER) {
     return append_operator(stored, context, prev, prior_ktype_id, arg, arg_ktype_id);
   }
@@ -154,7 +159,12 @@ function read_source(name: string, stored: StoredJSON, context: EvalContext): Ev
   const is_symbolic = name === 'InjectedValue' && context.reduce_mode;
   if (is_symbolic && !context.datasources?.injected_value) return [{ [S.type]: name }, REDUCED];
   const source = find_source(name);
-  const properties = evaluate_properties(stored[S.properties], context, source.field_names ?? {});
+  const own_context = name === 'ArbitraryText' ? context : without_markup(context);
+  const properties = evaluate_properties(
+    stored[S.properties],
+    own_context,
+    source.field_names ?? {},
+  );
   if (properties === REDUCED_MARKER) {
     return [
       { [S.properties]: reduce_members(stored[S.properties], context), [S.type]: name },
