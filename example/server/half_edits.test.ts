@@ -4,10 +4,13 @@ import { text } from 'node:stream/consumers';
 import { afterAll, expect, test } from 'vitest';
 import { encipher } from '../../test/encipher.ts';
 import { definition } from '../app/definition.ts';
+import { reference } from './references.ts';
 import { startServer } from './server.ts';
 
 const server = await startServer();
 afterAll(() => server.close());
+const secret = { title_text: 'Emma', notes_text: 'Mine', 'Created By': reference('ann') };
+server.write([{ id: '1', type: 'custom.book', changes: secret }]);
 
 const post = (path: string, body: object, headers = {}) =>
   fetch(server.url + path, { method: 'POST', body: JSON.stringify(body), headers });
@@ -43,6 +46,7 @@ test.each<[string, path: string[], half: unknown, shown?: string]>([
   ['a role that is a text', [...role, 'new'], 'x', 'title_text'],
   ['what is left of a deleted role', [...role, 'owner'], { permissions: { view_all: true } }],
   ['a data type that is null', ['user_types'], { book: null }],
+  ['a data type that is a text', ['user_types', 'book'], 'x'],
   ['a data type that is deleted', ['user_types', 'book'], null],
   ['a field that is null', ['user_types', 'book', '%f3'], { title_text: null }, 'title_text'],
   ['a backend workflow without properties', ['api', 'a'], { id: 'a', '%x': 'APIEvent' }],

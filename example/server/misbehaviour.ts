@@ -37,8 +37,8 @@ const order: Shape<Order> = record({
 
 /**
  * The server behaves badly when it is told to: by whoever started it through `misbehave` and, where it
- * was started for tests, by anybody on its machine through "POST /misbehave", which takes an order as
- * JSON. This has the next three heartbeats refused:
+ * was started for tests (`FOR_TESTS=1 npm start`), by anybody on its machine through "POST /misbehave",
+ * which takes an order as JSON. This has the next three heartbeats refused:
  *
  *     curl localhost:8400/misbehave -d '{"path":"/user/hi","times":3,"status":503}'
  */

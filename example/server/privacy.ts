@@ -34,8 +34,9 @@ export function privacy(served: { definition: Definition }, meets: MeetsConditio
     const name = thing.type.replace(/^custom\./, '');
     if (!Object.hasOwn(user_types, name)) return name === 'user' ? undefined : [];
     const type = user_types[name];
-    if (type && type.privacy_role === undefined) return undefined;
-    return records_in(type?.privacy_role)
+    if (typeof type !== 'object' || !type) return [];
+    if (type.privacy_role === undefined) return undefined;
+    return records_in(type.privacy_role)
       .filter(([role, { condition }]) =>
         condition ? meets(condition, thing, user_id) : role === EVERYONE,
       )

@@ -31,7 +31,7 @@ function open(steps: Step[], more: Step[] = [], caught?: AuthorValue) {
   );
   const db = or_throw().db_instance() as unknown as MemoryDB;
   db.add('custom.book', {
-    emma: { title: 'Emma', pages: 474, Slug: 'emma' },
+    emma: { title: 'Emma', pages: 474, Slug: 'emma', authentication: {} },
     walden: { title: 'Wal"den', pages: 352 },
   });
   db.add('custom.shop', { shop: { title: 'Shop' } });

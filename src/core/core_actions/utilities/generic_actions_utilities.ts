@@ -132,6 +132,7 @@ export function prepare_raw_thing_to_copy(raw: AuthorValue): AuthorValue {
     'Created Date': _created,
     'Modified Date': _modified,
     Slug: _slug,
+    authentication: _logins,
     ...fields
   } = raw as Properties;
   return fields;

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { definition } from '../../example/app/definition.ts';
+import { example_reader } from '../../example/server/first_things.ts';
 import type { RunningServer } from '../../example/server/server.ts';
 import { expect, test } from '../fixtures.ts';
 import { web_address } from '../views.ts';
@@ -35,4 +36,26 @@ test('where its author allows frames, a page is shown in them, also by a browser
     }
   });
   await expect(await open_other_app(page, server)).toBeVisible();
+});
+
+test.describe('by HTTPS', () => {
+  test.use({ https: true });
+
+  test('a cookie of another app signs nobody in', async ({ page, context, server }) => {
+    await page.goto(`${web_address(server)}/pictures/reader.svg`);
+    const who = () =>
+      page.evaluate(async () => {
+        const reply = await fetch('/user/hi', { method: 'POST', body: '{}' });
+        return (await reply.json()).kestro_session_uid;
+      });
+    const [name = '', value = ''] = server.session('thief').split('=');
+    const theirs = { value, domain: '.apps.localhost', path: '/', secure: true };
+    await context.addCookies([{ ...theirs, name: name.replace('__Host-', '') }]);
+    expect(await who()).toBeUndefined();
+    const [, own = ''] = server.session(example_reader.id).split('=');
+    await context.addCookies([{ name, value: own, url: web_address(server) }]);
+    expect(await who()).toBe(example_reader.id);
+    const sent = (await context.cookies(web_address(server))).map((cookie) => cookie.name);
+    expect(sent.sort()).toEqual([name, name.replace('__Host-', '')]);
+  });
 });
