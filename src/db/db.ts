@@ -271,8 +271,14 @@ export abstract class DB {
     things.wait_for_process_updates(this, id, version, callback);
   }
 
-  publish_change(id: string, type: string | undefined, old_raw: Raw | null, new_raw: Raw | null) {
-    things.publish_change(this, id, type, old_raw, new_raw);
+  publish_change(
+    id: string,
+    type: string | undefined,
+    old_raw: Raw | null,
+    new_raw: Raw | null,
+    news?: things.News,
+  ): void {
+    things.publish_change(this, id, type, old_raw, new_raw, news);
   }
   ensure_object_updates(updates?: things.ObjectUpdates | null): void {
     things.ensure_object_updates(this, updates);

@@ -152,12 +152,13 @@ export function set_data(
     local.from_storage = from_storage;
     // Of what an earlier run has left, most is never read.
     if (!from_storage) local.watch();
+    const had_edits = db.local_changes.has(id);
     if (version === LOCAL_VERSION) {
       if (type) local.just_created = true;
       db.local_changes.add(id);
     } else if (!accepts(local, raw, version, promise)) return;
     local.is_unconfirmed = from_storage;
-    apply(local, raw, type, version);
+    apply(local, raw, type, version, had_edits);
     promise.resolve();
   });
   return promise;
@@ -203,6 +204,7 @@ function apply(
   raw: Raw | null,
   type: string | null | undefined,
   version: Version,
+  had_edits: boolean,
 ): void {
   const { db, id } = local;
   const old_raw = local.raw === undefined ? local.flushed_raw : local.raw;
@@ -222,7 +224,9 @@ function apply(
     old_raw ||
     version === LOCAL_VERSION ||
     local.latest_version_source === LatestVersionSource.EXTERNAL;
-  if (is_change) db.publish_change(id, type ?? local.type, old_raw ?? null, raw);
+  if (!is_change) return;
+  const news = version === LOCAL_VERSION ? undefined : { version, had_edits };
+  db.publish_change(id, type ?? local.type, old_raw ?? null, raw, news);
 }
 
 /** News of the server wait for the workflows that run there: all that they change shows at once. */
@@ -331,6 +335,13 @@ export function restore_edit(db: DB, { id, type, data, is_new }: UnsavedEdit): v
 /** By the thing's id: its new version, or "clear" for data that can't be trusted any more. */
 export type ObjectUpdates = Record<string, number | 'clear'>;
 
+/** A change that comes from the server. */
+export interface News {
+  version: number;
+  /** It replaces what was changed here. */
+  had_edits: boolean;
+}
+
 /** Asks each loaded search whether the change touches it; what can't be told is searched again. */
 export function publish_change(
   db: DB,
@@ -338,15 +349,20 @@ export function publish_change(
   type: string | undefined,
   old_raw: Raw | null,
   new_raw: Raw | null,
+  news?: News,
 ): void {
   for (const [cache_key, entry] of db.result_cache) {
     const { plan, ranges, from_storage } = entry;
     if (from_storage) continue;
-    const { local_change, watch_search_call } = db.plan_kind(plan);
+    const { local_change, watch_search_call, is_summary } = db.plan_kind(plan);
     let is_changed = false;
     for (const range of [...ranges]) {
       if (range.state !== range_states.AVAILABLE) continue;
-      const answer = local_change?.call(db, plan, range, id, type ?? '', old_raw, new_raw);
+      // A number may be here before the data of the things that it counts.
+      const is_counted = is_summary && news && news.version <= (range.search_version ?? -1);
+      if (is_counted && !news.had_edits) continue;
+      const before = is_counted ? DONT_KNOW : old_raw;
+      const answer = local_change?.call(db, plan, range, id, type ?? '', before, new_raw);
       if (answer === true) is_changed = true;
       if (answer !== DONT_KNOW) continue;
       const search = watch_search_call?.(plan);

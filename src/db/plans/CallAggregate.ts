@@ -13,6 +13,7 @@ interface AggregateReply {
 
 /** One number for all things that pass constraints, worked out by the server. */
 export const CallAggregate: PlanKind = {
+  is_summary: true,
   get_ret_ktype: () => null,
   watch_search_call: ({ type, constraints }) => ({ constraints, type }),
 

@@ -19,6 +19,7 @@ interface GroupByReply {
 
 /** Rows for groups of the things that pass constraints, worked out by the server. */
 export const CallGroupBy: PlanKind = {
+  is_summary: true,
   get_ret_ktype: ({ type, groupings, aggregations }) =>
     get_group_by_ktype_id(type, groupings, aggregations),
   watch_search_call({ type, constraints, groupings, aggregations }) {

@@ -81,6 +81,8 @@ export interface PlanKind {
   /** Brings the node's own members into their one form, in place. */
   canonicalize?(this: void, plan: QueryNode): void;
 
+  /** The server has worked its results out of all things of a search, without sending these. */
+  is_summary?: true;
   /** Gives one value, at position 0. */
   is_single?: true;
   preserves_length?: true;

@@ -74,6 +74,32 @@ test('what only the server can tell is asked of the server', () => {
   expect(change(plan, three, null)).toBe(DONT_KNOW);
 });
 
+test('news of a thing change a number only if the server did not know them when it counted', () => {
+  const count = aggregate('count');
+  const counted = () => db.execute_get_children(count, 0, 1)[0];
+  // Somebody else takes Emma off the list; the count comes before her own data.
+  const seen = db.get('emma').child('pages');
+  expect(seen.get()).toBe(3);
+  db.add(BOOK, { emma: { title: 'Emma', pages: 0 } });
+  expect(counted()).toBe(1);
+  db._reload('emma');
+  expect([seen.get(), counted(), db.maybe_invalid]).toEqual([0, 1, []]);
+
+  db.add(BOOK, { emma: { title: 'Emma', pages: 4 } });
+  db._reload('emma');
+  expect([seen.get(), counted(), db.maybe_invalid]).toEqual([4, 2, []]);
+});
+
+test('a number is asked anew when news that it knows replace an edit made here', () => {
+  const count = aggregate('count');
+  db.get('emma').precache();
+  db.add(BOOK, { emma: { title: 'Emma', pages: 0 } });
+  db.execute_get_children(count, 0, 1);
+  db.get('emma').child('pages').set(0);
+  db._reload('emma');
+  expect(db.maybe_invalid).toHaveLength(1);
+});
+
 test('groups are asked for again when a change matters to them', () => {
   expect(change(by_title(), three, { title: 'Emma', pages: 4 })).toBe(DONT_KNOW);
   expect(change(by_title(), three, { ...three, author: 'Austen' })).toBe(false);
