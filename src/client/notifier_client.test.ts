@@ -69,10 +69,10 @@ test('somebody with many things hears of each', async () => {
     .toContain(topic(last).join('/'));
 });
 
-test('who comes back to the app hears what a dead connection has kept from him', async () => {
+/** All that the phone sends takes this way, on which connections end without a word. */
+async function open_network() {
   const { port } = new URL(server.url);
   const opened = new Set<Socket>();
-  /** A network that loses connections without a word. */
   const network = net.createServer((phone) => {
     const there = net.connect(Number(port));
     for (const end of [phone, there]) opened.add(end.on('error', () => {}));
@@ -81,25 +81,47 @@ test('who comes back to the app hears what a dead connection has kept from him',
   await new Promise<void>((resolve) => network.listen(0, '127.0.0.1', resolve));
   const own_port = (network.address() as AddressInfo).port;
   set_global_lib({ location: new LocationService(`http://127.0.0.1:${own_port}`) } as never);
-
-  const heard: Notice[] = [];
-  const return_after_an_hour = () => {
-    vi.setSystemTime(Date.now() + 3_600_000);
-    for (const tell of come_back) tell(true);
+  return {
+    opened,
+    lose() {
+      for (const end of opened) end.unpipe().pause();
+    },
+    close() {
+      for (const end of opened) end.destroy();
+      network.close();
+    },
   };
-  vi.useFakeTimers({ toFake: ['Date'] });
-  return_after_an_hour();
-  await expect.poll(() => opened.size).toBe(2);
+}
+
+test.each([
+  [
+    'who comes back to the app',
+    () => {
+      vi.setSystemTime(Date.now() + 3_600_000);
+      for (const tell of come_back) tell(true);
+    },
+  ],
+  ['a screen that nobody touches', () => vi.advanceTimersByTime(121_000)],
+])('%s hears what a dead connection has kept from him', async (name, later) => {
+  const network = await open_network();
+  const heard: Notice[] = [];
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  const let_pass = () => {
+    later();
+    vi.advanceTimersByTime(0);
+  };
+  let_pass();
+  await expect.poll(() => network.opened.size).toBe(2);
   watch(
-    topic('missed'),
+    topic(name),
     () => 0,
     (notice) => heard.push(notice),
   );
-  for (const end of opened) end.unpipe().pause();
-  server.write([book('missed')], 'test');
-  return_after_an_hour();
+  vi.advanceTimersByTime(0);
+  network.lose();
+  server.write([book(name)], 'test');
+  let_pass();
   await expect.poll(() => heard).toHaveLength(1);
   vi.useRealTimers();
-  for (const end of opened) end.destroy();
   network.close();
 });

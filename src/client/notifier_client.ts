@@ -31,6 +31,8 @@ const LONGEST_PAUSE = 30_000;
 const TOPICS_AT_ONCE = 1000;
 /** Some phones report their network every few seconds. */
 const TRUSTED_FOR = 10_000;
+/** A connection that ends without a word looks like one without news. */
+const LONGEST_SILENCE = 120_000;
 
 const name_of = (topic: Topic) => topic.join('/');
 
@@ -46,6 +48,7 @@ let waits_for_network = false;
 let follows_device = false;
 let opened_at = 0;
 let renewal: ReturnType<typeof setTimeout> | undefined;
+let silence: ReturnType<typeof setTimeout> | undefined;
 
 let time_offset: number | undefined;
 let waiting_for_time: Array<(offset: number) => void> = [];
@@ -81,6 +84,7 @@ function connect(): void {
   const opened = new WebSocket(`${location.get_server_base().replace(/^http/, 'ws')}notifier`);
   socket = opened;
   opened_at = Date.now();
+  measure_silence();
   follow_device();
   opened.onopen = () => {
     pause = FIRST_PAUSE;
@@ -88,8 +92,12 @@ function connect(): void {
     location.set_server_reachable(true);
     send(subscriptions.values());
   };
-  opened.onmessage = ({ data }) => receive(JSON.parse(data));
+  opened.onmessage = ({ data }) => {
+    measure_silence();
+    receive(JSON.parse(data));
+  };
   opened.onclose = () => {
+    clearTimeout(silence);
     socket = undefined;
     next_attempt = setTimeout(retry, pause);
     pause = Math.min(pause * 2, LONGEST_PAUSE);
@@ -102,6 +110,11 @@ function connect(): void {
   };
 }
 
+function measure_silence(): void {
+  clearTimeout(silence);
+  silence = setTimeout(renew, LONGEST_SILENCE);
+}
+
 function retry(): void {
   clearTimeout(next_attempt);
   next_attempt = undefined;
@@ -110,7 +123,8 @@ function retry(): void {
 
 /**
  * The connection of a phone may end without a word: while the app was in the background, or when the
- * phone has changed its network. Everything is subscribed anew then, and what was missed is told.
+ * phone has changed its network. Everything is subscribed anew then, and what was missed is told. Where
+ * nobody touches the app, silence alone tells of it.
  */
 function follow_device(): void {
   if (follows_device) return;
