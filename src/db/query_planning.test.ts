@@ -185,12 +185,14 @@ test('what is loaded answers without the server', () => {
 });
 
 test('searches of users know e-mail and log-in by the names of the server', () => {
-  const transformed = [is('email', 'ann@example.com'), is('logged_in', true)].map((constraint) =>
-    transform_constraint_for_db('user', constraint),
+  const typed = { ...is('name_text', 'an', 'prefix_search'), opts: { no_language: true } as never };
+  const transformed = [is('email', 'ann@example.com'), is('logged_in', true), typed].map(
+    (constraint) => transform_constraint_for_db('user', constraint),
   );
   expect(transformed).toEqual([
     is('email', 'ann@example.com', 'email_equals'),
     is('user_signed_up', true),
+    typed,
   ]);
 });
 

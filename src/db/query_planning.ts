@@ -6,6 +6,7 @@ import { UnexpectedError } from '@/u/shared/errors';
 import type { DB, QueryNode } from './db';
 import { rehydrate_tree } from './hydrate';
 import { plans } from './plans';
+import { plan_aggregate } from './plans/CallAggregate';
 import type { PlanContext, PlanKind } from './plans/plan_kind';
 import { remember_random_order } from './plans/Sort';
 import { can_execute_in_memory, type SearchPlan } from './query_planner';
@@ -160,7 +161,8 @@ export function transform_constraint_for_db(
 ): SearchConstraint {
   const { key, constraint_type, opts } = constraint;
   if (type !== 'user') return constraint;
-  if (opts) {
+  // A search for texts keeps its own settings under the same name.
+  if (Array.isArray(opts)) {
     return { ...constraint, opts: opts.map((one) => transform_constraint_for_db(type, one)) };
   }
   if (key === 'logged_in') return { ...constraint, key: 'user_signed_up' };
@@ -265,13 +267,6 @@ function reads_field({ t, ktype_id, value_id, message: name }: QueryNode): boole
   const message = ktypes.get(ktype_id ?? value_id).get_message(name);
   return !!message.is_lookup() && message.ret_ktype_id() !== kestro_null;
 }
-
-const plan_aggregate = (
-  { type, constraints }: SearchPlan,
-  agg_fn: string,
-  field: string | undefined,
-  options: AggregateOptions | undefined,
-): QueryNode => ({ t: 'CallAggregate', type, constraints, agg_fn, field, options });
 
 /** A search with these constraints that has all things, or will soon while nobody asked the server. */
 function find_loaded(

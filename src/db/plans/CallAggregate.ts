@@ -1,5 +1,10 @@
 import { DONT_KNOW } from '@/constants/db';
-import { AGGREGATE_LOCAL_CHANGE, aggregate_started_key } from '@/db/query_utils';
+import type { QueryNode } from '@/db/db';
+import {
+  AGGREGATE_LOCAL_CHANGE,
+  type AggregateOptions,
+  aggregate_started_key,
+} from '@/db/query_utils';
 import { UnexpectedError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
 import type { PlanKind } from './plan_kind';
@@ -10,6 +15,14 @@ interface AggregateReply {
   fns: Array<number | null>;
   search_version?: number;
 }
+
+/** Its members keep their order: the JSON text is a key. */
+export const plan_aggregate = (
+  { type, constraints }: QueryNode,
+  agg_fn: string,
+  field?: string,
+  options?: AggregateOptions,
+): QueryNode => ({ t: 'CallAggregate', type, constraints, agg_fn, field, options });
 
 /** One number for all things that pass constraints, worked out by the server. */
 export const CallAggregate: PlanKind = {

@@ -6,6 +6,7 @@ import { add_thing_types, MemoryDB } from '../../../test/memory_db';
 import { open_world } from '../../../test/world';
 import type { QueryNode } from '../db';
 import type { SearchConstraint } from '../search_constraints';
+import { plan_aggregate } from './CallAggregate';
 
 const BOOK = 'custom.book';
 const logged: unknown[] = [];
@@ -115,6 +116,20 @@ test('without a connection a list ends where the loaded things end, until there 
   db.failure = null;
   for (const callback of online_again) callback();
   expect([read(0), read(10)]).toEqual([20, 20]);
+});
+
+test('the first thing of a list that was counted alone shows without a question to the server', () => {
+  const long: SearchConstraint = { key: 'pages', constraint_type: 'greater than', value: 100 };
+  const plan = search(undefined, [long]);
+  const read = () => db.execute_get_children(plan, 0, 10);
+  fill(3);
+  db.execute_get_children(plan_aggregate(plan, 'count'), 0, 1);
+  db.hold();
+  db.create(BOOK, { pages: 5 }, 'short');
+  db.create(BOOK, { pages: 500 }, 'first');
+  expect(read()).toEqual(['first']);
+  db.create(BOOK, { pages: 400 }, 'second');
+  expect(read()).toEqual(['second', 'first']);
 });
 
 test('what can not be recorded is told to whoever waits', () => {

@@ -1,4 +1,4 @@
-import { DONT_KNOW, MAX_SEARCH_CHUNK, SearchSituation } from '@/constants/db';
+import { DONT_KNOW, MAX_SEARCH_CHUNK, range_states, SearchSituation } from '@/constants/db';
 import { UNIQUE_ID } from '@/constants/special_keys';
 import type { DB, QueryNode } from '@/db/db';
 import { can_execute_in_memory, can_sort_locally } from '@/db/query_planner';
@@ -10,7 +10,8 @@ import { StaticObject } from '@/db/values/StaticObject';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { info, log } from '@/logger';
 import { NotReadyError } from '@/u/shared/errors';
-import type { PlanKind, PlanLoadRequest } from './plan_kind';
+import { plan_aggregate } from './CallAggregate';
+import type { PlanKind, PlanLoadRequest, PlanLoadResult } from './plan_kind';
 import { initialize_range, merge_ranges, place_thing, remove_thing } from './search_ranges';
 import { read_reply } from './server_reply';
 
@@ -29,6 +30,11 @@ export const CallSearch: PlanKind = {
 
   load({ plan, from, n, from_id, situation }, callback) {
     const { type, constraints, sorts_list, extra, columns } = plan;
+    const known = from === 0 && made_here_alone(this, plan);
+    if (known) {
+      callback(null, known);
+      return;
+    }
     const planner = this.query_planner();
     planner.update(type, constraints, sorts_list, { loading_to: from + n }, true);
     const buffer = planner.get_stats(type, constraints, sorts_list)?.local_change_buffer ?? 0;
@@ -85,6 +91,22 @@ export const CallSearch: PlanKind = {
     merge_ranges(this, plan, merge_into, merge_from);
   },
 };
+
+/**
+ * The server was asked how many things the search has, and all of them were made or changed here: the
+ * first one of an empty list shows at once, also without a connection.
+ */
+function made_here_alone(db: DB, plan: QueryNode): PlanLoadResult | undefined {
+  const [count] =
+    db.result_cache.get(db.get_cache_key(plan_aggregate(plan, 'count')))?.ranges ?? [];
+  if (count?.state !== range_states.AVAILABLE || count._unknown_ids) return undefined;
+  const made_here = [...db.local_changes].filter((id) => {
+    const data = db._locals.get(id)?.raw;
+    return data && db._get_type(id) === plan.type && passes(db, plan, id, data) === true;
+  });
+  if (count.results[0] !== made_here.length) return undefined;
+  return { at_end: true, search_version: count.search_version };
+}
 
 const after = (value: string, { sorts_list }: QueryNode) => ({
   key: UNIQUE_ID,

@@ -69,4 +69,4 @@ function* passing_items(db: DB, plan: QueryNode, given: SearchConstraint[]) {
 /** Whether the fields of a thing alone decide if it passes. */
 const rests_on_data = (ktype_id: string, constraint: SearchConstraint): boolean =>
   can_execute_in_db(ktype_id, constraint) &&
-  (constraint.opts ?? []).every((one) => rests_on_data(ktype_id, one));
+  (!Array.isArray(constraint.opts) || constraint.opts.every((one) => rests_on_data(ktype_id, one)));
