@@ -130,6 +130,30 @@ test('the server learns what the workflow reads of elements, also in what it tri
   expect(other_data?.secure_list).toEqual(['1234']);
 });
 
+test('the server learns about which thing the page is, and where the phone is, also in what is triggered', async () => {
+  const initial_values = {
+    0: { key: 'book', value: value('CurrentPageItem') },
+    1: { key: 'width', value: value('PageData', { name: 'Current Page Width' }) },
+  };
+  const { page, run, requests } = open_workflows(
+    {
+      save: workflow('CustomEvent', {}, actions(['TriggerCustomEvent', { custom_event: 'make' }])),
+      make: workflow(
+        'CustomEvent',
+        {},
+        actions(['NewThing', { thing_type: 'custom.book', initial_values }]),
+      ),
+    },
+    { lib: { pageparam: { get: () => 'Emma' } } },
+  );
+  page.state('current_width', 390);
+  await run('save');
+  expect(requests[0]?.calls[0]?.client_state).toMatchObject({
+    values: { CurrentPageItem: 'Emma' },
+    other_data: { 'Current Page Width': 390 },
+  });
+});
+
 test('what a hidden password input holds is kept out of logs, too', async () => {
   const { find, run, requests } = open_workflows(
     {

@@ -20,13 +20,9 @@ type Found = Omit<Beginning, 'element'> & { is_from_anywhere: boolean };
 
 /** Those that an operator follows take it along: of an element, what it shows is read. */
 const elements = ['GetElement', 'ThisElement'];
-const sources = [
-  'ElementParent',
-  'ElementAncestor',
-  'CurrentCellsIndex',
-  'CurrentUser',
-  'PageData',
-];
+const sources = ['ElementParent', 'ElementAncestor', 'CurrentCellsIndex'];
+/** Of these, all elements of the page are told the same. */
+const sources_of_page = ['CurrentUser', 'CurrentPageItem', 'PageData'];
 /** What an operator is given by one of these can't be known ahead. */
 const unknown = [
   'PreviousStep',
@@ -87,8 +83,9 @@ function collect(stored: AuthorValue, found: Map<string, Found>): void {
 function beginning_of(stored: StoredJSON): Found | undefined {
   const type = stored[S.type];
   const { [S.next]: next, ...alone } = stored;
-  if (sources.includes(type)) {
-    return { stored: alone, asks_validity: false, is_from_anywhere: type === 'CurrentUser' };
+  const is_of_page = sources_of_page.includes(type);
+  if (is_of_page || sources.includes(type)) {
+    return { stored: alone, asks_validity: false, is_from_anywhere: is_of_page };
   }
   if (!elements.includes(type) || next?.[S.type] !== 'Message') return undefined;
   const { [S.next]: _, ...operator } = next;
