@@ -201,6 +201,41 @@ test('what the phone can not work out alone it learns from the server, also from
   await expect.poll(() => phone.read('title')).toBe('A Voyage');
 });
 
+test('of two phones that claim one job the second hears that it came too late', async () => {
+  server.write([{ id: 'job', type: 'custom.book', changes: { title_text: 'free' } }]);
+  const constraints = { 0: { key: 'title_text', constraint_type: 'equals', value: 'free' } };
+  const job = value('Search', { ...books, constraints }, { name: 'first_element' });
+  const is_free = state('job', { name: 'title_text' }, { name: 'equals', args: 'free' });
+  const claim = {
+    ...{ to_change: state('job'), condition: is_free },
+    changes: { 0: { key: 'title_text', value: 'mine' } },
+  };
+  const phone = open(
+    {
+      look: workflow('ButtonClicked', {}, actions(set_state('job', job))),
+      pay: workflow(
+        'ButtonClicked',
+        {},
+        actions(
+          ['ChangeThing', claim, 'claim'],
+          set_state('before', value('PreviousStep', { action_id: 'claim' })),
+          ['CreateUserAccount', { email: 'late@example.com', password: 'correct horse' }],
+          set_state('after', value('PreviousStep', { action_id: 'claim' })),
+        ),
+      ),
+    },
+    { job: 'custom.book', before: 'custom.book', after: 'custom.book' },
+  );
+  const title = () => phone.read('job').child('title_text').get();
+  await phone.run('look');
+  await expect.poll(title).toBe('free');
+  server.write([{ id: 'job', type: 'custom.book', changes: { title_text: 'taken' } }]);
+  await phone.run('pay');
+  expect(phone.read('before')._id()).toBe('job');
+  expect(phone.read('after')).toBe(null);
+  await expect.poll(title).toBe('taken');
+});
+
 const count_of = (...constraints: Stored[]) =>
   value('Search', { ...books, constraints: { ...constraints } }, { name: 'count' });
 

@@ -278,6 +278,7 @@ class Share {
     });
     if (!runs) {
       workflow.results[id] = { return_value: {}, ...draws_of(context) };
+      workflow.changes[id] = result_changes(trigger, null);
       this.give_result(workflow, trigger);
       return undefined;
     }

@@ -7,11 +7,10 @@ import { PreviousStep } from '@/lang/evaluation/state_keys';
 import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import type { PromiseClass } from '@/u/shared/async/k_async';
-import { own } from '@/u/shared/k_object';
+import { outcome_at } from './skipped_steps';
 import {
   type BaseActionHandler,
   NonStreamActionHandler,
-  type StepOutcome,
   StreamActionHandler,
 } from './stream_children';
 
@@ -137,13 +136,3 @@ const child_id = (action_id: string, { server_call_context = '' }: Context): str
 const is_done_by_server = (action: Action): boolean =>
   action.type() === 'TerminateWorkflow' ||
   (action.requires_server() && !action.is_custom_event_trigger());
-
-/** A custom workflow's outcome is the result of its trigger. */
-function outcome_at(triggers: string[], outcome: StepOutcome = {}): StepOutcome {
-  let { step_results, state_changes } = outcome;
-  for (const trigger of triggers) {
-    step_results = own(step_results, trigger)?.return_value as StepOutcome['step_results'];
-    state_changes = own(state_changes, trigger) as unknown as StepOutcome['state_changes'];
-  }
-  return { step_results, state_changes };
-}

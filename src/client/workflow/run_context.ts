@@ -13,6 +13,7 @@ import { PromiseClass } from '@/u/shared/async/k_async';
 import { timestamp } from '@/u/shared/dates';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_random_seed, get_uuid_seed, Random, UUID } from '@/u/shared/ids';
+import { follow_skipping } from './skipped_steps';
 
 type StateChanges = Record<string, StateChange>;
 
@@ -126,7 +127,9 @@ function update_from_action(
     outermost.stream_client?.isServerActionFinished(action.id() as string, this);
   const { frozen_state } = this;
   if (!is_known || !action.can_fall_back_to_server()) {
-    return frozen_state.update_from_action(action, result, properties, this);
+    const updated = frozen_state.update_from_action(action, result, properties, this);
+    follow_skipping(this, action);
+    return updated;
   }
   return this._fetch_updates(action).then((changes) => {
     for (const [key, change] of Object.entries(changes)) {

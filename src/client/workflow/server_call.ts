@@ -20,6 +20,7 @@ import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { UUID } from '@/u/shared/ids';
 import { json_deep_copy, json_parse } from '@/u/shared/k_object';
 import { failure_of_call, take_failed_request } from './call_outcomes';
+import { undo_skipped } from './skipped_steps';
 import { type ChangeRequest, post_change } from './unsaved_changes';
 import type { WorkflowEngine } from './WorkflowEngine';
 
@@ -219,6 +220,7 @@ function take_reply(
         continue;
       }
       const outcome = reply?.[server_call_id] as WorkflowCallOutcome;
+      undo_skipped(context.changed_things, reply?.object_updates);
       completed.resolve(outcome);
       const { next_url } = outcome;
       if (outcome.outcome === 'redirect' && next_url) engine.follow_redirect(context, next_url);

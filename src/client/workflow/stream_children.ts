@@ -2,13 +2,10 @@ import { rehydrate_tree } from '@/db/hydrate';
 import { CallStreamHandler } from '@/external/streams/CallStreamHandler';
 import type { StreamEnvelopeEvent } from '@/lang/contracts/stream';
 import type { AuthorValue } from '@/lang/contracts/values';
-import type { WorkflowCallOutcome } from '@/lang/contracts/workflow_start';
 import { or_throw } from '@/lib';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { own } from '@/u/shared/k_object';
-
-/** What the server has made of one action; it stands there by the action's id. */
-export type StepOutcome = Pick<WorkflowCallOutcome, 'step_results' | 'state_changes'>;
+import type { StepOutcome } from './skipped_steps';
 
 /** Follows what the server does of one action. */
 export abstract class BaseActionHandler {

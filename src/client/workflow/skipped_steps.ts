@@ -1,0 +1,54 @@
+import type { ObjectUpdates } from '@/db/thing_cache';
+import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
+import type { WorkflowCallOutcome } from '@/lang/contracts/workflow_start';
+import { PreviousStep } from '@/lang/evaluation/state_keys';
+import type { Action } from '@/lang/workflow/Action';
+import { or_throw } from '@/lib';
+import { own } from '@/u/shared/k_object';
+
+/*
+ * Whether a step runs the phone decides at once, by what it holds. The server may know better: of two
+ * phones that claim a job at the same moment one is told afterwards that it has not got it.
+ */
+
+/** What the server has made of some actions; it stands there by the action's id. */
+export type StepOutcome = Pick<WorkflowCallOutcome, 'step_results' | 'state_changes'>;
+
+/** A custom workflow's outcome is the result of its trigger. */
+export function outcome_at(triggers: readonly string[], outcome: StepOutcome = {}): StepOutcome {
+  let { step_results, state_changes } = outcome;
+  for (const trigger of triggers) {
+    step_results = own(step_results, trigger)?.return_value as StepOutcome['step_results'];
+    state_changes = own(state_changes, trigger) as unknown as StepOutcome['state_changes'];
+  }
+  return { step_results, state_changes };
+}
+
+/** A step that was done here has no result any more as soon as it is known that the server skipped it. */
+export function follow_skipping(context: WorkflowRunContext, action: Action): void {
+  const { frozen_state, stream_client, server_completion_promise, server_call_context } = context;
+  const id = action.id() as string;
+  const key = PreviousStep(id);
+  if (!action.requires_server() || (frozen_state.get(key) ?? null) === null) return;
+  const triggers = server_call_context?.split('.').slice(0, -1) ?? [];
+  const known =
+    stream_client?.getServerActionOutcome(id, context) ??
+    server_completion_promise?.then((outcome) => outcome_at(triggers, outcome));
+  const take = (outcome?: StepOutcome) => {
+    const change = own(own(outcome?.state_changes, id), key);
+    if (!change || !('v' in change) || change.v !== null) return;
+    frozen_state.set(key, null);
+    frozen_state.trust(key);
+  };
+  // Who started the run hears elsewhere that the server has failed.
+  known?.then(take, () => {});
+}
+
+/** What was changed here alone is read again. */
+export function undo_skipped(things: Iterable<string>, updates: ObjectUpdates | undefined): void {
+  if (!updates) return;
+  const db = or_throw().db_instance();
+  for (const id of things) {
+    if (db.local_changes.has(id) && !Object.hasOwn(updates, id)) db.undo_edits(id);
+  }
+}
