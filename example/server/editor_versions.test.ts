@@ -35,6 +35,25 @@ test('half an edit keeps nobody from opening the editor again', async () => {
   expect(second.served.definition.user_types).toEqual({ order: { display: 'Order' } });
 });
 
+test('a deleted data type does not come back without its privacy roles', async () => {
+  const { edited, read } = await start(open_store(), 'Shop');
+  const type = ['user_types', 'pay'];
+  const write = (data: unknown, ...path: string[]) =>
+    edited.change('live', [{ path: [...type, ...path], data }]);
+  const roles = { everyone: { permissions: {} } };
+  const whole = { '%d': 'Pay', privacy_role: roles };
+  write('Pay', '%d');
+  write(roles, 'privacy_role');
+  expect(read('live', ...type)).toEqual(whole);
+  write(null);
+  write('Salary', '%d');
+  expect(read('live', ...type)).toBeNull();
+  // Its author takes the deletion back.
+  write(whole);
+  write('Salary', '%d');
+  expect(read('live', ...type)).toEqual({ ...whole, '%d': 'Salary' });
+});
+
 test('edits outlive a restart, but not the app that they were made in', async () => {
   const store = open_store();
   const first = await start(store, 'Shop');

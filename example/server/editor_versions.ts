@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { Definition } from '../app/ship.ts';
 import { after, type Change, EditedVersion, type Numbered } from './edited_version.ts';
 import { hash_of, type Path, type Stored, value_at, with_value } from './editor_places.ts';
@@ -107,6 +108,16 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
     }
   }
 
+  /**
+   * Somebody edits a data type that a colleague has just deleted. What that would leave of it has lost
+   * its privacy roles, and the things would be open to all.
+   */
+  function is_rest(edited: EditedVersion, path: Path): boolean {
+    const type = path.slice(0, 2);
+    if (path[0] !== 'user_types' || path.length < 3 || value_at(edited.stored, type)) return false;
+    return edited.since(0).some((change) => !change.data && isDeepStrictEqual(change.path, type));
+  }
+
   return {
     /** Has to be done before a version is asked for. */
     async ready(): Promise<void> {
@@ -122,7 +133,11 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
       const edited = version(name);
       try {
         store.together(() => {
-          for (const { path, data } of edits) keep(name, edited.change(path, data));
+          for (const { path, data } of edits) {
+            const has_to_go = is_rest(edited, path);
+            keep(name, edited.change(path, data));
+            if (has_to_go) keep(name, edited.change(path.slice(0, 2), null));
+          }
           keep_names(name, edited);
           if (name !== 'live') return;
           // Plugins are installed beside the definition: it is edited without them.
