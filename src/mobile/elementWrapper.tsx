@@ -5,12 +5,17 @@ import { type AnimatedRef, measure, useAnimatedRef, useSharedValue } from 'react
 import { scheduleOnRN } from 'react-native-worklets';
 import type { WorkflowEngine } from '@/client/workflow/WorkflowEngine';
 import { run_element_workflow_if_debugger_allow } from '@/core/core_elements/core_elements_utilities/element_workflows';
+import {
+  is_repeated_elsewhere,
+  is_same_target,
+  type Target,
+  target_of,
+} from '@/core/core_elements/shared/touch_targets';
 import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { Lib } from '@/lib';
 import { claim_taps } from '@/platform/finger_taps';
 import type { ViewRef } from './styles/layoutHooks';
-import { is_repeated_elsewhere, is_same_target, type Target, target_of } from './touch_targets';
 
 export interface GestureProps {
   /** Told of what the user does, after the element's workflows for it. */

@@ -12,6 +12,7 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { FieldRecord } from '@/lang/contracts/fields';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
+import { reset_inputs_and_groups } from './core_elements_utilities/element_utils';
 import { add_list_data_message, list_of, loading_message } from './shared/lists';
 import { plain_element } from './shared/plain_element';
 import {
@@ -185,5 +186,8 @@ export const TableCell: ElementDefinition = {
     new Background(),
   ],
   generate_name: cell_name,
+  // It has no data of its own.
+  get_messages: () => ['reset_group'],
+  answers: { reset_group: reset_inputs_and_groups },
   name_for_datasource: (cell: GenericElement) => makeName(cell.parent()?.parent(), cell),
 };

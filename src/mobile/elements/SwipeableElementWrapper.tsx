@@ -14,11 +14,11 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { run_element_workflow_if_debugger_allow } from '@/core/core_elements/core_elements_utilities/element_workflows';
 import type { GroupItem } from '@/core/core_elements/shared/group_item_node';
 import { key_of } from '@/core/core_elements/shared/lists';
+import { is_same_target, type Target, target_of } from '@/core/core_elements/shared/touch_targets';
 import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { useWatcher } from '../hooks/watchers';
-import { is_same_target, type Target, target_of } from '../touch_targets';
 import { SwipeActionComponent } from './SwipeAction';
 import {
   SwipeableElementWrapperContext,

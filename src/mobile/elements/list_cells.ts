@@ -1,11 +1,16 @@
 import { LIST_ITEMS } from '@/constants/mobile';
-import { make_cell, release_workflows } from '@/core/core_elements/shared/cells';
+import { make_cell } from '@/core/core_elements/shared/cells';
 import { GroupItem } from '@/core/core_elements/shared/group_item_node';
+import {
+  type Arranged,
+  type Entry,
+  ItemCells,
+  place,
+} from '@/core/core_elements/shared/item_cells';
 import { key_of } from '@/core/core_elements/shared/lists';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { owner_error } from '@/logger';
-import { begin_anew } from './fresh_cells';
 import type { Grouping, LoadedItems } from './list_sections';
 
 const is_template = ({ element }: ElementInstance) => LIST_ITEMS.includes(element.type());
@@ -58,87 +63,6 @@ export function draw_key(instance: ElementInstance): string {
   return key;
 }
 
-/** An item, and where the list shows it. */
-interface Entry {
-  item: AuthorValue;
-  /** Equal for equal items. */
-  key: unknown;
-  /** Within the section, from 0. */
-  index: number;
-  /** Nothing in a list that has none. */
-  section?: number;
-}
-
-/** What each cell really shows: a draw can be dropped, and with it what was planned for a cell. */
-const shown = new WeakMap<ElementInstance, Entry>();
-
-interface Arranged {
-  /** In the order of their items. */
-  cells: ElementInstance[];
-  /** Hands the cells what is new to them. To be called once they are on the screen. */
-  settle(): void;
-}
-
-type Make = (entry: Entry) => ElementInstance;
-
-/**
- * The cells of a list, or the headers of its sections. They live as long as the list, whoever draws
- * it. An item keeps the cell that shows it, wherever it moves: who types in a row, or has swiped it,
- * goes on. A new item takes the cell of one that is gone.
- */
-class Pool {
-  /** As they stand on the screen, then those whose items are gone. */
-  private cells: ElementInstance[] = [];
-
-  has(key: unknown): boolean {
-    return this.cells.some((cell) => key_in(cell) === key);
-  }
-
-  /** Missing cells are made, and have their item from the start: they are drawn but once. */
-  arrange(entries: Entry[], make: Make): Arranged {
-    const found = this.find(entries);
-    const known = new Set(found);
-    const gone = this.cells.filter((cell) => !known.has(cell));
-    const add = (entry: Entry) => {
-      const cell = make(entry);
-      give(cell, entry);
-      this.cells.push(cell);
-      return cell;
-    };
-    const cells = entries.map((entry, at) => found[at] ?? gone.pop() ?? add(entry));
-    return { cells, settle: () => this.settle(cells, entries) };
-  }
-
-  private settle(cells: ElementInstance[], entries: Entry[]): void {
-    const on_screen = new Set(cells);
-    this.cells = [...cells, ...this.cells.filter((cell) => !on_screen.has(cell))];
-    entries.forEach((entry, at) => {
-      const cell = cells[at] as ElementInstance;
-      if (!is_same(shown.get(cell), entry)) give(cell, entry);
-    });
-  }
-
-  /** The cell that shows each item; of equal items the first has the first cell. */
-  private find(entries: Entry[]): (ElementInstance | undefined)[] {
-    const { cells } = this;
-    const same = entries.findIndex(({ key }, at) => !cells[at] || key_in(cells[at]) !== key);
-    // Most often nothing has changed, or the list has grown at its end.
-    if (same < 0) return cells.slice(0, entries.length);
-    const others = new Map<unknown, ElementInstance[]>();
-    for (const cell of cells.slice(same)) {
-      const equal = others.get(key_in(cell));
-      if (equal) equal.push(cell);
-      else others.set(key_in(cell), [cell]);
-    }
-    return entries.map(({ key }, at) => (at < same ? cells[at] : others.get(key)?.shift()));
-  }
-}
-
-const key_in = (cell: ElementInstance): unknown => shown.get(cell)?.key;
-
-const is_same = (a: Entry | undefined, b: Entry): boolean =>
-  a !== undefined && a.key === b.key && a.index === b.index && a.section === b.section;
-
 /** Adds a cell to the list, at the place `index` of a section where it has any. */
 export function addChild(
   list: ElementInstance,
@@ -150,38 +74,19 @@ export function addChild(
   place(cell, index, section);
   cell.register_self(list);
   list.children.push(cell);
+  cell.do_show();
   return cell;
 }
 
-function place(cell: ElementInstance, index: number, section?: number): void {
-  (cell.element as GroupItem).num = index;
-  cell.state('cell_index', index + 1);
-  if (section !== undefined) cell.state('grouping_index', section);
-}
-
-/** Hands an item to a cell, which then shows it at its place. */
-function give(cell: ElementInstance, entry: Entry): void {
-  const last = shown.get(cell);
-  shown.set(cell, entry);
-  if (last) place(cell, entry.index, entry.section);
-  else {
-    release_workflows(cell);
-    cell.do_show();
-  }
-  // Also names the cell, by its item and its place.
-  cell.message('set_group_data', entry.item);
-  if (last && last.key !== entry.key) begin_anew(cell);
-}
-
 interface Pools {
-  items: Pool;
-  headers: Pool;
+  items: ItemCells;
+  headers: ItemCells;
 }
 
 const pools = new WeakMap<ElementInstance, Pools>();
 
 function pools_of(list: ElementInstance): Pools {
-  const known = pools.get(list) ?? { items: new Pool(), headers: new Pool() };
+  const known = pools.get(list) ?? { items: new ItemCells(), headers: new ItemCells() };
   pools.set(list, known);
   return known;
 }
@@ -222,8 +127,8 @@ export function arrange(
   });
 
   const make =
-    (from: ElementInstance | null): Make =>
-    ({ index, section }) =>
+    (from: ElementInstance | null) =>
+    ({ index, section }: Entry) =>
       addChild(list, index, section, from as ElementInstance);
   const rows = items.arrange(of_items, make(template));
   if (!header_template) return rows;

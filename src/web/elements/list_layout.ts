@@ -38,6 +38,9 @@ export abstract class ListLayout extends RepeatingGroupLayoutStyle {
   /** The cells beside each other, across the direction in which the list scrolls. */
   abstract estimate_one_row(): number;
 
+  /** To be called when cells have moved. */
+  rearrange(): void {}
+
   override do_register(): void {
     super.do_register();
     if (!this.instance.run_mode()) return;

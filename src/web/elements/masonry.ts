@@ -6,24 +6,26 @@ import { count_tracks } from './repeating_group_grid';
  */
 export class Masonry {
   private readonly grid: () => HTMLElement | undefined;
-  private readonly cells: HTMLElement[] = [];
+  private readonly cells = new Set<Element>();
   private readonly sizes = new ResizeObserver(() => this.arrange());
 
   constructor(grid: () => HTMLElement | undefined) {
     this.grid = grid;
   }
 
-  /** In the order in which they stand. */
   observe(cell: HTMLElement): void {
-    this.cells.push(cell);
+    this.cells.add(cell);
     this.sizes.observe(cell);
   }
   disconnect(): void {
     this.sizes.disconnect();
   }
 
-  private arrange(): void {
-    const shown = this.cells.filter((cell) => cell.offsetParent);
+  /** In the order in which they stand. */
+  arrange(): void {
+    const shown = ([...(this.grid()?.children ?? [])] as HTMLElement[]).filter(
+      (cell) => this.cells.has(cell) && cell.offsetParent,
+    );
     const heights = shown.map((cell) => cell.getBoundingClientRect().height);
     const columns = Math.max(count_tracks(this.grid(), 'columns'), 1);
     /** Where the next cell of each column begins, and the next row. */

@@ -53,6 +53,9 @@ export class RepeatingGroupLayout extends ListLayout {
     this.masonry ??= new Masonry(() => this.instance.drawn_node?.[0]);
     this.masonry.observe(cell);
   }
+  override rearrange(): void {
+    this.masonry?.arrange();
+  }
   /** Cells beside each other. */
   columns(): number {
     if (has_fixed_columns(this.instance)) return evaluate_property(this.instance, 'columns') ?? 1;

@@ -66,6 +66,17 @@ function look_again(): void {
   }
 }
 
+/** Milliseconds in which a browser has found out what now lies under the pointer. */
+const TIME_TO_FIND = 150;
+let finding: ReturnType<typeof setTimeout> | undefined;
+
+/** To be called when nodes have moved, or show something else. */
+export function look_for_pointer(): void {
+  if (!hovered.size) return;
+  clearTimeout(finding);
+  finding = setTimeout(look_again, TIME_TO_FIND);
+}
+
 function enter(instance: WebElementInstance): void {
   if (!hovered.size) addEventListener('mousemove', look_again);
   hovered.add(instance);

@@ -23,6 +23,8 @@ import { clickabilityStyles } from './styling';
 
 /** What the list that draws a cell tells it. */
 export interface CellProps extends Separators {
+  /** Of its item, from 0. */
+  index?: number;
   hidden?: boolean;
   cellSizing?: JSX.CSSProperties;
   /** Is told when the end of the list comes near. */
@@ -45,8 +47,7 @@ function GroupItemComponent(props: Properties): JSX.Element {
   const { instance } = props;
   const layout = layout_of(instance.element as GroupItem);
   const is_table = layout.type === 'Table';
-  // The cells of a web page keep their places.
-  const index: number = instance.state('cell_index');
+  const entry = () => (props.index === undefined ? instance.state('cell_index') : props.index + 1);
   const borders = createBorderStyle(props, !is_table);
   const along = is_table && layout.table_direction() === 'vertical' ? 'width' : 'height';
   const around = is_table ? { [`min-${along}`]: 'fit-content' } : undefined;
@@ -81,7 +82,7 @@ function GroupItemComponent(props: Properties): JSX.Element {
     <div
       ref={ref}
       style={style()}
-      class={`kestro-element group-item entry-${index} ${props.containerClass ?? ''}`}
+      class={`kestro-element group-item entry-${entry()} ${props.containerClass ?? ''}`}
     >
       <ChildWrapper {...props} />
     </div>

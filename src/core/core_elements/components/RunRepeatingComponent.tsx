@@ -1,6 +1,7 @@
 /** @jsxImportSource solid-js */
 import {
   type Accessor,
+  batch,
   createComponent,
   createEffect,
   createRoot,
@@ -9,17 +10,20 @@ import {
   For,
   type JSX,
   onCleanup,
+  type Setter,
 } from 'solid-js';
 import type { AuthorValue } from '@/lang/contracts/values';
+import { put_in_order } from '@/u/client/node_order';
 import { autorun_once, autorun_top, Watcher, wait_for_updates } from '@/u/shared/async/autorun';
 import type { ListLayout } from '@/web/elements/list_layout';
 import type { Direction } from '@/web/elements/repeating_group_grid';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import type { GroupItem } from '../shared/group_item_node';
 import { createWatcher } from './autorun_hooks';
 import type { Separators } from './createBorderStyle';
 import type { CellProps } from './GroupItemComponent';
 import { RenderElement } from './RenderElement';
-import { Cells } from './repeating/cells';
+import { Cells, make_drawn_cell } from './repeating/cells';
 import * as growth from './repeating/growth';
 import { create_scroll_trigger } from './repeating/scroll_trigger';
 
@@ -54,20 +58,38 @@ export function RunRepeatingComponent(props: RepeatingProps): JSX.Element {
   const data = props.dataInstance ?? instance;
   /** Goes on as somebody scrolls. A table draws all its rows. */
   const grows = !props.fixedList && !props.showAllItems && layout.type !== 'Table';
-  const cells = new Cells(instance, data);
+  /** As they were made: who draws them anew in another order would move those that stay. */
+  const made: WebElementInstance[] = [];
+  const moves = new Map<WebElementInstance, Setter<number>>();
+  const cells = new Cells(instance, (index) => {
+    const cell = make_drawn_cell(instance, data, index);
+    made.push(cell);
+    return cell;
+  });
   const [drawn, draw] = createSignal<readonly WebElementInstance[]>([]);
+  const [order, set_order] = createSignal(cells.all);
   const [count, set_count] = createSignal(0);
   if (!props.fixedList && !props.showAllItems) {
     cells.add_empty();
-    draw([...cells.all]);
+    draw([...made]);
   }
 
   const show = (items: readonly AuthorValue[]) => {
     cells.show(items);
-    // New cells know from their first draw that they are on show.
-    set_count(items.length);
-    if (cells.all.length > drawn().length) draw([...cells.all]);
+    batch(() => {
+      set_count(items.length);
+      cells.all.forEach((cell, at) => {
+        moves.get(cell)?.(at);
+      });
+    });
+    // New cells know from their first draw that they are on show, and where.
+    if (made.length > drawn().length) draw([...made]);
+    set_order(cells.all);
   };
+  createEffect(() => {
+    const nodes = order().flatMap(({ drawn_node }) => drawn_node?.[0] ?? []);
+    if (put_in_order(nodes)) layout.rearrange();
+  });
   createEffect(() => {
     if (!props.turnedVisible) return;
     let end: (() => void) | undefined;
@@ -104,11 +126,16 @@ export function RunRepeatingComponent(props: RepeatingProps): JSX.Element {
     return () => (may_ask() ? trigger() : undefined);
   }
 
-  const draw_cell = (cell: WebElementInstance, index: Accessor<number>) =>
+  const draw_cell = (cell: WebElementInstance) =>
     createRoot((dispose) => {
       cell.on_destroy(dispose);
+      const [index, move] = createSignal((cell.element as GroupItem).num);
+      moves.set(cell, move);
       const own = {
         instance: cell,
+        get index() {
+          return index();
+        },
         get cellSizing() {
           return props.cellSizing;
         },

@@ -21,16 +21,3 @@ export function make_cell(
 /** What stands in the cell may run its workflows, as soon as the page is loaded. */
 export const release_workflows = (cell: ElementInstance): void =>
   WaitFor(page_loaded_key, () => cell.can_register_workflows()?.turn());
-
-/**
- * To be called when a cell is about to show another thing. What somebody has opened above the page from
- * in there would turn to that under their hands, and so it closes. An alert ends by itself.
- */
-export function close_opened(within: ElementInstance): void {
-  for (const child of within.current_children) {
-    const { element } = child;
-    const is_opened = child._has_been_hidden === false && element.goes_on_document();
-    if (is_opened && element.type() !== 'Alert') child.do_hide();
-    close_opened(child);
-  }
-}

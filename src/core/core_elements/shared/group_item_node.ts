@@ -50,7 +50,7 @@ const answered_by_repeated: [layouts: RepeatingLayout[], names: string[]][] = [
 export class GroupItem extends Element {
   readonly repeating_instance: ElementInstance;
   readonly height: number;
-  /** Among the cells, from 0. The cells of some lists move. */
+  /** Among the cells, from 0. It moves with its item. */
   num: number;
   readonly data_instance: ElementInstance;
   readonly repeating_layout: RepeatingLayout;

@@ -4,73 +4,83 @@ import { run_element_workflow } from '@/core/core_elements/core_elements_utiliti
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { WaitFor } from '@/u/shared/async/k_async';
+import { look_for_pointer } from '@/web/instance/pointer';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { close_opened, make_cell, release_workflows } from '../../shared/cells';
+import { make_cell } from '../../shared/cells';
+import { empty, ItemCells, key_in } from '../../shared/item_cells';
 import { key_of } from '../../shared/lists';
 
+/** A cell that its component draws, and whose clicks are those on what it repeats. */
+export function make_drawn_cell(
+  repeated: WebElementInstance,
+  data: WebElementInstance,
+  index: number,
+): WebElementInstance {
+  const cell = make_cell(repeated, index, data) as WebElementInstance;
+  cell.register_self(data);
+  cell.create_draw_signals();
+  cell.start_draw_tree();
+  answer_clicks(cell, repeated);
+  return cell;
+}
+
+/** A click on a cell is one on what it repeats, for the item that it shows. */
+function answer_clicks(cell: WebElementInstance, repeated: WebElementInstance): void {
+  const workflows = repeated.element.get_related_workflows('ButtonClicked');
+  const { debugger: workflow_debugger } = or_throw().workflow;
+  if (!repeated.run_mode() || !(workflows.length || workflow_debugger)) return;
+  WaitFor(cell.get_skeleton_ready_key(), () => {
+    const node = cell.drawn_node?.[0];
+    if (workflows.length) node?.classList.add(CLICKABLE_ELEMENT);
+    node?.addEventListener('click', (event) => {
+      if (workflow_debugger?.elementClicked?.(repeated, repeated.get_partial())) return;
+      run_element_workflow(cell, 'ButtonClicked', event, workflows);
+    });
+  });
+}
+
 /**
- * The cells of a repeated element, in their order. They are made as items come, show whatever item has
- * their place, and stay when the list becomes shorter.
+ * The cells of a repeated element, in the order of their items. Those that show none stand at the end,
+ * hidden, until there are more items again.
  */
 export class Cells {
   private readonly repeated: WebElementInstance;
-  private readonly data: WebElementInstance;
-  /** What each cell shows; equal for equal items. */
-  private readonly shown: unknown[] = [];
+  private readonly make: (index: number) => WebElementInstance;
+  private readonly cells = new ItemCells<WebElementInstance>();
 
-  constructor(repeated: WebElementInstance, data: WebElementInstance) {
+  constructor(repeated: WebElementInstance, make: (index: number) => WebElementInstance) {
     this.repeated = repeated;
-    this.data = data;
+    this.make = make;
     repeated.children = [];
   }
 
   get all(): readonly WebElementInstance[] {
-    return this.repeated.current_children as readonly WebElementInstance[];
+    return this.cells.all;
   }
 
   /** One to be measured before there is an item. */
   add_empty(): void {
-    if (!this.all.length) this.add().message('set_group_data', STATE_NOT_READY);
+    if (this.all.length) return;
+    const cell = this.make(0);
+    this.cells.all = [cell];
+    this.repeated.children = [cell];
+    cell.message('set_group_data', STATE_NOT_READY);
   }
 
-  /** Cells learn of their items before they are drawn, and only of those that are new to them. */
+  /** Cells learn of their items before they are drawn, and only of what is new to them. */
   show(items: readonly AuthorValue[]): void {
-    items.forEach((item, at) => {
-      const cell = this.all[at] ?? this.add();
-      const key = key_of(item);
-      const is_first = at >= this.shown.length;
-      if (!is_first && this.shown[at] === key) return;
-      if (is_first) release_workflows(cell);
-      else close_opened(cell);
-      this.shown[at] = key;
-      cell.message('set_group_data', item);
-    });
-  }
-
-  private add(): WebElementInstance {
-    const { repeated, data } = this;
-    const cell = make_cell(repeated, this.all.length, data) as WebElementInstance;
-    repeated.children.push(cell);
-    cell.register_self(data);
-    cell.create_draw_signals();
-    cell.start_draw_tree();
-    this.answer_clicks(cell);
-    return cell;
-  }
-
-  /** A click on a cell is one on what it repeats, for the item that it shows. */
-  private answer_clicks(cell: WebElementInstance): void {
-    const { repeated } = this;
-    const workflows = repeated.element.get_related_workflows('ButtonClicked');
-    const { debugger: workflow_debugger } = or_throw().workflow;
-    if (!repeated.run_mode() || !(workflows.length || workflow_debugger)) return;
-    WaitFor(cell.get_skeleton_ready_key(), () => {
-      const node = cell.drawn_node?.[0];
-      if (workflows.length) node?.classList.add(CLICKABLE_ELEMENT);
-      node?.addEventListener('click', (event) => {
-        if (workflow_debugger?.elementClicked?.(repeated, repeated.get_partial())) return;
-        run_element_workflow(cell, 'ButtonClicked', event, workflows);
-      });
-    });
+    const { cells } = this;
+    const focused = this.all.find(has_focus);
+    const item = focused && key_in(focused);
+    const entries = items.map((one, index) => ({ item: one, key: key_of(one), index }));
+    cells.arrange(entries, ({ index }) => this.make(index)).settle();
+    for (const cell of this.all.slice(items.length)) empty(cell);
+    this.repeated.children = [...this.all];
+    // Whoever is in there would go on with another item.
+    if (focused && key_in(focused) !== item) (document.activeElement as HTMLElement).blur();
+    look_for_pointer();
   }
 }
+
+const has_focus = ({ drawn_node }: WebElementInstance): boolean =>
+  !!drawn_node?.[0]?.contains(document.activeElement);

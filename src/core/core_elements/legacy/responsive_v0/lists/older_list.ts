@@ -1,12 +1,13 @@
 import $ from 'jquery';
 import { STATE_NOT_READY } from '@/constants/elements';
+import { Cells } from '@/core/core_elements/components/repeating/cells';
 import * as growth from '@/core/core_elements/components/repeating/growth';
-import { close_opened, make_cell, release_workflows } from '@/core/core_elements/shared/cells';
-import { key_of } from '@/core/core_elements/shared/lists';
+import { make_cell } from '@/core/core_elements/shared/cells';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { owner_warn } from '@/logger';
 import { traceSpan } from '@/monitoring/performance';
 import { SPANS } from '@/monitoring/performance_names';
+import { put_in_order } from '@/u/client/node_order';
 import { autorun_top, wait_for_updates } from '@/u/shared/async/autorun';
 import { OwnerError } from '@/u/shared/errors';
 import type { Container } from '@/web/containers';
@@ -30,8 +31,7 @@ export class OlderList {
   private readonly container: Container;
   /** Stand on a page where it has no more items. */
   private readonly blanks: HTMLElement[] = [];
-  /** What each cell shows; equal for equal items. */
-  private readonly shown: unknown[] = [];
+  private readonly cells: Cells;
   private look: ReturnType<CellGrid['look']>;
 
   constructor(instance: WebElementInstance, layout: OlderListLayout) {
@@ -41,11 +41,11 @@ export class OlderList {
     this.look = this.grid.look();
     this.rows = this.make_rows();
     this.container = instance.legacy_container.create_child(instance, $(this.rows));
-    instance.children = [];
-  }
-
-  private get cells(): readonly WebElementInstance[] {
-    return this.instance.current_children as readonly WebElementInstance[];
+    this.cells = new Cells(instance, (index) => {
+      const cell = make_cell(instance, index, undefined, this.look.height) as WebElementInstance;
+      cell.register_self(instance);
+      return cell;
+    });
   }
 
   private make_rows(): HTMLElement {
@@ -123,19 +123,22 @@ export class OlderList {
   private show(items: readonly AuthorValue[]): void {
     const { instance, layout } = this;
     const { name, type } = rg_add_cells;
-    const known = this.cells.length;
     layout.count = items.length;
-    items.slice(0, known).forEach((item, at) => {
-      const cell = this.cells[at] as WebElementInstance;
-      this.tell(cell, at, item);
-      cell.do_show();
-    });
+    const before = this.cells.all;
+    this.cells.show(items);
+    const { all } = this.cells;
     traceSpan(name, type, () => {
-      items.slice(known).forEach((item, at) => {
-        this.add_cell(known + at, item);
+      all.forEach((cell, at) => {
+        if (!cell.has_skeleton) {
+          this.draw(cell, at + 1);
+          return;
+        }
+        if (cell !== before[at]) this.move(cell, at + 1);
+        if (at < items.length) cell.do_show();
+        else cell.do_hide();
       });
+      put_in_order(all.flatMap(({ drawn_node }) => drawn_node?.[0] ?? []));
     });
-    for (const cell of this.cells.slice(items.length)) cell.do_hide();
     this.blanks.forEach((blank, at) => {
       blank.style.display = at < items.length ? 'none' : 'block';
     });
@@ -147,29 +150,20 @@ export class OlderList {
       instance.mark_children_drawn();
     });
   }
-  private tell(cell: WebElementInstance, at: number, item: AuthorValue): void {
-    const key = key_of(item);
-    const is_first = at >= this.shown.length;
-    if (!is_first && this.shown[at] === key) return;
-    if (!is_first) close_opened(cell);
-    this.shown[at] = key;
-    cell.message('set_group_data', item);
-  }
 
-  /** It has its item before it is drawn. */
-  private add_cell(at: number, item: AuthorValue): void {
-    const { instance, look } = this;
-    const cell = make_cell(instance, at, undefined, look.height) as WebElementInstance;
-    instance.children.push(cell);
-    cell.register_self(instance);
-    this.tell(cell, at, item);
-    release_workflows(cell);
+  /** It has its item by then. */
+  private draw(cell: WebElementInstance, number: number): void {
     cell.create_skeleton(this.container);
     const node = cell.drawn_node?.[0];
     if (!node) return;
     this.rows.insertBefore(node, this.blanks[0] ?? null);
-    this.place(cell, at + 1);
+    this.place(cell, number);
     cell.start_draw_tree();
+  }
+  private move(cell: WebElementInstance, number: number): void {
+    const node = cell.drawn_node?.[0];
+    if (node) node.className = node.className.replace(/\bentry-\d+/, `entry-${number}`);
+    this.place(cell, number);
   }
   private place(cell: WebElementInstance, number: number): void {
     const node = cell.drawn_node?.[0];
@@ -191,7 +185,7 @@ export class OlderList {
   restyle(): void {
     this.look = this.grid.look();
     this.layout.heights.forget_rows();
-    this.cells.forEach((cell, at) => {
+    this.cells.all.forEach((cell, at) => {
       this.place(cell, at + 1);
     });
     this.blanks.forEach((blank, at) => {

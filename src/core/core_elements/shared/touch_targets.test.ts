@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 vi.hoisted(() => Object.assign(globalThis, { isNativeRuntime: true }));
 
 import type { ElementInstance } from '@/core/element_instance';
-import { open_view } from '../../test/world';
+import { open_view } from '../../../../test/world';
 import { is_repeated_elsewhere, target_of } from './touch_targets';
 
 beforeEach(() => void vi.useFakeTimers());
