@@ -1,4 +1,5 @@
 import { watchChanges } from '@/client/watchChanges';
+import { drop_old_runs } from '@/client/workflow/kept_runs';
 import { WorkflowEngine } from '@/client/workflow/WorkflowEngine';
 import { tell_all_typed } from '@/core/core_elements/shared/inputs/typing';
 import { force_done } from '@/core/status_bar';
@@ -26,6 +27,11 @@ export class WebWorkflowEngine extends WorkflowEngine {
       if (announced === 'last change') this.tell_of_new_version();
       else this.show_bad_revision();
     });
+  }
+
+  override initialize(): void {
+    drop_old_runs();
+    super.initialize();
   }
 
   /** A page keeps nothing of what the server has yet to save. */

@@ -7,7 +7,7 @@ vi.hoisted(() => {
   const local_storage_fallback = (operation: string, key: string, data?: string) => {
     if (operation === 'set') entries.set(key, data as string);
     if (operation === 'remove') entries.delete(key);
-    return entries.get(key) ?? null;
+    return operation === 'allKeys' ? [...entries.keys()] : (entries.get(key) ?? null);
   };
   Object.assign(globalThis, { window: globalThis, isNativeRuntime: true, local_storage_fallback });
 });
@@ -15,9 +15,12 @@ vi.hoisted(() => {
 import '@/core/core_elements';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
+import { ArbitraryText, Message } from '@/lang/evaluation/state_keys';
 import type { Action } from '@/lang/workflow/Action';
 import { or_throw } from '@/lib';
 import { register_logger } from '@/logger';
+import { FakeKey, PromiseClass } from '@/u/shared/async/k_async';
+import { drop_old_runs } from './kept_runs';
 
 const log = vi.fn();
 beforeEach(() => {
@@ -118,13 +121,42 @@ test('what waits in the store for the next page holds no password, also not with
   await opened.run('go');
   const { context, action } = left as Required<typeof left>;
   const { frozen_state } = context;
-  frozen_state.other_data.secure_list = ['open sesame', '12'];
-  const values = { typed: 'open sesame', greeting: 'Say open sesame!', month: '12', year: '2012' };
+  const typed = 'open "sesame"';
+  frozen_state.other_data.secure_list = [typed, '12'];
+  const values = {
+    ...{ typed, greeting: `Say ${typed}!`, month: '12', year: '2012' },
+    // Answers about it, and about a text made of it, name it in their keys.
+    [Message({ prev: typed, message: 'is_not_empty', prior_ktype_id: 'text' })]: true,
+    [Message({ prev: '12', message: 'is_not_empty', prior_ktype_id: 'text' })]: true,
+    [ArbitraryText({ of: [JSON.stringify({ word: typed.toUpperCase() })] })]: 'none',
+  };
   for (const [name, value] of Object.entries(values)) frozen_state.set(name, value);
   const key = opened.engine.make_resume_key(context, action) as string;
   const stored = JSON.stringify(globalThis.local_storage_fallback('get', key));
   expect(stored).toContain('2012');
-  expect(stored).not.toMatch(/sesame|"12|secure_list/);
+  expect(stored).not.toMatch(/sesame|"12|secure_list/i);
+});
+
+test('a run whose next page nobody has opened within an hour is gone', async () => {
+  const { left, definition } = leaving();
+  const opened = open(definition);
+  const leave = async () => {
+    await opened.run('go');
+    const { context, action } = left as Required<typeof left>;
+    return opened.engine.make_resume_key(context, action) as string;
+  };
+  const is_kept = (key: string) => globalThis.local_storage_fallback('get', key) !== null;
+  const [first, second] = [await leave(), await leave()];
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  vi.setSystemTime(Date.now() + 30 * 60_000);
+  drop_old_runs();
+  expect(is_kept(first)).toBe(true);
+  vi.setSystemTime(Date.now() + 31 * 60_000);
+  expect(opened.engine.resume(first).inspect()).toMatchObject({ value: false });
+  expect(is_kept(second)).toBe(true);
+  vi.advanceTimersByTime(60 * 60_000);
+  expect(is_kept(second)).toBe(false);
+  vi.useRealTimers();
 });
 
 test('there is nothing to resume behind the last action of a workflow', async () => {
@@ -145,10 +177,11 @@ test('at the start the address loses its key, and keeps the rest', () => {
           get_query: () => ({ resume: '1x2', lang: 'nl' }),
           set_url_without_refresh: vi.fn(),
         },
+        element: { ready_key: FakeKey() },
       },
     },
   );
-  engine.resume = vi.fn();
+  engine.resume = vi.fn(() => new PromiseClass<false>(false));
   engine.initialize();
   expect(or_throw().location.set_url_without_refresh).toHaveBeenCalledWith({
     url: 'https://shop.test/page?lang=nl',

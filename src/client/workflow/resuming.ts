@@ -1,22 +1,26 @@
+import { ERROR_SOURCES } from '@/constants/workflow';
 import {
   dehydrate_wf_params,
   generate_wf_param_datasource,
 } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
+import { handle_failure } from '@/core/core_elements/core_elements_utilities/element_workflows';
+import { handle_uncaught_error, tell_uncaught_error } from '@/core/core_events/uncaught_errors';
+import type { ElementInstance } from '@/core/element_instance';
 import { rehydrate_tree } from '@/db/hydrate';
-import type { AuthorValue } from '@/lang/contracts/values';
 import type { StartingContext, WorkflowRunContext } from '@/lang/contracts/workflow_run';
-import type { ClientState, WorkflowCallOutcome } from '@/lang/contracts/workflow_start';
+import type { WorkflowCallOutcome } from '@/lang/contracts/workflow_start';
 import { evaluate_action_clientside } from '@/lang/evaluation/node_eval';
 import type { Action } from '@/lang/workflow/Action';
 import { FrozenState } from '@/lang/workflow/FrozenState';
 import { or_throw } from '@/lib';
 import { error as log_error, warn } from '@/logger';
-import { local_data_retrieve, local_storage_put } from '@/u/client_storage';
 import { run_once } from '@/u/shared/async/autorun';
-import { ensure_ready, PromiseClass } from '@/u/shared/async/k_async';
-import { get_uuid_seed, type SeedRecord } from '@/u/shared/ids';
+import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
+import { get_uuid_seed } from '@/u/shared/ids';
 import { go_on_in_callers } from './custom_workflows';
 import { add_error_handling, follow_server_share } from './failures';
+import { type KeptRun, keep_run, take_run } from './kept_runs';
+import { find_instance, find_left, without_instances } from './left_elements';
 import { ResumedElementInstance } from './ResumedElementInstance';
 import { read_return } from './return_to_page';
 import { type Ending, log_result } from './run_actions';
@@ -26,19 +30,6 @@ import type { WorkflowEngine } from './WorkflowEngine';
 type FromOutside = Record<string, unknown>;
 /** What was brought from outside, or how the action that has left reads it. */
 export type Brought = FromOutside | ((action: Action) => FromOutside);
-
-/** What a run leaves behind when its page is left, under its run id. */
-interface WorkflowResumeRecord {
-  element_instance: string;
-  element_id: string;
-  current_wf_params: Record<string, unknown>;
-  to_resume: string;
-  frozen_state: ClientState;
-  run_id: string;
-  server_workflow_terminated?: boolean;
-  uid_generator: SeedRecord;
-  server_outcome_value?: WorkflowCallOutcome;
-}
 
 /** Seconds that the page may take to show the element again. */
 const TIMEOUT = 30;
@@ -144,49 +135,20 @@ export function make_resume_key(
   }
   const { element, run_id, uid_generator, UUID_SEED, frozen_state } = context;
   uid_generator.iterations = UUID_SEED.iterations;
-  const { keep, state } = without_secrets(frozen_state.serialize());
   const parameters = dehydrate_wf_params(context, (value) => value?.dehydrate?.() ?? value);
-  const record: WorkflowResumeRecord = {
+  keep_run({
     element_instance: element.dehydrate(),
     element_id: element.element_id(),
-    current_wf_params: keep(parameters),
+    current_wf_params: parameters,
     to_resume: action.id() as string,
-    frozen_state: state,
+    frozen_state: frozen_state.serialize(),
     run_id,
     server_workflow_terminated,
     uid_generator,
     server_outcome_value: outcome?.state === 'fulfilled' ? outcome.value : undefined,
-  };
-  local_storage_put(run_id, record, true, false, true);
+    is_user_action: (context.original_context ?? context).event.isUserAction(),
+  });
   return run_id;
-}
-
-/** As part of another text a shorter one would be found everywhere. */
-const SHORTEST_PART = 4;
-
-/**
- * The browser keeps a record in the clear, and for good if nobody comes back. What was typed into
- * password inputs stays out of it: the server has had it.
- */
-function without_secrets({ values, element_state, other_data }: ClientState) {
-  const { secure_list = [], ...told } = other_data;
-  const secrets = secure_list.filter((secret) => secret != null && secret !== '').map(String);
-  const holds_secret = (value: unknown): boolean => {
-    if (typeof value === 'object' && value !== null) return Object.values(value).some(holds_secret);
-    const text = String(value ?? '');
-    return secrets.some(
-      (secret) => text === secret || (secret.length >= SHORTEST_PART && text.includes(secret)),
-    );
-  };
-  const keep = <T>(record: Record<string, T>) =>
-    Object.fromEntries(Object.entries(record).filter(([, value]) => !holds_secret(value)));
-  const states = Object.entries(element_state).map(([id, own]) => [id, keep(own)]);
-  const state: ClientState = {
-    values: keep(values),
-    element_state: Object.fromEntries(states),
-    other_data: told,
-  };
-  return { state, keep };
 }
 
 /** Takes up a run that a page has left behind. False when there is none under the key. */
@@ -195,19 +157,25 @@ export function resume(
   resume_key: string,
   brought?: Brought,
 ): PromiseClass<Ending | false> {
-  const record = local_data_retrieve(resume_key) as WorkflowResumeRecord | null;
+  const record = take_run(resume_key);
   if (!record) {
     log_error('Could not resume workflow, was not able to retrieve data', { resume_key });
     return new PromiseClass<Ending | false>(false);
   }
   const action = or_throw().app().action(record.to_resume) as Action;
   const from_outside = typeof brought === 'function' ? brought(action) : brought;
-  return run_once(TIMEOUT, () => find_instance(record.element_instance)).then((found) => {
+  const shown = run_once(TIMEOUT, () => find_instance(record.element_instance));
+  shown.then(null, (error) => tell_failure(record, null, error));
+  return shown.then((found) => {
     const { element_instance, element_id, run_id, uid_generator, current_wf_params } = record;
     const element = found ?? new ResumedElementInstance(element_instance, element_id);
     const { page_context_id } = engine;
-    const starting: StartingContext = { element, run_id, uid_generator, page_context_id };
-    FrozenState.deserialize(starting, record.frozen_state);
+    const starting: StartingContext = {
+      ...{ element, run_id, uid_generator, page_context_id },
+      tell_failure: (error) => tell_failure(record, found, error),
+      left_element: (id: string) => find_left(record.frozen_state, id),
+    };
+    FrozenState.deserialize(starting, without_instances(record.frozen_state));
     const context = engine.create_context(starting, action.event());
     context.datasources = {
       ...context.datasources,
@@ -231,39 +199,22 @@ export function resume(
   });
 }
 
-const CELL = /(.*?:[a-zA-Z]+)_group_item_.*?_(\d+):/;
-
-/**
- * Nothing when the page no longer has the element. A list draws its cells as they are scrolled to: it
- * is told to draw as far as the element.
- */
-function find_instance(dehydrated: string): AuthorValue {
-  const { app_language, db_instance } = or_throw();
-  app_language();
-  const db = db_instance();
-  let walked = '';
-  let rest = dehydrated;
-  for (let match = CELL.exec(rest); match; match = CELL.exec(rest)) {
-    const [whole, list_path = '', index] = match;
-    const list = rehydrate_tree(db, walked + list_path);
-    if (!list) return null;
-    list.message('draw_till', Number(index));
-    const { repeating_layout_type, repeating_group_layout } = list;
-    const layout =
-      repeating_layout_type === 'Table'
-        ? list.parent().table_element_layout
-        : repeating_group_layout;
-    layout?.raw_list_data?.();
-    if (layout?.finished_loading_switch) ensure_ready(layout.finished_loading_switch);
-    walked += whole;
-    rest = rest.slice(match.index + whole.length);
-  }
-  return rehydrate_tree(db, dehydrated);
+/** As if the page had never been left. */
+function tell_failure(
+  { is_user_action }: KeptRun,
+  element: ElementInstance | null,
+  error: unknown,
+) {
+  if (!is_user_action) {
+    const caught_from = ERROR_SOURCES.GENERAL_WORKFLOW;
+    handle_uncaught_error({ original_error: error, caught_from, cb: () => {} });
+  } else if (element) handle_failure(element, error);
+  else tell_uncaught_error(error, ERROR_SOURCES.ELEMENT_WORKFLOW);
 }
 
 /** At the start of a page: takes up what its address says was left, and that out of the address. */
 export function initialize(engine: WorkflowEngine): void {
-  const { location } = or_throw();
+  const { location, element } = or_throw();
   const left = read_return(location.get_query());
   if (left) {
     const url = new URL(location.base_url);
@@ -272,7 +223,11 @@ export function initialize(engine: WorkflowEngine): void {
       if (value !== undefined && value !== null) url.searchParams.set(name, String(value));
     }
     location.set_url_without_refresh({ url: url.href });
-    engine.resume(left.resume_key, left.brought);
+    // Its steps are for what the page shows.
+    WaitFor(element.ready_key, () => {
+      // Its user has heard of a failure.
+      engine.resume(left.resume_key, left.brought).then(null, () => {});
+    });
   }
   engine._initialized.turn();
 }

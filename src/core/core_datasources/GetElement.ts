@@ -1,9 +1,12 @@
+import type { EvalContext } from '@/lang/contracts/context';
 import type { DatasourcePlugin } from '@/lang/contracts/datasource';
 import { is_element_visible } from '@/lang/evaluation/element_ancestors';
 import type { Instance } from '@/lang/evaluation/instance';
 import { or_throw } from '@/lib';
 
-const find = (element: Instance | undefined, id: string) => element?.find_instance_by_id(id);
+/** A workflow that goes on after its page was left still knows the elements of that. */
+const find = ({ element, left_element }: EvalContext, id: string): Instance | undefined =>
+  element?.find_instance_by_id(id) ?? left_element?.(id);
 
 /** Another element of the same page or view. */
 export const GetElement: DatasourcePlugin = {
@@ -13,10 +16,10 @@ export const GetElement: DatasourcePlugin = {
     const is_found = element?.exists() && is_element_visible(element, node.context_element());
     return (is_found && element?.get_ktype_id()) || 'null';
   },
-  get_runmode_ktype: (_stored, { element }, { element_id }) =>
-    find(element, element_id)?.element.get_ktype_id() ?? 'null',
-  evaluate: ({ element_id }, { element }, ktype) =>
-    find(element, element_id) ?? ktype.get_kestro_null(),
+  get_runmode_ktype: (_stored, context, { element_id }) =>
+    find(context, element_id)?.element.get_ktype_id() ?? 'null',
+  evaluate: ({ element_id }, context, ktype) =>
+    find(context, element_id) ?? ktype.get_kestro_null(),
   get_unique_string: () => null,
   is_client_state: () => true,
 };

@@ -19,6 +19,8 @@ export interface StartingContext extends EvalContext {
   page_context_id?: number;
   /** Told of what goes wrong when the run has ended here, or goes on after the app was left. */
   tell_failure?(error: unknown): void;
+  /** After its page was left: an element of that page, whose values the run has read. */
+  left_element?(id: string): AuthorValue;
 }
 
 /** One run of a workflow: what its actions are evaluated with and reach the run by. */

@@ -114,7 +114,7 @@ function check_and_run(
 }
 
 /** The element's own workflows for errors come first, then those of the pages, then an alert. */
-function handle_failure(
+export function handle_failure(
   instance: ElementInstance,
   original_error: unknown,
   more?: DataSources,
