@@ -1,5 +1,5 @@
 /** @jsxImportSource solid-js */
-import { createEffect, createRenderEffect, type JSX, onCleanup } from 'solid-js';
+import { createEffect, createMemo, createRenderEffect, type JSX, onCleanup } from 'solid-js';
 import { internal_navigation_handler } from '@/client/internal_navigation';
 import { CLICKABLE_ELEMENT } from '@/constants/runmode';
 import type { ElementInstance } from '@/core/element_instance';
@@ -49,8 +49,11 @@ function LinkComponent(props: Properties): JSX.Element {
       instance.state('link_disabled', is_disabled),
     );
   };
+  const room = createMemo(() => props.style['max-height']);
   createEffect(() => {
     if (!is_clipped()) return;
+    // A text that is clipped doesn't feel that it has got more.
+    room();
     apply_dotdotdot(instance, instance.edit_mode() ? 'letter' : 'words');
     onCleanup(() => remove_dotdotdot(instance));
   });

@@ -1,5 +1,5 @@
 /** @jsxImportSource solid-js */
-import { createEffect, createRenderEffect, type JSX, onCleanup } from 'solid-js';
+import { createEffect, createMemo, createRenderEffect, type JSX, onCleanup } from 'solid-js';
 import { Dynamic } from 'solid-js/web';
 import { add_internal_navigation_handlers } from '@/client/internal_navigation';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
@@ -38,8 +38,11 @@ function TextComponent(props: Properties): JSX.Element {
     createRenderEffect(() => write(node));
     defaultEventHandlers(node, () => instance);
   };
+  const room = createMemo(() => props.style['max-height']);
   createEffect(() => {
     if (!props.useDotDotDot) return;
+    // A text that is clipped doesn't feel that it has got more.
+    room();
     apply_dotdotdot(instance, instance.edit_mode() ? 'letter' : 'words');
     onCleanup(() => remove_dotdotdot(instance));
   });

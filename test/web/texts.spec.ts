@@ -1,0 +1,69 @@
+import { told_by, text as words } from '../../example/app/stored_forms.ts';
+import { expect, test } from '../fixtures.ts';
+import { element, group, open_page, web_page, while_it } from '../views.ts';
+
+const letters = { font_size: 16, line_height: 1.25, font_face: 'Arial' };
+const long = 'All that is said here needs many lines, if nobody makes the window wider. '.repeat(
+  12,
+);
+const limited = { ...letters, fit_height: true, max_height_css: '200px' };
+
+for (const kestro_version of [20, 30]) {
+  test(`a text takes the room that it may have before it ends with an ellipsis: version ${kestro_version}`, async ({
+    page,
+    server,
+  }) => {
+    const stretched = { ...letters, vert_alignment: 'stretch', horiz_alignment: 'stretch' };
+    const row = { container_layout: 'row', fit_height: true, single_height: false };
+    const elements = [
+      element('Text', 'limited', { ...limited, text: long, order: 0 }),
+      group(
+        'row',
+        10,
+        { ...row, min_height_css: '30px', max_height_css: '', order: 1 },
+        {
+          elements: [element('Text', 'beside', { ...stretched, text: long })],
+        },
+      ),
+      element('Input', 'field', { order: 2, single_height: true, min_height_css: '40px' }),
+      element('Text', 'typed', { ...limited, text: words(told_by('field', 'get_data')), order: 3 }),
+    ];
+    await open_page(page, server, {
+      pages: [web_page('index', {}, { elements })],
+      settings: { kestro_version },
+    });
+    const height = async (name: string) => {
+      const at = ['limited', 'beside', 'typed'].indexOf(name);
+      return (await page.locator('.Text').nth(at).boundingBox())?.height;
+    };
+    await expect.poll(() => height('limited')).toBe(200);
+    const all = await height('beside');
+    expect(all).toBeGreaterThan(300);
+    await page.locator('.Input').fill('short');
+    await page.locator('.Input').blur();
+    await expect.poll(() => height('typed')).toBe(20);
+    await page.locator('.Input').fill(long);
+    await page.locator('.Input').blur();
+    await expect.poll(() => height('typed')).toBe(200);
+    await page.setViewportSize({ width: 800, height: 844 });
+    await expect.poll(() => height('beside')).toBeLessThan(Number(all) / 1.5);
+    await page.setViewportSize({ width: 390, height: 844 });
+    await expect.poll(() => height('beside')).toBe(all);
+  });
+}
+
+test('many texts are measured together, and grow when they may', async ({ page, server }) => {
+  const states = while_it('is_hovered', { max_height_css: '300px' });
+  const elements = Array.from({ length: 200 }, (_, order) =>
+    element('Text', `text_${order}`, { ...limited, text: long, order }, { states }),
+  );
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Performance.enable');
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  const text = page.locator('.Text').first();
+  await expect.poll(async () => (await text.boundingBox())?.height).toBe(200);
+  const { metrics } = await browser.send('Performance.getMetrics');
+  expect(metrics.find(({ name }) => name === 'LayoutCount')?.value).toBeLessThan(40);
+  await text.hover();
+  await expect.poll(async () => (await text.boundingBox())?.height).toBe(300);
+});
