@@ -100,6 +100,46 @@ test('only the picture that was asked for last is shown', async ({ page, server 
   await expect(shown).toHaveAttribute('src', /quick/);
 });
 
+for (const kestro_version of [20, 30]) {
+  test(`a picture of something else is gone at once, its room is not: version ${kestro_version}`, async ({
+    page,
+    server,
+  }) => {
+    const picture = {
+      contentType: 'image/svg+xml',
+      body: '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"/>',
+    };
+    const late = Promise.withResolvers<void>();
+    await page.route('**/first.svg', (route) => route.fulfill(picture));
+    await page.route('**/second.svg', async (route) => {
+      await late.promise;
+      await route.fulfill(picture);
+    });
+    const from = (name: string) => ({ src: said(`${server.url}/${name}.svg`) });
+    const fits = { fit_height: true, min_height_css: '0px' };
+    const states = while_wide(from('second'));
+    const elements = [
+      element('Image', 'image', { ...fits, ...from('first') }, { states }),
+      element('Image', 'chosen', {
+        ...{ order: 1, src: `${server.url}/first.svg`, stretch_or_rescale: 'zoom' },
+        ...{ single_height: true, min_height_css: '50px' },
+      }),
+    ];
+    await page.setViewportSize({ width: 400, height: 700 });
+    const pages = [web_page('index', {}, { elements })];
+    await open_page(page, server, { pages, settings: { kestro_version } });
+    const [shown, chosen] = [page.locator('.Image img').first(), page.locator('.Image img').last()];
+    await expect(shown).toHaveAttribute('src', /first/);
+    await expect(chosen).toHaveCSS('object-fit', 'cover');
+    await page.setViewportSize({ width: 800, height: 700 });
+    await expect(shown).toBeHidden();
+    expect((await page.locator('.Image').first().boundingBox())?.height).toBe(400);
+    late.resolve();
+    await expect(shown).toBeVisible();
+    await expect(shown).toHaveAttribute('src', /second/);
+  });
+}
+
 test('a picture in a text that can’t be loaded shows nothing', async ({ page, server }) => {
   const missing = `${server.url}/pictures/missing.svg`;
   const text = `[img]${missing}[/img][img=40x30]${missing}[/img]`;

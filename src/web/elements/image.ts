@@ -8,8 +8,8 @@ import { is_fitting_height } from '@/lang/evaluation/element_props';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { corner_properties, corners_css } from '@/web/looks/borders';
 import { reset_img_settings } from '@/web/pictures';
-import { type Crop, crop_css, object_fit } from './picture_fit';
-import { picture_loader } from './picture_loading';
+import { type Crop, crop_css, fit_of } from './picture_fit';
+import { load_into } from './picture_loading';
 
 const drawn_with = [
   'src',
@@ -28,7 +28,7 @@ export const image_hooks: Partial<ElementDefinition> = {
     if (!canvas) return;
     instance.wait_for_visible_lite(() => {
       const image = add_image(instance, canvas);
-      const load = picture_loader(instance, (address) => image.attr('src', address));
+      const { load } = load_into(instance, image);
       pre_cache(instance, drawn_with);
       structure_fixed_aspect_ratio(instance, canvas);
       instance.autorun(() => draw(instance, image, load));
@@ -59,7 +59,7 @@ export function show_source(image: JQuery, source: AuthorValue, is_unknown: bool
 function draw(
   instance: WebElementInstance,
   image: JQuery,
-  load: ReturnType<typeof picture_loader>,
+  load: ReturnType<typeof load_into>['load'],
 ): void {
   const { element } = instance;
   const values = Object.fromEntries(
@@ -79,10 +79,9 @@ function draw(
     return;
   }
   const crop: Crop | undefined = is_fixed ? values.crop_data : undefined;
-  const fit = is_fixed ? '' : (object_fit.get(values.stretch_or_rescale) ?? '');
   image.css({
     ...element_css(!grows),
-    'object-fit': fit,
+    'object-fit': crop ? '' : (fit_of(values.stretch_or_rescale) ?? ''),
     ...(grows && { height: 'auto' }),
     ...(crop && crop_css(crop)),
   } as JQuery.PlainObject);

@@ -17,10 +17,13 @@ export const crop_css = ({ width_factor, height_factor, left_offset }: Crop): St
   'margin-left': percent(left_offset),
 });
 
-/** How a picture fills its box, by the choices of `stretch_or_rescale`. */
-export const object_fit = new Map([
+const object_fit = new Map([
   ['rescale', 'contain'],
   ['adjust_height', 'contain'],
   ['stretch', 'fill'],
   ['zoom', 'cover'],
 ]);
+
+/** How a picture fills its box, by the choice of `stretch_or_rescale`. */
+export const fit_of = (choice: string | null | undefined): string | undefined =>
+  object_fit.get(choice ?? 'rescale');

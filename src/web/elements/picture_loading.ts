@@ -10,39 +10,64 @@ import { download_image, downloaded_images, transparent_1px_image } from '@/web/
 const WAIT_FOR_SIZE = 300;
 
 type Size = number | null | undefined;
-/** Without a source the picture goes. */
-type Load = (source: unknown, width?: Size, height?: Size, options?: ImageOptions) => void;
+
+interface PictureLoader {
+  /** Without a source the picture goes. */
+  load(source: unknown, width?: Size, height?: Size, options?: ImageOptions): void;
+  /** Hides what stands there, if it comes from another source: beside a new name it would be wrong. */
+  make_way(source: unknown): void;
+}
 
 /**
  * Has pictures loaded for an element, each at the size that its box needs, and shows the one that was
- * asked for last. The old one stands until the new one is there.
+ * asked for last. Until it is there, the old one stands, or keeps the room without being seen.
  */
 export function picture_loader(
   instance: WebElementInstance,
   show: (address: string) => void,
-): Load {
+  hide: () => void,
+): PictureLoader {
   let wanted: unknown;
+  let shown: unknown;
   let latest: string | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  const load = (address: string) => {
+  const make_way = (source: unknown) => {
+    if (source !== shown) hide();
+  };
+  const load = (source: unknown, address: string) => {
     latest = address;
     download_image(address, instance, (found) => {
-      if (latest === address && !instance.destroy_started()) show(found);
+      if (latest !== address || instance.destroy_started()) return;
+      shown = source;
+      show(found);
     });
   };
-  return (source, width, height, options = {}) => {
-    instance.clearTimeout(timer);
-    const is_new = source !== wanted;
-    wanted = source;
-    const address = source ? optimize_image(source, width, height, options) : undefined;
-    if (!address) {
-      latest = undefined;
-      show(transparent_1px_image());
-      return;
-    }
-    const is_at_hand = own(downloaded_images, address) || is_test(or_throw().appname());
-    if (is_new || is_at_hand) load(address);
-    else timer = instance.setTimeout(() => load(address), WAIT_FOR_SIZE);
+  return {
+    make_way,
+    load(source, width, height, options = {}) {
+      instance.clearTimeout(timer);
+      const is_new = source !== wanted;
+      wanted = source;
+      const address = source ? optimize_image(source, width, height, options) : undefined;
+      if (!address) {
+        latest = undefined;
+        shown = undefined;
+        show(transparent_1px_image());
+        return;
+      }
+      make_way(source);
+      const is_at_hand = own(downloaded_images, address) || is_test(or_throw().appname());
+      if (is_new || is_at_hand) load(source, address);
+      else timer = instance.setTimeout(() => load(source, address), WAIT_FOR_SIZE);
+    },
   };
 }
+
+/** For an element that no component draws. */
+export const load_into = (instance: WebElementInstance, image: JQuery): PictureLoader =>
+  picture_loader(
+    instance,
+    (address) => image.attr('src', address).css('visibility', ''),
+    () => image.css('visibility', 'hidden'),
+  );

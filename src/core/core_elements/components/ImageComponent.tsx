@@ -4,7 +4,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { is_fitting_height } from '@/lang/evaluation/element_props';
-import { type Crop, crop_css, object_fit } from '@/web/elements/picture_fit';
+import { type Crop, crop_css, fit_of } from '@/web/elements/picture_fit';
 import { picture_loader } from '@/web/elements/picture_loading';
 import { transparent_1px_image } from '@/web/pictures';
 import { has_static_source } from '../image';
@@ -34,7 +34,12 @@ interface Properties extends ElementProps, Computed {
 function ImageComponent(props: Properties): JSX.Element {
   const { instance, isStatic, useAspectRatio } = props;
   const [address, show] = createSignal(transparent_1px_image());
-  const load = picture_loader(instance, show);
+  const [is_hidden, hide] = createSignal(false);
+  const show_picture = (address: string) => {
+    show(address);
+    hide(false);
+  };
+  const { load } = picture_loader(instance, show_picture, () => hide(true));
 
   const width = createWatcher(() => instance.current_width() as number);
   const height = createWatcher(() => instance.current_height() as number);
@@ -62,6 +67,7 @@ function ImageComponent(props: Properties): JSX.Element {
     if (isStatic && props.cropData) {
       style['margin-top'] = `${props.cropData.top_offset * (height() ?? 0)}px`;
     }
+    if (is_hidden()) style.visibility = 'hidden';
     // A single pixel would grow to a square.
     if (grows() && address() === transparent_1px_image()) style.height = '0px';
     return style;
@@ -85,14 +91,12 @@ const filled_box = {
 };
 
 function fit(instance: ElementInstance, { isStatic, useAspectRatio }: Computed): StyleRecord {
-  if (isStatic) {
-    const crop: Crop | undefined = evaluate_property(instance, 'crop_data');
-    return { ...filled_box, position: 'absolute', ...(crop && crop_css(crop)) };
-  }
-  const has_own_height = useAspectRatio || !is_fitting_height(instance);
+  const crop: Crop | undefined = isStatic ? evaluate_property(instance, 'crop_data') : undefined;
+  if (crop) return { ...filled_box, position: 'absolute', ...crop_css(crop) };
+  const has_own_height = isStatic || useAspectRatio || !is_fitting_height(instance);
   return {
     ...filled_box,
-    'object-fit': object_fit.get(evaluate_property(instance, 'stretch_or_rescale')),
+    'object-fit': fit_of(evaluate_property(instance, 'stretch_or_rescale')),
     ...(has_own_height ? { position: 'absolute' } : { position: 'relative', height: 'auto' }),
   };
 }

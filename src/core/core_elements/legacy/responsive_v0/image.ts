@@ -2,7 +2,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property, pre_cache } from '@/lang/evaluation/element_eval';
 import { add_image, show_source } from '@/web/elements/image';
 import { type Crop, crop_css } from '@/web/elements/picture_fit';
-import { picture_loader } from '@/web/elements/picture_loading';
+import { load_into } from '@/web/elements/picture_loading';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import {
   get_image_real_dimensions,
@@ -25,17 +25,17 @@ export const image: LegacyElementModification = {
     canvas.addClass('kestro-legacy-image');
     instance.wait_for_visible_lite(() => {
       const image = add_image(instance, canvas);
-      const load = picture_loader(instance, (address) => image.attr('src', address));
+      const loader = load_into(instance, image);
       pre_cache(instance, drawn_with);
-      instance.autorun(() => draw(instance, image, load));
+      instance.autorun(() => draw(instance, image, loader));
     });
   },
   additional_data: { notify_width: keep_proportions },
 };
 
-type Load = ReturnType<typeof picture_loader>;
+type Loader = ReturnType<typeof load_into>;
 
-function draw(instance: WebElementInstance, image: JQuery, load: Load): void {
+function draw(instance: WebElementInstance, image: JQuery, loader: Loader): void {
   const { element } = instance;
   const values = Object.fromEntries(
     drawn_with.map((name) => [name, evaluate_property(instance, name)]),
@@ -47,15 +47,20 @@ function draw(instance: WebElementInstance, image: JQuery, load: Load): void {
   }
   if (!values.src) {
     reset_img_settings(image);
-    load(undefined);
-  } else if (is_fixed) draw_fixed(instance, image, load, values);
-  else draw_given(instance, image, load, values);
+    loader.load(undefined);
+  } else if (is_fixed) draw_fixed(instance, image, loader, values);
+  else draw_given(instance, image, loader, values);
 }
 
 type Values = Record<string, AuthorValue>;
 
 /** A picture that the author has chosen and cut. */
-function draw_fixed(instance: WebElementInstance, image: JQuery, load: Load, values: Values): void {
+function draw_fixed(
+  instance: WebElementInstance,
+  image: JQuery,
+  { load }: Loader,
+  values: Values,
+): void {
   const { src, width, height } = values;
   const crop: Crop | undefined = values.crop_data;
   const follows_page = instance.element.root()?.use_responsive_algorithm();
@@ -68,8 +73,14 @@ function draw_fixed(instance: WebElementInstance, image: JQuery, load: Load, val
 }
 
 /** A picture that the app gives. What was asked for an earlier one comes to nothing. */
-function draw_given(instance: WebElementInstance, image: JQuery, load: Load, values: Values): void {
+function draw_given(
+  instance: WebElementInstance,
+  image: JQuery,
+  { load, make_way }: Loader,
+  values: Values,
+): void {
   const { src, width, height } = values;
+  make_way(src);
   const version = instance.state('src_version', undefined, true) + 1;
   instance.state('src_version', version);
   const is_current = () => instance.state('src_version', undefined, true) === version;
