@@ -1,4 +1,4 @@
-import { told_by, text as words } from '../../example/app/stored_forms.ts';
+import { on_tap, told_by, text as words } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
 import { element, group, open_page, web_page, while_it } from '../views.ts';
 
@@ -67,3 +67,36 @@ test('many texts are measured together, and grow when they may', async ({ page, 
   await text.hover();
   await expect.poll(async () => (await text.boundingBox())?.height).toBe(300);
 });
+
+for (const kestro_version of [20, 30]) {
+  test(`texts, links and alerts stand in the middle of their height: version ${kestro_version}`, async ({
+    page,
+    server,
+  }) => {
+    const tall = { ...letters, min_height_css: '100px', vertical_centering: true };
+    const elements = [
+      element('Text', 'marked', { ...tall, order: 0, text: '[b]marked[/b]' }),
+      element('Text', 'plain', { ...tall, order: 1, text: 'plain', no_bbcode: true }),
+      element('Link', 'link', { ...tall, order: 2, text: 'link' }),
+      element('Alert', 'alert', { ...tall, order: 3, text: 'alert' }),
+    ];
+    const shown = ['AlertShowMessage', { element_id: 'alert', hold: 60_000 }] as const;
+    const workflows = [on_tap('plain', [...shown])];
+    await open_page(page, server, {
+      pages: [web_page('index', {}, { elements, workflows })],
+      settings: { kestro_version },
+    });
+    await page.getByText('plain').click();
+    for (const text of ['marked', 'plain', 'link', 'alert']) {
+      const { above, below } = await page.getByText(text, { exact: true }).evaluate((node) => {
+        const range = document.createRange();
+        range.selectNodeContents(node);
+        const words = range.getBoundingClientRect();
+        const box = node.closest('.kestro-element')?.getBoundingClientRect() ?? words;
+        return { above: words.top - box.top, below: box.bottom - words.bottom };
+      });
+      expect.soft(above, text).toBeGreaterThan(30);
+      expect.soft(Math.abs(above - below), text).toBeLessThan(3);
+    }
+  });
+}

@@ -8,7 +8,7 @@ import * as sizes from '@/lang/evaluation/element_props';
 import { bbcode_to_html } from '@/web/bbcode_to_html';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { stop_velocity, velocity } from '@/web/velocity';
-import { keeps_lines, write_text } from './text';
+import { centre, keeps_lines, write_text } from './text';
 
 /** What an alert is asked to show, and how long it comes, stays and goes, in milliseconds. */
 export interface AlertMessage {
@@ -122,6 +122,7 @@ export function play_alert(
 export function write_alert(instance: WebElementInstance, text: unknown, is_centred = false): void {
   const node = instance.drawn_node?.[0];
   if (node) write_text(node, { html: bbcode_to_html(text, keeps_lines()) }, is_centred);
+  centre(node, is_centred);
 }
 
 export const alert_hooks: Partial<ElementDefinition> = {

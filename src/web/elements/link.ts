@@ -7,7 +7,7 @@ import { evaluate_property, on_property_change, pre_cache } from '@/lang/evaluat
 import { do_add_an_invisible_div_on_the_top } from '@/web/element_types/invisible_layer';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { type LinkContent, write_link } from './link_content';
-import { could_clip } from './text';
+import { centre, could_clip } from './text';
 import { keep_clipped } from './text_hooks';
 import { open_outside_wrapper } from './wrapper_links';
 
@@ -40,6 +40,7 @@ export const link_hooks: Partial<ElementDefinition> = {
         const content = read_content(instance);
         const is_centred = !!evaluate_property(instance, 'vertical_centering');
         write_link(node, content, is_centred || (instance.run_mode() && could_clip(instance)));
+        centre(node, is_centred);
         if (!instance.run_mode()) do_add_an_invisible_div_on_the_top(instance);
       });
       if (!instance.get_static_property('show_icon')) keep_clipped(instance);

@@ -71,6 +71,10 @@ function hide_lost_picture({ target }: Event): void {
   if (target instanceof HTMLImageElement) target.style.visibility = 'hidden';
 }
 
+/** The text stands in the middle of the element's height. */
+export const centre = (node: HTMLElement | undefined, is_centred: boolean): void =>
+  void node?.classList.toggle('kestro-r-vertical-center', is_centred);
+
 type Properties = Partial<Record<Parameters<Read>[0] | 'vertical_centering', AuthorValue>>;
 
 /** For elements that no component draws: writes the text into the element's node. */
@@ -84,9 +88,10 @@ export function apply_text(
   canvas.css('white-space', cssStyle || keeps_lines() ? 'pre-wrap' : '');
   const is_newer = instance.element.is_responsive_v1();
   const is_clipped = () => (!!cssStyle || instance.run_mode()) && could_clip(instance);
-  const is_centred = !cssStyle && !!properties.vertical_centering;
+  const is_centred = is_newer && !!properties.vertical_centering;
   const [node] = canvas;
-  if (node) write_text(node, text, is_newer && (is_centred || is_clipped()));
+  if (node) write_text(node, text, is_centred || (is_newer && is_clipped()));
+  centre(node, is_centred);
 }
 
 /** Whether the element's height can be less than its text needs. */
