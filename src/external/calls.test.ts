@@ -37,6 +37,9 @@ class Find extends Call {
   ktype_id = 'api.catalogue.book';
   _must_proxy = true;
 }
+class LookUp extends Find {
+  call_raw_data = { method: 'get' };
+}
 class Summarize extends Call {
   human = 'Catalogue - Summarize';
   ktype_id = TEXT_STREAM_KTYPE;
@@ -47,7 +50,7 @@ class Summarize extends Call {
 class Catalogue extends Service {
   human = 'Catalogue';
   authenticator = new NoAuth();
-  calls = { find: Find, summarize: Summarize };
+  calls = { find: Find, look_up: LookUp, summarize: Summarize };
   values = { book: new StructValue('Book', { title: { ret_ktype: 'text' } }) };
 }
 register_plugin('catalogue', { cls: Catalogue });
@@ -106,25 +109,6 @@ test('an expression shows what the service answers, and all who ask the same sha
       serialized_context: expect.objectContaining({ element_id: 'text', timezone_string: 'UTC' }),
     }),
   ]);
-});
-
-test('a service that does not answer leaves connections to the others and to the data', async () => {
-  const unanswered: Array<() => void> = [];
-  server.answer_with((asked, reply) => {
-    const answer = () => book({ title: `Book ${asked.properties?.number}` })(asked, reply);
-    if (asked.service_name === 'weather') answer();
-    else unanswered.push(answer);
-  });
-  const numbers = ['a', 'b', 'c', 'd', 'e'];
-  const shown = numbers.map(title_of);
-  const others = numbers.map((number) => show('weather.find', { number }, 'title'));
-  await expect.poll(() => others.flat()).toEqual(numbers.map((number) => `Book ${number}`));
-  expect(unanswered).toHaveLength(3);
-  for (const _ of numbers) {
-    await expect.poll(() => unanswered.length).toBeGreaterThan(0);
-    unanswered.shift()?.();
-  }
-  await expect.poll(() => shown.flat()).toEqual(numbers.map((number) => `Book ${number}`));
 });
 
 test('what the next user reads is asked anew, and a reply on its way to the last one is dropped', async () => {
@@ -291,3 +275,31 @@ test('a failure on the way fails the call at its end; a server may also answer a
   const whole = summary_of('4');
   await expect.poll(() => whole.at(-1)).toBe('A short one.');
 });
+
+test.each([
+  ['find', 3],
+  // It only reads: one that is silent gives way, and is made again.
+  ['look_up', 4],
+])(
+  'a service that does not answer "%s" leaves connections to others and to the data',
+  async (name, most) => {
+    const unanswered = new Set<() => void>();
+    server.answer_with((asked, reply) => {
+      const answer = () => book({ title: `Book ${asked.properties?.number}` })(asked, reply);
+      if (asked.service_name === 'weather') answer();
+      else unanswered.add(answer);
+      reply.on('close', () => unanswered.delete(answer));
+    });
+    const numbers = ['a', 'b', 'c', 'd', 'e'].map((letter) => name + letter);
+    const titles = numbers.map((number) => `Book ${number}`);
+    const shown = numbers.map((number) => show(`catalogue.${name}`, { number }, 'title'));
+    await expect.poll(() => unanswered.size).toBe(most);
+    const others = numbers.map((number) => show('weather.find', { number }, 'title'));
+    await expect.poll(() => others.flat()).toEqual(titles);
+    const answering = setInterval(() => {
+      for (const answer of unanswered) answer();
+    }, 10);
+    await expect.poll(() => shown.flat()).toEqual(titles);
+    clearInterval(answering);
+  },
+);

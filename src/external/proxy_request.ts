@@ -19,9 +19,9 @@ export function proxy_request(call: ExternalCall, asked: AskedCall): PromiseClas
   const { stream_client } = asked;
   return context_for_server(call, asked).then((context) => {
     const request = describe(call, asked, context);
-    const post = () =>
+    const post = (abort_signal: AbortSignal) =>
       or_throw().location.post('server://apiservice/doapicallfromserver', request, null, {
-        stream_client,
+        ...{ stream_client, abort_signal },
       });
     return in_turn<AuthorValue>(call, post).then((reply) => {
       if (!stream_client?.is_streamed) {

@@ -7,51 +7,92 @@ import { same_user } from './same_user';
  * A page has six connections to the app's server, and a call that its service leaves unanswered holds
  * one for minutes. Two stay free, so that lists load and changes are saved.
  */
-const MOST = 4;
-/** Nor does one silent service stop the others. */
-const MOST_OF_ONE = 3;
+const PLACES = 4;
+/** Milliseconds after which a call takes the place of one that is silent. */
+const PATIENCE = 1000;
 
-interface Waiting {
+interface Turn {
   owner: string;
-  begin(): void;
+  /** Only reads: it may be taken back, and made again. */
+  can_wait: boolean;
+  begin(taken_back: AbortSignal): void;
+  way_back?: AbortController;
+  begun?: number;
 }
 
-let waiting: Waiting[] = [];
-/** Who owns the calls that are on their way. */
-const open: string[] = [];
+let waiting: Turn[] = [];
+let open: Turn[] = [];
+
+/** Sends the call when it is its turn: at once, unless many are on their way. */
+export function in_turn<T>(
+  call: ExternalCall,
+  send: (taken_back: AbortSignal) => PromiseClass<T>,
+): PromiseClass<T> {
+  const outcome = new PromiseClass<T>(undefined, `the turn of ${call.full_name}`);
+  const is_same_user = same_user();
+  const turn: Turn = {
+    owner: owner_of(call),
+    can_wait: call.call_raw_data?.method === 'get' && !call.is_stream,
+    begin(taken_back) {
+      new PromiseClass<T>(() => {
+        if (is_same_user()) return send(taken_back);
+        throw new AbortError('Aborted');
+      }).callback((error, value) => {
+        if (taken_back.aborted) return;
+        open = open.filter((one) => one !== turn);
+        begin_next();
+        outcome.make_cb()(error, value);
+      });
+    },
+  };
+  waiting.push(turn);
+  begin_next();
+  make_room_later(turn);
+  return outcome;
+}
 
 /** An API of the connector, whose calls are named "api.call", or else the whole service. */
 const owner_of = ({ service, name }: ExternalCall): string =>
   name.includes('.') ? `${service.name}.${name.split('.')[0]}` : service.name;
 
-/** Sends the call when it is its turn: at once, unless many are on their way. */
-export function in_turn<T>(call: ExternalCall, send: () => PromiseClass<T>): PromiseClass<T> {
-  const outcome = new PromiseClass<T>(undefined, `the turn of ${call.full_name}`);
-  const owner = owner_of(call);
-  const is_same_user = same_user();
-  const begin = () => {
-    open.push(owner);
-    new PromiseClass<T>(() => {
-      if (is_same_user()) return send();
-      throw new AbortError('Aborted');
-    }).callback((error, value) => {
-      open.splice(open.indexOf(owner), 1);
-      begin_next();
-      outcome.make_cb()(error, value);
-    });
-  };
-  waiting.push({ owner, begin });
-  begin_next();
-  return outcome;
+const places_of = (owner: string): number => open.filter((turn) => turn.owner === owner).length;
+
+/** One service takes the last place only by what can be taken back. */
+const may_begin = ({ owner, can_wait }: Turn): boolean =>
+  open.length < PLACES && (can_wait || places_of(owner) < PLACES - 1);
+
+/** In their order, but first those whose service has the fewest places. */
+function next_turn(): Turn | undefined {
+  const places = (turn: Turn) => places_of(turn.owner);
+  return waiting.filter(may_begin).sort((a, b) => places(a) - places(b))[0];
+}
+function begin_next(): void {
+  for (let next = next_turn(); next; next = next_turn()) begin(next);
+}
+function begin(turn: Turn): void {
+  waiting = waiting.filter((one) => one !== turn);
+  open.push(turn);
+  turn.begun = Date.now();
+  turn.way_back = new AbortController();
+  turn.begin(turn.way_back.signal);
 }
 
-/** In their order, but past those who have to leave a place to others. */
-function begin_next(): void {
-  const may_begin = ({ owner }: Waiting) =>
-    open.length < MOST && open.filter((one) => one === owner).length < MOST_OF_ONE;
-  const next = waiting.find(may_begin);
-  if (!next) return;
-  waiting = waiting.filter((one) => one !== next);
-  next.begin();
-  begin_next();
+function make_room_later(turn: Turn): void {
+  if (waiting.includes(turn)) setTimeout(() => make_room(turn), PATIENCE);
+}
+/** A silent service gives up places to the others, until all have as many. */
+function make_room(turn: Turn): void {
+  const fair = places_of(turn.owner) + 1;
+  const silent = open.findLast(
+    ({ owner, can_wait, begun = 0 }) =>
+      can_wait && places_of(owner) > fair && Date.now() - begun >= PATIENCE,
+  );
+  if (silent && waiting.includes(turn)) {
+    open = open.filter((one) => one !== silent);
+    waiting.unshift(silent);
+    silent.way_back?.abort();
+    begin(turn);
+    make_room_later(silent);
+  }
+  make_room_later(turn);
 }
