@@ -1,4 +1,6 @@
-import { value, text as words } from '../../example/app/stored_forms.ts';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { on_tap, value, text as words } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
 import { element, open_page, web_page } from '../views.ts';
 
@@ -34,4 +36,47 @@ test('a call without secrets goes from the page straight to its service, which l
   expect(asked.map(([url]) => url)).toEqual(['http://weather.test/now?town=Oslo']);
   const told = Object.keys(asked[0]?.[1] ?? {});
   expect(told.filter((name) => /cookie|kestro|^x-/.test(name))).toEqual([]);
+});
+
+test('while a service leaves all calls unanswered, the page saves and shows what it has saved', async ({
+  page,
+  server,
+}) => {
+  const silent = createServer(() => {});
+  await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));
+  const { port } = silent.address() as AddressInfo;
+  const ask = {
+    ...{ name: 'ask', method: 'get', initialized: true, no_types: true, data_type: 'text' },
+    ...{ url: `http://127.0.0.1:${port}/`, params: { 0: { key: 'number' } } },
+  };
+  const provider = 'apiconnector2.oracle.ask';
+  const answers = Array.from({ length: 8 }, (_, at) =>
+    element('Text', `answer${at}`, {
+      text: value('GetDataFromAPI', { provider, params_number: `${at}` }),
+    }),
+  );
+  const notes = value('Search', { type_to_find: 'custom.note' }, { name: 'count' });
+  await open_page(page, server, {
+    pages: [
+      web_page(
+        'index',
+        {},
+        {
+          elements: [
+            ...answers,
+            element('Button', 'write', { text: words('Write') }),
+            element('Text', 'notes', { text: words('Notes: ', notes), fit_height: true }),
+          ],
+          workflows: [on_tap('write', ['NewThing', { thing_type: 'custom.note' }])],
+        },
+      ),
+    ],
+    settings: { apiconnector2_apis: { oracle: { human: 'Oracle', auth: 'none', calls: { ask } } } },
+    user_types: { note: { fields: { text_text: { display: 'text', value: 'text' } } } },
+  });
+  await expect(page.getByText('Notes: 0')).toBeVisible();
+  await page.getByText('Write').click();
+  await expect(page.getByText('Notes: 1')).toBeVisible();
+  silent.closeAllConnections();
+  silent.close();
 });
