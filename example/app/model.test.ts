@@ -1,8 +1,12 @@
 import { beforeAll, expect, test, vi } from 'vitest';
+import { get_element_autobind_type } from '@/core/autobind_type';
 import { register_style_property } from '@/core/style_properties';
 import { appquery } from '@/lang/appquery';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { open_world } from '../../test/world.ts';
 import { definition } from './definition.ts';
+import { labelled } from './parts/basics.ts';
+import { in_order } from './stored_forms.ts';
 
 vi.hoisted(() => vi.stubGlobal('window', {}));
 
@@ -49,4 +53,17 @@ test('a text takes its looks from its own values, its style and its states', () 
   const [nobody] = greeting?.states() ?? [];
   expect(nobody?.property_names()).toEqual(['text']);
   expect(greeting?.property('text').is_static()).toBe(false);
+});
+
+test('an input under a label is saved in the thing around both', () => {
+  const title = { type: 'Input', properties: { auto_binding: true, bind_field: 'title_text' } };
+  expect(() => labelled('title', 'Title', title)).toThrow('of which type');
+  const form = { type: 'Group', properties: { group_type: 'custom.book' } };
+  const elements = { place: labelled('title', 'Title', title, undefined, 'custom.book') };
+  const view = { id: 'view', type: 'Page', elements: in_order({ form: { ...form, elements } }) };
+  open_world({ app: { ...definition, mobile_views: { view } as never } });
+  expect(get_element_autobind_type(appquery.element('title') as GenericElement)).toBe(
+    'custom.book',
+  );
+  expect(appquery.element('place')?.property('data_source').type()).toBe('ElementParent');
 });

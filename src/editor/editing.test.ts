@@ -370,8 +370,15 @@ test('what can not be drawn or read is reported', () => {
       properties: data('list', 'get_list_data'),
     },
   };
-  json.child_by_path('mobile_views.home.elements').set(groups);
-  const told = ['one', 'two', 'deep', 'list'].map((id) => {
+  const bound = (id: string) => ({
+    [id]: { id, type: 'Input', name: id, properties: { auto_binding: true, bind_field: 'x_text' } },
+  });
+  const with_type = { id: 'full', type: 'Group', properties: { group_type: 'custom.book' } };
+  json.child_by_path('mobile_views.home.elements').set({
+    ...{ ...groups, ...bound('unbound') },
+    full: { ...with_type, elements: bound('bound') },
+  });
+  const told = ['one', 'two', 'deep', 'list', 'unbound', 'bound'].map((id) => {
     const report = vi.fn();
     find(id).E.check_for_errors?.(find(id), report);
     return report.mock.calls.flat().join();
@@ -381,6 +388,8 @@ test('what can not be drawn or read is reported', () => {
     '',
     'Deep: Floating Group must be right under the mobile view. Instead it is under Two',
     "L: the data source can't be the element itself",
+    expect.stringMatching(/^unbound: what is filled in is saved nowhere/),
+    '',
   ]);
 });
 

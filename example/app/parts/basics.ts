@@ -156,18 +156,35 @@ export const is_known = (thing: Stored): Stored =>
 export const loading_until = (thing: Stored, properties: Stored = {}): Elements[string] =>
   hidden_when(is_known(thing), words('second', 'Loading…', properties));
 
-/** An input under its label. `refusal` stands below it while its user has to correct it. */
+/** For a group: it shows the thing that the group around it shows, which is of that type. */
+export const same_thing = (group_type: string): Stored => ({
+  group_type,
+  data_source: value('ElementParent'),
+});
+
+/**
+ * An input under its label. `refusal` stands below it while its user has to correct it. One that is
+ * `saved_in` the thing around the two names the type of that: an input sees no further than its group.
+ */
 export const labelled = (
   id: string,
   label: string,
   element: Elements[string],
   refusal?: string,
-): Elements[string] =>
-  column(6, {
-    [`${id}_label`]: words('label', label),
-    [id]: { name: label, ...element },
-    ...(refusal && { [`${id}_refused`]: refused(id, refusal) }),
-  });
+  group_type?: string,
+): Elements[string] => {
+  const { auto_binding } = element.properties as Stored;
+  if (auto_binding && !group_type) throw new Error(`${id} is saved in a thing of which type?`);
+  return column(
+    6,
+    {
+      [`${id}_label`]: words('label', label),
+      [id]: { name: label, ...element },
+      ...(refusal && { [`${id}_refused`]: refused(id, refusal) }),
+    },
+    group_type ? same_thing(group_type) : {},
+  );
+};
 
 const refused = (id: string, refusal: string) =>
   only_when(

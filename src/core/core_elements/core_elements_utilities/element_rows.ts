@@ -1,3 +1,4 @@
+import { get_element_autobind_type } from '@/core/autobind_type';
 import {
   disabled_margin_top_label,
   margin_fields,
@@ -60,6 +61,14 @@ export const panel: Pick<ElementDefinition, 'fields' | 'get_field_metadata'> &
     return element_metadata(this, node);
   },
 };
+
+/** For the editor's list of issues. What a group with a type shows, workflows may give it. */
+export function check_binding(element: GenericElement, report: (message: string) => void): void {
+  if (!element.get_static_property('auto_binding') || get_element_autobind_type(element)) return;
+  report(
+    `${element.get_name()}: what is filled in is saved nowhere, since neither the parent element nor the page has a type of content`,
+  );
+}
 
 export function element_metadata(
   definition: ElementDefinition,

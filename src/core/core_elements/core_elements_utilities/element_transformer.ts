@@ -14,7 +14,7 @@ import { wrap_core_element } from './core_element_wrapping';
 import { edit_controls } from './edit_controls';
 import { add_get_data_messages } from './element_messages';
 import { registered_elements } from './element_registry';
-import { panel } from './element_rows';
+import { check_binding, panel } from './element_rows';
 import { register_group_data } from './element_utils';
 import { follow_visibility, visibility_field_names } from './visibility';
 import { complete_for_web, web_half } from './web_layer';
@@ -77,6 +77,7 @@ export function transform_element(type: string, definition: ElementDefinition): 
   }
   definition.add_specific_messages = add_specific_messages(definition);
   Object.assign(definition, panel);
+  if (definition.field_names.auto_binding) definition.check_for_errors ??= check_binding;
   definition.answers = {
     add_tab_index,
     scroll_to_self,

@@ -11,7 +11,7 @@ import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { with_eval_node } from '@/lang/evaluation/eval_node_state';
 import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
-import { log } from '@/logger';
+import { log, owner_error } from '@/logger';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import * as k_object from '@/u/shared/k_object';
@@ -103,7 +103,11 @@ export function run_auto_binding(
     return { ...target, old: read_field(target, field), is_invalid: is_valid === false, given };
   };
   const write = ({ type, thing, old, is_invalid, given }: ReturnType<typeof read>) => {
-    if (is_invalid || !type || !thing || !field) return;
+    if (is_invalid || !field) return;
+    if (!type || !thing) {
+      tell_owner(instance);
+      return;
+    }
     const field_type = ktypes.get(type).custom_type()?.field(field).ktype();
     if (!field_type) return;
     if (ktypes.get(field_type).equals(old, given)) {
@@ -118,6 +122,18 @@ export function run_auto_binding(
     .then(write)
     .then(null, log)
     .then(() => sent.turn());
+}
+
+/** The ids of inputs that look filled in and save nothing. */
+const told = new Set<string>();
+
+function tell_owner(instance: ElementInstance): void {
+  const id = instance.element_id();
+  if (told.has(id)) return;
+  told.add(id);
+  owner_error('What is filled in here is saved nowhere: nothing around the input shows a thing', {
+    element_instance: instance,
+  });
 }
 
 /** The request on which an input waits: the latest of those that run. */

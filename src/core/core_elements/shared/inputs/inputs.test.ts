@@ -178,6 +178,21 @@ test('a bound input writes into its thing, here at once and then on the server',
   expect(read(input, 'value', 'has_been_changed')).toEqual(['Persuasions', false]);
 });
 
+test('the owner hears once of an input that looks filled in and saves nothing', async () => {
+  const { input, group } = open('Input', bound('title_text'));
+  group.message('set_group_data', null);
+  await settle();
+  const log = vi.fn();
+  register_logger({ log });
+  for (const name of ['Ann', 'Anna']) {
+    input.message('user_submit', name);
+    await settle();
+  }
+  expect(log.mock.calls.map(([level, message]) => [level, message])).toEqual([
+    ['error', expect.stringContaining('saved nowhere')],
+  ]);
+});
+
 test('a bound input shows what workflows make of its field, also before the server has answered', async () => {
   const { input, db } = open('Input', bound('title_text'), {}, () => {});
   await settle();
