@@ -11,7 +11,7 @@ import { type AppData, setWindowValues } from '@/mobile/app_data';
 import { setUserLanguage } from '@/mobile/user_language';
 import { PageParamService } from '@/services/client/page_param_service';
 import { install_app, start_services } from '@/services/client/start_app';
-import { OwnerError } from '@/u/shared/errors';
+import { missing_page } from './missing_page';
 import { WebElementService } from './WebElementService';
 import { WebWorkflowEngine } from './WebWorkflowEngine';
 
@@ -38,7 +38,7 @@ export function load_page(data: AppData): void {
 
   const name = or_throw().location.get_underlying_page();
   const page = appquery.get_page_by_name(name) ?? appquery.get_page_by_name('404');
-  if (!page?.exists()) throw new OwnerError(`The app has no page "${name}"`);
+  if (!page?.exists()) throw missing_page(name);
   globalThis.switch_page = (name, on_switched) => switch_page(element, name, on_switched);
   push_initial_browser_state();
   add_popstate_handler();

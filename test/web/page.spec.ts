@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
-import { element, group, open_page, reusable, web_address, web_page } from '../views.ts';
+import { element, group, open_page, reusable, view, web_address, web_page } from '../views.ts';
 
 const fits = { fit_height: true, min_height_css: '0px' };
 const text = (id: string, words: unknown = id, properties = {}) =>
@@ -130,6 +130,13 @@ test('an element that fails is left out and told of, and the others stand', asyn
   await expect
     .poll(() => page.evaluate('Lib().element.page_done_loading(Lib().element.get_page())'))
     .toBe(true);
+});
+
+test('an address without a page says what the app lacks', async ({ page, server }) => {
+  await open_page(page, server, { pages: [web_page('index')] }, 'abuot');
+  await expect(page.getByText('no page named “abuot”')).toBeVisible();
+  await open_page(page, server, { views: [view('home')] }, 'index');
+  await expect(page.getByText('This app has no pages yet.')).toBeVisible();
 });
 
 test('a page takes with it all that it drew', async ({ page, server }) => {

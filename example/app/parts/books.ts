@@ -1,12 +1,12 @@
 /** What the app shows of a book. */
 import { colour } from '../look.ts';
 import { type Elements, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
-import { column, height, its, of_cell, only_when, sides, width } from './basics.ts';
+import { column, height, its, of_cell, only_when, same_thing, sides, width } from './basics.ts';
 import { option } from './choices.ts';
 import { placed } from './frames.ts';
 
 /** For a group inside of one that shows a book: its elements see that book, too. */
-export const same_book = { group_type: 'custom.book', data_source: value('ElementParent') };
+export const same_book = same_thing('custom.book');
 
 export const in_address = {
   name: 'format_text',
