@@ -10,7 +10,7 @@ import { ClientDBWatcher } from './client_db_watcher';
 import { _uid, recheck_uid } from './current_uid';
 import { open_databases } from './databases';
 import type { QueryNode } from './db';
-import { type ResultCacheEntry, type ResultRange, show_edits } from './result_cache';
+import { type ResultCacheEntry, type ResultRange, show_edits, show_saved } from './result_cache';
 import type { ObjectUpdates } from './thing_cache';
 
 export { reauth, recheck_uid, server_time_offset_key } from './client_db_shared';
@@ -54,7 +54,10 @@ export class ClientDB extends ClientDBShared {
     const entry = this.init_result_cache(plan);
     if (entry.from_storage) {
       entry.from_storage = false;
-      for (const range of [...entry.ranges]) show_edits(this, plan, range);
+      for (const range of [...entry.ranges]) {
+        show_saved(this, plan, range);
+        show_edits(this, plan, range);
+      }
       this.refresh(entry);
     }
     if (!this.shown_view()) return;
@@ -73,6 +76,8 @@ export class ClientDB extends ClientDBShared {
   override ensure_object_updates(updates?: ObjectUpdates | null): void {
     super.ensure_object_updates(updates);
     if (!this.keeps_data()) return;
+    // Nothing else on the device knows of them any more.
+    this.offline_cache.write_now();
     for (const [cache_key, entry] of this.result_cache) {
       if (!entry.is_edited || entry.ranges.some(is_loading)) continue;
       entry.is_edited = false;

@@ -122,8 +122,7 @@ export abstract class ClientDBShared extends DB {
   ): void {
     note_page_version(id, version);
     if (!this.keeps_data() || version === LOCAL_VERSION) return;
-    if (!data) this.offline_cache.remove_thing(id);
-    else if (type && !this._local(id).from_storage) {
+    if (type && !this._local(id).from_storage) {
       this.offline_cache.store_thing(id, data, type, version);
     }
   }

@@ -129,7 +129,7 @@ test('a thing that the server says is gone does not come back at the next start'
   expect(db.get('gone').exists()).toBe(true);
   await vi.waitFor(() => expect(db.get('gone').exists()).toBe(false));
   await stored();
-  expect(getItem('example_test_kestro_thing_gone')).toBeUndefined();
+  expect(start().get('gone').exists()).toBe(false);
 });
 
 test('what was saved just before the connection went is there at the next start', async () => {
@@ -152,6 +152,21 @@ test('what was made and deleted since a list was searched is so at the next star
   db.get('Odes').delete();
   db.ensure_object_updates({ Walden: 1000, Odes: 1000 });
   expect(titles(db, 'home')).toEqual(['Emma', 'Walden']);
+  await stored();
+  expect(titles(start(), 'home')).toEqual(['Emma', 'Walden']);
+});
+
+test('what was saved while a list was on its way is in it at the next start', async () => {
+  const db = start();
+  expect(await ready(() => titles(db, 'home'))).toEqual(['Emma', 'Odes']);
+  await stored();
+  server.misbehave({ path: '/elasticsearch/search', delay: 1000 });
+  for (const key of db.result_cache.keys()) db.invalidate_plan(key);
+  expect(() => titles(db, 'home')).toThrow(NotReadyError);
+  db.create(BOOK, { title_text: 'Walden' }, 'Walden');
+  db.get('Odes').delete();
+  const saved = Date.now() + 1000;
+  db.ensure_object_updates({ Walden: saved, Odes: saved });
   await stored();
   expect(titles(start(), 'home')).toEqual(['Emma', 'Walden']);
 });

@@ -16,7 +16,8 @@ interface ViewCount {
 interface StoredThing {
   type: string;
   version: number;
-  data: Record<string, AuthorValue>;
+  /** Null for a thing that is gone: older lists may still have it. */
+  data: Record<string, AuthorValue> | null;
 }
 interface StoredPlan {
   plan: ResultCacheEntry['plan'];
@@ -61,8 +62,8 @@ export class OfflineCache {
     this.store.write(key, () => ({ type, version, data }));
     this.store_views_count(id, key);
   }
-  remove_thing(id: string): void {
-    this.store.remove(this.thing_prefix + id);
+  write_now(): void {
+    this.store.write_now();
   }
   store_plan(cache_key: string): void {
     const key = this.plan_prefix + cache_key;
@@ -127,8 +128,10 @@ export class OfflineCache {
 
     const unowned: Array<[count_key: string, count: ViewCount | null]> = [];
     for (const key of this.store.keys()) {
-      if (key.startsWith(this.thing_prefix)) this.restore(key, restore_thing);
-      else if (key.startsWith(this.plan_prefix)) this.restore(key, restore_plan);
+      if (key.startsWith(this.thing_prefix)) {
+        const id = key.slice(this.thing_prefix.length);
+        this.restore(key, (db, thing) => restore_thing(db, id, thing));
+      } else if (key.startsWith(this.plan_prefix)) this.restore(key, restore_plan);
       else if (key.startsWith(this.count_prefix)) {
         const count = this.store.read<ViewCount>(key);
         if (!count?.views_count) unowned.push([key, count]);
@@ -185,9 +188,9 @@ function deserialize({ scores, ...range }: AuthorValue, entry: ResultCacheEntry)
   };
 }
 
-function restore_thing(db: DB, { data, type, version }: StoredThing): void {
-  if (!is_record(data) || !type) throw new Error('not a thing');
-  db._set_data(data._id, data, type, version, true);
+function restore_thing(db: DB, id: string, { data, type, version }: StoredThing): void {
+  if ((data !== null && !is_record(data)) || !type) throw new Error('not a thing');
+  db._set_data(id, data, type, version, true);
 }
 
 /** The planner learns of it, too: it may have left the filters of a list to the phone before. */

@@ -299,6 +299,18 @@ export function show_edits(db: DB, plan: QueryNode, range: ResultRange): void {
   }
 }
 
+/** A list may have been on its way when the connection went: things that were saved since are newer. */
+export function show_saved(db: DB, plan: QueryNode, range: ResultRange): void {
+  const { local_change, is_summary } = db.plan_kind(plan);
+  const { search_version } = range;
+  if (!local_change || is_summary || search_version === undefined) return;
+  for (const [id, { raw = null, type, version = 0 }] of db._locals) {
+    if (range.state !== AVAILABLE) return;
+    if (!type || type !== plan.type || version <= search_version) continue;
+    local_change.call(db, plan, range, id, type, DONT_KNOW, raw);
+  }
+}
+
 function merge_neighbours(db: DB, plan: QueryNode): void {
   const kind = db.plan_kind(plan);
   const entry = db.init_result_cache(plan);

@@ -380,10 +380,11 @@ export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | un
     if (id === NO_USER) continue;
     const local = db._local(id);
     // The device keeps what was just saved: the app may be closed before the server's data are here.
-    if (local.raw && db.local_changes.has(id)) {
-      db.local_item_updated(id, local.raw, local.type, local.version ?? 0);
-    }
     const is_clear = version === 'clear';
+    if (local.raw !== undefined && db.local_changes.has(id)) {
+      const saved = is_clear ? (local.version ?? 0) : version;
+      db.local_item_updated(id, local.raw, local.type, saved);
+    }
     const is_news = is_clear || (local.version !== undefined && version > local.version);
     const waits = local.ready_key.is_turned() && is_news;
     if (waits) {
