@@ -6,7 +6,7 @@ import {
 } from '@/geolocation/k_location';
 import { or_throw } from '@/lib';
 import { log, owner_error } from '@/logger';
-import { getItem, setItem } from '@/mobile/local_storage';
+import { getItem, note } from '@/mobile/local_storage';
 import { alert } from '@/platform/alert';
 import { openSettings } from '@/platform/links';
 import * as device from '@/platform/position';
@@ -40,7 +40,7 @@ export async function requestLocationPermissions(show_settings_alert = false): P
   const permission = await device.requestForegroundPermissionsAsync();
   const is_shared = may_share(permission);
   const was_final = getItem(CAN_ASK_AGAIN) === 'false';
-  setItem(CAN_ASK_AGAIN, String(permission.canAskAgain));
+  note(CAN_ASK_AGAIN, String(permission.canAskAgain));
   if (!is_shared && was_final && show_settings_alert) {
     point_to_settings();
     return false;

@@ -121,6 +121,23 @@ test('app data that fails is deleted, and only newer data is taken from then on'
   expect(await stored()).toBe('repaired');
 });
 
+test('on a device without room stored app data start, and are deleted when they fail', async () => {
+  await publish('broken', 200);
+  await download();
+  const setItem = () => {
+    throw new Error('The quota has been exceeded');
+  };
+  vi.stubGlobal('localStorage', { getItem: () => null, removeItem() {}, setItem });
+  vi.resetModules();
+  ota = await import('./assets');
+  expect(await ota.startTrial()).toBe(true);
+  expect(await stored()).toBe('broken');
+  ota.passTrial();
+  await ota.failTrial();
+  expect(await stored()).toBeUndefined();
+  vi.stubGlobal('localStorage', undefined);
+});
+
 test('app data that fails is not used again, even when it can not be deleted', async () => {
   await publish('broken', 200);
   await download();

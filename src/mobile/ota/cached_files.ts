@@ -1,7 +1,7 @@
 import { LOCAL_STORAGE_PREFIXES } from '@/constants/db';
 import { WEEK_MS } from '@/constants/time';
 import { or_throw } from '@/lib';
-import { getAllKeys, getItem, removeItem, setItem } from '@/mobile/local_storage';
+import { getAllKeys, getItem, note, removeItem } from '@/mobile/local_storage';
 import * as files from '@/platform/files';
 import { evict_fonts } from './fonts';
 
@@ -17,7 +17,7 @@ export async function downloadAsset(server_path: string): Promise<string> {
     await files.download(base + server_path.replace(/^\//, ''), file);
     return files.read(file);
   });
-  setItem(LAST_USE + file, String(Date.now()));
+  note(LAST_USE + file, String(Date.now()));
   return text;
 }
 

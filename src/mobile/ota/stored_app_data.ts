@@ -1,5 +1,5 @@
 import type { AppData, Metadata } from '@/mobile/app_data';
-import { getItem, removeItem, setItem } from '@/mobile/local_storage';
+import { getItem, note, removeItem } from '@/mobile/local_storage';
 import * as files from '@/platform/files';
 import { is_plain_record } from '@/u/shared/k_object';
 
@@ -77,14 +77,14 @@ export async function startTrial(): Promise<boolean> {
     await failTrial();
     return false;
   }
-  setItem(STARTS_KEY, String(starts + 1));
+  note(STARTS_KEY, String(starts + 1));
   return true;
 }
 
 /** To be called when the first view is drawn. */
 export function passTrial(): void {
   removeItem(STARTS_KEY);
-  if (tried) setItem(PROVEN_KEY, String(tried.timestamp));
+  if (tried) note(PROVEN_KEY, String(tried.timestamp));
 }
 
 /**
@@ -93,13 +93,15 @@ export function passTrial(): void {
  */
 export async function failTrial(): Promise<void> {
   if (tried) {
-    setItem(FAILED_KEY, String(Math.max(Number(tried.timestamp), failed_timestamp())));
+    note(FAILED_KEY, String(Math.max(Number(tried.timestamp), failed_timestamp())));
     if (is_proven(tried)) removeItem(PROVEN_KEY);
   }
+  const failed = tried?.timestamp;
   tried = undefined;
   removeItem(STARTS_KEY);
+  // The note of the failure may not have been kept.
   const is_newer = await read_metadata().then(
-    () => true,
+    ({ timestamp }) => timestamp !== failed,
     () => false,
   );
   if (!is_newer) await bring_back().catch(remove_all);
@@ -110,7 +112,7 @@ async function bring_back(): Promise<void> {
   await copy(PROVEN_DATA_FILE, DATA_FILE);
   await copy(PROVEN_METADATA_FILE, METADATA_FILE);
   await files.remove(PROVEN_METADATA_FILE);
-  setItem(PROVEN_KEY, String(timestamp));
+  note(PROVEN_KEY, String(timestamp));
 }
 
 async function remove_all(): Promise<void> {
