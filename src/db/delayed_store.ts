@@ -1,16 +1,23 @@
 import { warn } from '@/logger';
 import { get_all_keys, local_storage_get, local_storage_put } from '@/u/client_storage';
 import { remove_entry } from '@/u/client_storage/entries';
+import { with_room } from './make_room';
 
 const DELAY_MS = 200;
 
 /**
  * The device's store, written a moment later: it would hold up whoever reads a list now, and much of
- * it is written several times in a row. A store that is full costs the copy, nothing else.
+ * it is written several times in a row. What it holds are copies: a store that is full costs nothing else.
  */
 export class DelayedStore {
   private readonly changes = new Map<string, () => unknown>();
   private timer: ReturnType<typeof setTimeout> | undefined;
+  private readonly lost?: () => void;
+
+  /** With `lost` it holds what nobody else has: the copies make room for it, and a loss is told. */
+  constructor(lost?: () => void) {
+    this.lost = lost;
+  }
 
   keys(): string[] {
     return get_all_keys() ?? [];
@@ -38,16 +45,20 @@ export class DelayedStore {
     this.timer = undefined;
     const changes = [...this.changes];
     this.changes.clear();
+    const put = (key: string, data: unknown) => local_storage_put(key, data, false, false, true);
     let failed: unknown;
     for (const [key, value] of changes) {
       try {
         const data = value();
         if (data === null) remove_entry(key);
-        else if (data !== undefined) local_storage_put(key, data, false, false, true);
+        else if (data !== undefined && this.lost) with_room(() => put(key, data));
+        else if (data !== undefined) put(key, data);
       } catch (failure) {
         failed ??= failure;
       }
     }
-    if (failed) warn('Failed to write to local storage', { err: failed });
+    if (!failed) return;
+    warn('Failed to write to local storage', { err: failed });
+    this.lost?.();
   }
 }

@@ -124,6 +124,48 @@ test('what the server has saved is there, too, when the app starts without a con
   await expect.poll(() => shown(page)).toEqual(['apples', 'milk']);
 });
 
+/** Takes all the room that the device has left for the app, under a key that ends so. */
+const fill_store = (page: Page, name: string) =>
+  page.evaluate((end) => {
+    const list = Object.keys(localStorage).find((key) => key.includes('res_cache_')) ?? '';
+    const key = list.replace(/res_cache_.*/s, end);
+    for (let size = 2 ** 23, text = ''; size; size >>= 1) {
+      try {
+        localStorage.setItem(key, text + ' '.repeat(size));
+        text += ' '.repeat(size);
+      } catch {
+        // Half of it may fit.
+      }
+    }
+  }, name);
+
+test('on a full device kept lists make room for what was saved without a connection', async ({
+  page,
+  server,
+}) => {
+  await open(page, server);
+  await page.waitForTimeout(300);
+  await page.route(SERVER, (route) => route.abort());
+  await fill_store(page, 'res_cache_other');
+  await save(page, 'milk');
+  await expect.poll(() => kept(page)).toBe(1);
+  await page.unroute(SERVER);
+  await open(page, server);
+  await expect.poll(() => shown(page)).toEqual(['apples', 'milk']);
+});
+
+test('who may lose what he saves, since the device is full, is told', async ({ page, server }) => {
+  await open(page, server);
+  await page.waitForTimeout(300);
+  await page.route(SERVER, (route) => route.abort());
+  await fill_store(page, 'pictures');
+  const told = page.waitForEvent('dialog');
+  await save(page, 'milk');
+  const dialog = await told;
+  expect(dialog.message()).toContain('no room left');
+  await dialog.accept();
+});
+
 test('a new thing can be edited before the server has made it', async ({ page, server }) => {
   const told: string[] = [];
   page.on('dialog', (dialog) => {

@@ -12,7 +12,9 @@ import type { StreamClient } from '@/mobile/services/request_options';
 import type { RequestOptions } from '@/mobile/services/server_request';
 import { on_visibility_change } from '@/platform/visibility';
 import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
+import { autorun_top, Watcher } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
+import { UserError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
 import { failure_of_call, take_failed_request } from './call_outcomes';
 
@@ -47,7 +49,7 @@ interface KeptRequest {
   is_last?: boolean;
 }
 
-const store = new DelayedStore();
+const store = new DelayedStore(warn_of_full_store);
 /** Keys of the kept requests that this run of the app has sent, or is about to. */
 const on_their_way = new Set<string>();
 
@@ -149,6 +151,25 @@ type AnyReply = any;
 const tell = (error: unknown) => tell_uncaught_error(error, ERROR_SOURCES.ELEMENT_WORKFLOW);
 
 // On the device.
+
+const NO_ROOM =
+  'This device has no room left. Keep the app open until it is connected again, or what you change now is lost.';
+let is_warning = false;
+
+/** Who is online loses nothing: what he changes is on its way. */
+function warn_of_full_store(): void {
+  if (is_warning) return;
+  is_warning = true;
+  const { location } = or_throw();
+  const offline = autorun_top(() => Watcher(() => !location.is_online()));
+  offline.once_condition(true, () => {
+    if (on_their_way.size) tell(new UserError(null, NO_ROOM));
+    offline.destroy();
+    location.once_online(() => {
+      is_warning = false;
+    });
+  });
+}
 
 /** A temporary database is gone at the next start. */
 const keeps_changes = (): boolean =>
