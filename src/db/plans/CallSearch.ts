@@ -97,9 +97,11 @@ export const CallSearch: PlanKind = {
  * first one of an empty list shows at once, also without a connection.
  */
 function made_here_alone(db: DB, plan: QueryNode): PlanLoadResult | undefined {
-  const [count] =
-    db.result_cache.get(db.get_cache_key(plan_aggregate(plan, 'count')))?.ranges ?? [];
-  if (count?.state !== range_states.AVAILABLE || count._unknown_ids) return undefined;
+  const counted = db.result_cache.get(db.get_cache_key(plan_aggregate(plan, 'count')));
+  const [count] = counted?.ranges ?? [];
+  // What an earlier run has left doesn't count what was made since.
+  if (counted?.from_storage || count?.state !== range_states.AVAILABLE) return undefined;
+  if (count._unknown_ids) return undefined;
   const made_here = [...db.local_changes].filter((id) => {
     const data = db._locals.get(id)?.raw;
     return data && db._get_type(id) === plan.type && passes(db, plan, id, data) === true;
