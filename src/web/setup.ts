@@ -15,6 +15,7 @@ import { own } from '@/u/shared/k_object';
 import { add_web_actions } from '@/web/actions';
 import { web_halves } from '@/web/elements';
 import { reusable_half } from '@/web/elements/reusable';
+import { follow_presses, is_stray } from './clicks';
 import { complete_type } from './element_types';
 import { set_mask_formatter } from './field_masks';
 import { looks } from './looks';
@@ -30,6 +31,8 @@ const layer: WebLayer = {
   complete: complete_type,
 };
 
+const hooks = { scroll_into_view, before_plugin_element, is_stray_click: is_stray };
+
 /** As on a phone, they reach the app's log. */
 function log_uncaught_errors(): void {
   addEventListener('error', ({ error }) => {
@@ -43,7 +46,8 @@ export function setup(): void {
   run_steps([
     ['uncaught errors', log_uncaught_errors],
     ['web layer', () => set_web_layer(layer)],
-    ['element hooks', () => set_element_hooks({ scroll_into_view, before_plugin_element })],
+    ['element hooks', () => set_element_hooks(hooks)],
+    ['clicks', follow_presses],
     ['older layout', () => set_responsive_container(ResponsiveContainer)],
     ['older element types', register_records],
     ['masks', set_mask_formatter],

@@ -15,6 +15,8 @@ interface ElementHooks {
   save_client_state(instance: ElementInstance, name: string, value: AuthorValue): void;
   /** Calls back once the element can be seen. A phone's view goes to whatever gets the focus. */
   scroll_into_view(instance: ElementInstance, callback: () => void): void;
+  /** Whether nobody can have meant the element with this click on a web page. */
+  is_stray_click(instance: ElementInstance, event: Event): boolean;
   /** Calls back once the page has what its plugin elements want in its head. */
   before_plugin_element(callback: () => void): void;
 }
@@ -23,6 +25,7 @@ export const element_hooks: ElementHooks = {
   find_inputs_to_check: () => ({ input_instances: [] }),
   save_client_state() {},
   scroll_into_view: (_instance, callback) => callback(),
+  is_stray_click: () => false,
   before_plugin_element: (callback) => callback(),
 };
 

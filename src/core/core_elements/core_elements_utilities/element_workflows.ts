@@ -51,8 +51,13 @@ export function run_element_workflow(
   more?: DataSources,
   is_programmatic = false,
 ): Press | undefined {
-  const is_taken = ui_event && did_event_pass_through(ui_event, CLICKABLE_ELEMENT);
-  if (!is_programmatic && (is_taken || instance.state('force_pressed'))) return undefined;
+  if (!is_programmatic) {
+    const is_taken = ui_event && did_event_pass_through(ui_event, CLICKABLE_ELEMENT);
+    if (is_taken || (ui_event && element_hooks.is_stray_click(instance, ui_event))) {
+      return undefined;
+    }
+    if (instance.state('force_pressed')) return undefined;
+  }
   const events = [...(workflows ?? instance.element.get_related_workflows(event_type))];
   if (!events.length) return undefined;
 

@@ -28,14 +28,28 @@ let last: { target: Target; x: number; y: number; time: number } | undefined;
 
 /**
  * Whether a tap only repeats the last one, and hits what has come to that place since: the next row
- * of a list, or a button of the next view. Nobody can have meant that.
+ * of a list, or a button of the next view. Nobody can have meant that. Where `is_at` can tell that the
+ * last target is still there, somebody has moved on to its neighbour.
  */
-export function is_repeated_elsewhere(target: Target, x: number, y: number): boolean {
+export function is_repeated_elsewhere(
+  target: Target,
+  x: number,
+  y: number,
+  near = NEAR,
+  is_at: (instance: ElementInstance, x: number, y: number) => boolean = () => false,
+): boolean {
   const time = Date.now();
-  const is_repeated =
-    !!last && time - last.time < SOON && Math.hypot(x - last.x, y - last.y) < NEAR;
-  const is_elsewhere = !!last && is_repeated && !is_same_target(last.target, target);
+  const before = last;
+  const is_elsewhere =
+    !!before &&
+    time - before.time < SOON &&
+    Math.hypot(x - before.x, y - before.y) < near &&
+    !is_same_target(before.target, target) &&
+    !(is_current(before.target) && is_at(before.target.instance, before.x, before.y));
   // A third tap still repeats the first.
-  last = { target: is_elsewhere && last ? last.target : target, x, y, time };
+  last = { target: is_elsewhere ? before.target : target, x, y, time };
   return is_elsewhere;
 }
+
+/** Whether its row still shows the same. */
+const is_current = (target: Target): boolean => is_same_target(target, target_of(target.instance));

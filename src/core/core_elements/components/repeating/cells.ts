@@ -4,6 +4,7 @@ import { run_element_workflow } from '@/core/core_elements/core_elements_utiliti
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { WaitFor } from '@/u/shared/async/k_async';
+import { note_arrival } from '@/web/clicks';
 import { look_for_pointer } from '@/web/instance/pointer';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { make_cell } from '../../shared/cells';
@@ -48,6 +49,9 @@ export class Cells {
   private readonly make: (index: number) => WebElementInstance;
   private readonly cells = new ItemCells<WebElementInstance>();
 
+  /** Equal for equal items, by their places. */
+  private shown: unknown[] = [];
+
   constructor(repeated: WebElementInstance, make: (index: number) => WebElementInstance) {
     this.repeated = repeated;
     this.make = make;
@@ -73,8 +77,13 @@ export class Cells {
     const focused = this.all.find(has_focus);
     const item = focused && key_in(focused);
     const entries = items.map((one, index) => ({ item: one, key: key_of(one), index }));
+    const { shown } = this;
+    this.shown = entries.map(({ key }) => key);
     cells.arrange(entries, ({ index }) => this.make(index)).settle();
     for (const cell of this.all.slice(items.length)) empty(cell);
+    this.shown.slice(0, shown.length).forEach((key, at) => {
+      if (key !== shown[at]) note_arrival(this.all[at] as WebElementInstance);
+    });
     this.repeated.children = [...this.all];
     // Whoever is in there would go on with another item.
     if (focused && key_in(focused) !== item) (document.activeElement as HTMLElement).blur();
