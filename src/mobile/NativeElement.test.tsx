@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { Fragment } from 'react';
 import { Text } from 'react-native';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { draw, settle } from '../../test/draw';
@@ -26,6 +27,17 @@ const Container: NativeComponent = ({ instance, children }) => {
   );
 };
 for (const type of ['Page', 'Group', 'Sheet', 'AppBar']) registerNativeComponent(type, Container);
+/** Draws without a component of its own what never changes. */
+const Still: NativeComponent = () => null;
+Still.draw_fixed = (instance, draw_children, key) => {
+  drawn.push(instance.element_id());
+  return (
+    <Fragment key={key}>
+      {instance.element_id()}[{draw_children()}]
+    </Fragment>
+  );
+};
+registerNativeComponent('Still', Still);
 registerNativeComponent('PluginElement', () => <Text>a plugin</Text>);
 
 const container: ElementDefinition = {
@@ -36,6 +48,7 @@ const container: ElementDefinition = {
 const definitions = {
   'Element:Page': container,
   'Element:Group': container,
+  'Element:Still': container,
   'Element:Sheet': { ...container, render_when_invisible: true },
   'Element:AppBar': { ...container, standard_container_layout: 'app_bar' },
   'Element:Loose': { ...container, standard_container_layout: null },
@@ -96,6 +109,38 @@ test('who is asked for its size is drawn again, without what it holds', async ()
   ]);
   await remove();
   expect(group?.listener).toBeUndefined();
+});
+
+test('what never changes is drawn with what holds it, and changes alone', async () => {
+  const still = (elements?: StoredElements) => ({ type: 'Still', elements });
+  const inner = { b: { type: 'Group', elements: { c: {} } }, d: still() };
+  const { page, text, remove } = await show({ a: still(inner), e: still() });
+  const [a, e] = page.children as [ElementInstance, ElementInstance];
+  const [b, d] = a.children as [ElementInstance, ElementInstance];
+  const seen = (...instances: ElementInstance[]) => instances.map((one) => one.has_component);
+  expect([text(), seen(a, b, d, e)]).toEqual(['view(a[b(c())d[]]e[])', Array(4).fill(true)]);
+
+  drawn.length = 0;
+  d.do_hide();
+  await settle();
+  expect([text(), drawn, seen(a, b, d, e)]).toEqual([
+    'view(a[b(c())]e[])',
+    ['a'],
+    [true, true, false, true],
+  ]);
+  a.do_hide();
+  await settle();
+  expect([text(), seen(a, b, d, e)]).toEqual(['view(e[])', [false, false, false, true]]);
+  for (const instance of [a, d]) instance.do_show();
+  await settle();
+  expect([text(), seen(a, b, d, e)]).toEqual(['view(a[b(c())d[]]e[])', Array(4).fill(true)]);
+
+  drawn.length = 0;
+  expect(() => d.current_width()).toThrow();
+  await settle();
+  expect([drawn, d.current_width()]).toEqual([['a', 'd'], 0]);
+  await remove();
+  expect([seen(a, b, d, e), d.listener]).toEqual([Array(4).fill(false), undefined]);
 });
 
 test('a container that can not order its children stays empty, and the others are drawn', async () => {

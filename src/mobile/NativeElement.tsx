@@ -1,73 +1,107 @@
-import { type ReactNode, useLayoutEffect, useMemo, useState } from 'react';
+import { memo, type ReactNode, useLayoutEffect, useState } from 'react';
 import { Text } from 'react-native';
 import type { ElementInstance } from '@/core/element_instance';
 import { LAYOUT_PROPERTIES } from '@/core/layout_css';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { log } from '@/logger';
 import { UnexpectedError } from '@/u/shared/errors';
-import { getNativeComponent } from './nativeComponentRegistry';
+import { get_or_make } from '@/u/shared/get_or_make';
+import { conditions, Drawings, type Drawn, drawn_of } from './drawings';
+import { getNativeComponent, type NativeComponent } from './nativeComponentRegistry';
+import { Measuring } from './styles/element_look';
 
 interface Props {
   instance: ElementInstance;
 }
 
-/**
- * Draws an element with the component of its type, and so everything that it holds. When somebody
- * first asks for the element's size or its presses, that component is drawn again, but nothing in it.
- */
-export function NativeElement({ instance }: Props) {
-  const { element } = instance;
-  const { E } = element;
-  const is_drawn = instance._is_visible_me || !!E.render_when_invisible;
-  useInstance(instance, is_drawn);
-  const children = useMemo(() => is_drawn && draw_children(instance), [instance, is_drawn]);
-  if (!is_drawn) return null;
-  const type = E.is_mobile_plugin ? 'PluginElement' : element.type();
-  const Component = getNativeComponent(type) ?? FallbackComponent;
-  return <Component instance={instance}>{children}</Component>;
+/** Draws an element as its type says, and so everything that it holds. */
+export const NativeElement = ({ instance }: Props) => useDrawings([instance], draw(instance));
+
+/** What an element holds that has a component of its own: it is drawn again without that one. */
+const Children = memo(({ instance }: Props) =>
+  useDrawings(instance.children, draw_children(instance)),
+);
+
+function useDrawings(instances: readonly ElementInstance[], drawn: ReactNode): ReactNode {
+  const [, redraw] = useState({});
+  const [drawings] = useState(() => new Drawings(() => redraw({})));
+  useLayoutEffect(() => drawings.show(instances));
+  useLayoutEffect(() => () => drawings.leave(), [drawings]);
+  return (
+    <>
+      {drawn}
+      {drawings.measured.map((instance) => (
+        <Measuring key={instance.toUniqueString()} instance={instance} />
+      ))}
+    </>
+  );
 }
+
+/**
+ * What never changes needs no component: it is drawn by the one around it, as somebody would write it
+ * by hand. A view may hold a thousand such elements.
+ */
+function draw(instance: ElementInstance, key?: string): ReactNode {
+  const last = drawn_of(instance);
+  if (last?.node !== undefined) return last.node;
+  const { Component, has_children, shows_hidden } = traits_of(instance.element);
+  const drawn: Drawn = {
+    node: null,
+    conditions: conditions(instance),
+    is_within: last?.is_within,
+    is_shown: false,
+  };
+  instance.drawn = drawn;
+  if (!instance._is_visible_me && !shows_hidden) return null;
+  if (last?.is_within !== false) {
+    const children = () => (has_children ? draw_children(instance) : undefined);
+    drawn.node = Component.draw_fixed?.(instance, children, key);
+  }
+  drawn.is_within = drawn.node !== undefined;
+  drawn.node ??= (
+    <Component key={key} instance={instance}>
+      {has_children ? <Children instance={instance} /> : undefined}
+    </Component>
+  );
+  return drawn.node;
+}
+
+const draw_children = (instance: ElementInstance): ReactNode =>
+  children_in_order(instance).map((child) => draw(child, child.element_id()));
+
+/** A container whose children can't be put in order stays empty, and the others are drawn. */
+function children_in_order(instance: ElementInstance): ElementInstance[] {
+  try {
+    const layout = instance.element.container_layout();
+    const entry = LAYOUT_PROPERTIES[layout ?? ''];
+    if (!entry) throw new UnexpectedError('Element has no container layout', { layout });
+    return instance.children.sort(entry.sort_fn);
+  } catch (failure) {
+    log(failure);
+    return [];
+  }
+}
+
+/** What holds for all instances of an element. */
+interface Traits {
+  Component: NativeComponent;
+  has_children: boolean;
+  shows_hidden: boolean;
+}
+
+const traits = new WeakMap<GenericElement, Traits>();
+
+const traits_of = (element: GenericElement): Traits =>
+  get_or_make(traits, element, () => {
+    const { E } = element;
+    const type = E.is_mobile_plugin ? 'PluginElement' : element.type();
+    return {
+      Component: getNativeComponent(type) ?? FallbackComponent,
+      has_children: element.can_have_children() && !element.draws_own_children(),
+      shows_hidden: !!E.render_when_invisible,
+    };
+  });
 
 export const FallbackComponent = ({ instance }: Props) => (
   <Text>Bad element type: {instance.element.type()}</Text>
 );
-
-/** What a draw depends on, and the instance's listener hears of: one bit for each. */
-const conditions = (instance: ElementInstance): number =>
-  Number(instance._is_visible_me) +
-  2 * Number(instance.is_asked('run_on_layout')) +
-  4 * Number(instance.is_asked('run_on_is_pressed'));
-
-function useInstance(instance: ElementInstance, is_drawn: boolean): void {
-  const [, redraw] = useState({});
-  const drawn = conditions(instance);
-  useLayoutEffect(() => {
-    // It may be told while another component is drawn, when this one must not be.
-    const hear = () => queueMicrotask(() => redraw({}));
-    instance.listener = hear;
-    if (conditions(instance) !== drawn) redraw({});
-
-    if (!instance.element.draws_own_children()) instance.mark_children_drawn();
-    instance.mark_skeleton_ready();
-    instance.mark_component(is_drawn);
-    return () => {
-      if (instance.listener === hear) instance.listener = undefined;
-      instance.mark_component(false);
-    };
-  }, [instance, is_drawn]);
-}
-
-/** A container whose children can't be put in order stays empty, and the others are drawn. */
-function draw_children(instance: ElementInstance): ReactNode {
-  const { element } = instance;
-  if (!element.can_have_children() || element.draws_own_children()) return undefined;
-  try {
-    const layout = element.container_layout();
-    const entry = LAYOUT_PROPERTIES[layout ?? ''];
-    if (!entry) throw new UnexpectedError('Element has no container layout', { layout });
-    return instance.children
-      .sort(entry.sort_fn)
-      .map((child) => <NativeElement key={child.element_id()} instance={child} />);
-  } catch (failure) {
-    log(failure);
-    return undefined;
-  }
-}

@@ -15,6 +15,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { Lib } from '@/lib';
 import { claim_taps } from '@/platform/finger_taps';
+import { get_or_make } from '@/u/shared/get_or_make';
 import type { ViewRef } from './styles/layoutHooks';
 
 export interface GestureProps {
@@ -29,42 +30,49 @@ interface Props extends GestureProps {
   viewRef: ViewRef;
   /** The element's view, which has that ref. */
   children: ReactNode;
+  /** The key of that view, where it has one. */
+  at?: string;
 }
 
-/** Stands around the view of every element: it feels the finger, and scrolls to the element. */
+/**
+ * Stands around the view of every element: it feels the finger, and scrolls to the element. It uses no
+ * hook, and may be called.
+ */
 export function ElementWrapper(props: Props) {
-  const { instance, viewRef } = props;
-  useScrollTo(instance, viewRef);
+  const { instance, viewRef, at } = props;
+  // Lets "scroll_to_self" find the view.
+  instance.setReactAnimatedRef(viewRef);
   const mobileDebugger = Lib()?.workflow.debugger;
-  // Called, not drawn: it holds nothing, and a view may have a thousand of these.
-  const view = GestureHandler(props);
+  const view = with_gestures(props);
   if (!mobileDebugger) return view;
   return (
-    <DebuggerWrapper instance={instance} viewRef={viewRef} mobileDebugger={mobileDebugger}>
+    <DebuggerWrapper key={at} instance={instance} viewRef={viewRef} mobileDebugger={mobileDebugger}>
       {view}
     </DebuggerWrapper>
   );
 }
 
-/** Lets "scroll_to_self" find the view. */
-export function useScrollTo(instance: ElementInstance, viewRef: ViewRef): void {
-  instance.setReactAnimatedRef(viewRef);
-}
-
 const workflows_of = (element: GenericElement, event: string) =>
   element.get_related_workflows(event);
 
+/** Whether workflows wait for taps and for presses, by element. */
+const awaited = new WeakMap<GenericElement, { taps: boolean; presses: boolean }>();
+
+const gestures_of = (element: GenericElement) =>
+  get_or_make(awaited, element, () => ({
+    taps: workflows_of(element, 'ButtonClicked').length > 0,
+    presses: workflows_of(element, 'ElementPressed').length > 0,
+  }));
+
 /** Where nobody waits for a gesture, the touches go to what holds the element. */
-export function GestureHandler({ children, ...props }: Props) {
+function with_gestures({ children, at, ...props }: Props): ReactNode {
   const { instance, gestureCallback, gestureType } = props;
-  const { element } = instance;
+  const { taps, presses } = gestures_of(instance.element);
   const feels_taps =
-    instance.is_asked('run_on_is_pressed') ||
-    (!!gestureCallback && gestureType === 'tap') ||
-    workflows_of(element, 'ButtonClicked').length > 0;
-  if (!feels_taps && !workflows_of(element, 'ElementPressed').length) return children;
+    taps || instance.is_asked('run_on_is_pressed') || (!!gestureCallback && gestureType === 'tap');
+  if (!feels_taps && !presses) return children;
   return (
-    <Recogniser {...props} feels_taps={feels_taps}>
+    <Recogniser key={at} {...props} feels_taps={feels_taps}>
       {children}
     </Recogniser>
   );

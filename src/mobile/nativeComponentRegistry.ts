@@ -10,6 +10,12 @@ export interface NativeComponent {
   (props: { instance: ElementInstance; children?: ReactNode }): ReactNode;
   /** What it asks of each element, so that it can be worked out before a view opens. */
   looks?: readonly AnyLook[];
+  /** Draws an element that never changes without a component; nothing for any other. */
+  draw_fixed?(
+    instance: ElementInstance,
+    draw_children: () => ReactNode,
+    key: string | undefined,
+  ): ReactNode;
 }
 
 const components = new Map<string, () => NativeComponent>();

@@ -14,7 +14,4 @@ export const Group: ElementDefinition = {
   can_defer_drawing: true,
   can_animate: true,
   get_private_messages: () => ['child_movement'],
-  register(instance) {
-    instance.state('collapsing', false);
-  },
 };

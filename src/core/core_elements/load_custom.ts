@@ -105,6 +105,7 @@ const behaviour_of = (base: ElementDefinition): ElementDefinition => ({
   get_messages: base.get_messages,
   get_private_messages: base.get_private_messages,
   answers: base.answers,
+  first_states: base.first_states,
   get_states: base.get_states,
   get_state_value: base.get_state_value,
   default_group_data: base.default_group_data,

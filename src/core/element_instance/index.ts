@@ -111,7 +111,11 @@ export class ElementInstance implements Instance {
    * visibility turns, and when somebody first wants the element's size or its presses, which are the
    * states "run_on_layout" and "run_on_is_pressed".
    */
-  listener: Callback | undefined = undefined;
+  listener: ((instance: ElementInstance) => void) | undefined = undefined;
+  /** What is asked of that component: one bit for each request. */
+  asked = 0;
+  /** What that component has drawn of the element. Only it knows how to read it. */
+  drawn: unknown = undefined;
   /** Whether its component is on the screen, where that of a hidden element isn't. */
   has_component = false;
   /** A sheet was shown before it had a component. */
@@ -367,7 +371,6 @@ export class ElementInstance implements Instance {
   get_injected_context(value: AuthorValue, ktype_id: string): EvalContext {
     return injected_context(this, value, ktype_id);
   }
-  refuse?(): never;
   on_run_eval_error(prop_name: string, error: unknown): void {
     log(ensure_kestro_error(error).extend({ element_instance: this, prop_name }));
   }
@@ -402,7 +405,7 @@ export class ElementInstance implements Instance {
     if (turns && !value && this.has_component && !this.has_been_visible) this._update_visible();
     this.__is_visible_me = value;
     this._is_visible_me_dependency?.invalidate();
-    if (turns) this.listener?.();
+    if (turns) this.listener?.(this);
   }
   /** In the web editor an element counts as hidden until it has a place in the canvas. */
   get is_placed(): boolean {

@@ -1,16 +1,18 @@
 import { STATE_NOT_READY } from '@/constants/elements';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { BoxClass } from '@/u/shared/async/autorun';
+import { own } from '@/u/shared/k_object';
 import type { ElementInstance } from '.';
 
 export type States = Map<string, BoxClass<AuthorValue>>;
 
 /** What the component that draws the element reports, once somebody has asked for it. */
-const asked_of_component = new Set<string>(['run_on_layout', 'run_on_is_pressed']);
 export type Request = 'run_on_layout' | 'run_on_is_pressed';
+/** One bit of an instance's `asked` for each. */
+const requests: Record<Request, number> = { run_on_layout: 1, run_on_is_pressed: 2 };
 
 /**
- * States that begin as a function of the instance. Their first reader has the component report what
+ * States of all elements that begin as a function of the instance. Their first reader has the component report what
  * it knows, which then takes the function's place.
  */
 const computed_states = new Map<string, (instance: ElementInstance) => AuthorValue>([
@@ -24,7 +26,8 @@ function cell(instance: ElementInstance, name: string): BoxClass<AuthorValue> {
   instance._states ??= new Map();
   let found = instance._states.get(name);
   if (!found) {
-    found = new BoxClass(computed_states.get(name));
+    const { first_states } = instance.element.E;
+    found = new BoxClass(computed_states.get(name) ?? own(first_states, name));
     instance._states.set(name, found);
   }
   return found;
@@ -36,7 +39,7 @@ export function preset_state(instance: ElementInstance, name: string, value: Aut
 }
 
 export const is_asked = (instance: ElementInstance, request: Request): boolean =>
-  !!instance._states?.get(request)?.dangerously_peek();
+  (instance.asked & requests[request]) !== 0;
 
 /** With `raw` a computed state gives its function. */
 export function read_state(instance: ElementInstance, name: string, raw: boolean): AuthorValue {
@@ -50,7 +53,9 @@ export function write_state(instance: ElementInstance, name: string, value: Auth
     box.not_ready();
     return;
   }
-  const turns = asked_of_component.has(name) && box.dangerously_peek() !== value;
   box.set(value);
-  if (turns) instance.listener?.();
+  const request = own(requests, name);
+  if (!request || !!value === is_asked(instance, name as Request)) return;
+  instance.asked ^= request;
+  instance.listener?.(instance);
 }

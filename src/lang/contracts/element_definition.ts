@@ -176,6 +176,8 @@ interface InstanceHooks {
   register?: Hook;
   /** Answers a message for all elements of the type, so that none needs a handler of its own. */
   answers?: Record<string, (instance: ElementInstance, ...args: AuthorValue[]) => void>;
+  /** The states that begin as a function of the instance. */
+  first_states?: Record<string, (instance: ElementInstance) => AuthorValue>;
   register_children?: Hook;
   /** The key to wait for before the element's workflows begin to listen. */
   can_register_workflows?: Hook<AuthorValue>;

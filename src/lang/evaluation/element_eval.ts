@@ -24,6 +24,23 @@ import { run_eval, static_value_of_style } from './run_eval';
 
 export { is_state_on };
 
+let asks_only_fixed = false;
+export const refusal = new UnexpectedError('Only what can not change was asked for');
+
+/**
+ * Whoever asks for a property that can change gets no further, and the function fails. So it reads no
+ * data and asks no server.
+ */
+export function without_changing<T>(fn: () => T): T {
+  const outer = asks_only_fixed;
+  asks_only_fixed = true;
+  try {
+    return fn();
+  } finally {
+    asks_only_fixed = outer;
+  }
+}
+
 /**
  * The present value of a property as the instance shows it. The running computation runs again when
  * it changes. With `pre_cache` only its evaluation is started.
@@ -40,7 +57,7 @@ export function evaluate_property(
   }
   const value = fixed_value(instance, name);
   if (value !== NOT_STATIC_PROP) return pre_cache ? undefined : value;
-  instance.refuse?.();
+  if (asks_only_fixed) throw refusal;
   if (on_server() && !running_test()) {
     const display = `Property ${name} of ${instance.element.display()} cannot be evaluated in workflows on the server`;
     throw new OwnerError('cannot evaluate property on server', { name, display });

@@ -28,8 +28,6 @@ export interface Instance {
   /** By property name, or by "state:" and what identifies a condition. Made here on first use. */
   _watchers?: Record<string, Watcher<AuthorValue>>;
   _created_watchers?: Record<string, true>;
-  /** Of a stand-in, which knows what can't change: ends the computation that asks for anything else. */
-  refuse?(): never;
   /** While set, asking whether the instance is visible is an error. */
   evaluating_visibility: boolean;
 }

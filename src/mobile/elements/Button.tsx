@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { TextProps, ViewProps } from 'react-native';
 import { parse_icon } from '@/constants/icon_sets';
 import type { ElementInstance } from '@/core/element_instance';
@@ -10,11 +11,18 @@ import {
   shadow_style,
   text_shadow_style,
 } from '@/native/style_hooks';
+import { type Draw, drawn_by_looks, useLooks } from '../drawn_by_looks';
 import type { GestureProps } from '../elementWrapper';
 import { useLook } from '../hooks/look';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
-import { ElementText, ElementView, element_look } from '../styles/element_look';
+import {
+  draw_text,
+  draw_view,
+  type ElementLook,
+  element_look,
+  with_size,
+} from '../styles/element_look';
 import { icon_looks, SizedIcon } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type Style, type StyleRule } from '../styles/rules';
@@ -85,15 +93,29 @@ const get_content = (instance: ElementInstance) => ({
   placement: read(instance, 'icon_placement'),
 });
 
+const looks = [look, get_content, label_look] as const;
+
+const draw_button: Draw<typeof looks, ViewProps & GestureProps> = (
+  instance,
+  [found, content, label],
+  view,
+  key,
+) => {
+  const children = draw_content(instance, content, label);
+  return draw_view(instance, found, { accessible: true, role: 'button', ...view, children }, key);
+};
+
+export const ButtonElement = drawn_by_looks(looks, (instance, found, _, key) =>
+  draw_button(instance, found, {}, key),
+);
+
+ButtonElement.looks = [...looks, ...icon_looks];
+
 type Props = ViewProps & GestureProps & { instance: ElementInstance };
 
-/** Further properties are those of its view. */
-export const ButtonElement = ({ instance, ...view }: Props) => (
-  <ElementView accessible role="button" {...view} instance={instance} look={look}>
-    <ButtonContent instance={instance} look={label_look} />
-  </ElementView>
-);
-ButtonElement.looks = [look, get_content, label_look, ...icon_looks];
+/** For types that are buttons, too. Further properties are those of its view. */
+export const ButtonView = ({ instance, ...view }: Props) =>
+  with_size(instance, draw_button(instance, useLooks(instance, looks), view));
 
 interface ContentProps extends TextProps {
   instance: ElementInstance;
@@ -102,18 +124,21 @@ interface ContentProps extends TextProps {
 }
 
 /** Label and icon, in their order. Further properties are those of the label. */
-export function ButtonContent({ instance, look, ...label }: ContentProps) {
-  const { type, text, icon, placement } = useLook(instance, get_content) ?? {};
-  const found = useLook(instance, look);
+export const ButtonContent = ({ instance, look, ...label }: ContentProps) =>
+  draw_content(instance, useLook(instance, get_content), useLook(instance, look), label);
+
+function draw_content(
+  instance: ElementInstance,
+  content: ReturnType<typeof get_content> | undefined,
+  look: ElementLook | undefined,
+  label?: TextProps,
+): ReactNode {
+  const { type, text, icon, placement } = content ?? {};
   const drawn_icon = type !== 'label' && icon && <SizedIcon instance={instance} icon={icon} />;
   return (
     <>
       {(placement === 'top' || placement === 'left') && drawn_icon}
-      {type !== 'icon' && (
-        <ElementText {...label} instance={instance} look={found}>
-          {text}
-        </ElementText>
-      )}
+      {type !== 'icon' && draw_text(instance, look, { ...label, children: text })}
       {(placement === 'bottom' || placement === 'right') && drawn_icon}
     </>
   );

@@ -12,7 +12,7 @@ import { useLook } from '../hooks/look';
 import { useProperties, useWatcher } from '../hooks/watchers';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { border_style } from '../styles/borders';
-import { ElementText, ElementView, element_look } from '../styles/element_look';
+import { draw_text, ElementView, element_look } from '../styles/element_look';
 import { icon_looks, SizedIcon } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type StyleRule } from '../styles/rules';
@@ -76,11 +76,7 @@ export const CheckboxElement: NativeComponent = ({ instance }) => {
       testID={instance.toUniqueString()}
     >
       {placement === 'left' && icon}
-      {label && type === 'icon_label' && (
-        <ElementText instance={instance} look={look}>
-          {label}
-        </ElementText>
-      )}
+      {label && type === 'icon_label' && draw_text(instance, look, { children: label })}
       {placement === 'right' && icon}
     </ElementView>
   );

@@ -1,10 +1,10 @@
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { opacity_style, padding_style, shadow_style } from '@/native/style_hooks';
 import { container_style, in_container } from '../containerHandling';
-import type { NativeComponent } from '../nativeComponentRegistry';
+import { drawn_by_looks } from '../drawn_by_looks';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
-import { ElementView, element_look } from '../styles/element_look';
+import { draw_view, element_look } from '../styles/element_look';
 import { placement_style } from '../styles/layoutHooks';
 
 const look = element_look(
@@ -17,15 +17,16 @@ const look = element_look(
   shadow_style,
 );
 
-// The view is called, not drawn: there are more groups than anything else.
-export const GroupElement: NativeComponent = ({ instance, children }) =>
-  ElementView({
+export const GroupElement = drawn_by_looks([look], (instance, [found], children, key) => {
+  const given = { children: in_container(instance, children) };
+  const { element } = instance;
+  return draw_view(
     instance,
-    look,
-    ...(is_pressed(instance.element) && as_button(instance.element)),
-    children: in_container(instance, children),
-  });
-GroupElement.looks = [look];
+    found,
+    is_pressed(element) ? { ...given, ...as_button(element) } : given,
+    key,
+  );
+});
 
 const is_pressed = (element: GenericElement): boolean =>
   element.get_related_workflows('ButtonClicked').length > 0;

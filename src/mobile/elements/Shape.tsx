@@ -1,8 +1,8 @@
 import { opacity_style, rotation_style, shadow_style } from '@/native/style_hooks';
-import type { NativeComponent } from '../nativeComponentRegistry';
+import { drawn_by_looks } from '../drawn_by_looks';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
-import { ElementView, element_look } from '../styles/element_look';
+import { draw_view, element_look } from '../styles/element_look';
 import { placement_style } from '../styles/layoutHooks';
 import type { StyleRule } from '../styles/rules';
 import { AspectRatioHelper } from './AspectRatioHelper';
@@ -22,9 +22,6 @@ const look = element_look(
   shadow_style,
 );
 
-export const ShapeElement: NativeComponent = ({ instance }) => (
-  <ElementView instance={instance} look={look}>
-    <AspectRatioHelper instance={instance} />
-  </ElementView>
+export const ShapeElement = drawn_by_looks([look], (instance, [found], _, key) =>
+  draw_view(instance, found, { children: <AspectRatioHelper instance={instance} /> }, key),
 );
-ShapeElement.looks = [look];

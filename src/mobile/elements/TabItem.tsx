@@ -3,7 +3,7 @@ import { useContext, useLayoutEffect } from 'react';
 import { UnexpectedError } from '@/u/shared/errors';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { TabBarContext } from '../navigation/TabBarContext';
-import { ButtonElement } from './Button';
+import { ButtonElement, ButtonView } from './Button';
 
 /** Opens its tab. A press on the tab that is open tells its view, which scrolls to its top. */
 export const TabItemElement: NativeComponent = ({ instance }) => {
@@ -24,7 +24,7 @@ export const TabItemElement: NativeComponent = ({ instance }) => {
     navigation.dispatch({ ...CommonActions.navigate(route.name, route.params), target: state.key });
   };
   return (
-    <ButtonElement
+    <ButtonView
       instance={instance}
       role="tab"
       focusable

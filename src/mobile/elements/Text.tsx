@@ -9,11 +9,11 @@ import {
   shadow_style,
   text_shadow_style,
 } from '@/native/style_hooks';
+import { drawn_by_looks } from '../drawn_by_looks';
 import { useLook } from '../hooks/look';
-import type { NativeComponent } from '../nativeComponentRegistry';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
-import { ElementText, ElementView, element_look } from '../styles/element_look';
+import { draw_text, draw_view, element_look } from '../styles/element_look';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type Style, type StyleRule } from '../styles/rules';
 import { BBcodeToNative, type OuterFontStyle } from './BBcodeToNative';
@@ -49,22 +49,18 @@ const get_font_record = (instance: ElementInstance): OuterFontStyle => ({
   fontSize: read(instance, 'font_size') ?? 0,
 });
 
-export const TextElement: NativeComponent = ({ instance }) => {
-  const content = useLook(instance, get_content);
-  const look = useLook(instance, text_look);
-  return (
-    <ElementView instance={instance} look={box_look}>
-      {content?.apply_bbcode_transform ? (
-        <FormattedText instance={instance} source={`${content.text ?? ''}`} />
-      ) : (
-        <ElementText instance={instance} look={look} testID={instance.toUniqueString()}>
-          {`${content?.text ?? ''}`}
-        </ElementText>
-      )}
-    </ElementView>
-  );
-};
-TextElement.looks = [get_content, text_look, box_look];
+export const TextElement = drawn_by_looks(
+  [box_look, get_content, text_look],
+  (instance, [box, content, look], _, key) => {
+    const text = `${content?.text ?? ''}`;
+    const children = content?.apply_bbcode_transform ? (
+      <FormattedText instance={instance} source={text} />
+    ) : (
+      draw_text(instance, look, { testID: instance.toUniqueString(), children: text })
+    );
+    return draw_view(instance, box, { children }, key);
+  },
+);
 
 /** Its style is set at once, whatever transitions the element has. */
 function FormattedText({ instance, source }: { instance: ElementInstance; source: string }) {

@@ -114,12 +114,14 @@ class Following<T> {
   }
 }
 
-/** Keeps what the function computes, if nothing that it reads can change. */
-export function compute_once<T>(fn: () => T, memory: Memory<T>): void {
+/** Keeps what the function computes, if nothing that it reads can change. Tells whether it does. */
+export function compute_once<T>(fn: () => T, memory: Memory<T>): boolean {
   const watcher = new Autorun(fn, { watcher: true, log_errors: false });
   const [is_ready, value] = watcher.get_current(true);
-  if (is_ready && !watcher.deps) memory.keep(value as T);
+  const is_fixed = !!is_ready && !watcher.deps;
   watcher.destroy();
+  if (is_fixed) memory.keep(value as T);
+  return is_fixed;
 }
 
 /** What components on the screen follow, each with what shows its present value. */

@@ -1,5 +1,6 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
+import { without_changing } from '@/lang/evaluation/element_eval';
 import { compute_once, type Memory, useFollowing } from './following';
 
 /**
@@ -11,18 +12,18 @@ export interface Look<T extends object> {
   (instance: ElementInstance, last?: T): T;
   /** Prepares a look that will never change. */
   fix?: (look: T) => T;
+  /** What is known of it, by element. */
+  known?: WeakMap<GenericElement, Known>;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: looks of every kind are kept.
 export type AnyLook = Look<any>;
 
-interface Kept {
+interface Known {
   parent: GenericElement | undefined;
-  look: object;
+  /** Nothing where it can change. */
+  look: object | undefined;
 }
-
-/** By the function that computes them, then by element. */
-const looks = new WeakMap<AnyLook, WeakMap<GenericElement, Kept>>();
 
 /**
  * The present look of the element. What depends on nothing that can change is computed once for all
@@ -33,27 +34,38 @@ export function useLook<T extends object>(instance: ElementInstance, look: Look<
   return useFollowing((last) => look(instance, last), [instance, look], { memory });
 }
 
-/** Has the look ready for the first draw, if it can't change. */
-export function work_out(instance: ElementInstance, look: AnyLook): void {
+/** The look of the element if it can't change, for those that are drawn without hooks. */
+export function fixed_look<T extends object>(
+  instance: ElementInstance,
+  look: Look<T>,
+): T | undefined {
+  const known = look.known?.get(instance.element.stored_node);
+  if (known && known.parent === holder_of(instance)) return known.look as T | undefined;
   const memory = memory_of(instance, look);
-  if (!memory.recall()) compute_once(() => look(instance), memory);
+  if (!compute_once(() => without_changing(() => look(instance)), memory)) {
+    remember(instance, look, undefined);
+  }
+  return memory.recall();
 }
 
-function memory_of<T extends object>(instance: ElementInstance, look: Look<T>): Memory<T> {
+const memory_of = <T extends object>(instance: ElementInstance, look: Look<T>): Memory<T> => ({
+  recall() {
+    const known = look.known?.get(instance.element.stored_node);
+    return known?.parent === holder_of(instance) ? (known?.look as T | undefined) : undefined;
+  },
+  keep(computed) {
+    const found = look.fix ? look.fix(computed) : computed;
+    remember(instance, look, found);
+    return found;
+  },
+});
+
+function remember(instance: ElementInstance, look: AnyLook, found: object | undefined): void {
+  look.known ??= new WeakMap();
   // The cells of a list stand for one stored element.
-  const element = instance.element.stored_node;
-  // All placements of a reusable element lay out alike what its definition holds.
-  const parent = instance.parent()?.element.stored_node.definition_or_self;
-  return {
-    recall() {
-      const kept = looks.get(look)?.get(element);
-      return kept?.parent === parent ? (kept?.look as T | undefined) : undefined;
-    },
-    keep(computed) {
-      const found = look.fix ? look.fix(computed) : computed;
-      const by_element = looks.get(look) ?? new WeakMap<GenericElement, Kept>();
-      looks.set(look, by_element.set(element, { parent, look: found }));
-      return found;
-    },
-  };
+  look.known.set(instance.element.stored_node, { parent: holder_of(instance), look: found });
 }
+
+/** All placements of a reusable element lay out alike what its definition holds. */
+const holder_of = (instance: ElementInstance): GenericElement | undefined =>
+  instance.parent()?.element.stored_node.definition_or_self;

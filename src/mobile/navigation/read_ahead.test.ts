@@ -18,13 +18,13 @@ test('the next views are worked out while nobody waits, without their data, what
       loaded(type);
       if (type === 'Broken') throw new Error('It can not be read');
       const component: NativeComponent = () => null;
-      if (type === 'Text') component.looks = [look_of('text'), look_of('tip'), look_of('size')];
+      if (type === 'Text') component.looks = [look_of('text'), look_of('tip')];
       return component;
     });
   }
   const looks: unknown[] = [];
   const look_of = (name: string) => (instance: ElementInstance) => {
-    const value = name === 'size' ? instance.current_width() : evaluate_property(instance, name);
+    const value = evaluate_property(instance, name);
     looks.push(value);
     return { value };
   };

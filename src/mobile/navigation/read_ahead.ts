@@ -1,8 +1,9 @@
 import { GroupItem } from '@/core/core_elements/shared/group_item_node';
-import { StandIn } from '@/core/element_instance/stand_in';
+import { ElementInstance } from '@/core/element_instance';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import { or_throw } from '@/lib';
-import { work_out } from '../hooks/look';
+import { fixed_look } from '../hooks/look';
 import { getNativeComponent } from '../nativeComponentRegistry';
 
 /** Milliseconds: shorter than a frame, so that no touch waits for it. */
@@ -35,36 +36,41 @@ export function read_ahead(view: Root): () => void {
   return () => clearTimeout(timer);
 }
 
-function* elements_behind(view: Root): Generator<StandIn> {
+function* elements_behind(view: Root): Generator<ElementInstance> {
   for (const event of view.events()) {
     for (const action of event.actions()) {
       const id: unknown = action.get_static_property('element_id');
       if (action.type() !== 'MobileNavigate' || typeof id !== 'string' || known.has(id)) continue;
       known.add(id);
       const next = or_throw().app().page(id);
-      if (next?.exists()) yield* all_in(new StandIn(next));
+      if (next?.exists()) yield* all_in(stand_in(next));
     }
   }
 }
 
-function* all_in(instance: StandIn): Generator<StandIn> {
+/** In place of the instances that the element will have. */
+function stand_in(element: GenericElement, above?: ElementInstance): ElementInstance {
+  const instance = new ElementInstance(element, 'run');
+  instance._parent = above;
+  return instance;
+}
+
+function* all_in(instance: ElementInstance): Generator<ElementInstance> {
   yield instance;
   if (instance.is_self_nested_custom()) return;
   for (const child of instance.element.definition_or_self.elements()) {
-    const stand_in = new StandIn(child, instance);
+    const made = stand_in(child, instance);
     // What stands in an item of a list is drawn in the list's cells.
-    yield* all_in(
-      child.is_repeating() ? new StandIn(new GroupItem(stand_in, 0, 0), instance) : stand_in,
-    );
+    yield* all_in(child.is_repeating() ? stand_in(new GroupItem(made, 0, 0), instance) : made);
   }
 }
 
 /** What is worked out of a definition once, for all its instances, and the code that draws its type. */
-function read(instance: StandIn): void {
+function read(instance: ElementInstance): void {
   const { element } = instance;
   const component = getNativeComponent(element.type());
   element.get_precomputed();
   element.has_transitions();
   element.get_related_workflows('ButtonClicked');
-  for (const look of component?.looks ?? []) work_out(instance, look);
+  for (const look of component?.looks ?? []) fixed_look(instance, look);
 }

@@ -1,13 +1,5 @@
-import { type ReactNode, useRef } from 'react';
-import {
-  type HostInstance,
-  Platform,
-  StyleSheet,
-  Text,
-  type TextProps,
-  View,
-  type ViewProps,
-} from 'react-native';
+import type { ReactNode } from 'react';
+import { Platform, StyleSheet, Text, type TextProps, View, type ViewProps } from 'react-native';
 import Animated from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
 import { ElementWrapper, type GestureProps } from '../elementWrapper';
@@ -29,6 +21,8 @@ export interface ElementLook {
   style: Style;
   moving: MovingStyle[] | undefined;
   background: BackgroundLayer | undefined;
+  /** Whether it never changes. */
+  is_fixed?: true;
   /** The style of each rule, for as long as its next one loads. */
   parts: (Style | undefined)[];
 }
@@ -40,12 +34,10 @@ export interface ElementLook {
 export function element_look(...rules: StyleRule[]): Look<ElementLook> {
   const has_background = rules.includes(background_style);
   const compute: Look<ElementLook> = (instance, last) => {
-    // Ahead of the first draw nobody needs a part of it.
-    const read = instance.refuse ? read_whole : read_part;
     const background = has_background
-      ? read(() => get_background_layer(instance), last?.background)
+      ? read_part(() => get_background_layer(instance), last?.background)
       : undefined;
-    const parts = rules.map((rule, at) => read(() => rule.get(instance), last?.parts[at]));
+    const parts = rules.map((rule, at) => read_part(() => rule.get(instance), last?.parts[at]));
     const look: ElementLook = { style: {}, moving: undefined, background, parts };
     const may_change = has_read();
     rules.forEach(({ moves }, at) => {
@@ -61,8 +53,6 @@ export function element_look(...rules: StyleRule[]): Look<ElementLook> {
   compute.fix = fix;
   return compute;
 }
-
-const read_whole = <T,>(fn: () => T): T => fn();
 
 /** What a view is without a word: a style that never changes needn't say it. */
 const plain: Style = {
@@ -109,59 +99,88 @@ function register(style: Style): Style {
 const fix = ({ style, ...look }: ElementLook): ElementLook => ({
   ...look,
   style: register(style),
+  is_fixed: true,
   parts: [],
 });
 
-interface Props extends ViewProps, GestureProps {
+type Given = ViewProps & GestureProps;
+
+interface Props extends Given {
   instance: ElementInstance;
   /** Made by `element_look`. */
   look: Look<ElementLook>;
-  children?: ReactNode;
 }
 
-/**
- * The view of an element, which feels the finger and tells its size to those who ask for it. A view
- * may hold a thousand of these: so it has no component around it, and no hook, that most don't need.
- */
-export function ElementView({
-  instance,
-  look,
-  style,
-  children,
-  gestureCallback,
-  gestureType,
-  ...props
-}: Props) {
-  const viewRef = useRef<HostInstance>(null);
+/** The view of an element, which feels the finger and tells its size to those who ask for it. */
+export function ElementView({ instance, look, ...given }: Props) {
   const found = useLook(instance, look);
-  const background = found?.background && (
-    <ElementBackground data={{ ...found.background, instance }} />
-  );
+  return with_size(instance, draw_view(instance, found, given));
+}
+
+/** For a component that draws such a view by itself. */
+export const with_size = (instance: ElementInstance, view: ReactNode): ReactNode => (
+  <>
+    {view}
+    {instance.is_asked('run_on_layout') && <Measuring instance={instance} />}
+  </>
+);
+
+/** The same view without a hook. It is called, not drawn: a screen may hold a thousand of these. */
+export function draw_view(
+  instance: ElementInstance,
+  look: ElementLook | undefined,
+  { gestureCallback, gestureType, style, children, ...props }: Given,
+  key?: string,
+): ReactNode {
+  const viewRef = view_ref(instance);
   const given = {
     ...props,
     ...(props.role === 'button' && keeps_finger),
     ...sizing_of(instance, viewRef, props.onLayout),
     ref: viewRef,
+    children: with_background(instance, look, children),
   };
   const PlainView = is_animated(style) ? Animated.View : View;
-  const view = found?.moving ? (
-    <MovingView {...given} instance={instance} moving={found.moving} style={[found.style, style]}>
-      {background}
-      {children}
-    </MovingView>
+  const view = look?.moving ? (
+    <MovingView
+      key={key}
+      {...given}
+      instance={instance}
+      moving={look.moving}
+      style={[look.style, style]}
+    />
   ) : (
-    <PlainView {...given} style={style ? [found?.style, style] : found?.style}>
-      {background}
-      {children}
-    </PlainView>
+    <PlainView key={key} {...given} style={style ? [look?.style, style] : look?.style} />
   );
+  return ElementWrapper({
+    instance,
+    viewRef,
+    gestureCallback,
+    gestureType,
+    children: view,
+    at: key,
+  });
+}
+
+/** What a view holds keeps its place when it gets a background, or loses it. */
+function with_background(
+  instance: ElementInstance,
+  look: ElementLook | undefined,
+  children: ReactNode,
+): ReactNode {
+  if (look?.is_fixed && !look.background) return children;
   return (
     <>
-      {ElementWrapper({ instance, viewRef, gestureCallback, gestureType, children: view })}
-      {instance.is_asked('run_on_layout') && <Measuring instance={instance} viewRef={viewRef} />}
+      {look?.background && <ElementBackground data={{ ...look.background, instance }} />}
+      {children}
     </>
   );
 }
+
+const view_ref = (instance: ElementInstance): ViewRef => {
+  instance.reactAnimatedRef ??= { current: null };
+  return instance.reactAnimatedRef;
+};
 
 /** In a browser the gestures of a button lose a finger that slides off it, unless it is held. */
 const keeps_finger: ViewProps | false = Platform.OS === 'web' && {
@@ -171,8 +190,8 @@ const keeps_finger: ViewProps | false = Platform.OS === 'web' && {
   },
 };
 
-function Measuring({ instance, viewRef }: { instance: ElementInstance; viewRef: ViewRef }) {
-  useMeasuring(instance, viewRef, true);
+export function Measuring({ instance }: { instance: ElementInstance }) {
+  useMeasuring(instance, view_ref(instance), true);
   return null;
 }
 
@@ -185,21 +204,19 @@ function MovingView({ instance, moving, style, ...props }: ViewProps & MovingPro
   return <Animated.View {...props} style={[style, useMovingStyle(instance, moving)]} />;
 }
 
-/** Text in the element's own look. */
-export function ElementText({
-  instance,
-  look,
-  ...props
-}: TextProps & { instance: ElementInstance; look: ElementLook | undefined }) {
-  if (!look?.moving) return <Text {...props} style={[look?.style, props.style]} />;
-  return (
-    <MovingText
-      {...props}
-      instance={instance}
-      moving={look.moving}
-      style={[look.style, props.style]}
-    />
-  );
+/** Text in the element's own look. Uses no hook, and may be called. */
+export function draw_text(
+  instance: ElementInstance,
+  look: ElementLook | undefined,
+  { style, ...props }: TextProps,
+): ReactNode {
+  if (look?.moving) {
+    const { moving } = look;
+    return (
+      <MovingText {...props} instance={instance} moving={moving} style={[look.style, style]} />
+    );
+  }
+  return <Text {...props} style={style ? [look?.style, style] : look?.style} />;
 }
 
 function MovingText({ instance, moving, style, ...props }: TextProps & MovingProps) {

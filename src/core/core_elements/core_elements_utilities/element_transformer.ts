@@ -15,7 +15,7 @@ import { edit_controls } from './edit_controls';
 import { add_get_data_messages } from './element_messages';
 import { registered_elements } from './element_registry';
 import { check_binding, panel } from './element_rows';
-import { register_group_data } from './element_utils';
+import { group_data_answers, read_group_data, register_group_data } from './element_utils';
 import { follow_visibility, visibility_field_names } from './visibility';
 import { complete_for_web, web_half } from './web_layer';
 
@@ -78,14 +78,20 @@ export function transform_element(type: string, definition: ElementDefinition): 
   definition.add_specific_messages = add_specific_messages(definition);
   Object.assign(definition, panel);
   if (definition.field_names.auto_binding) definition.check_for_errors ??= check_binding;
+  if (has_group_data(definition)) definition.first_states = { group_data: read_group_data };
   definition.answers = {
     add_tab_index,
     scroll_to_self,
+    ...(has_group_data(definition) && group_data_answers),
     ...(definition.is_input && input_answers),
     ...definition.answers,
   };
   return definition;
 }
+
+/** Where the type itself doesn't answer for its data. */
+const has_group_data = ({ contains_group_data, answers }: ElementDefinition): boolean =>
+  !!contains_group_data && !answers?.set_group_data;
 
 function add_tab_index(instance: ElementInstance, value: AuthorValue): void {
   if (instance.run_mode()) instance.state('tab_index', value ?? null);
@@ -137,11 +143,11 @@ function properties_for_new(definition: ElementDefinition): Record<string, Autho
 
 function register(definition: ElementDefinition, states: string[], follows_visibility: boolean) {
   const own = definition.register;
+  const has_data = has_group_data(definition);
   return (instance: ElementInstance): void => {
     own?.call(definition, instance);
     const runs = instance.run_mode();
-    const has_data = definition.contains_group_data && !definition.answers?.set_group_data;
-    if (runs && has_data) register_group_data(definition, instance);
+    if (runs && has_data) register_group_data(instance);
     if (follows_visibility && (runs || instance.responsive_mode())) follow_visibility(instance);
     if (definition.is_input) register_input_states(definition, states, instance);
   };

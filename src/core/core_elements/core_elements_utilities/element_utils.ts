@@ -1,6 +1,5 @@
 import { STATE_NOT_READY } from '@/constants/elements';
 import type { ElementInstance } from '@/core/element_instance';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
@@ -24,59 +23,66 @@ export function reset_inputs_and_groups(instance: ElementInstance, is_for_anothe
   }
 }
 
-/**
- * Gives a container its group data: its own, until a workflow displays other data in it. Whenever
- * the data becomes another, what the user did to the inputs inside is undone.
- */
-export function register_group_data(
-  definition: ElementDefinition,
-  instance: ElementInstance,
-): void {
-  const own_data = () =>
-    definition.default_group_data
-      ? definition.default_group_data()
-      : (evaluate_property(instance, 'data_source') ?? null);
-  const reset_on_change = reset_when_another(instance);
-  const begin = or_throw().kestro_version() >= VERSION_OVERRIDES ? override_data : replace_data;
-  begin(instance, own_data, reset_on_change);
-}
-
-type Begin = (
-  instance: ElementInstance,
-  own_data: () => AuthorValue,
-  reset_on_change: () => void,
-) => void;
-
 const OVERRIDDEN = 'datasource_changed_by_workflow_action';
+const overrides_data = () => or_throw().kestro_version() >= VERSION_OVERRIDES;
 
-const override_data: Begin = (instance, own_data, reset_on_change) => {
-  instance.state('group_data', () =>
-    instance.state(OVERRIDDEN) ? instance.state('overridden_group_data') : when_ready(own_data()),
-  );
-  let is_followed = false;
-  const follow = () => {
-    if (!is_followed) instance.autorun(reset_on_change);
-    is_followed = true;
-  };
-  if (!is_never_given(instance)) follow();
-  instance.on_message('reset_group', (is_for_another) => {
-    instance.state(OVERRIDDEN, false);
-    reset_inputs_and_groups(instance, is_for_another);
-  });
-  instance.on_message('set_group_data', (value) => {
-    follow();
-    instance.state('overridden_group_data', value ?? null);
-    instance.state(OVERRIDDEN, true);
-  });
+const own_data = (instance: ElementInstance): AuthorValue => {
+  const { default_group_data } = instance.element.E;
+  return default_group_data
+    ? default_group_data()
+    : (evaluate_property(instance, 'data_source') ?? null);
 };
+
+/**
+ * A container has its own group data, until a workflow displays other data in it. Whenever the data
+ * becomes another, what the user did to the inputs inside is undone.
+ */
+export function register_group_data(instance: ElementInstance): void {
+  if (is_never_given(instance) && overrides_data()) return;
+  if (overrides_data()) follow_data(instance);
+  else replace_data(instance);
+}
 
 /** Most groups only hold elements. Such a one has no data until a workflow gives it some. */
 const is_never_given = ({ element }: ElementInstance): boolean =>
   !element.E.default_group_data && (element.get_precomputed().data_source ?? null) === null;
 
-const replace_data: Begin = (instance, own_data, reset_on_change) => {
+export const read_group_data = (instance: ElementInstance): AuthorValue => {
+  if (!instance.run_mode()) return undefined;
+  return instance.state(OVERRIDDEN)
+    ? instance.state('overridden_group_data')
+    : when_ready(own_data(instance));
+};
+
+/** What all containers with group data answer to workflows. */
+export const group_data_answers = {
+  reset_group(instance: ElementInstance, is_for_another: boolean): void {
+    if (!overrides_data()) return;
+    instance.state(OVERRIDDEN, false);
+    reset_inputs_and_groups(instance, is_for_another);
+  },
+  set_group_data(instance: ElementInstance, value: AuthorValue): void {
+    if (!overrides_data()) return;
+    follow_data(instance);
+    instance.state('overridden_group_data', value ?? null);
+    instance.state(OVERRIDDEN, true);
+  },
+};
+
+const following = new WeakSet<ElementInstance>();
+
+function follow_data(instance: ElementInstance): void {
+  if (following.has(instance)) return;
+  following.add(instance);
+  instance.autorun(reset_when_another(instance));
+}
+
+/** In apps of older versions, data given by a workflow takes the place of the group's own. */
+function replace_data(instance: ElementInstance): void {
+  const reset_on_change = reset_when_another(instance);
   const refresh = () => {
-    if (!instance.state(OVERRIDDEN)) instance.state('group_data', () => when_ready(own_data()));
+    if (instance.state(OVERRIDDEN)) return;
+    instance.state('group_data', () => when_ready(own_data(instance)));
   };
   instance.autorun(refresh);
   instance.autorun(reset_on_change);
@@ -90,7 +96,7 @@ const replace_data: Begin = (instance, own_data, reset_on_change) => {
     instance.state('group_data', value ?? null);
     if (value !== STATE_NOT_READY) reset_on_change();
   });
-};
+}
 
 /** Whoever reads data that is still to come waits, and reads again when its source changes. */
 function when_ready(value: AuthorValue): AuthorValue {

@@ -1,0 +1,53 @@
+import type { ReactNode } from 'react';
+import type { ElementInstance } from '@/core/element_instance';
+import { type AnyLook, fixed_look, type Look, useLook } from './hooks/look';
+import type { NativeComponent } from './nativeComponentRegistry';
+import { with_size } from './styles/element_look';
+
+type Found<L extends readonly AnyLook[]> = {
+  [place in keyof L]: L[place] extends Look<infer T> ? T | undefined : never;
+};
+
+/** Uses no hook, so that it can draw within the component that draws what holds the element. */
+export type Draw<L extends readonly AnyLook[], More = ReactNode> = (
+  instance: ElementInstance,
+  looks: Found<L>,
+  more: More,
+  key?: string,
+) => ReactNode;
+
+/**
+ * A component that needs nothing but looks, and what the element holds. It follows the looks that can
+ * change. An element whose looks can't change is drawn without it.
+ */
+export function drawn_by_looks<const L extends readonly AnyLook[]>(
+  looks: L,
+  draw: Draw<L>,
+): NativeComponent {
+  const Component: NativeComponent = ({ instance, children }) =>
+    with_size(instance, draw(instance, useLooks(instance, looks), children));
+  Component.looks = looks;
+  Component.draw_fixed = (instance, draw_children, key) => {
+    const found = fixed_looks(instance, looks);
+    return found && draw(instance, found, draw_children(), key);
+  };
+  return Component;
+}
+
+/** Always of the same looks. */
+export const useLooks = <L extends readonly AnyLook[]>(instance: ElementInstance, looks: L) =>
+  looks.map((look) => useLook(instance, look)) as Found<L>;
+
+/** Nothing if one of them can change. */
+function fixed_looks<L extends readonly AnyLook[]>(
+  instance: ElementInstance,
+  looks: L,
+): Found<L> | undefined {
+  const found: unknown[] = [];
+  for (const look of looks) {
+    const fixed = fixed_look(instance, look);
+    if (!fixed) return undefined;
+    found.push(fixed);
+  }
+  return found as Found<L>;
+}
