@@ -31,6 +31,8 @@ interface Served {
   actions?: Record<string, AuthorValue>;
   /** The public ones. */
   settings?: Record<string, unknown>;
+  /** Those that only the server has. */
+  secrets?: Record<string, unknown>;
   plugins?: Definition['plugins'];
 }
 
@@ -48,6 +50,7 @@ export function open_server_world({
   actions = {},
   element_definitions = {},
   settings = {},
+  secrets = {},
   plugins,
   ...shown
 }: Served) {
@@ -56,7 +59,7 @@ export function open_server_world({
     ...{ _id: 'test-app', app_version: 'live', user_types, mobile_views: { view } },
     element_definitions,
     plugins,
-    settings: { client_safe: { kestro_version: 30, ...settings } },
+    settings: { client_safe: { kestro_version: 30, ...settings }, secure: secrets },
   };
   Object.assign(core_actions, actions);
   open_app(definition);

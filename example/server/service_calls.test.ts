@@ -10,9 +10,12 @@ vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 import '@/mobile/prelude';
 import type { ApiCallDefinition, ApiDefinition } from '@/lang/contracts/api_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { or_throw } from '@/lib';
 import { LocationService } from '@/mobile/services/LocationService';
 import { initialize } from '@/services/shared/plugin_loader_init';
 import { Watcher } from '@/u/shared/async/autorun';
+import { start_login_provider } from '../../test/login_provider.ts';
+import { actions, open_workflows, workflow } from '../../test/workflows.ts';
 import { open_view } from '../../test/world.ts';
 import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
 import { value } from '../app/stored_forms.ts';
@@ -52,6 +55,27 @@ const [shop, other] = [await start(createServer(answer)), await start(createServ
 
 let calls = 0;
 
+const app_with = (shop: ApiDefinition) => ({
+  settings: {
+    client_safe: {
+      ...{ kestro_version: 30, plugins: { apiconnector2: true } },
+      apiconnector2_apis: { shop: { human: 'Shop', ...shop } },
+    },
+  },
+});
+const login = { id: '7', access_token: 'token of ann' };
+const lib = () => ({
+  location: new LocationService(`${server.url}/page?town=Oslo`),
+  appname: () => 'test-app',
+  app_version: () => 'test',
+  current_timezone: () => 'UTC',
+  current_user: () => ({
+    child: () => ({ child: (name: string) => ({ get: () => login[name as 'id'] }) }),
+  }),
+  kestro_version: () => 30,
+  pageparam: { _dependency: { register() {} } },
+});
+
 /** What a text shows that reads a call, on a page whose address has a query. */
 function show(api: ApiDefinition, call: ApiCallDefinition, properties: object = {}) {
   seen.length = 0;
@@ -62,9 +86,7 @@ function show(api: ApiDefinition, call: ApiCallDefinition, properties: object = 
       ...call,
     },
   };
-  const apis = { shop: { human: 'Shop', ...api, calls: definitions } };
   const provider = `apiconnector2.shop.${name}`;
-  const login = { id: '7', access_token: 'token of ann' };
   const page = open_view(
     {
       text: {
@@ -73,26 +95,7 @@ function show(api: ApiDefinition, call: ApiCallDefinition, properties: object = 
       },
     },
     {
-      app: {
-        settings: {
-          client_safe: {
-            ...{ kestro_version: 30, plugins: { apiconnector2: true } },
-            apiconnector2_apis: apis,
-          },
-        },
-      },
-      serve: server.serve,
-      lib: {
-        location: new LocationService(`${server.url}/page?town=Oslo`),
-        appname: () => 'test-app',
-        app_version: () => 'test',
-        current_timezone: () => 'UTC',
-        current_user: () => ({
-          child: () => ({ child: (name: string) => ({ get: () => login[name as 'id'] }) }),
-        }),
-        kestro_version: () => 30,
-        pageparam: { _dependency: { register() {} } },
-      },
+      ...{ app: app_with({ ...api, calls: definitions }), serve: server.serve, lib: lib() },
     },
   );
   const shown: unknown[] = [];
@@ -152,4 +155,36 @@ test('a file is sent in the name of the user who has signed in at the service', 
   });
   expect(await reply.json()).toMatchObject({ ret: 'done' });
   expect(seen.at(-1)).toMatch(/^POST \/ Bearer token of ann .*letter\.txt.*done/s);
+});
+
+test('a user who has signed in at a service sees his data also when his token has ended', async () => {
+  const provider = await start_login_provider({ secrets: {}, public_key: '' });
+  const api: ApiDefinition = {
+    ...{ auth: 'oauth2_user', appid: 'app', appsecret: 'app secret', add_to_header: true },
+    ...{ authentication_url: 'https://shop.test/login', id_path: 'id' },
+    generate_token_from_code_uri: `${provider.url}/token`,
+    oauth_user_data_call: `${provider.url}/me`,
+  };
+  const step = ['OAuthLogin', { oauth_provider: 'apiconnector2-shop' }] as const;
+  const brought = { code: 'code for me', code_verifier: 'me', redirect_uri: 'app://auth' };
+  const phone = open_workflows(
+    { login: workflow('ButtonClicked', {}, actions([...step])) },
+    {
+      ...{ app: app_with(api), serve: server.serve },
+      lib: {
+        ...lib(),
+        current_user: () => or_throw().db_instance().get('no_user'),
+        native_bridge: { oauthLogin: async () => brought },
+      },
+    },
+  );
+  await phone.run('login');
+  await expect.poll(() => provider.seen).toEqual(['/token', '/me']);
+  const me = { method: 'get', url: `${provider.url}/me` } as const;
+  const first = show(api, me);
+  await expect.poll(() => first).toEqual([expect.stringContaining('Bearer token of ann')]);
+  provider.end('token of ann');
+  const later = show(api, me);
+  await expect.poll(() => later).toEqual([expect.stringContaining('Bearer new token of ann')]);
+  provider.close();
 });

@@ -37,11 +37,15 @@ async function run(fn: string, fields: Record<string, PluginField> = {}, propert
   const server = open_server_world({
     user_types,
     settings: { plugins: { [id]: '1.0.0' }, [`${id}_colour`]: 'red' },
+    secrets: { [`${id}_secret`]: 'word of the shop' },
     plugins: {
       [id]: {
         human: 'Tools',
         dependencies: { plugin_api_version: '4' },
-        shared_keys: { colour: { caption: 'Colour', type: 'client_safe' } },
+        shared_keys: {
+          colour: { caption: 'Colour', type: 'client_safe' },
+          secret: { caption: 'Secret', type: 'secure' },
+        },
         plugin_actions: {
           act: {
             ...{ display: 'Act', type: 'server_side', fields, code: { server: { fn } } },
@@ -78,6 +82,17 @@ test('the code of a server action is given dates and keys, and may take its time
   const date = value('DateTime', { parsed_date: 5000 });
   const { note } = await run(fn, { a: of_type('date') }, { a: date });
   expect(note).toMatchObject({ text_text: 'red undefined', due_date: 6000 });
+});
+
+test('no failure tells the phone a key of the plugin, however the code quotes it', async () => {
+  const fn = `function(properties, context) {
+    const key = context.keys.Secret;
+    throw new Error(['Refused:', key, encodeURIComponent(key), btoa('me:' + key)].join(' '));
+  }`;
+  const { outcome } = await run(fn);
+  const told = JSON.stringify(outcome);
+  expect(told).toContain('Refused:');
+  expect(told).not.toMatch(/of.{1,3}the|b2YgdGhl|9mIHRoZ|vZiB0aG/);
 });
 
 test('code that never ends is ended', async () => {
