@@ -7,7 +7,7 @@ import { or_throw } from '@/lib';
 import { warn } from '@/logger';
 import { format_query } from '@/shared/url_parts';
 import { run_once } from '@/u/shared/async/autorun';
-import type { PromiseClass } from '@/u/shared/async/k_async';
+import { PromiseClass } from '@/u/shared/async/k_async';
 import { ExpectedError } from '@/u/shared/errors';
 import { leave_page } from './leave_page';
 import { type LoginData, OauthBase } from './OauthBase';
@@ -49,6 +49,12 @@ export class Oauth1 extends OauthBase {
     return run_once(TIMEOUT, read).then(([token, secret]) =>
       token && secret ? this.sign(request, token, secret) : request,
     );
+  }
+  /** These tokens can't be renewed. */
+  renew({ headers }: CallRequest, credentials?: AuthorValue): PromiseClass<boolean> {
+    const is_signed = headers?.Authorization?.startsWith('OAuth ');
+    if (is_signed && !credentials) throw this.has_ended();
+    return new PromiseClass(false);
   }
   private sign<Request extends CallRequest>(
     request: Request,

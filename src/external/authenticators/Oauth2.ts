@@ -12,7 +12,7 @@ import { add_basic_authentication, get_redirect_url } from '@/services/oauth_red
 import { add_query } from '@/shared/url_parts';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
-import { ensure_kestro_error, UserError } from '@/u/shared/errors';
+import { ensure_kestro_error } from '@/u/shared/errors';
 import { is_edit_mode, on_native_app } from '@/u/shared/run_environment';
 import { leave_page } from './leave_page';
 import { type LoginData, OauthBase } from './OauthBase';
@@ -93,18 +93,16 @@ export class Oauth2 extends OauthBase {
   private get_new_tokens(id: AuthorValue): PromiseClass<boolean> {
     const { refresh_token } = this.kept_tokens(id) ?? {};
     if (!refresh_token) throw this.has_ended();
-    return this.ask_for_tokens({ grant_type: 'refresh_token', refresh_token }).then(
-      (tokens) => {
-        this.keep_tokens(id, tokens);
-        return true;
-      },
-      (error) => (is_refusal(error) ? this.has_ended() : error),
-    );
-  }
-  private has_ended(): UserError {
-    const name = this._display || this.service().display();
-    const text = `Your login at ${name} has ended. Please sign in there again.`;
-    return new UserError('NOT_LOGGED_IN', text).extend({ statusCode: 401 });
+    return this.ask_for_tokens({ grant_type: 'refresh_token', refresh_token })
+      .then(
+        (tokens) => this.keep_tokens(id, tokens),
+        (error) => {
+          // Another version of the app, which runs beside this one, may have used it.
+          if (this.kept_tokens(id)?.refresh_token !== refresh_token) return undefined;
+          return is_refusal(error) ? this.has_ended() : error;
+        },
+      )
+      .then(() => true);
   }
   /** For the app's server, when somebody has signed in. Not all providers repeat the refresh token. */
   keep_tokens(id: AuthorValue, { access_token, refresh_token }: LoginTokens): void {

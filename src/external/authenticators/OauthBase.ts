@@ -4,6 +4,7 @@ import { or_throw } from '@/lib';
 import { warn } from '@/logger';
 import { is_retryable } from '@/shared/is_retryable';
 import { PromiseClass } from '@/u/shared/async/k_async';
+import { UserError } from '@/u/shared/errors';
 import type { ExternalCall } from '../ExternalCall';
 import { Authenticator } from './Authenticator';
 
@@ -24,6 +25,12 @@ export abstract class OauthBase extends Authenticator {
   }
   _get_user_id(): AuthorValue {
     return this.get_service_id(or_throw().current_user());
+  }
+  /** Told to a user whose token opens nothing any more. */
+  protected has_ended(): UserError {
+    const name = this._display || this.service().display();
+    const text = `Your login at ${name} has ended. Please sign in there again.`;
+    return new UserError('NOT_LOGGED_IN', text).extend({ statusCode: 401 });
   }
   /** What the service has given this user. */
   protected of_user(name: string): AuthorValue {

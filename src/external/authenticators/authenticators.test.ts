@@ -196,6 +196,12 @@ test('a user signs in by OAuth 1, and his requests are signed for him', async ()
   const validity = oauth.generate_validity_object(known);
   expect(await oauth.is_still_valid(validity)).toBe(true);
   expect(await oauth.is_still_valid({ ...validity, oauth_token_secret: 'other' })).toBe(false);
+
+  user['authentication.shop.oauth_token_secret'] = 'of yesterday';
+  const call = oauth._service?.get_call('oauth_user_data_call');
+  await expect(call?._execute_async({ properties: { user_id: '42' } })).rejects.toMatchObject({
+    args: { display: 'Your login at Shop has ended. Please sign in there again.' },
+  });
 });
 
 test('a user’s own token goes where the provider wants it', async () => {
