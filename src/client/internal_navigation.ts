@@ -2,6 +2,13 @@ import { or_throw } from '@/lib';
 import { error as log_error } from '@/logger';
 import type { QueryFields } from '@/shared/url_parts';
 import { ensure_kestro_error } from '@/u/shared/errors';
+import {
+  add_entry,
+  begin_positions,
+  keep_position,
+  return_to_position,
+  take_entry,
+} from './scroll_positions';
 
 /*
  * A web page that leads to another page of the same app without loading the document anew. It does so
@@ -17,6 +24,8 @@ const CONTROL_SHARE = 0;
 interface HistoryEntry {
   path: string;
   query: Record<string, string>;
+  /** Counts the entries. */
+  entry?: number;
 }
 
 /** Segments of a path, as addresses and the history have it. */
@@ -80,14 +89,17 @@ export function navigate_to_page(path: string, query?: QueryFields | null): void
 /** Whoever can't switch within the document loads the page. */
 function switch_to(path: string, query: QueryFields | null | undefined, on_switched: () => void) {
   const name = path.split('/', 1)[0] || 'index';
-  if (!globalThis.switch_page?.(name, on_switched)) or_throw().location.change_page(path, query);
+  keep_position();
+  if (globalThis.switch_page?.(name, on_switched)) return_to_position();
+  else or_throw().location.change_page(path, query);
 }
 
 export function update_url(path: string, query?: QueryFields | null): void {
   const { location, pageparam } = or_throw();
   // A workflow goes on once.
   const { resume: _resume, ...lasting } = query ?? {};
-  window.history.pushState({ path, query: lasting }, '', location.get_page_url(path, query));
+  const state = { path, query: lasting, entry: add_entry() };
+  window.history.pushState(state, '', location.get_page_url(path, query));
   pageparam.invalidate();
 }
 
@@ -96,7 +108,9 @@ export function push_initial_browser_state(): void {
   if (!internal_navigation_enabled()) return;
   const { location } = or_throw();
   const path = join(location.get_pieces().path);
-  window.history.replaceState({ path, query: location.get_query() }, '');
+  const { entry = 0 } = (window.history.state ?? {}) as Partial<HistoryEntry>;
+  begin_positions(entry);
+  window.history.replaceState({ path, query: location.get_query(), entry }, '');
 }
 
 /**
@@ -106,9 +120,15 @@ export function push_initial_browser_state(): void {
 export function add_popstate_handler(): void {
   window.addEventListener('popstate', (event) => {
     const show_thing = () => or_throw().pageparam.invalidate();
-    const entry = event.state as HistoryEntry | null;
-    if (typeof entry?.path !== 'string') show_thing();
-    else switch_to(entry.path, entry.query, show_thing);
+    const state = event.state as HistoryEntry | null;
+    if (typeof state?.path !== 'string') {
+      show_thing();
+      return;
+    }
+    switch_to(state.path, state.query, () => {
+      take_entry(state.entry ?? 0);
+      show_thing();
+    });
   });
 }
 

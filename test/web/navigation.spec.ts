@@ -1,6 +1,6 @@
 import { on_tap } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
-import { element, open_page, web_address, web_page } from '../views.ts';
+import { element, group, open_page, web_address, web_page } from '../views.ts';
 
 const button = (id: string) =>
   element('Button', id, { text: id, single_height: true, min_height_css: '40px' });
@@ -78,6 +78,34 @@ test('the ways back and forward show what their address names, also when it asks
   await expect(page.getByText('away')).toBeVisible();
   await page.goForward();
   await expect(page.getByText('on the second')).toBeVisible();
+});
+
+test('a page opens at its top, and the ways back and forward lead to where one was', async ({
+  page,
+  server,
+}) => {
+  const long = (id: string, to: string) => {
+    const elements = [
+      group(`${id}_above`, 1500, { order: 0 }),
+      element('Link', `${id}_link`, { text: `from ${id}`, page: to, fit_height: true, order: 1 }),
+      group(`${id}_below`, 1500, { order: 2 }),
+    ];
+    return web_page(id, {}, { elements });
+  };
+  const app = { pages: [long('first', 'second'), long('second', 'first')] };
+  await open_page(page, server, app, 'first?__internalNav=true');
+  await page.getByText('from first').click();
+  await expect(page.getByText('from second')).toBeAttached();
+  const top = () => page.evaluate(() => Math.round(scrollY));
+  expect(await top()).toBe(0);
+  await page.evaluate(() => scrollTo(0, 2000));
+  await page.goBack();
+  await expect.poll(top).toBeGreaterThan(500);
+  await expect(page.getByText('from first')).toBeInViewport();
+  await page.goForward();
+  await expect.poll(top).toBe(2000);
+  await page.reload();
+  await expect.poll(top).toBe(2000);
 });
 
 test('a thin line tells of a long wait, and of no short one', async ({ page, server }) => {
