@@ -71,3 +71,19 @@ test('a page runs its workflows once it is loaded', async ({ page, server }) => 
     await expect(page.locator('.Group')).toBeHidden();
   }
 });
+
+for (const kestro_version of [20, 30]) {
+  test(`a page grows no wider than it may: version ${kestro_version}`, async ({ page, server }) => {
+    const elements = [group('box', 50)];
+    const pages = [
+      web_page('narrow', { max_width_px: 600 }, { elements }),
+      web_page('wide', {}, { elements }),
+    ];
+    await page.setViewportSize({ width: 1000, height: 700 });
+    const place = page.locator('.main-page');
+    await open_page(page, server, { pages, settings: { kestro_version } }, 'narrow');
+    expect(await place.boundingBox()).toMatchObject({ x: 200, width: 600, height: 700 });
+    await open_page(page, server, { pages, settings: { kestro_version } }, 'wide');
+    expect(await place.boundingBox()).toMatchObject({ x: 0, width: 1000 });
+  });
+}

@@ -100,3 +100,42 @@ for (const kestro_version of [20, 30]) {
     }
   });
 }
+
+for (const kestro_version of [20, 30]) {
+  test(`texts that nobody has seen keep their room: version ${kestro_version}`, async ({
+    page,
+    server,
+  }) => {
+    const hidden = { is_visible: false, collapse_when_hidden: false };
+    const box = { container_layout: 'column', fit_height: true, min_height_css: '0px' };
+    const told = { ...letters, fit_height: true, text: long };
+    const inside = [
+      element('Text', 'inside', told),
+      element('Link', 'link', { ...told, order: 1 }),
+    ];
+    const elements = [
+      element('Text', 'first', { ...told, ...hidden, order: 0 }),
+      element('Group', 'box', { ...box, ...hidden, order: 1 }, { elements: inside }),
+      element('Button', 'show', { text: 'show', order: 2, min_height_css: '40px' }),
+    ];
+    const workflows = [
+      on_tap(
+        'show',
+        ['ShowElement', { element_id: 'first' }],
+        ['ShowElement', { element_id: 'box' }],
+      ),
+    ];
+    await open_page(page, server, {
+      pages: [web_page('index', {}, { elements, workflows })],
+      settings: { kestro_version },
+    });
+    await page.setViewportSize({ width: 390, height: 2000 });
+    const show = page.getByText('show', { exact: true });
+    await expect(page.locator('.Text').first()).toBeHidden();
+    const before = await show.boundingBox();
+    expect(before?.y).toBeGreaterThan(900);
+    await show.click();
+    await expect(page.locator('.Text').last()).toBeVisible();
+    expect(await show.boundingBox()).toEqual(before);
+  });
+}

@@ -55,6 +55,22 @@ export abstract class Root extends GenericElement {
   root_min_height(): number {
     return this.get_static_property('min_height_px') ?? 0;
   }
+  /** Nothing where the size has no limit. */
+  root_max_width(): number | undefined {
+    return this.get_static_property('max_width_px') ?? undefined;
+  }
+  root_max_height(): number | undefined {
+    return this.get_static_property('max_height_px') ?? undefined;
+  }
+  /** As CSS has them, in pixels. */
+  root_limits() {
+    return {
+      'min-width': this.root_min_width(),
+      'max-width': this.root_max_width() ?? '',
+      'min-height': this.root_min_height(),
+      'max-height': this.root_max_height() ?? '',
+    };
+  }
   run_indexers(name: string): void {
     (this.json as AuthorValue).run_indexers(name);
   }

@@ -10,6 +10,7 @@ import { writes_styles } from '@/core/core_elements/core_elements_utilities/web_
 import { get_element_modifications } from '@/core/core_elements/legacy/responsive_v0/element_modifications';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { on_property_change } from '@/lang/evaluation/element_eval';
+import { wait_for_use } from '../instance/showing';
 import { add_transition, type TransitionCollector } from '../instance/transitions';
 import type { WebElementInstance } from '../instance/WebElementInstance';
 import { do_add_an_invisible_div_on_the_top } from './invisible_layer';
@@ -25,7 +26,7 @@ export function complete_type(definition: ElementDefinition): void {
     initialize_by_layout(instance, definition, initialize, older_forms?.initialize);
     const runs = instance.run_mode();
     if (instance.edit_mode()) keep_within_margins(instance);
-    instance.wait_for_visible_lite(() => {
+    wait_for_use(instance, () => {
       follow_looks(instance);
       if (runs) move_looks(instance);
     });

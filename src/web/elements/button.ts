@@ -1,6 +1,7 @@
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import { patch_user_agent_styles } from '@/web/css_helpers';
+import { wait_for_use } from '@/web/instance/showing';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 
 /** A button, where no component draws it: it shows its label alone. */
@@ -12,7 +13,7 @@ export const button_hooks: Partial<ElementDefinition> = {
     if (!canvas) return;
     patch_user_agent_styles(canvas);
     if (instance.edit_mode()) colour_icon(instance);
-    instance.wait_for_visible_lite(() =>
+    wait_for_use(instance, () =>
       on_property_change(instance, ['text', 'background_style'], ({ text, background_style }) => {
         canvas.text(text ?? '');
         canvas.css('user-select', background_style === 'none' ? 'none' : '');

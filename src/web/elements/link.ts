@@ -5,6 +5,7 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property, on_property_change, pre_cache } from '@/lang/evaluation/element_eval';
 import { do_add_an_invisible_div_on_the_top } from '@/web/element_types/invisible_layer';
+import { wait_for_use } from '@/web/instance/showing';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { type LinkContent, write_link } from './link_content';
 import { centre, could_clip } from './text';
@@ -28,7 +29,7 @@ export const link_hooks: Partial<ElementDefinition> = {
     const instance = given as WebElementInstance;
     const node = instance.drawn_node?.[0];
     if (!node) return;
-    instance.wait_for_visible_lite(() => {
+    wait_for_use(instance, () => {
       node.classList.add(CLICKABLE_ELEMENT);
       Object.assign(node.style, {
         whiteSpace: 'pre-wrap',

@@ -19,8 +19,8 @@ export const page_hooks: Partial<ElementDefinition> = {
     const layout = element.container_layout();
     const is_column = layout === 'column';
     canvas.css({
+      ...root?.root_limits(),
       width: layout === 'fixed' ? element.get_width() : '100%',
-      'min-width': root?.root_min_width() ?? 0,
       'min-height': `max(${root?.root_min_height() ?? 0}px, 100%)`,
       margin: '0 auto',
       position: 'relative',

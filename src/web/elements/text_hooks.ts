@@ -6,6 +6,7 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property, pre_cache } from '@/lang/evaluation/element_eval';
 import { do_add_an_invisible_div_on_the_top } from '@/web/element_types/invisible_layer';
 import { apply_dotdotdot, remove_dotdotdot } from '@/web/ellipsis';
+import { is_measured_unseen, wait_for_use } from '@/web/instance/showing';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { apply_text, could_clip, keeps_lines } from './text';
 
@@ -29,7 +30,7 @@ export const text_hooks: Partial<ElementDefinition> = {
     const canvas = instance.drawn_node;
     if (!canvas) return;
     instance.autorun(() => canvas.css('white-space', keeps_lines() ? 'pre-wrap' : ''));
-    instance.wait_for_visible_lite(() => {
+    wait_for_use(instance, () => {
       canvas.css('overflow', instance.edit_mode() ? 'hidden' : 'visible');
       pre_cache(instance, written);
       instance.autorun(() => write(instance, canvas));
@@ -51,7 +52,7 @@ function write(instance: WebElementInstance, canvas: JQuery): void {
   if (instance.element.element_version(true) < PADDING_VERSION) {
     canvas.css('padding-bottom', evaluate_property(instance, 'padding_vertical') ?? 0);
   }
-  if (!instance.is_visible()) return;
+  if (!instance.is_visible() && !is_measured_unseen(instance)) return;
   canvas.css('word-break', 'break-word');
   apply_text(instance, canvas, values);
   if (canvas[0]) add_internal_navigation_handlers(canvas[0]);

@@ -6,6 +6,27 @@ import type { WebElementInstance } from './WebElementInstance';
 export const hidden_css = ({ element }: WebElementInstance): JQuery.PlainObject =>
   element.is_responsive_v1() ? { visibility: 'hidden', display: null } : { display: 'none' };
 
+/** Types whose elements are as large as their texts. */
+const sized_by_text = new Set(['Text', 'Link', 'Button', 'Checkbox']);
+
+/** Whether its text is needed for the room that it keeps while it, or something around it, is hidden. */
+export function is_measured_unseen(instance: WebElementInstance): boolean {
+  const { element } = instance;
+  if (!instance.run_mode() || !sized_by_text.has(element.type())) return false;
+  if (!element.is_responsive_v1()) return false;
+  let place: WebElementInstance | null | undefined = instance;
+  while (place && (place._is_visible_me || !place.element.no_size_when_hidden())) {
+    place = place.parent();
+  }
+  return !place;
+}
+
+/** For what an element consists of: nothing is worked out for one that nobody has seen or measures. */
+export function wait_for_use(instance: WebElementInstance, callback: () => void): void {
+  if (is_measured_unseen(instance)) callback();
+  else instance.wait_for_visible_lite(callback);
+}
+
 export function display_node(instance: WebElementInstance): void {
   if (!instance.element.is_responsive_v1()) instance.drawn_node?.css('display', '');
   else if (!instance.rendering_using_solid()) instance.drawn_node?.css('visibility', '');

@@ -36,8 +36,7 @@ const root_box = new ComponentStyle(
   ({ element }) => {
     const root = element.root();
     return {
-      'min-width': root?.root_min_width(),
-      'min-height': root?.root_min_height(),
+      ...root?.root_limits(),
       width: editor_lib().design_tab.root_width(),
     };
   },

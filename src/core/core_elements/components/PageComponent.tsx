@@ -103,10 +103,10 @@ const page_box = new ComponentStyle(
   (instance) => {
     const { element } = instance;
     const root = element.root();
-    const least = { 'min-width': root?.root_min_width(), 'min-height': root?.root_min_height() };
-    if (!instance.run_mode()) return { ...least, width: editor_lib().design_tab.root_width() };
+    const limits = root?.root_limits();
+    if (!instance.run_mode()) return { ...limits, width: editor_lib().design_tab.root_width() };
     return {
-      ...least,
+      ...limits,
       width: element.container_layout() === 'fixed' ? element.get_width() : '100%',
       'min-height': `max(${root?.root_min_height() ?? 0}px, 100%)`,
       'margin-left': 'auto',

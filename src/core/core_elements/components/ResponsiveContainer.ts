@@ -110,8 +110,7 @@ export class ResponsiveContainer implements Container {
     const root = instance.element.root();
     return {
       width: instance.run_mode() ? '100%' : editor_lib().design_tab.root_width(),
-      'min-width': root?.root_min_width(),
-      'min-height': root?.root_min_height(),
+      ...root?.root_limits(),
     };
   }
 

@@ -5,6 +5,7 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import { LUID } from '@/u/shared/ids';
 import { input_change_autorun, register_focus } from '@/web/inputs';
+import { wait_for_use } from '@/web/instance/showing';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { is_checked } from './checked';
 import './checkbox.css';
@@ -16,7 +17,7 @@ export const checkbox: Partial<ElementDefinition> = {
   get_html: () => '<div></div>',
   initialize(given) {
     const instance = given as WebElementInstance;
-    instance.wait_for_visible_lite(() => void draw_checkbox(instance));
+    wait_for_use(instance, () => void draw_checkbox(instance));
   },
 };
 
