@@ -1,6 +1,7 @@
 /** The server's side of workflows within a test, whose actions the test itself may define. */
 import type { Definition } from '../example/app/ship.ts';
 import { accounts } from '../example/server/accounts.ts';
+import { appointments } from '../example/server/appointments.ts';
 import { open_database } from '../example/server/database.ts';
 import { files } from '../example/server/files.ts';
 import type { Mail } from '../example/server/mails.ts';
@@ -26,6 +27,8 @@ interface Served {
   workflows?: StoredElements;
   elements?: StoredElements;
   properties?: Record<string, unknown>;
+  /** Backend workflows. */
+  api?: Definition['api'];
   /** Reusable elements. */
   element_definitions?: StoredElements;
   actions?: Record<string, AuthorValue>;
@@ -49,6 +52,7 @@ export function open_server_world({
   user_types = {},
   actions = {},
   element_definitions = {},
+  api,
   settings = {},
   secrets = {},
   plugins,
@@ -57,8 +61,7 @@ export function open_server_world({
   const view = { id: 'view', name: 'view', type: 'Page', is_mobile_view: true, ...shown };
   const definition = {
     ...{ _id: 'test-app', app_version: 'live', user_types, mobile_views: { view } },
-    element_definitions,
-    plugins,
+    ...{ element_definitions, api, plugins },
     settings: { client_safe: { kestro_version: 30, ...settings }, secure: secrets },
   };
   Object.assign(core_actions, actions);
@@ -77,6 +80,7 @@ export function open_server_world({
     ask,
     files: files({ ...world, uploaders: uploaders(() => [definition]) }),
     devices: new Map<string, string>(),
+    appointments: appointments(store),
     send: (mail: Mail) => void mails.push(mail),
     url: () => 'https://shop.example',
   };

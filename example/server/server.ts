@@ -10,6 +10,7 @@ import { definition as element_types } from '../elements/definition.ts';
 import { account_pages } from './account_pages.ts';
 import { accounts } from './accounts.ts';
 import { app_data_routes } from './app_data.ts';
+import { appointments } from './appointments.ts';
 import { authors } from './authors.ts';
 import { bug_routes } from './bug.ts';
 import { call_storage } from './call_storage.ts';
@@ -30,6 +31,7 @@ import { app_news } from './news.ts';
 import { outside_call_routes } from './outside_calls.ts';
 import { page } from './page.ts';
 import { place_routes } from './places.ts';
+import { planned_runs } from './planned_runs.ts';
 import { privacy } from './privacy.ts';
 import { with_private_settings } from './private_settings.ts';
 import { error_reply } from './refusal.ts';
@@ -139,7 +141,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   };
   const news = app_news(store, searches, versions, edited);
   const hosts: Hosts = {
-    ...{ ...world, ask, files: storage, devices },
+    ...{ ...world, ask, files: storage, devices, appointments: appointments(store) },
     send(mail) {
       mails.push(mail);
       on_mail?.(mail);
@@ -147,6 +149,13 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     runtime: async (last_change, view_id) =>
       open(versions.running(last_change, view_id, element_types)),
   };
+  const planned = planned_runs({
+    ...hosts,
+    async runtime() {
+      await roles.ready();
+      return open(versions.definition);
+    },
+  });
   const routes: Routes = {
     ...ordered.routes,
     ...app_data_routes(versions),
@@ -198,6 +207,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   catalogue_url = `http://${name}:${catalogue.port}`;
 
   if (options.store) await open(versions.definition);
+  planned.start();
 
   return {
     url,
@@ -212,6 +222,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     upload_token: () => world.accounts.make_token({ kind: 'upload' }, 60 * 60_000),
     serve: versions.publish,
     async close() {
+      planned.stop();
       news.close();
       await catalogue.close();
       server.closeAllConnections();

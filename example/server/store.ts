@@ -98,6 +98,8 @@ export function open_store(file = ':memory:') {
   const listeners: Array<(written: Written[]) => void> = [];
   /** What the open transaction has written. */
   let untold: Written[] | undefined;
+  /** What has to be done when that stays. */
+  let later: Array<() => void> = [];
   let version = Number(sqlite.prepare('SELECT max(version) AS version FROM things').get()?.version);
 
   const thing = (database: string, id: string): Thing | undefined => {
@@ -129,11 +131,13 @@ export function open_store(file = ':memory:') {
     } catch (error) {
       sqlite.exec('ROLLBACK');
       version = last_version;
+      later = [];
       throw error;
     } finally {
       untold = undefined;
     }
     if (written.length) for (const tell of listeners) tell(written);
+    for (const go_on of later.splice(0)) go_on();
     return result;
   }
 
@@ -156,6 +160,11 @@ export function open_store(file = ':memory:') {
         return Object.fromEntries(written.map(({ after }) => [after.id, after.version]));
       }),
     together,
+    /** Runs the function as soon as all that is being written stays. */
+    when_it_stays(fn: () => void): void {
+      if (untold) later.push(fn);
+      else fn();
+    },
     kept: <T>(kind: string): Kept<T> => ({
       get(key) {
         const row = kept_by_key.get(kind, key);

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { Accounts, Grant } from './accounts.ts';
+import type { Appointments } from './appointments.ts';
 import type { AskDatabase } from './database.ts';
 import type { Devices } from './devices.ts';
 import type { Files } from './files.ts';
@@ -9,7 +10,7 @@ import { address_near } from './places.ts';
 import { error_record } from './refusal.ts';
 import type { Change, Store } from './store.ts';
 import type { Became, Visit } from './visit.ts';
-import type { CallStorage, Done, Host, Stop, Wire } from './workflows/host.ts';
+import type { CallStorage, Done, Host, Planned, Stop, Wire } from './workflows/host.ts';
 
 export interface World {
   store: Store;
@@ -17,6 +18,7 @@ export interface World {
   accounts: Accounts;
   files: Files;
   devices: Devices;
+  appointments: Appointments;
   send(mail: Mail): void;
   /** Where the server is: requests may name any host. */
   url(): string;
@@ -35,7 +37,7 @@ interface Run {
 /** What one call may do here. `updates` become the new versions of what it writes. */
 export function host_of(
   { name, visit, mobile_password_reset_token }: Run,
-  { store, ask, accounts, files, devices, send, url }: World,
+  { store, ask, accounts, files, devices, appointments, send, url }: World,
 ): { host: Host; updates: Record<string, number> } {
   const steps = store.kept<Noted>('step');
   const stops = store.kept<Stop & { user_id?: string }>('stop');
@@ -136,6 +138,13 @@ export function host_of(
     delete_file: changing((file_url: string) => files.delete(file_url, visit.user_id)),
     register_device: (token, type) => void devices.set(token, type),
     address_near,
+
+    plan: changing((planned: Planned[]) => appointments.make(planned, visit)),
+    cancel_planned: changing((id: string) => appointments.cancel(id, visit.database)),
+    set_recurring: changing(
+      (event_id: string, thing_id: string | undefined, planned: Planned | null) =>
+        appointments.set_recurring([event_id, thing_id], planned, visit),
+    ),
     log: print_log,
   };
   return { host, updates };

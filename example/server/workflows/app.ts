@@ -35,8 +35,13 @@ export interface Run {
   waits: Waits;
 }
 
-export const make_run = (host: Host, time_zone: string, page_url?: string): Run => ({
-  ...{ host, db: new SeenDB(host), time_zone, page_url, waits: new Waits() },
+export const make_run = (
+  host: Host,
+  time_zone: string,
+  page_url?: string,
+  ignores_privacy_rules = false,
+): Run => ({
+  ...{ host, db: new SeenDB(host, ignores_privacy_rules), time_zone, page_url, waits: new Waits() },
 });
 
 const texts: Record<string, AuthorValue> = translation_data;

@@ -14,7 +14,7 @@ import { FrozenState } from '@/lang/workflow/FrozenState';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { ExpectedError } from '@/u/shared/errors';
-import type { ShownElements } from './elements.ts';
+import { backend_place, type ShownElements } from './elements.ts';
 import type { Call, Stop } from './host.ts';
 
 /** Only the phone knows these. All else the server finds out for itself: a phone may claim anything. */
@@ -56,12 +56,15 @@ export function context_of(
   if ((uid_generator.iterations ?? 0) > MOST_DRAWS) {
     throw new ExpectedError('The run has drawn too many ids');
   }
-  const element = elements.find(element_id) ?? elements.find(page_id);
+  const element = event?.is_api_event()
+    ? backend_place(event)
+    : (elements.find(element_id) ?? elements.find(page_id));
   if (!element) throw new ExpectedError(`The app has no element ${element_id}`);
   const starting: StartingContext = {
     ...{ element, run_id, uid_generator, random_seed },
     _current_date_time: new Date(call.current_date_time),
   };
+  if (event?.is_api_event()) starting.is_api = true;
   FrozenState.deserialize(starting, trusted(client_state, stop));
   return with_parameters(create_context(starting, event as GenericEvent), call.current_wf_params);
 }
@@ -86,5 +89,5 @@ export function with_parameters(
     ...get_basic_datasources((context.event ?? context.element.element).root() as Root),
     get_wf_param: generate_wf_param_datasource(parameters),
   };
-  return Object.assign(context, { datasources });
+  return Object.assign(context, { datasources, call_parameters: parameters });
 }

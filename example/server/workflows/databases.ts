@@ -63,13 +63,15 @@ abstract class StoreDB extends DB {
  */
 export class SeenDB extends StoreDB {
   override readonly DBNODE = SeenNode;
-  protected readonly sees_all = false;
+  protected readonly sees_all: boolean;
   readonly whole: WholeDB;
   /** The run goes on with what it has made, whoever sees that. */
   private readonly made = new Set<string>();
 
-  constructor(host: Host) {
+  /** `sees_all`: whatever the app's privacy rules say. */
+  constructor(host: Host, sees_all = false) {
     super(host);
+    this.sees_all = sees_all;
     this.whole = new WholeDB(host);
   }
   override create(type: string, data?: Raw | null, id?: string): ClientDBObject {

@@ -6,6 +6,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { ClientState } from '@/lang/contracts/workflow_start';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { ServerElementInstance } from '@/lang/elements/ServerElementInstance';
+import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 
 const PREFIX = dehydrate_prefix(ELEMENT_INSTANCE_DEHYDRATE);
@@ -64,6 +65,19 @@ export class ShownElements {
     const value = this.shown[PREFIX + path]?.[name]?.value;
     return rehydrate_tree(or_throw().db_instance(), value);
   }
+}
+
+/** Where a backend workflow runs: it has no view, and finds no element. */
+export function backend_place(event: GenericEvent): AuthorValue {
+  const root = event.root();
+  const place = {
+    element: root,
+    element_id: () => root?.id(),
+    root_instance: () => place,
+    find_instance_by_id: (id: string | null) => (id === root?.id() ? place : null),
+    toUniqueString: () => root?.id(),
+  };
+  return place;
 }
 
 class ShownElement extends ServerElementInstance {

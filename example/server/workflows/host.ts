@@ -42,6 +42,25 @@ export interface Stop {
   results: Record<string, unknown>;
 }
 
+/** A backend workflow that the server starts by itself. */
+export interface Planned {
+  event_id: string;
+  /** By the parameter's id, in their plain form. */
+  parameters: Record<string, unknown>;
+  /** Of whoever has planned it. */
+  time_zone: string;
+  /** In milliseconds since the epoch, as all times here. */
+  due: number;
+  recurs?: Recurrence;
+}
+
+export interface Recurrence {
+  start: number;
+  frequency: string;
+  /** Once it is deleted, nothing is left to be done for it. */
+  thing_id?: string;
+}
+
 /** What a run asks of the server, and gets after a while. */
 export interface SlowHost {
   /** The user with that address, if the password is his. */
@@ -97,6 +116,12 @@ export interface Host extends SlowHost {
   register_device(token: string, type: string): void;
   address_near(lat: number, lng: number): string;
 
+  /** Gives the ids by which they can be cancelled, in the same order. */
+  plan(planned: Planned[]): string[];
+  cancel_planned(id: string): void;
+  /** In place of what was planned for the same event and thing; null ends that. */
+  set_recurring(event_id: string, thing_id: string | undefined, planned: Planned | null): void;
+
   log(level: string, message: string, data: object): void;
 }
 
@@ -126,6 +151,8 @@ export type TellText = (step: string, event: string) => void;
 export interface AppRuntime {
   /** Runs the server's share of a call. */
   run(call: string, wire: Wire, tell?: TellText): Promise<string>;
+  /** Runs a backend workflow, which `item_id` names. Gives when it recurs, or null. */
+  run_planned(call: string, wire: Wire, recurs?: Recurrence): Promise<number | null>;
   /** Whether a reply may begin before these workflows are done: who signs in gets a cookie at its head. */
   can_stream(item_ids: string[]): boolean;
   /** Makes a call to an outside service for an expression. Gives the reply, or `error`. */

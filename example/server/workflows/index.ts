@@ -9,6 +9,7 @@ import { open_app } from './app.ts';
 import { holds } from './conditions.ts';
 import type { AppForms, AppRuntime, Host, OpenApp, ShipApp, TellText, Wire } from './host.ts';
 import { call_outside } from './outside_calls.ts';
+import { run_planned } from './planned.ts';
 import { run_call, type Tell } from './run.ts';
 import { told_error } from './told_error.ts';
 
@@ -21,6 +22,7 @@ export const open: OpenApp = (definition, storage) => {
 export const runtime: AppRuntime = {
   run: async (call, wire, tell) =>
     JSON.stringify(await run_call(JSON.parse(call), host_over(wire), tell && tell_over(tell))),
+  run_planned: (call, wire, recurs) => run_planned(JSON.parse(call), host_over(wire), recurs),
   can_stream: (item_ids) =>
     item_ids.every((id) => {
       const item = or_throw().app().workflow_item(id);

@@ -51,10 +51,18 @@ interface Workflow {
 export type Tell = (step: string, event: StreamEvent) => void;
 
 /** Runs the server's share of one workflow. */
-export async function run_call(call: Call, host: Host, tell?: Tell): Promise<Outcome> {
+export function run_call(call: Call, host: Host, tell?: Tell): Promise<Outcome> {
   const run = make_run(host, call.timezone_string, call.page_url);
+  return outcome_in(run, call, () => new Share(call, run, tell).run());
+}
+
+/** Runs a workflow that no phone has started. */
+export const run_backend = (event: GenericEvent, call: Call, run: Run): Promise<Outcome> =>
+  outcome_in(run, call, () => new Share(call, run).start(event));
+
+async function outcome_in(run: Run, call: Call, fn: () => Promise<Outcome>): Promise<Outcome> {
   try {
-    return await new Share(call, run, tell).run();
+    return await fn();
   } catch (thrown) {
     const error = ensure_kestro_error(thrown);
     within(run, () => log(error.extend({ item_id: call.item_id })));
@@ -102,7 +110,7 @@ class Share {
     return this.start(item as GenericEvent);
   }
 
-  private async start(event: GenericEvent): Promise<Outcome> {
+  async start(event: GenericEvent): Promise<Outcome> {
     const workflow = this.first_workflow(event);
     const { context } = workflow;
     const { runs } = await this.once('', context, () => ({

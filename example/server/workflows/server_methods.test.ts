@@ -171,5 +171,5 @@ test('several pictures from the phone are a list for the next actions', async ()
 });
 
 test('an action that the server does not know fails with its name', async () => {
-  await expect(phone().run('set_recurring_event')).rejects.toThrow('set_recurring_event');
+  await expect(phone().run('water_plants')).rejects.toThrow('water_plants');
 });

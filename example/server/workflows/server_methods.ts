@@ -8,6 +8,7 @@ import { device_methods } from './device_methods.ts';
 import type { ServerMethods, Step } from './methods.ts';
 import { oauth_methods } from './oauth_methods.ts';
 import { plugin_methods } from './plugin_methods.ts';
+import { schedule_methods } from './schedule_methods.ts';
 
 const texts = (value: AuthorValue): string[] =>
   (value?.all?.() ?? [value]).filter((one: unknown) => typeof one === 'string' && one);
@@ -20,6 +21,7 @@ const server_methods: ServerMethods = {
   ...call_methods,
   ...oauth_methods,
   ...plugin_methods,
+  ...schedule_methods,
 
   send_email({ properties, host }) {
     const { to, cc, bcc, replyTo, different_reply_to, sender_name } = properties;

@@ -11,7 +11,6 @@ import type { ActionDefinition } from '@/lang/contracts/action';
 import type { Page } from '@/lang/elements/Page';
 import * as ktypes from '@/lang/ktypes';
 import type { Action } from '@/lang/workflow/Action';
-import type { APIEventObject } from '@/lang/workflow/WorkflowObject';
 import { info } from '@/logger';
 import { get_oauth_authenticator } from '@/services';
 import { own } from '@/u/shared/k_object';
@@ -19,6 +18,7 @@ import core_actions from '.';
 import { getDevicePermission } from './utilities/device_permissions_utilities';
 import { get_element_id_field, get_element_id_field_metadata } from './utilities/element_field';
 import { APIEvent_param_prefix } from './utilities/generic_actions_utilities';
+import { scheduled_event } from './utilities/scheduled_event';
 import { is_fixed_rg } from './utilities/shown_data';
 
 /* What the editor asks of the built-in actions. */
@@ -75,16 +75,6 @@ function has_more_entries(action: Action, report: Report): void {
   report(
     `${action.display()}: ${list.get_name()} has a 'Fixed number of cells' layout and can't be scrolled to.`,
   );
-}
-
-/** The API workflow that one of the properties names. */
-function scheduled_event(action: Action): APIEventObject | undefined {
-  for (const property of action.properties()) {
-    const id: unknown = property.get_static();
-    const event = typeof id === 'string' ? appquery.event(id) : null;
-    if (event?.is_api_event() && event.exists()) return event as APIEventObject;
-  }
-  return undefined;
 }
 
 /** The server makes the appointment from what the properties tell, when nobody looks. */

@@ -1,0 +1,140 @@
+import { randomInt } from 'node:crypto';
+import { get_or_make } from '../../src/u/shared/get_or_make.ts';
+import type { Store } from './store.ts';
+import type { Planned } from './workflows/host.ts';
+
+/** A workflow that the server starts by itself, for whoever has planned it. */
+export interface Appointment extends Planned {
+  user_id?: string;
+  database: string;
+  /** Of those that are due at once the one with the lowest number comes first. */
+  number: number;
+  /** What stands in one queue runs one after the other. Other queues don't wait for it. */
+  queue: string;
+  /** Since its run has begun: a run that is taken up again draws and reads the same. */
+  begun?: { time: number; run_id: string; seed: number };
+}
+
+type Place = Pick<Appointment, 'due' | 'number'> & { id: string };
+type Planner = Pick<Appointment, 'user_id' | 'database'>;
+
+export type Appointments = ReturnType<typeof appointments>;
+
+/** So many digits nobody guesses: whoever knows an id may cancel what it stands for. */
+const new_id = (): string => String(randomInt(1e14, 2.8e14));
+
+const is_before = (one: Omit<Place, 'id'>, other: Omit<Place, 'id'>): boolean =>
+  one.due === other.due ? one.number < other.number : one.due < other.due;
+
+/** What the server has to start by itself, and when. It stands in the store. */
+export function appointments(store: Store) {
+  const kept = store.kept<Appointment>('appointment');
+  /** Whose queue was served last, stands last. */
+  const queues = new Map<string, Place[]>();
+  const listeners: Array<() => void> = [];
+  let last_number = 0;
+
+  function enter(id: string, { due, number, queue }: Appointment): void {
+    const places = get_or_make(queues, queue, () => []);
+    let at = places.length;
+    while (at > 0 && is_before({ due, number }, places[at - 1] as Place)) at--;
+    places.splice(at, 0, { id, due, number });
+  }
+  function leave({ number, queue }: Appointment): void {
+    const places = queues.get(queue) ?? [];
+    const at = places.findIndex((place) => place.number === number);
+    if (at >= 0) places.splice(at, 1);
+    if (!places.length) queues.delete(queue);
+  }
+
+  /** Null takes the appointment away. */
+  function put(id: string, appointment: Appointment | null): void {
+    const before = kept.get(id);
+    if (appointment) kept.put(id, appointment);
+    else kept.drop(id);
+    store.when_it_stays(() => {
+      if (before) leave(before);
+      if (appointment) enter(id, appointment);
+    });
+  }
+  const tell = () =>
+    store.when_it_stays(() => {
+      for (const listener of listeners) listener();
+    });
+
+  const known = kept.under('').sort(([, one], [, other]) => (is_before(one, other) ? -1 : 1));
+  for (const [id, appointment] of known) {
+    enter(id, appointment);
+    last_number = Math.max(last_number, appointment.number);
+  }
+
+  const made_by = ({ user_id, database }: Planner, planned: Planned, queue: string) => ({
+    ...{ ...planned, user_id, database, queue },
+    number: ++last_number,
+  });
+  /** Unless its own workflow has cancelled it, or planned it anew. */
+  function change(id: string, { number }: Appointment, changes: Partial<Appointment> | null): void {
+    const appointment = kept.get(id);
+    if (appointment?.number === number) put(id, changes && { ...appointment, ...changes });
+  }
+
+  return {
+    make(planned: Planned[], planner: Planner): string[] {
+      const ids = planned.map(new_id);
+      // Who has a long list worked through does not wait for it with all else.
+      const [first = ''] = ids;
+      const queue = ids.length > 1 ? first : (planner.user_id ?? first);
+      for (const [at, one] of planned.entries()) {
+        put(ids[at] as string, made_by(planner, one, queue));
+      }
+      tell();
+      return ids;
+    },
+    cancel(id: string, database: string): void {
+      if (kept.get(id)?.database === database) put(id, null);
+    },
+    /** An event has one for each thing. */
+    set_recurring(
+      subject: Array<string | undefined>,
+      planned: Planned | null,
+      planner: Planner,
+    ): void {
+      const id = ['recurring', planner.database, ...subject].join(' ');
+      put(id, planned && made_by(planner, planned, planner.user_id ?? id));
+      tell();
+    },
+
+    /** Of a queue that nobody works on, what is due first. */
+    next(busy: ReadonlySet<string>, now: number): [id: string, Appointment] | undefined {
+      for (const [queue, places] of queues) {
+        const [first] = places;
+        if (!first || first.due > now || busy.has(queue)) continue;
+        queues.delete(queue);
+        queues.set(queue, places);
+        return [first.id, kept.get(first.id) as Appointment];
+      }
+      return undefined;
+    },
+    /** When the next one is due that nobody works on. */
+    next_due(busy: ReadonlySet<string>): number {
+      const times = [...queues].map(([queue, [first]]) =>
+        first && !busy.has(queue) ? first.due : Number.POSITIVE_INFINITY,
+      );
+      return times.reduce((one, other) => Math.min(one, other), Number.POSITIVE_INFINITY);
+    },
+    begin(id: string, appointment: Appointment, begun: Appointment['begun']): Appointment {
+      const running = { ...appointment, begun };
+      kept.put(id, running);
+      return running;
+    },
+    /** It has run, and does so again at that time. */
+    end(id: string, appointment: Appointment, next_due: number | null): void {
+      change(id, appointment, next_due === null ? null : { due: next_due, begun: undefined });
+    },
+    /** Its run goes on later. */
+    put_off(id: string, appointment: Appointment, milliseconds: number): void {
+      change(id, appointment, { due: Date.now() + milliseconds });
+    },
+    on_change: (listener: () => void) => void listeners.push(listener),
+  };
+}

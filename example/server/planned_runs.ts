@@ -1,0 +1,119 @@
+import { randomInt, randomUUID } from 'node:crypto';
+import type { Appointment } from './appointments.ts';
+import { print_log } from './log.ts';
+import type { Sessions } from './sessions.ts';
+import { Visit } from './visit.ts';
+import { type World as Hosts, host_of, wire_to } from './workflow_host.ts';
+import type { AppRuntime, Call } from './workflows/host.ts';
+
+interface World extends Hosts {
+  sessions: Sessions;
+  /** Of the app as its author has left it. */
+  runtime: () => Promise<AppRuntime>;
+}
+
+/** Queues that are worked on at once: a slow outside service holds up its own alone. */
+const SIDE_BY_SIDE = 10;
+const LONGEST_TIMER = 2 ** 31 - 1;
+/** Until the app is tried again that can't be opened: its author may be in the midst of an edit. */
+const A_MINUTE = 60_000;
+
+/** Starts the backend workflows whose time has come. What came due while nobody was there, it starts first. */
+export function planned_runs(world: World) {
+  const { store, appointments, sessions } = world;
+  const steps = store.kept('step');
+  const busy = new Set<string>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let is_open = false;
+
+  function look_in(milliseconds: number): void {
+    clearTimeout(timer);
+    if (is_open) timer = setTimeout(look, Math.min(milliseconds, LONGEST_TIMER));
+  }
+
+  async function look(): Promise<void> {
+    try {
+      const app = await world.runtime();
+      while (is_open && busy.size < SIDE_BY_SIDE) {
+        const next = appointments.next(busy, Date.now());
+        if (!next) break;
+        void work_on(app, ...next);
+      }
+    } catch (error) {
+      print_log('error', 'The app can not be opened, and its workflows wait', error);
+      look_in(A_MINUTE);
+      return;
+    }
+    wait();
+  }
+  /** Also for whoever else wants something of the server. */
+  function wait(): void {
+    const due = busy.size < SIDE_BY_SIDE ? appointments.next_due(busy) : Number.POSITIVE_INFINITY;
+    if (due < Number.POSITIVE_INFINITY) look_in(Math.max(0, due - Date.now()));
+  }
+
+  async function work_on(app: AppRuntime, id: string, appointment: Appointment): Promise<void> {
+    const { queue } = appointment;
+    busy.add(queue);
+    try {
+      await run(app, id, appointment);
+    } catch (error) {
+      // A server that has ended does the rest when it is back.
+      if (!is_open) return;
+      print_log('error', 'A planned workflow can not run', error);
+      appointments.put_off(id, appointment, A_MINUTE);
+    }
+    busy.delete(queue);
+    wait();
+  }
+
+  async function run(app: AppRuntime, id: string, appointment: Appointment): Promise<void> {
+    const { user_id = '', database, recurs } = appointment;
+    const is_there = (thing_id: string) => !!store.thing(database, thing_id)?.data;
+    if (recurs?.thing_id && !is_there(recurs.thing_id)) {
+      appointments.end(id, appointment, null);
+      return;
+    }
+    const begun = appointment.begun ?? {
+      ...{ time: Date.now(), run_id: randomUUID(), seed: randomInt(2 ** 32) },
+    };
+    const running = appointments.begin(id, appointment, begun);
+    const place = database === 'live' ? '/' : `/version-${database}/`;
+    const visit = new Visit(new Request(new URL(place, world.url())), sessions);
+    // Whoever is gone has left it to nobody.
+    visit.user_id = is_there(user_id) ? user_id : undefined;
+    const name = `planned ${begun.run_id}`;
+    const { host } = host_of({ name, visit }, world);
+    const again = await app.run_planned(
+      JSON.stringify(call_of(running, begun)),
+      wire_to(host),
+      recurs,
+    );
+    store.together(() => {
+      for (const [key] of steps.under(`${name} `)) steps.drop(key);
+      appointments.end(id, running, again);
+    });
+  }
+
+  appointments.on_change(wait);
+  return {
+    start(): void {
+      is_open = true;
+      wait();
+    },
+    stop(): void {
+      is_open = false;
+      clearTimeout(timer);
+    },
+  };
+}
+
+const call_of = (
+  { event_id, parameters, time_zone }: Appointment,
+  { time, run_id, seed }: NonNullable<Appointment['begun']>,
+): Call => ({
+  ...{ item_id: event_id, run_id, server_call_id: run_id, timezone_string: time_zone },
+  client_state: { values: {}, element_state: {}, other_data: {} },
+  uid_generator: { timestamp: time, seed },
+  ...{ random_seed: seed / 2 ** 32, current_date_time: time, current_wf_params: parameters },
+});
