@@ -1,3 +1,4 @@
+import { is_pressed, only_shows } from '@/core/core_elements/shared/pressable';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { opacity_style, padding_style, shadow_style } from '@/native/style_hooks';
 import { container_style, in_container } from '../containerHandling';
@@ -28,20 +29,6 @@ export const GroupElement = drawn_by_looks([look], (instance, [found], children,
   );
 });
 
-const is_pressed = (element: GenericElement): boolean =>
-  element.get_related_workflows('ButtonClicked').length > 0;
-
-/** Types that only show something. */
-const shown = new Set(['Group', 'Icon', 'Image', 'Shape', 'Text']);
-
 /** On a phone a view that is read out as one thing hides what it holds. */
 const as_button = (element: GenericElement) =>
   ({ role: 'button', accessible: only_shows(element) }) as const;
-
-const only_shows = (element: GenericElement): boolean =>
-  element
-    .elements()
-    .to_array()
-    .every(
-      (child: GenericElement) => shown.has(child.type()) && !is_pressed(child) && only_shows(child),
-    );

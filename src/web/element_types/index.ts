@@ -99,7 +99,8 @@ function show_whether_clickable(instance: WebElementInstance): void {
   instance.wait_for_visible_lite(() =>
     on_property_change(instance, 'button_disabled', (is_disabled) => {
       canvas?.css('cursor', is_disabled ? 'default' : 'pointer');
-      canvas?.attr('tabindex', is_disabled ? -1 : (instance.state('tab_index') ?? null));
+      if (!canvas?.is('button')) return;
+      canvas.attr('tabindex', is_disabled ? -1 : (instance.state('tab_index') ?? null));
     }),
   );
 }

@@ -55,37 +55,47 @@ function follow_presses(instance: WebElementInstance): boolean {
   return false;
 }
 
-/** Browsers forget to tell that the pointer has left a node which went from under it. */
 const hovered = new Set<WebElementInstance>();
+/** Where the pointer was last. */
+let place = { clientX: -1, clientY: -1 };
 
-function look_again(): void {
+type IsUnderPointer = (node: Element | undefined) => boolean;
+
+function leave_all_but(is_under_pointer: IsUnderPointer): void {
   for (const instance of hovered) {
-    const node = instance.drawn_node?.[0];
-    if (node?.matches(':hover') || instance.element.type() === 'TableMainAxis') continue;
-    leave(instance);
+    const stays = is_under_pointer(instance.drawn_node?.[0]);
+    if (!stays && instance.element.type() !== 'TableMainAxis') leave(instance);
   }
 }
 
-/** Milliseconds in which a browser has found out what now lies under the pointer. */
-const TIME_TO_FIND = 150;
-let finding: ReturnType<typeof setTimeout> | undefined;
+/** Browsers forget to tell that the pointer has left a node which went from under it. */
+function follow_pointer(event: MouseEvent): void {
+  place = event;
+  leave_all_but((node) => !!node?.matches(':hover'));
+}
 
-/** To be called when nodes have moved, or show something else. */
+let is_looking = false;
+
+/** To be called when nodes have moved: the browser may not find out before the pointer moves. */
 export function look_for_pointer(): void {
-  if (!hovered.size) return;
-  clearTimeout(finding);
-  finding = setTimeout(look_again, TIME_TO_FIND);
+  if (!hovered.size || is_looking) return;
+  is_looking = true;
+  requestAnimationFrame(() => {
+    is_looking = false;
+    const found = document.elementFromPoint(place.clientX, place.clientY);
+    leave_all_but((node) => !!node?.contains(found));
+  });
 }
 
 function enter(instance: WebElementInstance): void {
-  if (!hovered.size) addEventListener('mousemove', look_again);
+  if (!hovered.size) addEventListener('mousemove', follow_pointer);
   hovered.add(instance);
   instance.state('is_hovered', true);
 }
 
 function leave(instance: WebElementInstance): void {
   hovered.delete(instance);
-  if (!hovered.size) removeEventListener('mousemove', look_again);
+  if (!hovered.size) removeEventListener('mousemove', follow_pointer);
   if (!instance.is_destroyed()) instance.state('is_hovered', false);
 }
 
@@ -93,7 +103,11 @@ function leave(instance: WebElementInstance): void {
 export function setup_hover(instance: WebElementInstance): boolean {
   const node = instance.drawn_node;
   if (!node || is_on_mobile_or_tablet()) return false;
-  node.on('mouseenter', () => enter(instance)).on('mouseleave', () => leave(instance));
+  node.on('mouseenter', ({ clientX = -1, clientY = -1 }) => {
+    place = { clientX, clientY };
+    enter(instance);
+  });
+  node.on('mouseleave', () => leave(instance));
   instance.on_destroy(() => leave(instance));
   const is_hovered = !!node[0]?.matches(':hover');
   if (is_hovered) queueMicrotask(() => enter(instance));

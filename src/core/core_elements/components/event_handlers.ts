@@ -2,12 +2,15 @@ import { createEffect, onCleanup } from 'solid-js';
 import { CLICKABLE_ELEMENT } from '@/constants/runmode';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import { on_property_change } from '@/lang/evaluation/element_eval';
 import { debounce } from '@/web/debounce';
 import { write_markup } from '@/web/elements/author_markup';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { run_element_workflow_if_debugger_allow } from '../core_elements_utilities/element_workflows';
 import { begin_typing } from '../shared/inputs/states';
 import { tell_all_typed, typing } from '../shared/inputs/typing';
+import { only_shows } from '../shared/pressable';
 import { createWatcher } from './autorun_hooks';
 
 /*
@@ -26,13 +29,48 @@ export function defaultEventHandlers(node: HTMLElement, get: Getter<ElementInsta
   if (!instance.run_mode()) return;
   if (!element.get_related_workflows('ButtonClicked').to_array().length) return;
   const { change_cursor_style_if_clickable, specific_click_handler } = element.E;
-  if (change_cursor_style_if_clickable) node.classList.add(CLICKABLE_ELEMENT);
+  if (change_cursor_style_if_clickable) {
+    node.classList.add(CLICKABLE_ELEMENT);
+    // Of a list its cells are pressed, but for those of older pages.
+    const is_list = element.draws_own_children();
+    if (!is_list || !element.is_responsive_v1()) press_by_keys(node, instance, element);
+  }
   node.addEventListener('focus', () => node.classList.add(OUTLINE));
   node.addEventListener('blur', () => node.classList.remove(OUTLINE));
   if (specific_click_handler) return;
   node.addEventListener('click', (event) => {
     node.classList.remove(OUTLINE);
     run_element_workflow_if_debugger_allow(instance, 'ButtonClicked', event);
+  });
+}
+
+/** These the browser lets people reach and press. */
+const CONTROLS = 'a, button, input, select, textarea';
+
+/**
+ * Lets people reach the node by the Tab key, and press it by others. To screen readers it is a button,
+ * unless it holds other controls: they would be silent.
+ */
+export function press_by_keys(
+  node: HTMLElement,
+  instance: ElementInstance,
+  element: GenericElement,
+): void {
+  if (node.matches(CONTROLS)) return;
+  const is_list = instance.element.draws_own_children();
+  if (!is_list && only_shows(element)) node.setAttribute('role', 'button');
+  on_property_change(instance, 'button_disabled', (is_disabled) => {
+    // On older pages the keyboard follows an order of its own.
+    node.tabIndex = is_disabled ? -1 : (instance.state('tab_index') ?? 0);
+    if (is_disabled) node.setAttribute('aria-disabled', 'true');
+    else node.removeAttribute('aria-disabled');
+  });
+  node.addEventListener('keydown', (event) => {
+    const { key, target, repeat, isComposing } = event;
+    if (target !== node || repeat || isComposing || (key !== 'Enter' && key !== ' ')) return;
+    // Else the page would scroll.
+    event.preventDefault();
+    node.click();
   });
 }
 

@@ -10,6 +10,7 @@ import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { make_cell } from '../../shared/cells';
 import { empty, ItemCells, key_in } from '../../shared/item_cells';
 import { key_of } from '../../shared/lists';
+import { press_by_keys } from '../event_handlers';
 
 /** A cell that its component draws, and whose clicks are those on what it repeats. */
 export function make_drawn_cell(
@@ -32,7 +33,10 @@ function answer_clicks(cell: WebElementInstance, repeated: WebElementInstance): 
   if (!repeated.run_mode() || !(workflows.length || workflow_debugger)) return;
   WaitFor(cell.get_skeleton_ready_key(), () => {
     const node = cell.drawn_node?.[0];
-    if (workflows.length) node?.classList.add(CLICKABLE_ELEMENT);
+    if (node && workflows.length) {
+      node.classList.add(CLICKABLE_ELEMENT);
+      press_by_keys(node, cell, repeated.element);
+    }
     node?.addEventListener('click', (event) => {
       if (workflow_debugger?.elementClicked?.(repeated, repeated.get_partial())) return;
       run_element_workflow(cell, 'ButtonClicked', event, workflows);

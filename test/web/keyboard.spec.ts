@@ -1,0 +1,92 @@
+/** Web pages without a mouse. */
+import type { Page } from '@playwright/test';
+import { flowing } from '../../example/app/older_layout.ts';
+import { type Action, on_tap, value } from '../../example/app/stored_forms.ts';
+import { expect, test } from '../fixtures.ts';
+import { boxes, older_page } from '../older_pages.ts';
+import { element, group, open_page, web_page } from '../views.ts';
+
+const fits = { fit_height: true, min_height_css: '0px' };
+const text = (id: string, properties = {}) =>
+  element('Text', id, { text: id, ...fits, ...properties });
+const toggle = (element_id: string): Action => ['ToggleElement', { element_id }];
+const hidden = { is_visible: false, collapse_when_hidden: true };
+
+/** The id of the element that has the focus. */
+const focused = (page: Page) =>
+  page.evaluate('document.activeElement.kestro_data?.kestro_instance.element_id()');
+async function tab_through(page: Page, count: number): Promise<unknown[]> {
+  const reached = [];
+  for (let step = 0; step < count; step++) {
+    await page.keyboard.press('Tab');
+    reached.push(await focused(page));
+  }
+  return reached;
+}
+
+for (const kestro_version of [20, 30]) {
+  test(`whatever can be clicked is reached and pressed by keys (${kestro_version})`, async ({
+    page,
+    server,
+  }) => {
+    const choices = element(
+      'RepeatingGroup',
+      'choices',
+      {
+        ...{ group_type: 'text', container_layout: 'column', ...fits, order: 4 },
+        ...{ fixed_rows: false, fixed_columns: false, cell_min_height_css: '20px' },
+        data_source: value(
+          'ArbitraryText',
+          { arbitrary_text: 'one,two' },
+          { name: 'split_by', properties: { separator: ',' } },
+        ),
+      },
+      { elements: [text('choice', { text: value('ElementParent') })] },
+    );
+    const elements = [
+      text('words', { order: 0 }),
+      group('card', 30, { order: 1 }, { elements: [text('in_card')] }),
+      group('form', 60, { order: 2 }, { elements: [element('Button', 'button', { text: 'Go' })] }),
+      text('off', { order: 3, button_disabled: true }),
+      choices,
+      text('told', { order: 5, ...hidden }),
+    ];
+    const workflows = ['words', 'card', 'form', 'off', 'choices'].map((id) =>
+      on_tap(id, toggle('told')),
+    );
+    await open_page(page, server, {
+      settings: { kestro_version },
+      pages: [web_page('index', {}, { elements, workflows })],
+    });
+    await expect(page.getByRole('button')).toHaveText([
+      'words',
+      'in_card',
+      'Go',
+      'off',
+      'one',
+      'two',
+    ]);
+    const cell = expect.stringMatching(/^choices/);
+    expect(await tab_through(page, 6)).toEqual(['words', 'card', 'form', 'button', cell, cell]);
+    const told = page.locator('.kestro-element', { hasText: /^told$/ });
+    await expect(told).toBeHidden();
+    await page.keyboard.press('Enter');
+    await expect(told).toBeVisible();
+    await page.getByRole('button', { name: 'words' }).press(' ');
+    await expect(told).toBeHidden();
+  });
+}
+
+test('a box of an older page is pressed by keys, too', async ({ page, server }) => {
+  const elements = boxes({ one: [0, 0, 100, 40], two: [0, 50, 100, 40] });
+
+  const data = flowing(300, elements, [[['one', 'two']]]);
+  const workflows = [on_tap('one', toggle('two'))];
+  await open_page(page, server, {
+    pages: [older_page({ width: 300 }, elements, data, { workflows })],
+  });
+  await expect(page.locator('.Group:visible')).toHaveCount(2);
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('.Group:visible')).toHaveCount(1);
+});
