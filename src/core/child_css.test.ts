@@ -21,6 +21,16 @@ test.each<[string, Css, Css]>([
     { width: 'calc(100% - 12px)', 'flex-grow': 1, height: '30px' },
   ],
   [
+    'a column, where it is a group',
+    flex_element_properties('column')({ ...sizes, is_group: true }),
+    { 'min-height': '30px', 'flex-grow': 1, 'flex-shrink': 0, height: 'auto' },
+  ],
+  [
+    'a column, where it is a group that scrolls',
+    flex_element_properties('column')({ ...sizes, is_group: true, scrolls: true }),
+    { height: '30px' },
+  ],
+  [
     'a column, with one size and a fixed ratio',
     flex_element_properties('column')({
       ...one_size,

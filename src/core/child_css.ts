@@ -7,6 +7,10 @@ export interface ChildLayoutRecord {
   fit_width?: boolean;
   fit_height?: boolean;
   has_fixed_aspect_ratio?: boolean;
+  /** A group, which is as high as what stands in it, as far as it may. */
+  is_group?: boolean;
+  /** What has no room in it is scrolled to. */
+  scrolls?: boolean;
   margin_left?: number | null;
   margin_right?: number | null;
   margin_top?: number | null;
@@ -60,6 +64,13 @@ const is_one_height = ({ min_height, max_height }: ChildLayoutRecord) => min_hei
 const follows_content = ({ fit_height, has_fixed_aspect_ratio }: ChildLayoutRecord) =>
   !!(fit_height || has_fixed_aspect_ratio);
 
+/** One that scrolls and could grow forever would never scroll. */
+const grows = (child: ChildLayoutRecord) =>
+  !!child.is_group &&
+  !follows_content(child) &&
+  !is_one_height(child) &&
+  !(child.scrolls && !child.max_height);
+
 const limits = (child: ChildLayoutRecord): Css => ({
   'min-width': child.min_width,
   'max-width': child.max_width ?? '',
@@ -98,9 +109,14 @@ const in_column: ChildCss = (child) => ({
   ...flex(child),
   width: width_in_column(child),
   'flex-grow': follows_content(child) ? 0 : 1,
-  ...(follows_content(child) && { 'flex-shrink': 0 }),
-  height: follows_content(child) ? 'max-content' : child.min_height,
+  ...((follows_content(child) || (grows(child) && !child.scrolls)) && { 'flex-shrink': 0 }),
+  height: height_in_column(child),
 });
+
+function height_in_column(child: ChildLayoutRecord) {
+  if (follows_content(child)) return 'max-content';
+  return grows(child) ? 'auto' : child.min_height;
+}
 
 function width_in_column(child: ChildLayoutRecord) {
   if (is_one_width(child)) return child.min_width;

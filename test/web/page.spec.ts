@@ -113,6 +113,43 @@ test('each layout places its children', async ({ page, server }) => {
   ]);
 });
 
+for (const kestro_version of [20, 30]) {
+  test(`a group grows with what it holds as far as it may, and then pushes nothing on: version ${kestro_version}`, async ({
+    page,
+    server,
+  }) => {
+    const text = 'Many words that need several lines. '.repeat(20);
+    const growing = { single_height: false, min_height_css: '30px' };
+    const box = (id: string, max_height_css: string | null, order: number) =>
+      group(
+        id,
+        30,
+        { ...growing, max_height_css, order },
+        { elements: [element('Text', `${id}_text`, { text, fit_height: true })] },
+      );
+    const elements = [
+      box('free', null, 0),
+      box('limited', '60px', 1),
+      element('Text', 'end', { text: 'the end', order: 2, fit_height: true }),
+    ];
+    await open_page(page, server, {
+      pages: [web_page('index', {}, { elements })],
+      settings: { kestro_version },
+    });
+    // What is left of a window would be shared out.
+    await page.setViewportSize({ width: 390, height: 200 });
+    const [, free, limited] = await page
+      .locator('.Group')
+      .or(page.locator('.main-page'))
+      .evaluateAll((nodes) => nodes.map((node) => node.getBoundingClientRect().toJSON()));
+    const words = await page.locator('.Text').first().boundingBox();
+    expect(words?.height).toBeGreaterThan(100);
+    expect(free.height).toBe(words?.height);
+    expect(limited).toMatchObject({ top: free.bottom, height: 60 });
+    expect((await page.getByText('the end').boundingBox())?.y).toBe(limited.bottom);
+  });
+}
+
 test('an element that fails is left out and told of, and the others stand', async ({
   page,
   server,

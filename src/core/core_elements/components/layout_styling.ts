@@ -25,12 +25,19 @@ export function layoutStyling(instance: ElementInstance): Css {
     fit_width: sizes.is_fitting_width(instance),
     fit_height: sizes.is_fitting_height(instance),
     has_fixed_aspect_ratio: instance.element.has_fixed_aspect_ratio(),
+    is_group: is_group(instance),
+    scrolls: !!instance.get_static_property('overflow_scroll'),
     ...read(instance, margins),
     ...read(instance, entry.element_properties),
   };
   const style = entry.css_func(child);
   return instance.element.uses_css_responsive() ? style : with_older_sizes(instance, style);
 }
+
+/** Lists scroll instead, and tables have sizes of their own. */
+const is_group = ({ element }: ElementInstance): boolean =>
+  !element.draws_own_children() &&
+  ['row', 'column', 'relative'].includes(element.container_layout() ?? '');
 
 function designed_size({ element }: ElementInstance): ChildLayoutRecord {
   const width = `${element.get_width()}px`;
