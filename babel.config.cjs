@@ -1,38 +1,61 @@
 /**
- * In the built app a module runs when something of it is first used. `import x from` and `import * as
- * x from` would run it at once, so they become a `require`, which Metro puts where `x` is used. This
- * reads the project's own modules, which have a real default export each, and the libraries below.
+ * In the built app a module runs when something of it is first used, and whoever has asked for it keeps
+ * it. `import` would run it at once, and Metro's own form of this asks the table of modules at each use:
+ * an engine without a just-in-time compiler feels that. So each use of an imported name becomes
+ * `(kept || (kept = require (source))).name`.
  */
-const run_late = ({ template }) => {
-  const whole = template.statement('const LOCAL = require(SOURCE);');
-  const default_export = template.statement('const { default: LOCAL } = require(SOURCE);');
+const run_late = ({ template, types: t }) => {
+  const keep = template.expression('KEPT || (KEPT = require(SOURCE))');
   /** Each is its own default export. */
   const libraries = ['fast-deep-equal', 'moment-timezone', 'ngeohash', 'seedrandom'];
   const is_own_module = (source) => /^(?:\.|@\/)(?!.*\.(?!tsx?$)\w+$)/.test(source);
 
+  /** What a name stands for, given its module. */
+  const member = (module, { type, imported }, is_library) => {
+    if (type === 'ImportNamespaceSpecifier') return module;
+    if (type === 'ImportDefaultSpecifier' && is_library) return module;
+    return t.memberExpression(module, imported ?? t.identifier('default'));
+  };
+  const is_called = ({ parent, key }) =>
+    (key === 'callee' && t.isCallExpression(parent)) || key === 'tag';
+
   return {
     visitor: {
-      Program(program, { filename }) {
-        if (filename.includes('node_modules')) return;
-        for (const path of program.get('body')) {
-          if (!path.isImportDeclaration() || path.node.importKind === 'type') continue;
-          const { source, specifiers } = path.node;
-          const named = specifiers.filter(({ type }) => type === 'ImportSpecifier');
-          const is_library = libraries.includes(source.value);
-          if (!is_library && !is_own_module(source.value)) continue;
-          if (named.length === specifiers.length) continue;
-          const requires = specifiers
-            .filter((specifier) => !named.includes(specifier))
-            .map(({ type, local }) => {
-              const make =
-                type === 'ImportDefaultSpecifier' && !is_library ? default_export : whole;
-              return make({ LOCAL: local.name, SOURCE: { ...source } });
-            });
-          path.insertAfter(requires);
-          path.node.specifiers = named;
-          if (!named.length) path.remove();
-        }
-        program.scope.crawl();
+      Program: {
+        // Types are gone by then, and elements have become calls.
+        exit(program, { filename }) {
+          if (filename.includes('node_modules')) return;
+          program.scope.crawl();
+          for (const path of program.get('body')) {
+            if (!path.isImportDeclaration() || path.node.importKind === 'type') continue;
+            const { source, specifiers } = path.node;
+            const is_library = libraries.includes(source.value);
+            if (!specifiers.length || !(is_library || is_own_module(source.value))) continue;
+            const kept = program.scope.generateUidIdentifier(source.value);
+            const uses = (specifier) =>
+              program.scope.getBinding(specifier.local.name).referencePaths;
+            const is_handed_on = (specifier) =>
+              uses(specifier).some(({ parentPath }) => parentPath.isExportSpecifier());
+            for (const specifier of specifiers) {
+              if (is_handed_on(specifier)) continue;
+              for (const use of uses(specifier)) {
+                const module = keep({ KEPT: t.cloneNode(kept), SOURCE: t.cloneNode(source) });
+                const value = member(module, specifier, is_library);
+                if (use.parentPath.isObjectProperty()) use.parent.shorthand = false;
+                // A function is called without its module as `this`.
+                use.replaceWith(
+                  is_called(use) && value !== module
+                    ? t.sequenceExpression([t.numericLiteral(0), value])
+                    : value,
+                );
+              }
+            }
+            path.insertAfter(t.variableDeclaration('var', [t.variableDeclarator(kept)]));
+            path.node.specifiers = specifiers.filter(is_handed_on);
+            if (!path.node.specifiers.length) path.remove();
+          }
+          program.scope.crawl();
+        },
       },
     },
   };
