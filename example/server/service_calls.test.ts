@@ -40,6 +40,7 @@ initialize();
 const seen: string[] = [];
 const answer: RequestListener = async (request, reply) => {
   const { method, url = '', headers, socket } = request;
+  if (url === '/closed') return void reply.end(JSON.stringify({ no: headers['x-key'] }));
   const body = await text(request);
   seen.push([method, url, headers.authorization, body].filter(Boolean).join(' '));
   const to = new URL(url, 'http://a').searchParams.get('to');
@@ -136,6 +137,21 @@ test('a call reads the address of its page', async () => {
   const shown = show({}, call, { params_town: town });
   await expect.poll(() => shown).toEqual(['done']);
   expect(seen[0]).toBe('GET /?town=Oslo');
+});
+
+test('a phone reads what the service has said, without the keys that it quotes', async () => {
+  const headers = { 0: { key: 'x-key', value: 'key-of-the-shop', private: true } };
+  for (const wrap_error of [false, true]) {
+    const url = `http://${shop}/closed`;
+    show({}, { method: 'get', url, data_type: 'image', no_types: true, headers, wrap_error });
+    await expect.poll(() => sent).toMatchObject({ call_name: `shop.order_${calls - 1}` });
+    const reply = await fetch(`${server.url}/apiservice/doapicallfromserver`, {
+      ...{ method: 'POST', body: JSON.stringify(sent) },
+    });
+    const told = await reply.text();
+    expect(told).toContain('There was an issue getting the file');
+    expect(told).not.toContain('key-of');
+  }
 });
 
 test('a file is sent in the name of the user who has signed in at the service', async () => {

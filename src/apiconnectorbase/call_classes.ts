@@ -1,6 +1,7 @@
 import { IGNORE_FIELD } from '@/constants/apiconnectorbase';
 import { TEXT_STREAM_KTYPE } from '@/constants/streams';
 import { ExternalCall } from '@/external/ExternalCall';
+import { hide_secrets, SHORTEST_KEY } from '@/external/hide_secrets';
 import { getPlainStreamDef } from '@/external/streams/stream_defs';
 import type { ApiCallDefinition } from '@/lang/contracts/api_definition';
 import type { Authenticator, CallReply, CallRequest } from '@/lang/contracts/service';
@@ -101,6 +102,7 @@ function make_class(
         ...{ data_type, passed_url, api_human, name, get_headers, wrap_error },
         is_stream: this.is_stream,
         returned_an_error: result?.body?.returned_an_error,
+        quote: (text) => hide_secrets(text, this, SHORTEST_KEY),
       });
     }
   };

@@ -17,6 +17,8 @@ interface Information
   passed_url?: string;
   is_stream?: boolean;
   returned_an_error?: boolean;
+  /** What the service has said, as others may read it. */
+  quote?: (text: string) => string;
 }
 
 interface Asked {
@@ -34,6 +36,8 @@ interface Given {
 }
 
 type Read = (asked: Asked) => Given;
+
+const as_it_is = (text: string) => text;
 
 const as_text: Read = ({ reply }) => ({ value: text_of(reply.body ?? '') });
 
@@ -65,6 +69,7 @@ export default function post_processing(
 
 function wrap(asked: Asked, read: Read): AuthorValue {
   const { call, initialize } = asked;
+  const { quote = as_it_is } = call;
   const { value, refusal } = read(asked);
   if (refusal && !call.wrap_error) {
     throw new OwnerError(refusal.message, { display: refusal.display });
@@ -79,14 +84,14 @@ function wrap(asked: Asked, read: Read): AuthorValue {
   if (!has_headers && !call.wrap_error) return value;
 
   const returned_an_error = !!refusal || !!call.returned_an_error;
-  const error = {
+  const error = () => ({
     status_code: reply.statusCode,
     status_message: reply.statusMessage,
-    body: text_of(reply.body ?? ''),
-  };
+    body: quote(text_of(reply.body ?? '')),
+  });
   return {
     body: value,
-    ...(call.wrap_error && (initialize || returned_an_error) && { error }),
+    ...(call.wrap_error && (initialize || returned_an_error) && { error: error() }),
     ...(call.wrap_error && { returned_an_error }),
     ...(has_headers && { headers: reply.headers }),
   };
@@ -118,8 +123,9 @@ function read_json({ reply, call, initialize }: Asked): Given {
 /** A service that has no file for the app tells so in JSON. */
 function read_file({ properties, reply, request, call, initialize }: Asked): Given {
   const text = text_of(reply.body ?? '');
+  const { quote = as_it_is } = call;
   if (is_json(text)) {
-    const display = `There was an issue getting the file for the call ${call.api_human} - ${call.name}. See the response ${text}`;
+    const display = `There was an issue getting the file for the call ${call.api_human} - ${call.name}. See the response ${quote(text)}`;
     const status_message = 'Issue Getting File For Call';
     return { refusal: { message: 'Issue getting file for call', status_message, display } };
   }

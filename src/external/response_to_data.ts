@@ -5,6 +5,7 @@ import { is_retryable } from '@/shared/is_retryable';
 import { type KestroError, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { is_plain_record } from '@/u/shared/k_object';
 import type { ExternalService } from './ExternalService';
+import { hide_secrets, SHORTEST_KEY } from './hide_secrets';
 
 interface Asked {
   request: CallRequest;
@@ -63,12 +64,12 @@ function read_refusal(service: ExternalService, { request, reply, call, wraps_er
     return {
       status_code: statusCode,
       status_message: statusMessage,
-      body: body ? text_of(body) : null,
+      body: body ? hide_secrets(text_of(body), call, SHORTEST_KEY) : null,
     };
   }
   const display = service.get_error_message?.(reply, call as Call);
   if (display) throw new OwnerError('Received error from api', { display, statusCode });
-  if (!service.errors_on_200) throw unexplained(service, request, reply);
+  if (!service.errors_on_200) throw unexplained(service, request, reply, call);
   return undefined;
 }
 
@@ -77,20 +78,22 @@ function unexplained(
   service: ExternalService,
   { path, method }: CallRequest,
   reply: CallReply,
+  call?: Call,
 ): KestroError {
-  const { statusCode, body } = reply;
+  const { statusCode } = reply;
+  const body = hide_secrets(text_of(reply.body), call);
   if (service.not_production_critical && is_retryable(null, reply)) {
-    const reason = `${statusCode}: ${text_of(body)}`;
+    const reason = `${statusCode}: ${body}`;
     return not_critical_retry_failure(name_of(service), reason).extend({ statusCode });
   }
   return new UnexpectedError(`Error connecting to ${name_of(service)} (${statusCode})`, {
-    body: text_of(body).slice(0, QUOTED),
+    body: body.slice(0, QUOTED),
     ...{ path, method, statusCode },
   });
 }
 
-function unreadable(service: ExternalService, { reply, wraps_errors }: Asked): AuthorValue {
-  const body = JSON.stringify(text_of(reply.body)).slice(0, QUOTED);
+function unreadable(service: ExternalService, { reply, call, wraps_errors }: Asked): AuthorValue {
+  const body = JSON.stringify(hide_secrets(text_of(reply.body), call)).slice(0, QUOTED);
   const display = `Error parsing data from ${name_of(service)}: ${body}`;
   const text = 'Error parsing response data';
   if (!wraps_errors) throw new OwnerError(text, { display, statusCode: 500 });

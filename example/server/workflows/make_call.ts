@@ -10,18 +10,16 @@ export function make_call(
   asked: AskedCall,
   stream: CallStream = () => {},
 ): PromiseClass<CallOutcome> {
-  hide_keys(call.service, call);
+  hide_keys(call.service);
   return call.is_stream ? call.handle_fetch_stream(asked, stream) : call._execute_async(asked);
 }
 
 /** A service may quote the key that it refuses: neither logs nor phones are told. */
-export function hide_keys(service: AuthorValue, call?: AuthorValue): void {
+export function hide_keys(service: AuthorValue): void {
   const lib = or_throw();
   lib.bad_values_in_logs ??= [];
-  const secret = Object.entries<AuthorValue>(service.get_keys())
-    .filter(([, { type }]) => type !== 'client_safe')
-    .map(([name]) => service.get_key(name, undefined, true));
-  for (const key of [...secret, ...(call?.get_values_to_sanitize?.() ?? [])]) {
+  for (const [name, { type }] of Object.entries<AuthorValue>(service.get_keys())) {
+    const key = type === 'client_safe' ? null : service.get_key(name, undefined, true);
     if (typeof key !== 'string' || !key || lib.bad_values_in_logs.includes(key)) continue;
     lib.bad_values_in_logs.push(key);
   }
