@@ -79,7 +79,7 @@ const server = createServer(async (request, response) => {
     if (path === '/report') receive(JSON.parse(Buffer.concat(chunks).toString()));
     return;
   }
-  const file = await page('localhost', path);
+  const file = await page(new Request(`http://localhost${path}`), path);
   response.writeHead(file?.status ?? 404, Object.fromEntries(file?.headers ?? []));
   if (path !== '/') {
     response.end(file && Buffer.from(await file.arrayBuffer()));

@@ -267,7 +267,7 @@ async function answer(routes: Routes, request: Request, pathname: string): Promi
     }
   }
   return (
-    (request.method === 'GET' && (await page(new URL(request.url).hostname, pathname))) ||
+    (request.method === 'GET' && (await page(request, pathname))) ||
     Response.json({ message: `Nothing answers ${key}` }, { status: 404 })
   );
 }
