@@ -17,6 +17,8 @@ interface Chosen {
 
 export interface Picker {
   $root: JQuery;
+  /** Its field. */
+  $node: JQuery;
   get(item: 'select'): Chosen | null;
   /** Muted, it tells nobody. */
   set(items: object, options: { muted: boolean }): Picker;
@@ -58,4 +60,13 @@ export function make_picker(
 ): Picker {
   const common = { container: document.body, updateInput: false };
   return ($(field) as PickerField)[kind]({ ...common, ...settings })[kind]('picker');
+}
+
+/** Gives the node the focus. Of a field with a picker that stays shut. */
+export function focus_shut(node: HTMLElement): void {
+  const keep_shut = (event: Event) => event.stopImmediatePropagation();
+  const has_picker = node.matches('.picker__input');
+  if (has_picker) document.addEventListener('focus', keep_shut, true);
+  node.focus({ preventScroll: true });
+  document.removeEventListener('focus', keep_shut, true);
 }

@@ -1,4 +1,5 @@
 import $ from 'jquery';
+import { is_composing } from '@/u/client/dom';
 import { LUID } from '@/u/shared/ids';
 import { follow_element } from './floating_list';
 import type { WebElementInstance } from './instance/WebElementInstance';
@@ -107,7 +108,7 @@ export class SuggestionMenu {
   }
 
   private press(event: KeyboardEvent): void {
-    if (!this.is_open) return;
+    if (!this.is_open || is_composing(event)) return;
     const { key } = event;
     const { value, selectionStart } = this.field;
     if (key === 'ArrowDown' || key === 'ArrowUp') {

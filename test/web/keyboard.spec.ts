@@ -90,3 +90,96 @@ test('a box of an older page is pressed by keys, too', async ({ page, server }) 
   await page.keyboard.press('Enter');
   await expect(page.locator('.Group:visible')).toHaveCount(1);
 });
+
+const form = (...elements: ReturnType<typeof element>[]) =>
+  element('Popup', 'form', { container_layout: 'column' }, { elements });
+const field = (id: string, properties = {}) =>
+  element('Input', id, { min_height_css: '30px', ...properties });
+
+for (const kestro_version of [20, 30]) {
+  test(`the keyboard goes into a popup, stays there, and returns (${kestro_version})`, async ({
+    page,
+    server,
+  }) => {
+    const elements = [
+      field('before', { order: 0 }),
+      element('Button', 'opens', { text: 'Open', order: 1 }),
+      field('after', { order: 2 }),
+      form(field('name', { order: 0 }), element('Button', 'done', { text: 'Done', order: 1 })),
+    ];
+    const workflows = [
+      on_tap('opens', ['ShowElement', { element_id: 'form' }]),
+      on_tap('done', ['HideElement', { element_id: 'form' }]),
+    ];
+    const pages = [web_page('index', {}, { elements, workflows })];
+    await open_page(page, server, { pages, settings: { kestro_version } });
+    const opens = page.getByRole('button', { name: 'Open' });
+    await opens.press('Enter');
+    await expect(page.getByRole('dialog')).toBeVisible();
+    expect(new Set(await tab_through(page, 7))).toEqual(new Set(['name', 'done', undefined]));
+    await page.getByRole('button', { name: 'Done' }).press('Enter');
+    await expect(opens).toBeFocused();
+    await page.keyboard.press('Enter');
+    await expect.poll(() => focused(page)).toBe('form');
+    await page.keyboard.press('Escape');
+    await expect(opens).toBeFocused();
+    expect(await tab_through(page, 1)).toEqual(['after']);
+  });
+}
+
+test('whoever chooses a date by keys goes on in the form', async ({ page, server }) => {
+  const elements = [
+    field('before', { order: 0 }),
+    element('DateInput', 'date', { order: 1, min_height_css: '30px' }),
+    field('after', { order: 2 }),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  const calendar = page.locator('.picker--opened');
+  const date = page.locator('.date_picker_element input');
+  await expect(date).toHaveClass(/picker__input/);
+  await page.locator('input.before').focus();
+  await page.keyboard.press('Tab');
+  await expect(calendar).toBeVisible();
+  await expect(page.locator('.picker__holder')).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(calendar).toHaveCount(0);
+  await expect(date).toBeFocused();
+  await page.keyboard.press('ArrowDown');
+  await expect(page.locator('.picker__holder')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(date).toHaveValue(/\d/);
+  await expect(calendar).toHaveCount(0);
+  await page.keyboard.press('Tab');
+  expect(await focused(page)).toBe('after');
+});
+
+test('the keys that end a word in Japanese send no form and close no popup', async ({
+  page,
+  server,
+}) => {
+  const elements = [
+    element('Button', 'opens', { text: 'Open', order: 1 }),
+    form(field('name', { order: 0 }), group('sends', 30, { order: 1 })),
+    group('told', 10, { group_type: 'text', order: 2 }),
+  ];
+  const name = value('GetElement', { element_id: 'name' }, { name: 'get_data' });
+  const workflows = [
+    on_tap('opens', ['ShowElement', { element_id: 'form' }]),
+    on_tap(
+      'sends',
+      ['DisplayGroupData', { element_id: 'told', data_source: name }],
+      ['HideElement', { element_id: 'form' }],
+    ),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  await page.getByRole('button', { name: 'Open' }).click();
+  const input = page.locator('input.name');
+  await input.fill('東京');
+  for (const key of ['Enter', 'Escape']) {
+    await input.dispatchEvent('keydown', { key, isComposing: true });
+  }
+  await page.waitForTimeout(500);
+  await expect(input).toBeFocused();
+  await input.press('Enter');
+  await expect(input).toBeHidden();
+});

@@ -19,3 +19,7 @@ export function did_event_pass_through(event: Event, class_name: string): boolea
   }
   return false;
 }
+
+/** Whether the key belongs to a word that is still being composed, as in Japanese. Safari ends it first. */
+export const is_composing = ({ isComposing, keyCode }: KeyboardEvent): boolean =>
+  isComposing || keyCode === 229;

@@ -13,6 +13,18 @@ export function link_node(instance: WebElementInstance): void {
   if (node) node.kestro_data = { kestro_instance: instance };
 }
 
+export const instance_at = (node: Element): WebElementInstance | undefined =>
+  (node as ElementNode).kestro_data?.kestro_instance;
+
+/** The innermost element that the node belongs to. */
+export function nearest_instance(node: Element): WebElementInstance | undefined {
+  for (let at: Element | null = node; at; at = at.parentElement) {
+    const instance = instance_at(at);
+    if (instance) return instance;
+  }
+  return undefined;
+}
+
 export function setup_canvas_hooks(instance: WebElementInstance): void {
   link_node(instance);
   const workflow_debugger = or_throw().workflow.debugger;

@@ -4,6 +4,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { on_property_change } from '@/lang/evaluation/element_eval';
+import { is_composing } from '@/u/client/dom';
 import { debounce } from '@/web/debounce';
 import { write_markup } from '@/web/elements/author_markup';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
@@ -66,8 +67,8 @@ export function press_by_keys(
     else node.removeAttribute('aria-disabled');
   });
   node.addEventListener('keydown', (event) => {
-    const { key, target, repeat, isComposing } = event;
-    if (target !== node || repeat || isComposing || (key !== 'Enter' && key !== ' ')) return;
+    const { key, target, repeat } = event;
+    if (target !== node || repeat || (key !== 'Enter' && key !== ' ')) return;
     // Else the page would scroll.
     event.preventDefault();
     node.click();
@@ -87,7 +88,7 @@ export function enterHandler(
     const found = button();
     if (!found) return;
     const press = (event: KeyboardEvent) => {
-      if (event.key !== 'Enter' || event.shiftKey) return;
+      if (event.key !== 'Enter' || event.shiftKey || is_composing(event)) return;
       const [, needs_modifier] = get();
       if (needs_modifier && !(event.metaKey || event.ctrlKey)) return;
       const node = found.drawn_node;
@@ -158,11 +159,12 @@ export function inputChangeKeyupHandlers(
     timer = instance.setTimeout(tell_change, wait());
   };
   for (const event of ['input', 'paste']) field.addEventListener(event, type);
-  field.addEventListener('keydown', (event) => {
-    const { key, ctrlKey, metaKey } = event as KeyboardEvent;
+  field.addEventListener('keydown', (given) => {
+    const event = given as KeyboardEvent;
+    const { key, ctrlKey, metaKey } = event;
     // What a shortcut writes comes as input.
     if (WRITES.test(key) && !ctrlKey && !metaKey) type();
-    else if (key === 'Enter' && !is_multi_line(field)) field.blur();
+    else if (key === 'Enter' && !is_multi_line(field) && !is_composing(event)) field.blur();
   });
   field.addEventListener('focus', () => instance.state('is_focused', true));
   field.addEventListener('change', () => {

@@ -8,6 +8,7 @@ import * as ktypes from '@/lang/ktypes';
 import { is_rtl } from '@/languages';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
+import { is_composing } from '@/u/client/dom';
 import { run_once, Watcher } from '@/u/shared/async/autorun';
 import {
   assign_enter_handler_in_input,
@@ -114,8 +115,8 @@ function run(
 
   register_focus(instance, $(field));
   field.addEventListener('blur', leave.soon);
-  field.addEventListener('keydown', ({ key }) => {
-    if (key === 'Enter') field.blur();
+  field.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter' && !is_composing(event)) field.blur();
   });
   on_property_change(instance, 'not_submit_on_enter', (needs_modifier) =>
     assign_enter_handler_in_input(instance, !!needs_modifier, field),

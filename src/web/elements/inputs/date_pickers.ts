@@ -10,7 +10,7 @@ import * as k_object from '@/u/shared/k_object';
 import { follow_element } from '@/web/floating_list';
 import { follow_value } from '@/web/inputs';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { type Day, type Hour, make_picker, type Picker } from '@/web/pickers';
+import { type Day, focus_shut, type Hour, make_picker, type Picker } from '@/web/pickers';
 
 /** Seconds that the element's zone may take to load. */
 const TIMEOUT = 30;
@@ -49,13 +49,15 @@ export function run_pickers(instance: WebElementInstance, date: JQuery, time?: J
     root.style.fontFamily = getComputedStyle(date[0] as HTMLElement).fontFamily;
     stop_following = follow_element(instance, root);
   }
-  const close = () => {
+  function close(this: Picker): void {
     stop_following();
-    (document.activeElement as HTMLElement | null)?.blur();
+    const { activeElement } = document;
+    // Whoever was in the picker goes on from its field.
+    if (this.$root[0]?.contains(activeElement)) focus_shut(this.$node[0] as HTMLElement);
     instance.state('is_focused', false);
     if (has_chosen) submit();
     has_chosen = false;
-  };
+  }
 
   /** Nothing is sent of a day without its hour. */
   const submit = () =>
@@ -160,7 +162,8 @@ export function run_pickers(instance: WebElementInstance, date: JQuery, time?: J
   });
   instance.on_message('reset_input', (is_for_another) => {
     has_chosen = false;
-    if (is_for_another) for (const picker of pickers) picker.close();
+    if (!is_for_another) return;
+    for (const { $node } of pickers.map((picker) => picker.close())) $node.trigger('blur');
   });
 }
 

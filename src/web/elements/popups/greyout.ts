@@ -60,6 +60,9 @@ const OTHER_LAYERS = '.element.Popup, .element.CustomElement.non-draggable, .ele
 const shown_in = (child: Element): Element[] =>
   child.classList.contains(BODY_PORTAL) ? [...child.children] : [child];
 
+/** The page, and what lies above it. */
+export const standing_in_body = (): Element[] => [...document.body.children].flatMap(shown_in);
+
 function behind_running(popup: Element): Element[] {
   return [...document.body.children]
     .filter((child) => !child.contains(popup))

@@ -1,6 +1,8 @@
+import { is_composing } from '@/u/client/dom';
 import { perform_animate_in, perform_animate_out, stop_effect } from '@/web/effects';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { VelocityOptions } from '@/web/velocity';
+import { enter, give_focus_back, take_focus } from './focus';
 import {
   apply_blur_effect_to_greyout,
   blurs,
@@ -66,7 +68,11 @@ export function reveal(
   else perform_animate_in(instance, { animation: 'transition.fadeIn' }, FADE);
   instance._set_immediate(() => resize_popup_if_legacy(instance));
   fade_greyout_in(instance);
-  instance.setTimeout(() => focus_first_input(instance), TIME_TO_STAND);
+  take_focus(instance);
+  instance.setTimeout(() => {
+    focus_first_input(instance);
+    enter(instance);
+  }, TIME_TO_STAND);
   if (!instance.get_static_property('prevent_user_from_closing_through_esc')) {
     close_with_escape(instance);
     get_greyout(instance)
@@ -107,6 +113,7 @@ function close_layer(instance: WebElementInstance): void {
   hold_touches();
   remove_layer(instance);
   set_body_overflow();
+  if (instance.run_mode()) give_focus_back(instance);
 }
 
 /** What a popup leaves behind that goes while it is open. */
@@ -127,8 +134,8 @@ function stop_listening(): void {
 
 function close_with_escape(popup: WebElementInstance): void {
   stop_listening();
-  const hear = ({ key }: KeyboardEvent) => {
-    if (key !== 'Escape') return;
+  const hear = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || is_composing(event)) return;
     stop_listening();
     popup.do_hide();
   };
