@@ -56,15 +56,18 @@ const owner_of = ({ service, name }: ExternalCall): string =>
   name.includes('.') ? `${service.name}.${name.split('.')[0]}` : service.name;
 
 const places_of = (owner: string): number => open.filter((turn) => turn.owner === owner).length;
+const is_silent = ({ begun = 0 }: Turn): boolean => Date.now() - begun >= PATIENCE;
+const keeps_waiting = (owner: string): boolean =>
+  open.some((turn) => turn.owner === owner && is_silent(turn));
 
 /** One service takes the last place only by what can be taken back. */
 const may_begin = ({ owner, can_wait }: Turn): boolean =>
   open.length < PLACES && (can_wait || places_of(owner) < PLACES - 1);
 
-/** In their order, but first those whose service has the fewest places. */
+/** In their order, but first those whose service answers, and has the fewest places. */
 function next_turn(): Turn | undefined {
-  const places = (turn: Turn) => places_of(turn.owner);
-  return waiting.filter(may_begin).sort((a, b) => places(a) - places(b))[0];
+  const rank = ({ owner }: Turn) => places_of(owner) + (keeps_waiting(owner) ? PLACES : 0);
+  return waiting.filter(may_begin).sort((a, b) => rank(a) - rank(b))[0];
 }
 function begin_next(): void {
   for (let next = next_turn(); next; next = next_turn()) begin(next);
@@ -80,12 +83,12 @@ function begin(turn: Turn): void {
 function make_room_later(turn: Turn): void {
   if (waiting.includes(turn)) setTimeout(() => make_room(turn), PATIENCE);
 }
-/** A silent service gives up places to the others, until all have as many. */
+/** A silent service gives up to others all its places but one, and to another silent one until both have as many. */
 function make_room(turn: Turn): void {
-  const fair = places_of(turn.owner) + 1;
+  const kept = keeps_waiting(turn.owner) ? places_of(turn.owner) + 1 : 1;
   const silent = open.findLast(
-    ({ owner, can_wait, begun = 0 }) =>
-      can_wait && places_of(owner) > fair && Date.now() - begun >= PATIENCE,
+    (one) =>
+      one.can_wait && one.owner !== turn.owner && places_of(one.owner) > kept && is_silent(one),
   );
   if (silent && waiting.includes(turn)) {
     open = open.filter((one) => one !== silent);
