@@ -30,6 +30,16 @@ export const see_view = (page: Page, name: string): Promise<void> =>
 
 const focused_view = 'globalThis.Lib?.()?.native_bridge.currentView?.element.name()';
 
+/** Who has the context may change the app. */
+export async function sign_in_author(
+  context: BrowserContext,
+  server: RunningServer,
+): Promise<void> {
+  const [name = '', value = ''] = server.author().split('=');
+  const url = server.url.replace('127.0.0.1', 'editor.apps.localhost');
+  await context.addCookies([{ name, value, url }]);
+}
+
 /** Ida holds all phones of the test from now on. */
 export async function sign_in(context: BrowserContext, server: RunningServer): Promise<void> {
   const [name = '', value = ''] = server.session(example_reader.id).split('=');

@@ -89,18 +89,22 @@ export function open_canvas(app_data: AppData, mode: InstanceMode, view: string 
     : [appquery.get_page_by_name(name)];
   const root = found.find((one) => one?.exists());
   if (!root) throw new Error(`The app has no "${view ?? name}"`);
-  instance = new WebElementInstance(root, mode);
+  const drawn = make_instance(root, mode);
+  instance = drawn;
+  render(() => <Canvas instance={drawn} />, document.body);
+}
+
+export function make_instance(root: GenericElement, mode: InstanceMode): WebElementInstance {
+  const instance = new WebElementInstance(root, mode);
   instance.split_namespace();
   instance.register();
   instance.create_draw_signals();
   instance.start_draw_tree();
-  const drawn = instance;
-  render(
-    () => (
-      <EditorContext.Provider value={context}>
-        <RenderElement instance={drawn} />
-      </EditorContext.Provider>
-    ),
-    document.body,
-  );
+  return instance;
 }
+
+export const Canvas = (props: { instance: WebElementInstance }) => (
+  <EditorContext.Provider value={context}>
+    <RenderElement instance={props.instance} />
+  </EditorContext.Provider>
+);

@@ -25,4 +25,5 @@ console.log(`
   All element types are at ${server.url}/elements
   A service of books, for apps to call, is at ${server.catalogue_url}/books
   As web pages: ${web_address('example')} and ${web_address('elements')}
+  Its author changes it at ${web_address('editor')}page?id=example&tab=Design#${server.author()}
 `);

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { derived } from '../../example/page/editor/derived';
 import { EditableJSON } from '../../test/editable_json';
 import { editor_host } from '../../test/editor_host';
 import { open_world } from '../../test/world';
@@ -30,6 +31,7 @@ import {
 import core_events from '@/core/core_events';
 import { Service } from '@/external';
 import { Oauth2 } from '@/external/authenticators';
+import { mobile_view_id_to_name } from '@/lang/app/name_maps';
 import { appquery } from '@/lang/appquery';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -96,6 +98,7 @@ beforeEach(() => {
       ...host.lib,
       app: () => create('ApplicationVersion', json),
       appname: () => 'shop',
+      derived,
       load_plugin: (name: string) => {
         const [kind = '', type = ''] = name.split(':');
         return { Element: registered_elements, Action: core_actions, Event: core_events }[kind]?.[
@@ -337,6 +340,13 @@ test('what a view has only once has one place, whichever author adds it first', 
   const first = added();
   expect(first.map((changes) => changes.length)).toEqual([1, 0, 1]);
   expect(added()).toEqual(first);
+});
+
+test('a new page is found by its name', () => {
+  const id = app().new_page('Cart', { type: 'MobileView' });
+  expect([app().get_mobile_view_by_name('Cart')?.id(), mobile_view_id_to_name(id)]).toEqual([
+    ...[id, 'Cart'],
+  ]);
 });
 
 test('lists are paged through, and tables where the page says that they are released', () => {

@@ -8,7 +8,7 @@ import type { CustomState } from '@/lang/elements/CustomState';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import type { Expression } from '@/lang/expressions/Expression';
-import type { AppNode } from '@/lang/nodes';
+import type { AppNode, HasProperties } from '@/lang/nodes';
 import type { PrivacyRole } from '@/lang/types/PrivacyRole';
 import type { Action } from '@/lang/workflow/Action';
 import { type LibObject, or_throw } from '@/lib';
@@ -144,7 +144,7 @@ export interface EditorLib {
     check_issues(node: AppNode): object[];
   };
   /** Whether a field of the node applies, as the rows of its panel say. */
-  getChecker(node: AppNode, field: string): { condition(): boolean };
+  getChecker(node: HasProperties, field: string): { condition(): boolean };
   property_editor: {
     /** Opens a tab of the panel. */
     select_tab(tab: 'appearance' | 'transitions'): void;

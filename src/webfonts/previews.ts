@@ -60,11 +60,14 @@ export function check_font_valid(
 }
 
 async function renders(family: string, url: string): Promise<boolean> {
-  try {
-    await add_stylesheet(url);
-    const faces = await document.fonts.load(`16px ${JSON.stringify(family)}`, FONT_TEST_STRING);
-    return faces.length > 0;
-  } catch {
-    return false;
-  }
+  const sheet = await add_stylesheet(url).catch(() => null);
+  if (!sheet) return false;
+  const faces = document.fonts.load(`16px ${JSON.stringify(family)}`, FONT_TEST_STRING);
+  const is_good = await faces.then(
+    ({ length }) => length > 0,
+    () => false,
+  );
+  // What is wrong there would stand in the way of the next attempt.
+  if (!is_good) sheet.remove();
+  return is_good;
 }

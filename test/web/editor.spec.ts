@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { RunningServer } from '../../example/server/server.ts';
-import { expect, test } from '../fixtures.ts';
+import { expect, sign_in_author, test } from '../fixtures.ts';
 import { element, serve, web_address, web_page } from '../views.ts';
 
 const text = (id: string) => element('Text', id, { text: id });
@@ -18,6 +18,7 @@ async function open_editor(page: Page, server: RunningServer, address: string): 
     },
     serve(server, { pages }),
   );
+  await sign_in_author(page.context(), server);
   await page.goto(web_address(server, 'editor') + address);
 }
 
@@ -116,7 +117,38 @@ test('a new data type is made from the dropdown that wants one', async ({ page, 
     await press(page, 'Create a new type...');
     await page.getByLabel('Name').fill(name);
     await press(page, 'Create');
-    await expect(page.getByRole('status')).toHaveText(name);
+    await expect(page.getByLabel('New type')).toHaveText(name);
     await expect(page.getByLabel('Name')).toBeHidden();
   }
+});
+
+test('an author sees fonts before he chooses them, and hears which can not be shown', async ({
+  page,
+  server,
+}) => {
+  await open_editor(page, server, '/page?id=small-app');
+  const address = `${web_address(server, 'editor')}/fonts/figtree/400Regular/Figtree_400Regular.ttf`;
+  const shown = await page.evaluate(async (address) => {
+    const { load_for_preview, check_font_valid } =
+      globalThis.safe_require.safe_require('./webfonts');
+    Object.assign(globalThis.Lib() ?? {}, {
+      font_catalogue: [{ family: 'Figtree', files: { regular: address } }],
+    });
+    await new Promise<void>((resolve) => load_for_preview(['Figtree:::regular', 'Arial'], resolve));
+    const previews = [...document.fonts].map(({ family, status }) => `${family} ${status}`);
+    const check = (family: string, source: string) =>
+      new Promise((resolve) => {
+        const style = `@font-face { font-family: Mine; src: url("${source}") }`;
+        const sheet = `data:text/css,${encodeURIComponent(style)}`;
+        const answer = (is_good: boolean) => () => resolve(is_good);
+        check_font_valid(family, sheet, answer(true), answer(false));
+      });
+    return [
+      previews.at(-1),
+      await check('Mine', `${address}.missing`),
+      await check('Other', address),
+      await check('Mine', address),
+    ];
+  }, address);
+  expect(shown).toEqual(['Figtree loaded', false, false, true]);
 });

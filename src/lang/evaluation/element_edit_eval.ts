@@ -1,3 +1,4 @@
+import type { EditorLib } from '@/editor/host';
 import type { EvalContext } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -42,15 +43,14 @@ function shown_expression(
 
 /** Where the author tries the conditions out instead of switching states on. */
 function state_context(instance: Instance, element: GenericElement): EvalContext | null {
-  const { design_tab } = or_throw() as AuthorValue;
+  const { design_tab } = or_throw() as Partial<EditorLib>;
   const tries_out =
     instance.responsive_mode() ||
     ((instance.edit_mode() || instance.reusable_edit_mode()) &&
       element.is_responsive_v1() &&
-      design_tab?.responsive_mode_box() === 'responsive');
-  return tries_out
-    ? Object.assign(design_tab.get_state_eval_context(), { element: instance })
-    : null;
+      design_tab?.responsive_mode_box?.() === 'responsive');
+  const context = (tries_out && design_tab?.get_state_eval_context?.()) || null;
+  return context && (Object.assign(context, { element: instance }) as EvalContext);
 }
 
 const sides = ['left', 'right', 'bottom', 'top'] as const;

@@ -1,0 +1,150 @@
+/** @jsxImportSource solid-js */
+import { createSignal, For, type JSX, Match, Show, Switch } from 'solid-js';
+import { evaluate_condition } from '@/client/debugger/evaluate_condition';
+import { EditorType } from '@/constants/editor_types';
+import { createWatcher } from '@/core/core_elements/components/autorun_hooks';
+import type { DropdownContents } from '@/editor/dropdown_contents';
+import type { EditedElement } from '@/editor/host';
+import type { DropdownItem, EditorField } from '@/lang/contracts/fields';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
+import { own } from '@/u/shared/k_object';
+
+/** What types show, for which they have no rows of their own. */
+const CONTENT = ['text', 'title', 'label', 'placeholder', 'choices', 'source', 'url', 'html'];
+
+const content_rows = ({ E }: EditedElement, rows: readonly EditorField[]): EditorField[] =>
+  CONTENT.filter((name) => own(E.field_names, name) && !rows.some((row) => row.name === name)).map(
+    (name) => ({ name, caption: name, editor: EditorType.ShortText }),
+  );
+
+interface Row extends EditorField {
+  value: AuthorValue;
+  choices: readonly DropdownItem[];
+}
+
+const choices_of = ({ set }: EditorField): readonly DropdownItem[] =>
+  Array.isArray(set) ? set : set ? Object.values((set as DropdownContents).sections()).flat() : [];
+
+function rows_of(element: EditedElement): Row[] {
+  const rows = element.fields();
+  return [...content_rows(element, rows), ...rows]
+    .filter(({ condition }) => evaluate_condition(condition, element))
+    .map((row) => ({
+      ...row,
+      value: row.default ?? element.get_static_property(row.name),
+      choices: choices_of(row),
+    }));
+}
+
+/** A text stands for itself, an expression begins with a brace. */
+const to_text = (value: AuthorValue) =>
+  typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? '');
+const from_text = (text: string): AuthorValue =>
+  text.startsWith('{') ? JSON.parse(text) : text || null;
+
+const caption_of = (row: Row) => row.caption ?? row.name;
+
+function Control(props: { row: Row; write(value: AuthorValue): void }): JSX.Element {
+  const is = (...kinds: EditorField['editor'][]) => kinds.includes(props.row.editor);
+  return (
+    <Switch
+      fallback={
+        <input
+          aria-label={caption_of(props.row)}
+          value={to_text(props.row.value)}
+          onChange={(event) => props.write(from_text(event.currentTarget.value))}
+        />
+      }
+    >
+      <Match when={is(EditorType.CheckBox)}>
+        <input
+          type="checkbox"
+          aria-label={caption_of(props.row)}
+          checked={!!props.row.value}
+          onChange={(event) => props.write(event.currentTarget.checked)}
+        />
+      </Match>
+      <Match when={is(EditorType.Dropdown)}>
+        <select
+          aria-label={caption_of(props.row)}
+          onChange={(event) => props.write(event.currentTarget.value || null)}
+        >
+          <option value="" />
+          <For each={props.row.choices}>
+            {({ value, display }) => (
+              <option value={value} selected={value === props.row.value}>
+                {display}
+              </option>
+            )}
+          </For>
+        </select>
+      </Match>
+    </Switch>
+  );
+}
+
+/** The panel of an element, as far as its rows are simple. */
+export function Panel(props: { element: EditedElement }): JSX.Element {
+  const rows = createWatcher(rows_of, { inputs: [() => props.element], fallback: [] });
+  const write = (row: Row, value: AuthorValue) => {
+    if (row.change_cb) row.change_cb(value);
+    else props.element.set_property(row.name, value);
+    row.on_change?.(value);
+    props.element.commit();
+  };
+  return (
+    <section aria-label="Panel">
+      <For each={rows()}>
+        {(row) => (
+          <Switch
+            fallback={
+              <p>
+                {caption_of(row)} <Control row={row} write={(value) => write(row, value)} />
+              </p>
+            }
+          >
+            <Match when={row.editor === EditorType.Button}>
+              <button type="button" onClick={() => row.click_cb?.()}>
+                {row.button_caption}
+              </button>
+            </Match>
+            <Match when={row.editor === EditorType.Label}>
+              <p>{row.label_text}</p>
+            </Match>
+          </Switch>
+        )}
+      </For>
+    </section>
+  );
+}
+
+/** Whatever has no panel here can be written down. */
+export function AsText(props: { name: string; json: JSONNode }): JSX.Element {
+  const stored = createWatcher((json: JSONNode) => JSON.stringify(json.raw(), null, 1) ?? '', {
+    inputs: [() => props.json],
+    fallback: '',
+  });
+  const [problem, set_problem] = createSignal('');
+  const save = (text: string) => {
+    try {
+      props.json.set(text ? JSON.parse(text) : null);
+      set_problem('');
+    } catch (error) {
+      set_problem(String(error));
+    }
+  };
+  return (
+    <details>
+      <summary>{props.name} as text</summary>
+      <textarea
+        aria-label={`${props.name} as text`}
+        rows={12}
+        value={stored()}
+        onChange={(event) => save(event.currentTarget.value)}
+      />
+      <Show when={problem()}>
+        <p role="alert">{problem()}</p>
+      </Show>
+    </details>
+  );
+}

@@ -1,0 +1,73 @@
+import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
+import type { EditedApp, EditedElement } from '@/editor/host';
+import { appquery } from '@/lang/appquery';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
+import type { EditorNode } from '@/lang/editor_json/node';
+import type { Root } from '@/lang/elements/Root';
+import { element_record } from '@/lang/mobile_views/element_records';
+import { autotop, run_once } from '@/u/shared/async/autorun';
+
+/** Seconds that ids may take to be there. */
+const TIMEOUT = 30;
+
+const make = (change: () => void): void =>
+  void run_once(TIMEOUT, change, (error) => {
+    if (error) throw error;
+  });
+
+export const edited_app = () => appquery.app() as EditedApp;
+
+export const add_root = (name: string, type: 'Page' | 'MobileView'): void =>
+  make(() => void edited_app().new_page(name, { type }));
+
+/** Those that an author can place on the page or view. */
+export const types_for = (root: Root): [type: string, display: string][] =>
+  Object.entries(registered_elements)
+    .filter(([, E]) => E.category && !E.is_pseudo && E.condition?.(root))
+    .map(([type, E]): [string, string] => [type, E.display ?? type])
+    .sort(([, a], [, b]) => a.localeCompare(b));
+
+export const add_element = (parent: EditedElement, type: string): void =>
+  make(() => {
+    const {
+      display = type,
+      properties_for_new,
+      generate_default_children,
+    } = registered_elements[type] ?? {};
+    const properties = Object.entries({ ...properties_for_new }).map(([name, value]) => [
+      name,
+      // Some are worked out for the place.
+      value instanceof Function ? value(parent) : value,
+    ]);
+    const record = element_record(type, display, Object.fromEntries(properties));
+    const elements = generate_default_children?.(parent);
+    parent.new_child_element(record.id, { ...record, ...(elements && { elements }) });
+  });
+
+/** A workflow that runs when somebody presses the element. */
+export const add_workflow = (root: Root, element_id: string): void =>
+  make(() => {
+    const id = edited_app().uid();
+    const event = { id, type: 'ButtonClicked', properties: { element_id }, actions: {} };
+    root.json.child('workflows').child(id).set(event);
+  });
+
+/** By its name in lower case: "To do" is the type `todo`. */
+export function add_type(display: string): void {
+  const name = display.toLowerCase().replace(/\W/g, '');
+  edited_app().json.child('user_types').child(name).set({ display, fields: {} });
+}
+
+const HOLD_OTHERS = ['elements', 'soft_deleted_elements', 'workflows', 'actions'];
+
+/** Keeps the index by which everything is found that has an id. */
+export function index_ids(root: JSONNode): { destroy(): void } {
+  const visit = (json: JSONNode): void => {
+    (json as EditorNode).register_indexer('id_to_path', (node) => {
+      const id = node.id();
+      return id ? [['id_to_path', id], node._path()] : null;
+    });
+    for (const place of HOLD_OTHERS) for (const held of json.child(place).children()) visit(held);
+  };
+  return autotop(() => visit(root)) as AuthorValue;
+}

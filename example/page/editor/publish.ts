@@ -1,0 +1,41 @@
+import type { AuthorValue } from '@/lang/contracts/values';
+import { load_data_from_server } from '@/lang/editor_json_load';
+import { transaction_list, write } from '@/lang/editor_json_write';
+import { shrink } from '@/lang/json/shrinks';
+import { or_throw } from '@/lib';
+import { MakeKey } from '@/u/shared/async/k_async';
+import { VERSION } from './host.ts';
+
+const PARTS = [
+  ...['pages', 'mobile_views', 'element_definitions', 'global_elements', 'styles', 'api'],
+  ...['user_types', 'option_sets', 'settings'],
+].map((part): string => shrink(part));
+
+const load = (version: string, part: string) =>
+  new Promise<AuthorValue>((resolve, reject) => {
+    load_data_from_server(or_throw().appname(), version, [part], (error, loaded) =>
+      loaded ? resolve(loaded.data) : reject(error),
+    );
+  });
+
+const save = (part: string, data: AuthorValue) =>
+  new Promise<void>((resolve, reject) => {
+    const change = { appname: or_throw().appname(), app_version: 'live', path: [part], data };
+    write(change, (error) => (error ? reject(error) : resolve()));
+  });
+
+/** Gives phones and pages the app as it is edited: all of it at once, so that none gets a half. */
+export async function publish(): Promise<void> {
+  const [edited, live] = await Promise.all(
+    [VERSION, 'live'].map((version) => Promise.all(PARTS.map((part) => load(version, part)))),
+  );
+  const changed = PARTS.flatMap((part, at) => {
+    const [now, before] = [edited?.[at], live?.[at]];
+    return JSON.stringify(now) === JSON.stringify(before) ? [] : [[part, now] as const];
+  });
+  const together = MakeKey(null, 'publishing');
+  transaction_list.add_key(together);
+  const saves = changed.map(([part, data]) => save(part, data));
+  together.turn();
+  await Promise.all(saves);
+}

@@ -1,0 +1,106 @@
+import type { Browser, Page } from '@playwright/test';
+import { type Definition, ship } from '../../example/app/ship.ts';
+import { by_id } from '../../example/app/stored_forms.ts';
+import { translation_data } from '../../example/app/texts.ts';
+import type { RunningServer } from '../../example/server/server.ts';
+import { expect, sign_in_author, test } from '../fixtures.ts';
+import { host_gives } from '../start.ts';
+import { element, view, web_address } from '../views.ts';
+
+test.use({ https: true });
+
+const title = element('Text', 'title', { text: 'To do', order: 1 });
+const definition = {
+  ...{ _id: 'example', app_version: 'live', last_change: 1 },
+  settings: {
+    client_safe: {
+      ...{ kestro_version: 30, app_language: 'en_us', initial_mobile_view: 'home' },
+      project: { mobile_app_editor: true, web_app_editor: false },
+    },
+  },
+  mobile_views: by_id(view('home', { view_type: 'scrollable' }, { elements: [title] })),
+  user_types: {},
+} as unknown as Definition;
+
+const app_data = ({ url }: RunningServer) => ({
+  ...ship(definition),
+  ...{ base_url: url, translation_data },
+});
+
+/** Each author has a browser of his own. */
+async function open_editor(browser: Browser, server: RunningServer): Promise<Page> {
+  const page = await browser.newPage({ ignoreHTTPSErrors: true });
+  await sign_in_author(page.context(), server);
+  await page.addInitScript((app_data) => {
+    globalThis.example_page_properties = { app_data };
+  }, app_data(server));
+  page.on('dialog', (dialog) => dialog.accept('Done'));
+  await page.goto(`${web_address(server, 'editor')}/page?id=example&tab=Design&name=home`);
+  return page;
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+async function write(page: Page, label: string, text: string): Promise<void> {
+  const field = page.getByLabel(label, { exact: true });
+  await field.fill(text);
+  await field.blur();
+}
+
+const canvas = (page: Page) => page.getByLabel('Canvas');
+
+test('two authors make an app side by side, also in a tunnel, and its phone follows', async ({
+  browser,
+  page: phone,
+  server,
+  baseURL,
+}) => {
+  server.serve(definition);
+  await host_gives(phone, {
+    originallyBundledAppData: { ...app_data(server), base_url: String(baseURL) },
+    originallyBundledMetadata: { timestamp: Date.now() },
+    runtimeVersion: '7',
+  });
+  const [ann, bob] = await Promise.all([
+    open_editor(browser, server),
+    open_editor(browser, server),
+  ]);
+  await phone.goto('/index.html');
+  await expect(phone.getByText('To do')).toBeVisible();
+
+  await Promise.all([
+    ann.getByLabel('New element').selectOption('Input'),
+    bob.getByLabel('New element').selectOption('Button'),
+  ]);
+  for (const author of [ann, bob]) {
+    await expect(author.getByLabel('Elements').getByRole('button')).toHaveText([
+      /title/,
+      /Input|Button/,
+      /Input|Button/,
+    ]);
+  }
+
+  await press(ann, 'Button');
+  await press(bob, 'title');
+  await bob.context().setOffline(true);
+  await write(bob, 'text', 'From the tunnel');
+  await press(ann, 'Delete');
+  await press(ann, 'title');
+  await write(ann, 'text', 'From the office');
+  await press(ann, 'New view');
+  await expect(ann.getByLabel('Saving')).toHaveText('Saved');
+  await expect(canvas(ann)).toContainText('From the office');
+  await expect(canvas(bob)).toContainText('From the tunnel');
+  await expect(bob.getByLabel('Saving')).not.toHaveText('Saved');
+
+  await bob.context().setOffline(false);
+  await expect(bob.getByLabel('Saving')).toHaveText('Saved');
+  for (const author of [ann, bob]) {
+    await expect(author.getByRole('button', { name: 'Done' })).toBeVisible();
+    await expect(canvas(author)).toContainText('From the tunnel');
+    await expect(author.getByLabel('Elements').getByRole('button')).toHaveText(['title', 'Input']);
+  }
+  await press(ann, 'Publish');
+  await expect(phone.getByText('From the tunnel')).toBeVisible();
+  await expect(phone.getByRole('textbox')).toBeVisible();
+});
