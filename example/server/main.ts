@@ -1,7 +1,9 @@
 import { join } from 'node:path';
+import { keep_log } from './log.ts';
 import { print_mail } from './mails.ts';
 import { startServer } from './server.ts';
 
+keep_log();
 const port = Number(process.env.PORT ?? 8400);
 const server = await startServer({
   port,

@@ -24,6 +24,7 @@ import { editor_versions } from './editor_versions.ts';
 import { files } from './files.ts';
 import { example_reader, first_things } from './first_things.ts';
 import { type Incoming, path_of, read_request } from './incoming.ts';
+import { print_log } from './log.ts';
 import { look_routes } from './look.ts';
 import type { Mail } from './mails.ts';
 import { misbehaviour, type Order } from './misbehaviour.ts';
@@ -266,10 +267,11 @@ async function answer(routes: Routes, request: Request, pathname: string): Promi
       return handler(request, key.slice(prefix.length));
     }
   }
-  return (
-    (request.method === 'GET' && (await page(request, pathname))) ||
-    Response.json({ message: `Nothing answers ${key}` }, { status: 404 })
-  );
+  const shown = request.method === 'GET' && (await page(request, pathname));
+  if (shown) return shown;
+  const message = `Nothing answers ${key}`;
+  print_log('warn', message, {});
+  return Response.json({ message }, { status: 404 });
 }
 
 async function send(response: Response, outgoing: ServerResponse): Promise<void> {

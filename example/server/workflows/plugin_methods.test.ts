@@ -95,6 +95,14 @@ test('no failure tells the phone a key of the plugin, however the code quotes it
   expect(told).not.toMatch(/of.{1,3}the|b2YgdGhl|9mIHRoZ|vZiB0aG/);
 });
 
+test('the owner of a plugin reads what this server does not give its code', async () => {
+  const code = 'return context.currentUser.get("email")';
+  const job = { vars: 'properties, context', code, given: {}, keys: {} };
+  await expect(run_in_worker(job)).rejects.toMatchObject({
+    args: { display: expect.stringContaining('This server has no context.currentUser. TypeError') },
+  });
+});
+
 test('code that never ends is ended', async () => {
   const endless = { vars: '', code: 'while (true);', given: {}, keys: {} };
   await expect(run_in_worker(endless, 200)).rejects.toMatchObject({

@@ -27,14 +27,23 @@ const { read, write } = new Function(`${crossing} return { read, write };`)() as
   write(value: unknown): string | undefined;
 };
 
+/** Code that asks its context for what only other servers have often fails far from there. */
 const worker_code = `
   const { parentPort, workerData } = require('node:worker_threads');
   ${crossing}
   const { vars, code, given, keys } = read(workerData);
   const tell = (outcome) => parentPort.postMessage(write(outcome));
-  new Promise((resolve) => resolve(new Function(vars, code)(given, { keys }))).then(
+  const lacking = new Set();
+  const context = new Proxy({ keys }, {
+    get(members, name) {
+      if (typeof name === 'string' && !(name in members)) lacking.add('context.' + name);
+      return members[name];
+    },
+  });
+  const hint = () => lacking.size ? 'This server has no ' + [...lacking].join(', ') + '. ' : '';
+  new Promise((resolve) => resolve(new Function(vars, code)(given, context))).then(
     (result) => tell({ result }),
-    (error) => tell({ failure: String(error?.stack ?? error) }),
+    (error) => tell({ failure: hint() + String(error?.stack ?? error) }),
   );`;
 
 /** Runs a function of a plugin beside the server, which goes on meanwhile, and gives its result. */

@@ -1,5 +1,5 @@
 import type { AuthorValue } from '@/lang/contracts/values';
-import { UnexpectedError } from '@/u/shared/errors';
+import { OwnerError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
 import { account_methods } from './account_methods.ts';
 import { call_methods } from './call_methods.ts';
@@ -39,6 +39,6 @@ const server_methods: ServerMethods = {
 
 export function call_method(name: string, step: Step): AuthorValue {
   const method = own(server_methods, name);
-  if (!method) throw new UnexpectedError(`The server has no method "${name}"`);
+  if (!method) throw new OwnerError(`The server has no method "${name}"`);
   return method(step);
 }
