@@ -4,6 +4,7 @@ import { look_settings } from './look.ts';
 import { home as home_page } from './pages/home.ts';
 import { older as older_page } from './pages/older.ts';
 import { plugin_versions, plugins } from './plugins/index.ts';
+import { remind } from './reminders.ts';
 import { book_card } from './reusable/book_card.ts';
 import { order_sheet } from './reusable/order_sheet.ts';
 import type { Definition } from './ship.ts';
@@ -38,6 +39,7 @@ export const definition: Definition = {
   },
   pages: { home_page, older_page },
   mobile_views: { home, my_list, you, book, add_book, sign_in, catalogue, new_password },
+  api: { remind },
   element_definitions: { book_card, order_sheet },
   global_elements: { tab_bar },
   user_types,

@@ -84,6 +84,14 @@ export const custom_workflow = (id: string, ...actions: Action[]): Identified =>
   actions: steps(id, actions),
 });
 
+/** What the app's server does for a thing, at the times that `SetRecurringEvent` gives it. */
+export const recurring_event = (id: string, type: string, ...actions: Action[]): Identified => ({
+  id,
+  type: 'RecurringEvent',
+  properties: { event_name: id, custom_event_data_type: type },
+  actions: steps(id, actions),
+});
+
 /** It runs only while the condition holds. */
 export const only_if = (condition: unknown, { properties, ...workflow }: Identified) => ({
   ...workflow,

@@ -1,6 +1,8 @@
 import type { Browser, Page } from '@playwright/test';
+import type { Appointment } from '../../example/server/appointments.ts';
 import { example_reader } from '../../example/server/first_things.ts';
-import type { RunningServer } from '../../example/server/server.ts';
+import { type RunningServer, startServer } from '../../example/server/server.ts';
+import { open_store } from '../../example/server/store.ts';
 import { expect, see_view, sign_in, test } from '../fixtures.ts';
 import { read } from '../page_data.ts';
 
@@ -137,6 +139,53 @@ test('who forgot the password gets a link by mail, and chooses another one', asy
   await page.getByRole('button', { name: 'Sign in' }).last().click();
   await see_view(page, 'You');
   await expect(page.getByText('You like Mystery best.')).toBeVisible();
+});
+
+test('who stays on a page for two weeks is reminded of the book, once', async ({ browser }) => {
+  const store = test.info().outputPath('things.sqlite');
+  let server = await startServer({ store });
+  const page = await phone_of(browser, server, ida);
+  await open_list(page);
+  await seen(page, 'Treasure Island').click();
+  await see_view(page, 'Book');
+  for (const number of [190, 200]) {
+    const answered = page.waitForResponse('**/workflow/start');
+    await page.getByPlaceholder('0').fill(String(number));
+    await page.getByPlaceholder('0').blur();
+    await expect(seen(page, `${292 - number} left`)).toBeVisible();
+    await answered;
+  }
+  await page.context().close();
+  await server.close();
+
+  /** Of a server that is not there meanwhile. */
+  function appointments(change = (one: Appointment) => one): Appointment[] {
+    const opened = open_store(store);
+    const kept = opened.kept<Appointment>('appointment');
+    for (const [id, one] of kept.under('')) kept.put(id, change(one));
+    const found = kept.under('').map(([, one]) => one);
+    opened.close();
+    return found;
+  }
+  const [reminder, ...others] = appointments();
+  expect(others).toEqual([]);
+  const days = ((reminder?.due ?? 0) - Date.now()) / (24 * 60 * 60_000);
+  expect(days).toBeCloseTo(14, 1);
+  appointments((one) => ({ ...one, due: Date.now() }));
+  server = await startServer({ store });
+  const mail = {
+    to: example_reader.email,
+    subject: 'Still reading Treasure Island?',
+    body: 'For two weeks you have been on page 200. 92 pages are left.',
+  };
+  await expect.poll(() => server.mails).toMatchObject([mail]);
+  // Whatever it had left to do when it ended, it does now.
+  await server.close();
+  server = await startServer({ store });
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(server.mails).toEqual([]);
+  await server.close();
+  expect(appointments()).toEqual([]);
 });
 
 test('a phone that names the book of somebody else changes nothing of it, and reads no notes', async ({

@@ -135,7 +135,7 @@ export const finished_on = its('finished_on_date', {
   properties: { formatting_type: 'custom', custom_format: 'd mmmm' },
 });
 
-type Book = (...more: Stored[]) => Stored;
+export type Book = (...more: Stored[]) => Stored;
 
 /** Whoever changes a book has it on his own list. The server asks, too, whatever a phone names. */
 export const is_mine = (book: Book, ...more: Stored[]): Stored =>

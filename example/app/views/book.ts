@@ -21,6 +21,7 @@ import { option } from '../parts/choices.ts';
 import { bar, offered_in_bar, view } from '../parts/frames.ts';
 import { book_talk_action, books_by } from '../plugins/book_talk.ts';
 import { on_rated, rating } from '../plugins/stars.ts';
+import { remind_in_two_weeks } from '../reminders.ts';
 import {
   by_id,
   on_change,
@@ -303,14 +304,18 @@ export const book = view({
         param_values: { 0: { param_id: 'book', param_value: shown() } },
       }),
     ),
-    on_change('book_page', [
-      'ChangeThing',
-      {
-        condition: is_mine(shown, { name: 'and_', args: is_in_the_middle }),
-        to_change: shown(),
-        changes: { 0: { key: 'state_option_state', value: option('state', 'reading') } },
-      },
-    ]),
+    on_change(
+      'book_page',
+      [
+        'ChangeThing',
+        {
+          condition: is_mine(shown, { name: 'and_', args: is_in_the_middle }),
+          to_change: shown(),
+          changes: { 0: { key: 'state_option_state', value: option('state', 'reading') } },
+        },
+      ],
+      remind_in_two_weeks(shown),
+    ),
     on_tap('book_finish', finish(shown)),
     on_rated('book_rating', [
       'MakeChangeCurrentUser',
