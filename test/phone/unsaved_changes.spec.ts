@@ -159,11 +159,13 @@ test('who may lose what he saves, since the device is full, is told', async ({ p
   await page.waitForTimeout(300);
   await page.route(SERVER, (route) => route.abort());
   await fill_store(page, 'pictures');
-  const told = page.waitForEvent('dialog');
+  // Until it is closed, nobody can look at the page.
+  const told = page.waitForEvent('dialog').then(async (dialog) => {
+    await dialog.accept();
+    return dialog.message();
+  });
   await save(page, 'milk');
-  const dialog = await told;
-  expect(dialog.message()).toContain('no room left');
-  await dialog.accept();
+  expect(await told).toContain('no room left');
 });
 
 test('a new thing can be edited before the server has made it', async ({ page, server }) => {
