@@ -64,6 +64,88 @@ test('a list of an older page turns its pages, and keeps blank places at its end
   await expect(page.locator('.list-dummy:visible')).toHaveCount(4);
 });
 
+test('a list with pages has as many places as its width has room for, and leaves nothing out', async ({
+  page,
+  server,
+}) => {
+  const look = { layout_style: 'limit_items', rows: 2, stable_pagination: true };
+  const grid = list([0, 0, 302, 61], numbers(40), look);
+  const elements = { grid, ...boxes({ next: [0, 80, 302, 20] }) };
+  const workflows = [on_tap('next', ['ListShowNext', { element_id: 'grid' }])];
+  const data = flowing(302, elements, [[['grid', 'next']]]);
+  await page.setViewportSize({ width: 302, height: 300 });
+  const pages = [older_page({ width: 302, height: 200 }, elements, data, { workflows })];
+  await open_page(page, server, { pages });
+  await expect(cells(page)).toHaveCount(6);
+  await page.setViewportSize({ width: 600, height: 300 });
+  await expect.poll(() => cells(page).count()).toBeGreaterThan(9);
+  const count = await cells(page).count();
+  await expect(cells(page).last()).toHaveText(`${count}`);
+  await button(page).click();
+  await expect(cells(page).first()).toHaveText(`${count + 1}`);
+  await page.setViewportSize({ width: 100, height: 300 });
+  const ends = () =>
+    cells(page).evaluateAll((all) =>
+      Math.max(...all.map((cell) => Math.round(cell.getBoundingClientRect().bottom))),
+    );
+  await expect.poll(ends).toBeLessThan(70);
+  expect((await button(page).boundingBox())?.y).toBeGreaterThanOrEqual(await ends());
+});
+
+for (const layout_style of ['vertical_extendable', 'infinite_scroll']) {
+  test(`a list fills a window that has grown: ${layout_style}`, async ({ page, server }) => {
+    const all = list([0, 0, 300, 150], numbers(900), {
+      layout_style,
+      rows: 5,
+      columns: 1,
+      allow_more_than_one_colum: true,
+    });
+    const data = flowing(300, { all }, [[['all']]]);
+    await page.setViewportSize({ width: 300, height: 150 });
+    const pages = [older_page({ width: 300, height: 200 }, { all }, data)];
+    await open_page(page, server, { pages });
+    await expect(cells(page).first()).toHaveText('1');
+    await page.setViewportSize({ width: 1200, height: 900 });
+    const is_full = () =>
+      page.locator('.RepeatingGroup').evaluate((node) => {
+        const [last] = [...node.querySelectorAll('.group-item')].slice(-1);
+        const end = Math.min(innerHeight, node.getBoundingClientRect().bottom);
+        return (last?.getBoundingClientRect().bottom ?? 0) > end;
+      });
+    await expect.poll(is_full).toBe(true);
+    await page.waitForTimeout(500);
+    expect(await cells(page).count()).toBeLessThan(300);
+  });
+}
+
+test('written from right to left, a list begins at its right end and goes on to the left', async ({
+  page,
+  server,
+}) => {
+  await page.addInitScript(() => {
+    let languages: Record<string, { is_rtl?: boolean }> = {};
+    Object.defineProperty(globalThis, 'language_data', {
+      get: () => languages,
+      set(given: typeof languages) {
+        for (const language of Object.values(given)) language.is_rtl = true;
+        languages = given;
+      },
+    });
+  });
+  const row = list([0, 0, 300, 30], numbers(60), { layout_style: 'horizontal_scroll', rows: 1 });
+  const data = flowing(300, { row }, [[['row']]]);
+  await page.setViewportSize({ width: 300, height: 200 });
+  const pages = [older_page({ width: 300, height: 200 }, { row }, data)];
+  await open_page(page, server, { pages });
+  await expect(cells(page).first()).toBeInViewport({ ratio: 0.9 });
+  expect((await cells(page).first().boundingBox())?.x).toBeGreaterThan(150);
+  const before = await cells(page).count();
+  await page.locator('.RepeatingGroup').hover();
+  await page.mouse.wheel(-200, 0);
+  await expect.poll(() => cells(page).count()).toBeGreaterThan(before);
+  await expect(cells(page).nth(3)).toBeInViewport();
+});
+
 test('what was opened from a cell of an older page closes when that gets another item', async ({
   page,
   server,

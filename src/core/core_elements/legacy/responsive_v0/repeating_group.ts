@@ -51,8 +51,8 @@ function fit_to_width(given: WebElementInstance, width?: number): void {
     const share = (columns: number) =>
       (width - separator * (columns - 1) - get_external_border_width(element)) / columns;
     const target = wanted_width(instance, width, share);
-    instance.columns = target ? Math.max(Math.floor(width / target), 1) : 1;
-    grid.given_width = share(instance.columns);
+    grid.choose_columns(target ? Math.max(Math.floor(width / target), 1) : 1);
+    grid.given_width = share(grid.columns);
   }
   list?.restyle();
 }

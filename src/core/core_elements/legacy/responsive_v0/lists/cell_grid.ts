@@ -5,6 +5,7 @@ import {
 } from '@/core/core_elements/shared/repeating_groups';
 import { is_rtl } from '@/languages';
 import { or_throw } from '@/lib';
+import { Box } from '@/u/shared/async/autorun';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 
 export type LayoutStyle =
@@ -52,6 +53,7 @@ export class CellGrid {
   readonly style: LayoutStyle;
   /** The width that the list's own width gives the cells, once that is known. */
   given_width: number | undefined = undefined;
+  private readonly chosen_columns = Box<number | undefined>(undefined);
 
   constructor(instance: ListInstance) {
     this.instance = instance;
@@ -67,6 +69,15 @@ export class CellGrid {
   }
   get rows(): number {
     return this.is_row ? 1 : (this.instance.element.get_static_property('rows') ?? 1);
+  }
+  /** For a list whose width has room for so many. */
+  choose_columns(count: number): void {
+    this.instance.columns = count;
+    this.chosen_columns.set(count);
+  }
+  /** Reactive: the places of a list that has pages. */
+  page_size(): number {
+    return this.rows * (this.chosen_columns.get() ?? this.columns);
   }
   row_of(number: number): number {
     return this.is_row ? 1 : Math.floor((number - 1) / this.columns) + 1;

@@ -62,10 +62,10 @@ export class OlderList {
     const { grid, instance, layout } = this;
     const { style } = grid;
     if (style === 'limit_items') {
-      this.add_blanks(grid.rows * grid.columns);
+      instance.autorun(() => this.fit_blanks(grid.page_size()));
       layout.init_raw_list_watcher(
         () => layout.show_range(),
-        () => grid.rows * grid.columns,
+        () => grid.page_size(),
       );
     } else {
       if (style === 'show_all') this.show_all();
@@ -139,9 +139,7 @@ export class OlderList {
       });
       put_in_order(all.flatMap(({ drawn_node }) => drawn_node?.[0] ?? []));
     });
-    this.blanks.forEach((blank, at) => {
-      blank.style.display = at < items.length ? 'none' : 'block';
-    });
+    this.show_blanks();
     this.fit_width();
     layout.heights.settle();
     this.step_back();
@@ -172,13 +170,21 @@ export class OlderList {
     this.layout.heights.join(cell);
     cell.child_container?.resize_width(width);
   }
-  private add_blanks(count: number): void {
-    for (let number = 1; number <= count; number++) {
+  /** As many as a page has places. */
+  private fit_blanks(count: number): void {
+    for (const blank of this.blanks.splice(count)) blank.remove();
+    for (let number = this.blanks.length + 1; number <= count; number++) {
       const blank = Object.assign(document.createElement('div'), { className: 'list-dummy' });
       this.grid.place(blank, number, this.look);
       this.blanks.push(blank);
       this.rows.append(blank);
     }
+    this.show_blanks();
+  }
+  private show_blanks(): void {
+    this.blanks.forEach((blank, at) => {
+      blank.style.display = at < this.layout.count ? 'none' : 'block';
+    });
   }
 
   /** One computation sizes all cells: they differ in their places alone. */
@@ -205,7 +211,7 @@ export class OlderList {
   /** A list with one cell, whose last item has gone, shows the one before. */
   private step_back(): void {
     const { grid, instance, layout } = this;
-    if (grid.style !== 'limit_items' || grid.rows * grid.columns !== 1) return;
+    if (grid.style !== 'limit_items' || grid.page_size() !== 1) return;
     const length: number = layout.list_data()?.length() ?? 0;
     if (length > 1 && layout.show_range() === length) instance.state('show_range', length - 1);
   }

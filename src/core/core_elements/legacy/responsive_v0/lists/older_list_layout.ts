@@ -1,6 +1,5 @@
 import {
   check_astable_loop,
-  get_fixed_cell_rg_column_count,
   type StabilityMemory,
 } from '@/core/core_elements/shared/repeating_groups';
 import { SampleObject } from '@/db/values/samples';
@@ -48,7 +47,7 @@ export class OlderListLayout extends ListLayout {
   }
 
   total_number_of_cells(): number {
-    return this.grid.rows * get_fixed_cell_rg_column_count(this.instance);
+    return this.grid.page_size();
   }
   guess_number_of_cells(): number {
     return this.total_number_of_cells();

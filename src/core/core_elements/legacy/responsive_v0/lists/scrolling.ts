@@ -10,13 +10,19 @@ const TIME_TO_SCROLL = 20;
 /** Pixels before its end at which a list goes on. */
 const NEAR_END = 50;
 
-type Follow = (list: OlderList, canvas: HTMLElement) => () => number;
+interface Growth {
+  /** Gives how many items have room. */
+  count_room(): number;
+  /** Has the list go on, if its end is near. */
+  look(): void;
+}
+
+type Follow = (list: OlderList, canvas: HTMLElement) => Growth;
 
 const on_windows = (): boolean => /Windows/.test(navigator.userAgent);
 /** Where scrollbars take room, they stand there from the start. */
 const scrollbars = (): 'scroll' | 'auto' => (on_windows() ? 'scroll' : 'auto');
 
-/** Each gives how many items have room. */
 const by_style: Partial<Record<LayoutStyle, Follow>> = {
   infinite_scroll(list, canvas) {
     const { grid, instance, rows } = list;
@@ -24,6 +30,12 @@ const by_style: Partial<Record<LayoutStyle, Follow>> = {
     canvas.style.overflowY = instance.responsive_mode() ? 'hidden' : scrollbars();
     const height = canvas.offsetHeight;
     const lets_page_scroll = !is_on_mobile_or_tablet() && !on_windows();
+    const look = () => {
+      // The cells float: the box around them doesn't grow.
+      if (canvas.scrollTop + canvas.clientHeight > canvas.scrollHeight - NEAR_END) {
+        list.extend(2 * grid.columns);
+      }
+    };
     const scroll = (event: Event) => {
       if (lets_page_scroll) {
         const below = canvas.getBoundingClientRect().top + height - innerHeight;
@@ -36,29 +48,34 @@ const by_style: Partial<Record<LayoutStyle, Follow>> = {
         canvas.style.overflowY = waits ? 'hidden' : 'auto';
         if (waits) return;
       }
-      if (canvas.scrollTop + canvas.clientHeight > rows.offsetHeight - NEAR_END) {
-        list.extend(2 * grid.columns);
-      }
+      look();
     };
     for (const event of ['scroll', 'wheel']) canvas.addEventListener(event, scroll);
-    return () => grid.rows * grid.columns;
+    return { count_room: () => grid.rows * grid.columns, look };
   },
 
   horizontal_scroll(list, canvas) {
     const { grid, instance, rows } = list;
     canvas.style.overflowX = scrollbars();
-    const scroll = (event: Event) => {
-      if (list.is_extending) {
-        event.preventDefault();
-        return;
-      }
-      // Where people write from right to left, it scrolls to negative places.
+    if (grid.look().side === 'right') {
+      rows.style.direction = getComputedStyle(canvas).direction;
+      canvas.style.direction = 'rtl';
+    }
+    const look = () => {
+      // From right to left it scrolls to negative places.
       const end = Math.abs(canvas.scrollLeft) + canvas.clientWidth;
       if (end > rows.offsetWidth - grid.cell_width()) list.extend(2);
     };
+    const scroll = (event: Event) => {
+      if (list.is_extending) event.preventDefault();
+      else look();
+    };
     for (const event of ['scroll', 'wheel']) canvas.addEventListener(event, scroll);
-    if (instance.get_static_property('fixed_width')) return () => grid.rows * grid.columns;
-    return () => Math.max(grid.columns, Math.ceil(canvas.clientWidth / grid.cell_width()));
+    const count_room = () =>
+      instance.get_static_property('fixed_width')
+        ? grid.rows * grid.columns
+        : Math.max(grid.columns, Math.ceil(canvas.clientWidth / grid.cell_width()));
+    return { count_room, look };
   },
 
   vertical_extendable(list, canvas) {
@@ -83,12 +100,13 @@ const by_style: Partial<Record<LayoutStyle, Follow>> = {
         instance.on_destroy(() => scroller.removeEventListener(event, scroll));
       }
     });
-    return () => {
+    const count_room = () => {
       const height = grid.cell_height();
       if (height <= 0) return 0;
       const room = Math.ceil((innerHeight - canvas.getBoundingClientRect().top) / height);
       return grid.columns * Math.max(grid.rows, room) - 1;
     };
+    return { count_room, look };
   },
 };
 
@@ -96,14 +114,35 @@ const by_style: Partial<Record<LayoutStyle, Follow>> = {
 export function follow_scrolling(list: OlderList): number {
   const { grid, instance } = list;
   const canvas = instance.drawn_node?.[0];
-  const count_room = canvas && by_style[grid.style]?.(list, canvas);
-  if (!count_room) return 0;
-  const at_first = count_room();
+  const growth = canvas && by_style[grid.style]?.(list, canvas);
+  if (!growth) return 0;
+  const at_first = growth.count_room();
   instance.setTimeout(() => {
-    const more = count_room() - at_first;
+    const more = growth.count_room() - at_first;
     if (more > 0) list.extend(more);
   }, TIME_TO_SETTLE);
+  fill_after_resize(list, growth);
   return at_first;
+}
+
+/** In a larger window there may be nothing to scroll before the list has gone on. */
+function fill_after_resize(list: OlderList, { look }: Growth): void {
+  const { instance, layout } = list;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const fill = (shown?: number) => {
+    instance.clearTimeout(timer);
+    timer = instance.setTimeout(() => {
+      const { count } = layout;
+      if (!list.is_extending) {
+        if (count === shown || !instance.is_visible(true)) return;
+        look();
+      }
+      if (list.is_extending) fill(count);
+    }, TIME_TO_SETTLE);
+  };
+  const begin = () => fill();
+  addEventListener('resize', begin);
+  instance.on_destroy(() => removeEventListener('resize', begin));
 }
 
 /** What moves the list when the page is scrolled. A floating group may scroll by itself. */
