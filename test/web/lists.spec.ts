@@ -328,3 +328,43 @@ test('where hooks draw, a table says that it can’t be shown, and the page goes
   await expect(page.getByText('Incompatible: Table Element')).toBeVisible();
   await expect(page.getByText('below')).toBeVisible();
 });
+
+test('the first message of an empty list shows at once, also without a connection', async ({
+  page,
+  server,
+}) => {
+  const messages = element(
+    'RepeatingGroup',
+    'chat',
+    {
+      ...{ group_type: 'custom.message', container_layout: 'column', ...free, ...fits },
+      show_all_items: true,
+      data_source: value('Search', {
+        ...{ type_to_find: 'custom.message', sort_field: 'Created Date' },
+        constraints: { 0: { key: 'room_text', constraint_type: 'equals', value: 'hall' } },
+      }),
+    },
+    { elements: [text('words', value('ElementParent', {}, { name: 'text_text' }))] },
+  );
+  const said = { 0: { key: 'text_text', value: 'Hello' }, 1: { key: 'room_text', value: 'hall' } };
+  const send = on_tap('send', ['NewThing', { thing_type: 'custom.message', initial_values: said }]);
+  const field = (display: string) => ({ display, value: 'text' });
+  const everyone = { permissions: { view_all: true, search_for: true } };
+  const message = {
+    display: 'Message',
+    fields: { text_text: field('text'), room_text: field('room') },
+    privacy_role: { everyone },
+  };
+  const index = web_page(
+    'index',
+    {},
+    { elements: in_turn(text('send'), messages), workflows: [send] },
+  );
+  await open_page(page, server, { pages: [index], user_types: { message } });
+  await page.waitForLoadState('networkidle');
+  await page.route(/elasticsearch|workflow|user\/hi/, (route) => route.abort());
+  for (const sent of [['Hello'], ['Hello', 'Hello']]) {
+    await page.getByText('send').click();
+    await expect(shown(page, 'chat')).toHaveText(sent, { timeout: 5000 });
+  }
+});
