@@ -133,9 +133,16 @@ export abstract class ClientDBShared extends DB {
   protected shown_view(): string | undefined {
     if (!this.keeps_data()) return undefined;
     const node: AuthorValue = get_current_eval_node();
+    if (!node) return undefined;
+    if (node === this.last_node) return this.last_view;
     // An expression has the element as its owner; some read for the element itself.
-    return (node?.owner ?? node)?.root?.()?.id() ?? undefined;
+    this.last_view = (node.owner ?? node).root?.()?.id() ?? undefined;
+    this.last_node = this.last_view && node;
+    return this.last_view;
   }
+  /** Most nodes read several fields in a row. */
+  private last_node: AuthorValue;
+  private last_view: string | undefined;
   thing_is_read(id: string): void {
     const view_id = id === NO_USER ? undefined : this.shown_view();
     if (view_id) this.offline_cache.own_thing(view_id, id);

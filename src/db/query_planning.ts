@@ -3,6 +3,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { kestro_null } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import { UnexpectedError } from '@/u/shared/errors';
+import { get_or_make } from '@/u/shared/get_or_make';
 import type { DB, QueryNode } from './db';
 import { rehydrate_tree } from './hydrate';
 import { plans } from './plans';
@@ -26,12 +27,18 @@ import type { SearchConstraint } from './search_constraints';
  */
 
 export function build_query_plan(db: DB, query: QueryNode, n?: number): QueryNode {
-  const own_query: QueryNode = JSON.parse(JSON.stringify(query));
-  db.validate_query(own_query);
-  const simple = db.simplify_query(own_query, {});
-  db.canonicalize_query(simple);
-  return db.get_plan_for_node(simple, { n });
+  const own_query = get_or_make(simple_queries, query, () => {
+    const copy: QueryNode = JSON.parse(JSON.stringify(query));
+    db.validate_query(copy);
+    const simple = db.simplify_query(copy, {});
+    db.canonicalize_query(simple);
+    return simple;
+  });
+  return db.get_plan_for_node(own_query, { n });
 }
+
+/** A list plans the same query after each change: what it says stays, what is loaded doesn't. */
+const simple_queries = new WeakMap<QueryNode, QueryNode>();
 
 /** The kind of a node of a valid query. */
 export function plan_kind(query: QueryNode): PlanKind {
