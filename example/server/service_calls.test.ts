@@ -139,6 +139,27 @@ test('a call reads the address of its page', async () => {
   expect(seen[0]).toBe('GET /?town=Oslo');
 });
 
+test('a user who chooses the address does not reach the server’s own network', async () => {
+  const address = value('GetParamFromUrl', { parameter_name: 'address' });
+  const call = { method: 'get', url: '[address]', url_params: { 0: { key: 'address' } } } as const;
+  show({}, call, { url_params_address: address });
+  await expect.poll(() => sent).toMatchObject({ call_name: `shop.order_${calls - 1}` });
+  const ask = async (chosen: string) => {
+    const reply = await fetch(`${server.url}/apiservice/doapicallfromserver`, {
+      ...{ method: 'POST', body: JSON.stringify(sent) },
+      headers: { 'x-kestro-r': `${server.url}/page?address=${encodeURIComponent(chosen)}` },
+    });
+    return reply.text();
+  };
+  seen.length = 0;
+  for (const name of ['127.0.0.1', 'localhost']) {
+    const chosen = shop.replace(host, name);
+    expect(await ask(`http://${chosen}/`)).toContain(`${chosen} is not a public address`);
+  }
+  expect(seen).toEqual([]);
+  expect(await ask(`http://${shop}/storage/letter`)).toContain('done');
+});
+
 test('a phone reads what the service has said, without the keys that it quotes', async () => {
   const headers = { 0: { key: 'x-key', value: 'key-of-the-shop', private: true } };
   for (const wrap_error of [false, true]) {

@@ -12,7 +12,7 @@ const FIRST_PAUSE = 500;
 /** In bytes, as unpacked: a small reply may hold a very large one. */
 const LARGEST_REPLY = 100_000_000;
 /** What another try would not change. */
-const FINAL = ['EACCES', 'EFBIG'];
+const FINAL = ['EACCES', 'EFBIG', 'ERR_INVALID_URL'];
 
 /**
  * The server's own way to outside services. Those that the app's author has not named may be a user's
