@@ -84,3 +84,60 @@ test('on an older page inputs have the places where they were drawn, and grow wi
   await page.getByLabel('coffee').check();
   await expect(page.getByText('<Ann> <coffee>')).toBeVisible();
 });
+
+test('what an older page shows in its fields and beside its boxes covers nothing, also once its font has come', async ({
+  page,
+  server,
+}) => {
+  const font_family = 'Broad Letters';
+  const comes = Promise.withResolvers<void>();
+  await page.route('**/late.css', async (route) => {
+    await comes.promise;
+    const source = `${server.url}/fonts/young-serif/400Regular/YoungSerif_400Regular.ttf`;
+    const body = `@font-face { font-family: '${font_family}'; size-adjust: 200%; src: url(${source}); }`;
+    await route.fulfill({ contentType: 'text/css', body });
+  });
+  await page.route('**/*.ttf', async (route) => {
+    const headers = { 'access-control-allow-origin': '*' };
+    await route.fulfill({ response: await route.fetch(), headers });
+  });
+  const long = 'Words that need more room than their author thought. '.repeat(6);
+  const look = { font_family, font_size: 16, line_height: 1.25 };
+  const elements = {
+    notes: drawn('MultiLineInput', [20, 20, 300, 40], {
+      ...look,
+      stretch_to_fit: true,
+      content: long,
+    }),
+    after_notes: drawn('Group', [20, 70, 300, 20]),
+    agree: drawn('Checkbox', [20, 100, 300, 20], { ...look, label: long }),
+    after_agree: drawn('Group', [20, 130, 300, 20]),
+  };
+  const data = flowing(340, elements, [[Object.keys(elements)]]);
+  await page.setViewportSize({ width: 340, height: 900 });
+  // Until the font's stylesheet has come the page counts as loading.
+  const opened = open_page(page, server, {
+    pages: [older_page({ width: 340, height: 200, element_version: 5 }, elements, data)],
+    settings: { fonts: { [font_family]: 'http://fonts.test/late.css' } },
+  });
+  const is_clear = async () => {
+    const [notes, after_notes] = await places(page, 'notes', 'after_notes');
+    const [after_agree] = await places(page, 'after_agree');
+    const needs = await page.locator('textarea').evaluate((field) => field.scrollHeight);
+    const label = await page.locator('label').boundingBox();
+    const [, top = 0, , height = 0] = notes ?? [];
+    return {
+      notes: height >= needs && (after_notes?.[1] ?? 0) >= top + height,
+      agree: (after_agree?.[1] ?? 0) >= (label?.y ?? 1e9) + (label?.height ?? 0),
+    };
+  };
+  await expect(page.locator('label')).toBeVisible();
+  await expect.poll(is_clear).toEqual({ notes: true, agree: true });
+  const before = (await places(page, 'after_agree'))[0]?.[1] ?? 0;
+  comes.resolve();
+  await opened;
+  await expect
+    .poll(async () => (await places(page, 'after_agree'))[0]?.[1])
+    .toBeGreaterThan(1.5 * before);
+  await expect.poll(is_clear).toEqual({ notes: true, agree: true });
+});

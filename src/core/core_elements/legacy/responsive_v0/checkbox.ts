@@ -3,6 +3,8 @@ import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { draw_checkbox } from '@/web/elements/inputs/checkbox';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { LegacyElementModification } from './element_modifications';
+import { fit_with_others } from './shared/fitting';
+import { count_font_loads } from './shared/font_loads';
 
 /** A box with its label on an older page, as high as the lines of the label. */
 export const checkbox: LegacyElementModification = {
@@ -17,7 +19,12 @@ export const checkbox: LegacyElementModification = {
       instance.autorun(() => {
         evaluate_property(instance, 'width');
         evaluate_property(instance, 'label');
-        instance.set_height(Math.max(element.get_height(), label.height() ?? 0));
+        count_font_loads();
+        fit_with_others({
+          write() {},
+          measure: () => label.height(),
+          fit: (height = 0) => instance.set_height(Math.max(element.get_height(), height)),
+        });
       });
     });
   },

@@ -8,6 +8,7 @@ import {
 } from '@/web/elements/inputs/multi_line';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { LegacyElementModification } from './element_modifications';
+import { count_font_loads } from './shared/font_loads';
 
 /** A field of several lines on an older page. Where it grows with its text, the page makes room. */
 export const multiline_input: LegacyElementModification = {
@@ -32,11 +33,17 @@ function fill(instance: WebElementInstance): void {
   void load_autosize().then((loaded) => {
     if (instance.is_destroyed()) return;
     widget = loaded;
-    widget(field);
+    // The widget measures as soon as it begins.
     field.addEventListener('autosize:resized', () =>
       instance.set_height(Number.parseInt(canvas.css('height'), 10)),
     );
-    instance.wait_for_visible(measure);
+    widget(field);
+    instance.wait_for_visible(() =>
+      instance.autorun(() => {
+        count_font_loads();
+        measure();
+      }),
+    );
     instance.on_destroy(() => loaded.destroy(field));
   });
 }

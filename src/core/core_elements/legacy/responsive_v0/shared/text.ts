@@ -7,13 +7,13 @@ import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { get_font_face } from '@/lang/evaluation/element_props';
 import { font_token_to_font } from '@/lang/font_tokens';
 import { has_bbcode } from '@/u/client/dom';
-import { Box } from '@/u/shared/async/autorun';
 import { do_add_an_invisible_div_on_the_top } from '@/web/element_types/invisible_layer';
 import { apply_text } from '@/web/elements/text';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { quoted } from '@/web/looks/style';
 import { get_face_and_variant } from '@/webfonts';
 import { fit_with_others } from './fitting';
+import { count_font_loads } from './font_loads';
 import { write_older_text } from './older_text';
 
 export { apply_dotdotdot } from '@/web/ellipsis';
@@ -48,18 +48,6 @@ export const content_of = (canvas: JQuery): JQuery => {
   const known = canvas.children('.content');
   return known.length ? known : $('<div class="content">').appendTo(canvas);
 };
-
-/** How often fonts have come. Of one that a stylesheet names nobody knows before that has loaded. */
-const font_loads = Box(0);
-let follows_fonts = false;
-
-function count_font_loads(): number {
-  if (!follows_fonts) {
-    document.fonts?.addEventListener('loadingdone', () => void font_loads(font_loads() + 1));
-  }
-  follows_fonts = true;
-  return font_loads();
-}
 
 type Sizing = Record<string, AuthorValue>;
 
