@@ -141,3 +141,29 @@ test('what an older page shows in its fields and beside its boxes covers nothing
     .toBeGreaterThan(1.5 * before);
   await expect.poll(is_clear).toEqual({ notes: true, agree: true });
 });
+
+test('radio buttons of an older page stand in as many columns as were chosen', async ({
+  page,
+  server,
+}) => {
+  const options = { choices: 'tea\ncoffee\nmilk\nwater\njuice', columns: 3 };
+  const elements = { cup: drawn('RadioButtons', [0, 0, 300, 60], options) };
+  await page.setViewportSize({ width: 300, height: 300 });
+  const data = flowing(300, elements, [[['cup']]]);
+  await open_page(page, server, {
+    pages: [older_page({ width: 300, height: 200 }, elements, data)],
+  });
+  const tops = () =>
+    page
+      .getByRole('radio')
+      .evaluateAll((all) => all.map((one) => Math.round(one.getBoundingClientRect().y)));
+  await expect(page.getByRole('radio')).toHaveCount(5);
+  const [first = 0, ...others] = await tops();
+  expect(others.map((top) => top > first + 5)).toEqual([false, false, true, true]);
+  expect(
+    await page
+      .locator('label')
+      .first()
+      .evaluate((one) => one.clientWidth),
+  ).toBe(70);
+});

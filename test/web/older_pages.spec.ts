@@ -5,6 +5,7 @@ import {
   on_tap,
   type Stored,
 } from '../../example/app/stored_forms.ts';
+import { chromium } from '../chromium.ts';
 import { expect, test } from '../fixtures.ts';
 import { boxes, drawn, listed, older_page, places } from '../older_pages.ts';
 import { element, group, open_page, reusable, web_page } from '../views.ts';
@@ -406,4 +407,45 @@ test('a text makes room for a font that comes late', async ({ page, server }) =>
     settings: { fonts: { [font_family]: 'http://fonts.test/late.css' } },
   });
   await expect.poll(() => places(page, 'says')).toEqual([[0, 0, 300, 100]]);
+});
+
+test('a word longer than its line breaks on an older page, too', async ({ page, server }) => {
+  const words = { text: 'unbreakable'.repeat(12), font_size: 16, line_height: 1.25 };
+  const elements = { says: drawn('Text', [0, 0, 300, 20], words) };
+  await page.setViewportSize({ width: 300, height: 400 });
+  await open_page(page, server, {
+    pages: [
+      older_page({ width: 300, height: 250 }, elements, flowing(300, elements, [[['says']]])),
+    ],
+  });
+  await expect.poll(async () => (await places(page, 'says'))[0]?.[3]).toBeGreaterThan(60);
+  const content = page.locator('.Text > .content');
+  expect(await content.evaluate((node) => node.scrollWidth)).toBeLessThanOrEqual(300);
+});
+
+test('a page that gets wider fills its window, also where a scroll bar goes', async ({
+  playwright,
+  server,
+}) => {
+  const browser = await playwright.chromium.launch({
+    executablePath: chromium(),
+    ignoreDefaultArgs: ['--hide-scrollbars'],
+  });
+  const page = await browser.newPage({ viewport: { width: 400, height: 300 } });
+  const words = { text: long.repeat(5), font_size: 16, line_height: 1.25 };
+  const elements = { says: drawn('Text', [0, 0, 400, 20], words) };
+  await open_page(page, server, {
+    pages: [
+      older_page({ width: 400, height: 250 }, elements, flowing(400, elements, [[['says']]])),
+    ],
+  });
+  const widths = () =>
+    page.evaluate(() => [
+      document.documentElement.clientWidth,
+      document.querySelector('.Page')?.getBoundingClientRect().width,
+    ]);
+  await expect.poll(widths).toEqual([385, 385]);
+  await page.setViewportSize({ width: 1200, height: 300 });
+  await expect.poll(widths).toEqual([1200, 1200]);
+  await browser.close();
 });

@@ -33,6 +33,8 @@ const ECHO = 100;
 function initialize_container_width(instance: WebElementInstance, container: Container): void {
   if (!is_responsive_mode(instance)) return;
   let last = { width: 0, of_window: 0, at: 0 };
+  /** At this width the content brings a scroll bar, which leaves less. */
+  let too_wide = Number.POSITIVE_INFINITY;
   const resize = () => {
     const now = { width: run_mode_width(instance), of_window: innerWidth, at: performance.now() };
     // A video that fills the screen goes back to the place that it had.
@@ -40,7 +42,9 @@ function initialize_container_width(instance: WebElementInstance, container: Con
     // What is hidden in narrow pages may bring the scroll bar that makes the page narrow: it would
     // come and go for ever.
     const is_echo = now.of_window === last.of_window && now.at - last.at < ECHO;
-    if (is_echo && now.width > last.width) return;
+    if (!is_echo) too_wide = Number.POSITIVE_INFINITY;
+    else if (now.width < last.width) too_wide = last.width;
+    else if (now.width >= too_wide) return;
     last = now;
     container.resize_width(now.width);
     instance.drawn_node?.css('width', now.width);

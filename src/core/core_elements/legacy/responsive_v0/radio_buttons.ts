@@ -6,8 +6,7 @@ import { run_options } from '@/web/elements/inputs/radio_options';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { LegacyElementModification } from './element_modifications';
 
-/** Between two options, and to the left of a label. */
-const GAP = 20;
+/** What an option has beside its label: the button, and the room between it and the next option. */
 const BESIDE_LABEL = 30;
 
 /** Radio buttons on an older page: as many in a row as fit, and as high as they need. */
@@ -34,12 +33,12 @@ function size_labels(instance: WebElementInstance, options: readonly HTMLElement
   const width: number = evaluate_property(instance, 'width');
   const columns: number = instance.get_static_property('columns');
   const in_row = Math.max(1, Math.floor((columns * width) / instance.element.get_width()));
-  const label_width = (width - calculate_border_width(instance)) / in_row - BESIDE_LABEL;
+  const option_width = (width - calculate_border_width(instance)) / in_row;
   for (const [index, option] of options.entries()) {
     $(option)
-      .css({ 'margin-top': index < in_row ? 3 : 12 })
+      .css({ width: option_width, 'margin-top': index < in_row ? 3 : 12 })
       .find('label')
-      .css({ width: label_width, 'margin-right': GAP });
+      .css('width', option_width - BESIDE_LABEL);
   }
 }
 

@@ -6,7 +6,8 @@ import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 
 const WEB_ADDRESS =
   /(?:(?:https?|ftp|file):\/\/|www\.|ftp\.)(?:\([-A-Z0-9+&@#/%=~_|$?!:,.]*\)|[-A-Z0-9+&@#/%=~_|$?!:,.])*(?:\([-A-Z0-9+&@#/%=~_|$?!:,.]*\)|[A-Z0-9+&@#/%=~_|$])/gi;
-const EMAIL_ADDRESS = /[a-z0-9+._-]+@[a-z0-9._-]+\.[a-z0-9_-]+/gi;
+/** Begins where a word does: else a long text without blanks would be searched from each letter. */
+const EMAIL_ADDRESS = /(^|[^a-z0-9+._-])([a-z0-9+._-]+@[a-z0-9._-]+\.[a-z0-9_-]+)/gi;
 
 /** Marks addresses in a text up as links. */
 export function recognize_links(
@@ -20,7 +21,10 @@ export function recognize_links(
       const target = address.includes('http') ? address : `http://${address}`;
       return coloured(`[url=${target}${nofollow ? ' nofollow=true' : ''}]${address}[/url]`);
     })
-    .replace(EMAIL_ADDRESS, (address) => coloured(`[email=${address}]${address}[/email]`));
+    .replace(
+      EMAIL_ADDRESS,
+      (_, before, address) => before + coloured(`[email=${address}]${address}[/email]`),
+    );
 }
 
 /** Writes the text of an element as runtime versions up to 3 did. */
