@@ -69,13 +69,26 @@ function draw(instance: ElementInstance, key?: string): ReactNode {
 const draw_children = (instance: ElementInstance): ReactNode =>
   children_in_order(instance).map((child) => draw(child, child.element_id()));
 
+/** What each container holds, as it is drawn: to compare elements takes longer than to draw them. */
+const orders = new WeakMap<GenericElement, readonly GenericElement[]>();
+
+const is_in_order = (children: readonly ElementInstance[], order?: readonly GenericElement[]) =>
+  order?.length === children.length && order.every((one, at) => children[at]?.element === one);
+
 /** A container whose children can't be put in order stays empty, and the others are drawn. */
 function children_in_order(instance: ElementInstance): ElementInstance[] {
   try {
     const layout = instance.element.container_layout();
     const entry = LAYOUT_PROPERTIES[layout ?? ''];
     if (!entry) throw new UnexpectedError('Element has no container layout', { layout });
-    return instance.children.sort(entry.sort_fn);
+    const { children } = instance;
+    const container = instance.element.stored_node.definition_or_self;
+    if (!is_in_order(children, orders.get(container))) {
+      children.sort(entry.sort_fn);
+      const order = children.map(({ element }) => element);
+      orders.set(container, order);
+    }
+    return children;
   } catch (failure) {
     log(failure);
     return [];

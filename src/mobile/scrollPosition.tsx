@@ -1,8 +1,8 @@
-import { createContext, type ReactNode, useContext } from 'react';
-import type { ScrollView } from 'react-native';
-import { type AnimatedRef, type SharedValue, useScrollOffset } from 'react-native-reanimated';
+import { createContext, type ReactNode, type RefObject, useContext, useEffect } from 'react';
+import type { ScrollViewInstance } from 'react-native';
+import { type SharedValue, useAnimatedRef, useScrollOffset } from 'react-native-reanimated';
 
-export type ScrollViewRef = AnimatedRef<ScrollView>;
+export type ScrollViewRef = RefObject<ScrollViewInstance | null>;
 
 const ScrollViewContext = createContext<ScrollViewRef | null>(null);
 
@@ -17,5 +17,12 @@ export const ScrollPositionProvider = ({ scrollView, children }: Props) => (
 );
 
 /** How far the view around a component is scrolled, in points, for the UI thread. */
-export const useScrollPosition = (): SharedValue<number> =>
-  useScrollOffset(useContext(ScrollViewContext));
+export function useScrollPosition(): SharedValue<number> {
+  const scrollView = useContext(ScrollViewContext);
+  // The view itself has none for the UI thread: few components ask.
+  const followed = useAnimatedRef<ScrollViewInstance>();
+  useEffect(() => {
+    if (scrollView?.current) followed(scrollView.current);
+  }, [scrollView, followed]);
+  return useScrollOffset(scrollView && followed);
+}

@@ -128,7 +128,10 @@ export class ElementInstance implements Instance {
     this.element = element;
     this.mode = mode;
     if (mode !== 'run') this._children = [];
-    this.__is_visible_me = autorun_top(() => element.is_visible_on_page_load());
+    this.__is_visible_me =
+      mode === 'run'
+        ? element.is_visible_on_page_load()
+        : autorun_top(() => element.is_visible_on_page_load());
   }
 
   run_mode(): boolean {

@@ -11,8 +11,8 @@ export function register_self(instance: ElementInstance, parent?: ElementInstanc
   const { mode } = instance;
   // Previews show the same elements several times.
   if (mode !== 'thumbnail' && mode !== 'responsive') parent?.add_to_namespace(instance);
-  const { E } = instance.element;
-  E.register?.(instance);
+  const { element } = instance;
+  if (!instance.run_mode() || element.needs_register()) element.E.register?.(instance);
   instance.status |= REGISTERED;
   if (instance.is_ready) reach(instance, 'is_ready');
 }

@@ -174,6 +174,8 @@ interface LayoutAnswers {
 
 interface InstanceHooks {
   register?: Hook;
+  /** False for an element whose instances need nothing of that. */
+  needs_register?: Flag;
   /** Answers a message for all elements of the type, so that none needs a handler of its own. */
   answers?: Record<string, (instance: ElementInstance, ...args: AuthorValue[]) => void>;
   /** The states that begin as a function of the instance. */

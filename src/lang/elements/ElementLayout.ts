@@ -166,9 +166,14 @@ export abstract class ElementLayout extends ElementProperties {
   is_visible_on_page_load(): boolean {
     return this.from_definition('is_visible_on_page_load', true);
   }
+  /** Whether the type has anything to do when an instance is made. */
+  needs_register(): boolean {
+    return this.from_definition('needs_register', !!this.E.register);
+  }
 
   static {
     const { prototype } = ElementLayout;
-    prototype.added_to_container = run_cache('added_to_container', prototype.added_to_container);
+    const names = ['added_to_container', 'is_visible_on_page_load', 'needs_register'] as const;
+    for (const name of names) prototype[name] = run_cache(name, prototype[name]);
   }
 }

@@ -41,6 +41,8 @@ export abstract class ElementProperties extends HasID {
   /** The version it was stored under; with `drawn`, the one that it is drawn with. */
   abstract element_version(drawn?: boolean): number;
   abstract is_style(): boolean;
+  /** The node whose stored properties this one has. */
+  abstract get stored_node(): ElementProperties;
   /** The reusable definition that the element shows, else the element itself. */
   abstract get definition_or_self(): ElementProperties;
 
@@ -146,6 +148,10 @@ export abstract class ElementProperties extends HasID {
 
   /** The value before conditional states; with `only_static`, the mark where it is not fixed. */
   get_styleable_static_property(name: string, only_static = false): AuthorValue {
+    const known = this.stored_node.precomputed?.[name];
+    // Records are given as they are stored.
+    const is_plain = known === null || typeof known !== 'object';
+    if (is_plain && known !== undefined && known !== NOT_STATIC_PROP) return known;
     if (only_static && this.names_set_by_states().has(name)) return NOT_STATIC_PROP;
     const source = this.deciding_style(name) ?? this;
     if (only_static) {

@@ -75,8 +75,8 @@ export class GenericElement extends ElementLayout {
     return this.type() === 'CustomElement' ? (this.E.custom_definition?.() ?? this) : this;
   }
 
-  /** The node whose stored properties this one has: all cells of a list have those of one element. */
-  get stored_node(): GenericElement {
+  /** All cells of a list have the properties of one element. */
+  override get stored_node(): GenericElement {
     return this;
   }
 
@@ -287,6 +287,7 @@ export class GenericElement extends ElementLayout {
   static {
     const { prototype } = GenericElement;
     prototype.E_object = run_cache('E_object', prototype.E_object);
+    prototype.exists = run_cache('exists', prototype.exists);
     prototype.root = run_cache('root', prototype.root);
     prototype.elements = run_cache('elements', prototype.elements);
     prototype.events = run_cache('events', prototype.events);

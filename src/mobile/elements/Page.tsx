@@ -1,13 +1,14 @@
 import { PortalHost } from '@gorhom/portal';
 import { useRoute, useScrollToTop } from '@react-navigation/native';
-import { type ReactNode, useEffect } from 'react';
-import { type HostInstance, type LayoutChangeEvent, Platform, type ScrollView } from 'react-native';
-import Animated, {
-  type AnimatedRef,
-  type SharedValue,
-  useAnimatedRef,
-  useAnimatedStyle,
-} from 'react-native-reanimated';
+import { type ReactNode, useEffect, useRef } from 'react';
+import {
+  type HostInstance,
+  type LayoutChangeEvent,
+  Platform,
+  type ScrollViewInstance,
+  type ViewStyle,
+} from 'react-native';
+import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { ViewType } from '@/constants/mobile_views';
 import { getAppBar } from '@/core/core_elements/shared/app_bar_utils';
 import type { ElementInstance } from '@/core/element_instance';
@@ -30,53 +31,64 @@ import {
   useBackgroundData,
   useBackgroundStyle,
 } from '../styles/backgrounds';
-import { getContainerStyle, useContainerStyle, useSizingLayout } from '../styles/layoutHooks';
+import {
+  getContainerStyle,
+  useContainerStyle,
+  useSizingLayout,
+  type ViewRef,
+} from '../styles/layoutHooks';
 import { useHeaderHeightCustom, usePageSafeArea } from '../styles/safeAreaHandling';
 import { useFieldInSight } from './field_in_sight';
 import { usePageKeyboard } from './page_keyboard';
+import { is_typed_in } from './typed_in';
 
-interface BodyProps {
+interface PageProps {
   instance: ElementInstance;
+  children?: ReactNode;
+}
+
+/** In a view that makes way for the keyboard. */
+interface Room {
   /** How much of the view the keyboard covers now, in points. */
-  keyboardAdjustment: SharedValue<number>;
-  children: ReactNode;
+  covered?: SharedValue<number>;
+  least_height?: number;
+  measure_content?: (event: LayoutChangeEvent) => void;
 }
 
-interface ScrollingProps extends BodyProps {
-  scrollView: ScrollViewRef;
-  least_height: number | undefined;
-  measure_content: ((event: LayoutChangeEvent) => void) | undefined;
-}
+type BodyProps = PageProps & Room;
 
-/** The body of a view, between two hosts for what floats under and over its elements. */
-export const PageElement: NativeComponent = ({ instance, children }) => {
-  const { key } = useRoute();
-  const { scope, ...room } = usePageKeyboard();
-  const { keyboardAdjustment } = scope;
-  const scrollView = useAnimatedRef<ScrollView>();
-  const scrolls = instance.get_static_property('view_type') === ViewType.SCROLLABLE;
-  return (
-    <KeyboardContext value={scope}>
-      <ScrollPositionProvider scrollView={scrolls ? scrollView : null}>
-        <PortalHost name={PORTAL_BELOW_ELEMENTS + key} />
-        {scrolls ? (
-          <ScrollingBody {...{ instance, keyboardAdjustment, scrollView }} {...room}>
-            {children}
-          </ScrollingBody>
-        ) : (
-          <FixedBody {...{ instance, keyboardAdjustment }}>{children}</FixedBody>
-        )}
-        <PortalHost name={PORTAL_ABOVE_ELEMENTS + key} />
-      </ScrollPositionProvider>
-    </KeyboardContext>
-  );
-};
+/** To follow the keyboard takes as long as some dozen elements, and most views have no use for it. */
+export const PageElement: NativeComponent = (props) =>
+  is_typed_in(props.instance.element) ? <TypedPage {...props} /> : <PageFrame {...props} />;
 
 PageElement.looks = [
   getContainerStyle,
   layer_of,
   ...[background_style, opacity_style, padding_style, shadow_style].map(({ get }) => get),
 ];
+
+function TypedPage(props: PageProps) {
+  const { scope, ...room } = usePageKeyboard();
+  return (
+    <KeyboardContext value={scope}>
+      <PageFrame {...props} {...room} covered={scope.keyboardAdjustment} />
+    </KeyboardContext>
+  );
+}
+
+/** The body of a view, between two hosts for what floats under and over its elements. */
+function PageFrame(props: BodyProps) {
+  const { key } = useRoute();
+  const scrollView = useRef<ScrollViewInstance>(null);
+  const scrolls = props.instance.get_static_property('view_type') === ViewType.SCROLLABLE;
+  return (
+    <ScrollPositionProvider scrollView={scrolls ? scrollView : null}>
+      <PortalHost name={PORTAL_BELOW_ELEMENTS + key} />
+      {scrolls ? <ScrollingBody {...props} scrollView={scrollView} /> : <FixedBody {...props} />}
+      <PortalHost name={PORTAL_ABOVE_ELEMENTS + key} />
+    </ScrollPositionProvider>
+  );
+}
 
 const fills = { flex: 1 } as const;
 const grows = { flexGrow: 1 } as const;
@@ -85,27 +97,25 @@ const overflow = Platform.OS === 'web' ? undefined : ({ overflow: 'visible' } as
 
 function ScrollingBody({
   instance,
-  keyboardAdjustment,
+  covered,
   scrollView,
   least_height,
   measure_content,
   children,
-}: ScrollingProps) {
+}: BodyProps & { scrollView: ScrollViewRef }) {
   const { adjustmentBehavior, paddingBottom = 0, ...safe_area } = usePageSafeArea(instance);
   const { paddingTop, paddingLeft, paddingRight } = safe_area;
   const data = useBackgroundData(instance);
-  const content = useAnimatedRef<HostInstance>();
-  const above_keyboard = useAnimatedStyle(() => ({ marginBottom: keyboardAdjustment.get() }));
-  const above_bars = useAnimatedStyle(() => ({
-    paddingBottom: Math.max(paddingBottom - keyboardAdjustment.get(), 0),
-  }));
+  const content = useRef<HostInstance>(null);
+  const use_styles = covered ? useScrollingStyles : () => [undefined, { paddingBottom }];
+  const [above_keyboard, above_bars] = use_styles(paddingBottom, covered);
   useScrollToTop(scrollView);
   useScrollToElement(instance, scrollView, content);
 
   return (
     <Animated.ScrollView
       ref={scrollView}
-      onLayout={useFieldInSight(scrollView, content)}
+      onLayout={useFieldInSight(scrollView, content, paddingTop)}
       contentInsetAdjustmentBehavior={adjustmentBehavior}
       maximumZoomScale={instance.get_static_property('zoom_disabled') ? 1 : 5}
       style={[overflow, useBackgroundStyle(instance), useOpacityStyle(instance), above_keyboard]}
@@ -133,13 +143,33 @@ function ScrollingBody({
   );
 }
 
-function FixedBody({ instance, keyboardAdjustment, children }: BodyProps) {
+/** Of the view and of its content. */
+type UseStyles = (
+  paddingBottom: number,
+  covered: SharedValue<number> | undefined,
+) => readonly [ViewStyle | undefined, ViewStyle | undefined];
+
+/** The content ends above the bars, and the scroll view above the keyboard. */
+const useScrollingStyles: UseStyles = (paddingBottom, covered) => [
+  useAnimatedStyle(() => ({ marginBottom: covered?.get() })) as ViewStyle,
+  useAnimatedStyle(() => ({
+    paddingBottom: Math.max(paddingBottom - (covered?.get() ?? 0), 0),
+  })) as ViewStyle,
+];
+
+const useFixedStyles: UseStyles = (paddingBottom, covered) => [
+  useAnimatedStyle(() => ({
+    paddingBottom: Math.max(paddingBottom, covered?.get() ?? 0),
+  })) as ViewStyle,
+  undefined,
+];
+
+function FixedBody({ instance, covered, children }: BodyProps) {
   const { paddingTop, paddingLeft, paddingRight, paddingBottom = 0 } = usePageSafeArea(instance);
   const data = useBackgroundData(instance);
-  const content = useAnimatedRef<HostInstance>();
-  const above_keyboard = useAnimatedStyle(() => ({
-    paddingBottom: Math.max(paddingBottom, keyboardAdjustment.get()),
-  }));
+  const content = useRef<HostInstance>(null);
+  const use_styles = covered ? useFixedStyles : () => [{ paddingBottom }];
+  const [above_keyboard] = use_styles(paddingBottom, covered);
   return (
     <Animated.View
       style={[
@@ -166,7 +196,7 @@ function FixedBody({ instance, keyboardAdjustment, children }: BodyProps) {
 function useScrollToElement(
   instance: ElementInstance,
   scrollView: ScrollViewRef,
-  content: AnimatedRef<HostInstance>,
+  content: ViewRef,
 ): void {
   const header_height = useHeaderHeightCustom();
   // There the content reaches under the header.

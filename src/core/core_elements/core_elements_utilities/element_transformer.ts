@@ -15,7 +15,12 @@ import { edit_controls } from './edit_controls';
 import { add_get_data_messages } from './element_messages';
 import { registered_elements } from './element_registry';
 import { check_binding, panel } from './element_rows';
-import { group_data_answers, read_group_data, register_group_data } from './element_utils';
+import {
+  follows_group_data,
+  group_data_answers,
+  read_group_data,
+  register_group_data,
+} from './element_utils';
 import { follow_visibility, visibility_field_names } from './visibility';
 import { complete_for_web, web_half } from './web_layer';
 
@@ -71,6 +76,7 @@ export function transform_element(type: string, definition: ElementDefinition): 
   if (definition.is_input) add_event('InputChanged', type);
 
   const lists = lists_of_flags(definition);
+  definition.needs_register = needs_register(definition, follows_visibility);
   definition.register = register(definition, lists.get_states, follows_visibility);
   for (const member of ['get_states', 'get_messages', 'get_private_messages'] as const) {
     definition[member] = followed_by_own(lists[member], definition[member]);
@@ -151,6 +157,16 @@ function register(definition: ElementDefinition, states: string[], follows_visib
     if (follows_visibility && (runs || instance.responsive_mode())) follow_visibility(instance);
     if (definition.is_input) register_input_states(definition, states, instance);
   };
+}
+
+/** Most elements are always visible and show no data: then there is nothing to follow. */
+function needs_register(definition: ElementDefinition, follows_visibility: boolean) {
+  const has_data = has_group_data(definition);
+  const does_more = !!definition.register || !!definition.is_input;
+  return (element: GenericElement): boolean =>
+    does_more ||
+    (has_data && follows_group_data(element)) ||
+    (follows_visibility && element.get_precomputed().is_visible !== true);
 }
 
 function add_specific_messages(definition: ElementDefinition) {

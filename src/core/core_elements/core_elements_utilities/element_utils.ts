@@ -1,6 +1,7 @@
 import { STATE_NOT_READY } from '@/constants/elements';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
 import { MakeKey, throw_not_ready } from '@/u/shared/async/k_async';
@@ -38,14 +39,16 @@ const own_data = (instance: ElementInstance): AuthorValue => {
  * becomes another, what the user did to the inputs inside is undone.
  */
 export function register_group_data(instance: ElementInstance): void {
-  if (is_never_given(instance) && overrides_data()) return;
+  if (!follows_group_data(instance.element)) return;
   if (overrides_data()) follow_data(instance);
   else replace_data(instance);
 }
 
 /** Most groups only hold elements. Such a one has no data until a workflow gives it some. */
-const is_never_given = ({ element }: ElementInstance): boolean =>
-  !element.E.default_group_data && (element.get_precomputed().data_source ?? null) === null;
+export const follows_group_data = (element: GenericElement): boolean =>
+  !!element.E.default_group_data ||
+  (element.get_precomputed().data_source ?? null) !== null ||
+  !overrides_data();
 
 export const read_group_data = (instance: ElementInstance): AuthorValue => {
   if (!instance.run_mode()) return undefined;
