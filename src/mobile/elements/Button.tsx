@@ -23,7 +23,7 @@ import {
   element_look,
   with_size,
 } from '../styles/element_look';
-import { icon_looks, SizedIcon } from '../styles/icons';
+import { draw_icon, icon_look } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type Style, type StyleRule } from '../styles/rules';
 
@@ -109,7 +109,7 @@ export const ButtonElement = drawn_by_looks(looks, (instance, found, _, key) =>
   draw_button(instance, found, {}, key),
 );
 
-ButtonElement.looks = [...looks, ...icon_looks];
+ButtonElement.looks = [...looks, icon_look];
 
 type Props = ViewProps & GestureProps & { instance: ElementInstance };
 
@@ -134,7 +134,7 @@ function draw_content(
   label?: TextProps,
 ): ReactNode {
   const { type, text, icon, placement } = content ?? {};
-  const drawn_icon = type !== 'label' && icon && <SizedIcon instance={instance} icon={icon} />;
+  const drawn_icon = type !== 'label' && icon && draw_icon(instance, icon);
   return (
     <>
       {(placement === 'top' || placement === 'left') && drawn_icon}

@@ -13,7 +13,7 @@ import { useProperties, useWatcher } from '../hooks/watchers';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { border_style } from '../styles/borders';
 import { draw_text, ElementView, element_look } from '../styles/element_look';
-import { icon_looks, SizedIcon } from '../styles/icons';
+import { draw_icon, icon_look } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type StyleRule } from '../styles/rules';
 import { beside_icon } from './Button';
@@ -57,7 +57,7 @@ export const CheckboxElement: NativeComponent = ({ instance }) => {
   const is_checked = !!useWatcher(() => !!instance.state('value'), [instance]);
   const look = useLook(instance, label_look);
   const parsed = parse_icon(icon_text);
-  const icon = parsed && <SizedIcon instance={instance} icon={parsed} />;
+  const icon = parsed && draw_icon(instance, parsed);
   const toggle = useCallback(
     () => instance.message('user_submit', !is_checked),
     [instance, is_checked],
@@ -81,4 +81,4 @@ export const CheckboxElement: NativeComponent = ({ instance }) => {
     </ElementView>
   );
 };
-CheckboxElement.looks = [box_look, label_look, ...icon_looks];
+CheckboxElement.looks = [box_look, label_look, icon_look];

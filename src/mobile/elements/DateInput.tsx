@@ -21,7 +21,7 @@ import type { NativeComponent } from '../nativeComponentRegistry';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
 import { ElementView, element_look } from '../styles/element_look';
-import { icon_looks, SizedIcon } from '../styles/icons';
+import { draw_icon, icon_look } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import type { Style } from '../styles/rules';
 import { input_label } from './input_label';
@@ -79,7 +79,7 @@ export const DateInputElement: NativeComponent = ({ instance }) => {
   const answer_tap = useCallback(() => open(instance), [instance]);
 
   const parsed = style === 'label_and_icon' ? parse_icon(icon_text) : undefined;
-  const icon = parsed && <SizedIcon instance={instance} icon={parsed} />;
+  const icon = parsed && draw_icon(instance, parsed);
   return (
     <ElementView
       instance={instance}
@@ -100,7 +100,7 @@ export const DateInputElement: NativeComponent = ({ instance }) => {
     </ElementView>
   );
 };
-DateInputElement.looks = [look, ...icon_looks];
+DateInputElement.looks = [look, icon_look];
 
 const get_settings = (instance: ElementInstance) => {
   const bound = (name: string) => mk_date(evaluate_property(instance, name)) ?? undefined;

@@ -1,9 +1,11 @@
+import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { Svg } from 'react-native-svg';
 import { get_icon_set_url, type Icon } from '@/constants/icon_sets';
 import type { ElementInstance } from '@/core/element_instance';
 import { handleColor } from '../handleColor';
+import { fixed_look } from '../hooks/look';
 import { useDrawing } from './icon_files';
 import { read, type Style, type StyleRule } from './rules';
 import { is_animated, mapTransition, useRule } from './transitions';
@@ -67,13 +69,26 @@ const size_style: StyleRule = {
   },
 };
 
-/** Those of an icon beside other content. */
-export const icon_looks = [size_style.get, color_style.get];
-
 const box: Style = { flexShrink: 0, flexGrow: 0 };
 
-/** An icon beside other content, as large as the element's icon size. */
-export function SizedIcon({ instance, icon }: { instance: ElementInstance; icon: Icon }) {
+/** Of an icon beside other content. */
+export const icon_look = (instance: ElementInstance) => ({
+  box: { ...box, ...size_style.get(instance) },
+  color: color_style.get(instance),
+});
+
+/** An icon beside other content, as large as the element's icon size. Uses no hook. */
+export function draw_icon(instance: ElementInstance, icon: Icon): ReactNode {
+  const look = fixed_look(instance, icon_look);
+  if (!look) return <ChangingIcon instance={instance} icon={icon} />;
+  return (
+    <View style={look.box}>
+      <SvgIcon icon={icon} style={look.color} />
+    </View>
+  );
+}
+
+function ChangingIcon({ instance, icon }: { instance: ElementInstance; icon: Icon }) {
   const size = useRule(instance, size_style);
   const color = useIconStyle(instance);
   const Box = is_animated(size) ? Animated.View : View;
