@@ -1,5 +1,5 @@
 import { expect, test } from '../fixtures.ts';
-import { group, open_page, web_page } from '../views.ts';
+import { element, group, open_page, reusable, web_page } from '../views.ts';
 
 const picture = (color: string) =>
   `data:image/svg+xml,${encodeURIComponent(
@@ -70,6 +70,50 @@ test('a page runs its workflows once it is loaded', async ({ page, server }) => 
     await expect(page.locator('.Group')).toBeVisible();
     await expect(page.locator('.Group')).toBeHidden();
   }
+});
+
+test('what can’t wait begins with the page, also in a group that nobody sees', async ({
+  page,
+  server,
+}) => {
+  const fits = { fit_height: true, min_height_css: '0px' };
+  const loaded = {
+    ...{ id: 'loaded', type: 'PageLoaded', properties: {} },
+    actions: {
+      0: {
+        id: 'tells',
+        type: 'DisplayGroupData',
+        properties: { element_id: 'told', data_source: 'loaded' },
+      },
+    },
+  };
+  const greets = reusable(
+    'greets',
+    { custom_element_platform: 'web' },
+    { elements: [group('told', 20, { group_type: 'text' })], workflows: [loaded] },
+  );
+  const html = '<script>globalThis.tracked = true</script>';
+  const hidden = group(
+    'hidden',
+    50,
+    { is_visible: false, collapse_when_hidden: true },
+    {
+      elements: [
+        element('HTML', 'tracker', { ...fits, html }),
+        element('CustomElement', 'placed', { ...fits, custom_id: 'greets' }),
+      ],
+    },
+  );
+  await open_page(page, server, {
+    pages: [web_page('index', {}, { elements: [group('seen', 50), hidden] })],
+    element_definitions: [greets],
+  });
+  await expect(page.locator('.seen')).toBeVisible();
+  await expect.poll(() => page.evaluate('globalThis.tracked')).toBe(true);
+  const told = `Lib().element.get_page().find_instance_by_id_no_retry('placed')
+    ?.find_instance_by_id_no_retry('told')?.state('group_data')`;
+  await expect.poll(() => page.evaluate(told)).toBe('loaded');
+  await expect(page.locator('.hidden')).toBeHidden();
 });
 
 for (const kestro_version of [20, 30]) {

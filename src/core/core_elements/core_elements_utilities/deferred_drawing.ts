@@ -32,7 +32,7 @@ export const mustRegisterId = (id: string): boolean => must_register.has(id);
 /** Looks through a page, or the definition of a reusable element, for what can't wait. */
 export function checkNonDeferrable(root: Root): void {
   const id = root.id();
-  const stored = root.json.raw();
+  const stored = root.json._raw();
   if (stored?.id) can_wait(stored);
   const all_events_wait = root.events().every((event) => event.deferrable());
   if (id && !(root.is_responsive_v1() && all_events_wait)) must_register.add(id);
