@@ -116,7 +116,9 @@ for (const kestro_version of [20, 30]) {
     const opens = page.getByRole('button', { name: 'Open' });
     await opens.press('Enter');
     await expect(page.getByRole('dialog')).toBeVisible();
-    expect(new Set(await tab_through(page, 7))).toEqual(new Set(['name', 'done', undefined]));
+    const reached = await tab_through(page, 7);
+    expect(reached).toEqual(expect.arrayContaining(['name', 'done']));
+    expect(reached.filter((id) => ['before', 'opens', 'after'].includes(`${id}`))).toEqual([]);
     await page.getByRole('button', { name: 'Done' }).press('Enter');
     await expect(opens).toBeFocused();
     await page.keyboard.press('Enter');

@@ -298,6 +298,30 @@ test('a table turns its pages, and a press on a row is told which item it shows'
   await expect(first).toHaveText(['1', '2', '3']);
 });
 
+test('a table of thousands shows those that somebody scrolls to, also where the page does', async ({
+  page,
+  server,
+}) => {
+  for (const size of [fits, sized(300)]) {
+    const elements = [table(3000, size, {})];
+    await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+    const rows = shown(page, 'table');
+    await expect(rows.first()).toBeVisible();
+    await page.waitForTimeout(300);
+    const at_first = await rows.count();
+    expect(at_first).toBeLessThan(200);
+    await rows.first().hover();
+    await expect(async () => {
+      await page.mouse.wheel(0, 1000);
+      expect(await rows.count()).toBeGreaterThan(at_first + 50);
+    }).toPass();
+    await page.evaluate(
+      "Lib().element.get_page().find_instance_by_id_no_retry('rows').message('draw_till', 600)",
+    );
+    await expect(page.locator('.entry-601')).toHaveText('601'.repeat(3));
+  }
+});
+
 test('the canvas of the editor repeats what an author works on, and reads no list', async ({
   page,
   server,

@@ -56,8 +56,8 @@ const is_there = (item: AuthorValue) => (item ?? null) !== null;
 export function RunRepeatingComponent(props: RepeatingProps): JSX.Element {
   const { instance, layout } = props;
   const data = props.dataInstance ?? instance;
-  /** Goes on as somebody scrolls. A table draws all its rows. */
-  const grows = !props.fixedList && !props.showAllItems && layout.type !== 'Table';
+  /** Goes on as somebody scrolls. */
+  const grows = !props.fixedList && !props.showAllItems;
   /** As they were made: who draws them anew in another order would move those that stay. */
   const made: WebElementInstance[] = [];
   const moves = new Map<WebElementInstance, Setter<number>>();
@@ -69,7 +69,7 @@ export function RunRepeatingComponent(props: RepeatingProps): JSX.Element {
   const [drawn, draw] = createSignal<readonly WebElementInstance[]>([]);
   const [order, set_order] = createSignal(cells.all);
   const [count, set_count] = createSignal(0);
-  if (!props.fixedList && !props.showAllItems) {
+  if (grows) {
     cells.add_empty();
     draw([...made]);
   }
@@ -178,7 +178,6 @@ function follow_list(
   const last = () => instance.state('max_index') ?? 0;
   const length = () => {
     if (fixedList) return props.totalCells;
-    if (layout.type === 'Table') return layout.list_data()?.length() ?? 0;
     return showAllItems ? last() : last() + 1;
   };
   layout.init_raw_list_watcher(() => (fixedList ? layout.show_range() : 0), length);
