@@ -31,6 +31,8 @@ export interface Step {
   wait<T>(name: string, ask: () => PromiseClass<T>): T;
   /** Has work done outside of the app: once, whatever becomes of the server. */
   work_outside<T>(work: () => PromiseClass<T> | Promise<T>): T;
+  /** For such work: runs the function as a part of the workflow, and waits for what that reads. */
+  meanwhile<T>(fn: () => T): Promise<Awaited<T>>;
   /** Makes a call of the step to an outside service: once, too. */
   call_outside: MakeCall;
   /** What the phone has brought from outside the app. */

@@ -1,54 +1,45 @@
-import { Worker } from 'node:worker_threads';
+import { type ChildProcess, spawn } from 'node:child_process';
+import { execPath, platform } from 'node:process';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { OwnerError } from '@/u/shared/errors';
+import { answer_worker, type Job, type Means } from './plugin_answers.ts';
+import process_code from './plugin_process.mjs?raw';
 
-const LONGEST_RUN_MS = 10_000;
+/** It may have to wait for an outside service. */
+const LONGEST_RUN_MS = 30_000;
 
-interface Job {
-  /** The parameters and the body of the function. */
-  vars: string;
-  code: string;
-  given: Record<string, AuthorValue>;
-  keys: Record<string, AuthorValue>;
-}
+/** It reads no file, starts nothing, opens no database, and finds nothing in its environment. */
+const NODE_OPTIONS = [
+  ...['--permission', '--no-experimental-sqlite', '--disable-sigusr1', '--no-warnings'],
+  ...['--max-old-space-size=256', '--input-type=module', '--eval', process_code],
+];
+/** Seconds of a processor, and KB of memory, of which Node reserves the half and uses little. */
+const LIMITS = 'ulimit -t 20; ulimit -d 1200000';
+const [command, options] =
+  platform === 'win32'
+    ? [execPath, NODE_OPTIONS]
+    : ['/bin/sh', ['-c', `${LIMITS}; exec env -i "$0" "$@"`, execPath, ...NODE_OPTIONS]];
 
-/** Dates cross as records. This is the text of both functions, since the worker has no other modules. */
-const crossing = `
-  const read = (text) => JSON.parse(text, (_, value) =>
-    value?.date === true ? new Date(value.val)
-    : value?.date_range === true ? value.val.map((time) => new Date(time))
-    : value);
-  const write = (value) => JSON.stringify(value, function (key, text) {
-    const whole = this[key];
-    return whole instanceof Date ? { date: true, val: whole.getTime() } : text;
-  });`;
-const { read, write } = new Function(`${crossing} return { read, write };`)() as {
-  read(text: string): AuthorValue;
-  write(value: unknown): string | undefined;
+const REASONS: Partial<Record<NodeJS.Signals, string>> = {
+  SIGABRT: 'it needs too much memory',
+  SIGTRAP: 'it needs too much memory',
+  SIGXCPU: 'it has worked for 20 seconds',
+  SIGKILL: 'it has worked for 20 seconds',
 };
 
-/** Code that asks its context for what only other servers have often fails far from there. */
-const worker_code = `
-  const { parentPort, workerData } = require('node:worker_threads');
-  ${crossing}
-  const { vars, code, given, keys } = read(workerData);
-  const tell = (outcome) => parentPort.postMessage(write(outcome));
-  const lacking = new Set();
-  const context = new Proxy({ keys }, {
-    get(members, name) {
-      if (typeof name === 'string' && !(name in members)) lacking.add('context.' + name);
-      return members[name];
-    },
-  });
-  const hint = () => lacking.size ? 'This server has no ' + [...lacking].join(', ') + '. ' : '';
-  new Promise((resolve) => resolve(new Function(vars, code)(given, context))).then(
-    (result) => tell({ result }),
-    (error) => tell({ failure: hint() + String(error?.stack ?? error) }),
-  );`;
-
 /** Runs a function of a plugin beside the server, which goes on meanwhile, and gives its result. */
-export function run_in_worker(job: Job, longest_ms = LONGEST_RUN_MS): Promise<AuthorValue> {
-  const worker = new Worker(worker_code, { eval: true, env: {}, workerData: write(job) });
+export async function run_in_worker(
+  job: Job,
+  means: Means,
+  longest_ms = LONGEST_RUN_MS,
+): Promise<AuthorValue> {
+  await turn();
+  const worker: ChildProcess = spawn(command, options, {
+    cwd: '/',
+    env: {} as NodeJS.ProcessEnv,
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  });
+  let limit: ReturnType<typeof setTimeout> | undefined;
   return new Promise<AuthorValue>((resolve, reject) => {
     const fail = (reason: string) =>
       reject(
@@ -56,19 +47,29 @@ export function run_in_worker(job: Job, longest_ms = LONGEST_RUN_MS): Promise<Au
           display: `The server code of a plugin has failed: ${reason}`,
         }),
       );
-    const limit = setTimeout(
-      () => fail(`it took longer than ${longest_ms / 1000} seconds`),
-      longest_ms,
-    );
-    worker.once('message', (text: string) => {
-      const { result, failure } = read(text);
-      if (failure) fail(failure);
-      else resolve(result);
-    });
+    limit = setTimeout(() => fail(`it took longer than ${longest_ms / 1000} seconds`), longest_ms);
     worker.once('error', ({ message }) => fail(message));
-    worker.once('exit', () => {
-      clearTimeout(limit);
-      fail('it ended without a result');
-    });
-  }).finally(() => void worker.terminate());
+    worker.once('close', (_, signal) =>
+      fail((signal && REASONS[signal]) ?? 'it ended without a result'),
+    );
+    answer_worker(worker, job, means, { resolve, fail });
+  }).finally(() => {
+    clearTimeout(limit);
+    worker.kill('SIGKILL');
+    pass_turn();
+  });
+}
+
+const RUNNING_AT_ONCE = 4;
+let running = 0;
+const waiting: Array<() => void> = [];
+
+async function turn(): Promise<void> {
+  if (running === RUNNING_AT_ONCE) await new Promise<void>((go) => waiting.push(go));
+  else running++;
+}
+function pass_turn(): void {
+  const next = waiting.shift();
+  if (next) next();
+  else running--;
 }

@@ -240,6 +240,11 @@ class Share {
       wait: <T>(name: string, ask: () => PromiseClass<T>): T =>
         in_step.waits.get(`${name} of ${path}`, ask),
       work_outside,
+      meanwhile: async <T>(fn: () => T): Promise<Awaited<T>> =>
+        await in_step.waits.until_ready(
+          () => within(in_step, () => at_once(fn)),
+          (ask) => within(in_step, ask),
+        ),
       call_outside: ((call, asked) =>
         work_outside(() => make_call(call, asked, (event) => this.tell(path, event)))) as MakeCall,
     };

@@ -37,7 +37,7 @@ export function evaluate(action: Action, context: WorkflowRunContext): AuthorVal
 
 type Surroundings = Pick<
   Step,
-  'context' | 'host' | 'ask' | 'wait' | 'work_outside' | 'call_outside'
+  'context' | 'host' | 'ask' | 'wait' | 'work_outside' | 'meanwhile' | 'call_outside'
 > & {
   /** Given when the phone is back. */
   from_outside?: Step['from_outside'];

@@ -68,7 +68,7 @@ function create_list(item_id: string): KtypePlugin {
     JS_to_kestro: (value) =>
       array_to_static_list(
         item_id,
-        Array.from<unknown>(value ?? []).map(
+        [...((value ?? []) as Iterable<unknown>)].map(
           with_pause_tick((item: unknown) => type.JS_to_kestro(item), 10),
         ),
       ),
