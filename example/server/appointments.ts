@@ -11,8 +11,6 @@ export interface Appointment extends Planned {
   number: number;
   /** What stands in one queue runs one after the other. Other queues don't wait for it. */
   queue: string;
-  /** Since its run has begun: a run that is taken up again draws and reads the same. */
-  begun?: { time: number; run_id: string; seed: number };
 }
 
 type Place = Pick<Appointment, 'due' | 'number'> & { id: string };
@@ -122,14 +120,9 @@ export function appointments(store: Store) {
       );
       return times.reduce((one, other) => Math.min(one, other), Number.POSITIVE_INFINITY);
     },
-    begin(id: string, appointment: Appointment, begun: Appointment['begun']): Appointment {
-      const running = { ...appointment, begun };
-      kept.put(id, running);
-      return running;
-    },
     /** It has run, and does so again at that time. */
     end(id: string, appointment: Appointment, next_due: number | null): void {
-      change(id, appointment, next_due === null ? null : { due: next_due, begun: undefined });
+      change(id, appointment, next_due === null ? null : { due: next_due });
     },
     /** Its run goes on later. */
     put_off(id: string, appointment: Appointment, milliseconds: number): void {

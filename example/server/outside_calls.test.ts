@@ -49,10 +49,12 @@ const lib = () => ({
 /** What a text shows, one after the other. */
 function show(provider: string, properties: object, ...operators: object[]) {
   const text = value('GetDataFromAPI', { provider, ...properties }, ...(operators as never[]));
+  const nightly = { id: 'nightly', type: 'APIEvent', actions: { text } };
   const page = open_view(
     { text: { type: 'Text', properties: { text } } },
     {
-      app: { settings },
+      // There the server asks the same for itself.
+      app: { settings, api: { nightly } },
       serve: server.serve,
       lib: lib(),
     },
@@ -84,6 +86,7 @@ test('an expression shows what a service answers, which only the server knows ho
     'no expression': { call_location: {} },
     'none, for a call that takes something': { call_name: 'record', call_location: {} },
     'no check': { serialized_context: { skip_property_security: true }, call_location: {} },
+    'a backend workflow': { call_location: { ...call_location, current_eval_node: 'api.nightly' } },
     'another place': { call_location: { ...call_location, current_eval_node: 'settings' } },
   };
   for (const [claim, forged] of Object.entries(refused)) {

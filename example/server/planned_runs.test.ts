@@ -177,7 +177,27 @@ test('an action plans workflows for the items of a long list, which hold up nobo
   expect(told.filter((text) => text !== 'mine')).toEqual(items);
 });
 
-test('only what is an id cancels, and each of a list', async () => {
+test('what was planned for a list is cancelled by the ids that this gave', async () => {
+  const list = notes();
+  const ids = value('PreviousStep', { action_id: 'many' });
+  const server = open_server_world({
+    user_types,
+    api: tell,
+    workflows: pressed(
+      ['ScheduleAPIEvent', { api_event: 'tell' }],
+      ['ScheduleAPIEventOnList', { api_event: 'tell', type_of_list: 'custom.note', list }, 'many'],
+      ['CancelListScheduledAPIEvent', { scheduled_ids: ids }],
+    ),
+  });
+  const own = { 'Created By': reference('ann') };
+  server.store.write(['1', '2'].map((id) => ({ id, type: 'custom.note', changes: own })));
+  const cookie = server.hosts.sessions.open('ann');
+  const { outcomes } = await server.start([call('press')], { cookie });
+  expect(outcomes[0].outcome).toBe('success');
+  expect(planned(server)).toHaveLength(1);
+});
+
+test('only a single id cancels', async () => {
   const cancel = (scheduled_id: unknown) => pressed(['CancelScheduledAPIEvent', { scheduled_id }]);
   const server = open_server_world({ user_types, api: tell, workflows: cancel('12,13') });
   const { outcomes } = await server.start([call('press')]);

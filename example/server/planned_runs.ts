@@ -74,24 +74,21 @@ export function planned_runs(world: World) {
       appointments.end(id, appointment, null);
       return;
     }
-    const begun = appointment.begun ?? {
-      ...{ time: Date.now(), run_id: randomUUID(), seed: randomInt(2 ** 32) },
-    };
-    const running = appointments.begin(id, appointment, begun);
     const place = database === 'live' ? '/' : `/version-${database}/`;
     const visit = new Visit(new Request(new URL(place, world.url())), sessions);
     // Whoever is gone has left it to nobody.
     visit.user_id = is_there(user_id) ? user_id : undefined;
-    const name = `planned ${begun.run_id}`;
+    // The same when the server was killed in its middle.
+    const name = `planned ${appointment.number}`;
     const { host } = host_of({ name, visit }, world);
     const again = await app.run_planned(
-      JSON.stringify(call_of(running, begun)),
+      JSON.stringify(call_of(appointment)),
       wire_to(host),
       recurs,
     );
     store.together(() => {
       for (const [key] of steps.under(`${name} `)) steps.drop(key);
-      appointments.end(id, running, again);
+      appointments.end(id, appointment, again);
     });
   }
 
@@ -108,12 +105,12 @@ export function planned_runs(world: World) {
   };
 }
 
-const call_of = (
-  { event_id, parameters, time_zone }: Appointment,
-  { time, run_id, seed }: NonNullable<Appointment['begun']>,
-): Call => ({
-  ...{ item_id: event_id, run_id, server_call_id: run_id, timezone_string: time_zone },
-  client_state: { values: {}, element_state: {}, other_data: {} },
-  uid_generator: { timestamp: time, seed },
-  ...{ random_seed: seed / 2 ** 32, current_date_time: time, current_wf_params: parameters },
-});
+function call_of({ event_id, parameters, time_zone }: Appointment): Call {
+  const [run_id, now] = [randomUUID(), Date.now()];
+  return {
+    ...{ item_id: event_id, run_id, server_call_id: run_id, timezone_string: time_zone },
+    client_state: { values: {}, element_state: {}, other_data: {} },
+    uid_generator: { timestamp: now, seed: randomInt(2 ** 32) },
+    ...{ random_seed: Math.random(), current_date_time: now, current_wf_params: parameters },
+  };
+}

@@ -64,7 +64,7 @@ export function context_of(
     ...{ element, run_id, uid_generator, random_seed },
     _current_date_time: new Date(call.current_date_time),
   };
-  if (event?.is_api_event()) starting.is_api = true;
+  if (event?.is_api_event()) Object.assign(starting, { is_api: true, event_id: event.id() });
   FrozenState.deserialize(starting, trusted(client_state, stop));
   return with_parameters(create_context(starting, event as GenericEvent), call.current_wf_params);
 }

@@ -47,6 +47,11 @@ abstract class StoreDB extends DB {
     this.local_changes.clear();
   }
 
+  /** Phones tell their server where the app asks. */
+  override get_current_search_path_for_plan(): string {
+    return '';
+  }
+
   // Nobody waits for news.
   register_call_dependency(): void {}
   invalidate_call_dependency(): void {}

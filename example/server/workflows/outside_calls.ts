@@ -77,8 +77,7 @@ function what_is_read(
   sent: SerializedContext,
 ): AskedCall {
   const app = or_throw().app();
-  const place = app.json.by_path(call_location.current_eval_node ?? '')._raw();
-  const reading = find_reading(place, call_location._raw);
+  const reading = find_reading(place_of(call_location.current_eval_node), call_location._raw);
   if (!reading) throw refusal(call);
 
   const { uid_generator = { timestamp: 0, seed: 0 }, random_seed = 0, event_id } = sent;
@@ -119,6 +118,13 @@ function what_is_read(
   const [first] = asked;
   if (!first) throw refusal(call);
   return wanted ?? first;
+}
+
+/** No phone evaluates what stands in backend workflows. */
+function place_of(path = ''): StoredJSON {
+  if (/^api(\.|$)/.test(path)) return undefined;
+  const place = or_throw().app().json.by_path(path)._raw();
+  return path ? place : { ...place, api: undefined };
 }
 
 interface Reading {

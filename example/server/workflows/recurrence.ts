@@ -3,7 +3,9 @@ import type { EvalContext } from '@/lang/contracts/context';
 import { eval_property } from '@/lang/evaluation/node_eval';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
+import { log } from '@/logger';
 import { require_date_library } from '@/u/shared/dates';
+import { ensure_kestro_error } from '@/u/shared/errors';
 import type { Recurrence } from './host.ts';
 
 const units = new Map([
@@ -30,10 +32,17 @@ export function next_time({ start, frequency }: Recurrence, zone: string, after:
 }
 
 /** In which the event's workflow runs: the one that its author has chosen, else the user's. */
-export function zone_of(event: GenericEvent, context: EvalContext): string {
-  const chosen = get_custom_tz({
-    static_eval: (field) => event.get_static_property(field),
-    dynamic_eval: (field) => eval_property(event, field, context),
-  });
-  return [chosen, or_throw().current_timezone()].find(is_zone) ?? 'UTC';
+export const zone_of = (event: GenericEvent, context: EvalContext): string =>
+  [chosen_zone(event, context), or_throw().current_timezone()].find(is_zone) ?? 'UTC';
+
+function chosen_zone(event: GenericEvent, context: EvalContext): string | null {
+  try {
+    return get_custom_tz({
+      static_eval: (field) => event.get_static_property(field),
+      dynamic_eval: (field) => eval_property(event, field, context),
+    });
+  } catch (thrown) {
+    log(ensure_kestro_error(thrown).extend({ item_id: event.id() }));
+    return null;
+  }
 }
