@@ -17,6 +17,19 @@ function without_format(text: string, decimal_separator: string): string {
 
 const tight = (text: string): string => text.replaceAll(' ', '');
 
+const steps = new Map([
+  ['historyUndo', 'undo'],
+  ['historyRedo', 'redo'],
+]);
+
+/** As if its user had typed it: he can undo it, and whoever listens hears of it. */
+function replace_text(field: HTMLInputElement, text: string): void {
+  field.select();
+  if (document.execCommand(text ? 'insertText' : 'delete', false, text)) return;
+  field.value = text;
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
 /**
  * Lets nothing but a number into the field, which its user writes as he likes. Gives what shows a
  * formatted one there: its format goes as soon as somebody edits it, so that it can't be in his way.
@@ -28,15 +41,22 @@ export function make_numeric(
   let formatted = '';
   /** What stood in the field before the edit, as long as that was. */
   let edited = '';
+  /** The formatted number without what was deleted: only undoing passes there again. */
+  let between = '';
+  let is_writing = false;
   const write = (before: string, after: string) => {
-    field.value = before + after;
+    is_writing = true;
+    replace_text(field, before + after);
+    is_writing = false;
     field.setSelectionRange(before.length, before.length);
   };
 
   field.addEventListener('beforeinput', (event) => {
+    if (is_writing) return;
     const { data } = event;
     const { value } = field;
-    edited = value === formatted ? without_format(value, decimal_separator) : value;
+    const is_formatted = value === formatted || signs_of_number(value) !== value;
+    edited = is_formatted ? without_format(value, decimal_separator) : value;
     if (!data) return;
     const before = tight(edited.slice(0, field.selectionStart ?? value.length));
     const after = tight(edited.slice(field.selectionEnd ?? value.length));
@@ -46,11 +66,13 @@ export function make_numeric(
     event.preventDefault();
     if (!is_number || !taken) return;
     write(before + taken, after);
-    field.dispatchEvent(new Event('input', { bubbles: true }));
   });
   field.addEventListener('input', (event) => {
     const { inputType } = event as InputEvent;
-    if (!inputType?.startsWith('delete') || tight(edited) === edited) return;
+    const again = steps.get(inputType);
+    if (again && between && field.value === between) document.execCommand(again);
+    if (is_writing || !inputType?.startsWith('delete') || tight(edited) === edited) return;
+    between = field.value;
     const caret = field.selectionStart ?? field.value.length;
     const rest = field.value.length - caret;
     write(tight(edited.slice(0, caret)), tight(edited.slice(edited.length - rest)));
