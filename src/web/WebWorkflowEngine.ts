@@ -70,7 +70,7 @@ export class WebWorkflowEngine extends WorkflowEngine {
     this.tell_of_new_version();
   }
   /** Until its reader loads the new version, the server does its share by the one that he has. */
-  private tell_of_new_version(): void {
+  tell_of_new_version(): void {
     if (this.banner?.isConnected) return;
     const is_on_phone = is_on_mobile_or_tablet();
     this.banner = document.createElement('button');

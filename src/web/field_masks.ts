@@ -1,5 +1,5 @@
-import { log } from '@/logger';
 import { Box } from '@/u/shared/async/autorun';
+import { load_once } from './load_once';
 
 type Library = typeof import('inputmask')['default'];
 
@@ -15,17 +15,13 @@ export function set_mask_formatter(): void {
   };
 }
 
+const load = load_once(() => import('inputmask').then((module) => module.default));
+
 /** Reactive: nothing until it has loaded, which the first call begins. */
 export function use_masks(): Library | undefined {
   if (!is_asked_for) {
     is_asked_for = true;
-    import('inputmask').then(
-      (module) => library.set(module.default),
-      (failure) => {
-        is_asked_for = false;
-        log(failure);
-      },
-    );
+    void load().then((loaded) => library.set(loaded));
   }
   return library.get();
 }

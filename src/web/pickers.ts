@@ -2,6 +2,10 @@ import $ from 'jquery';
 import { get_datepicker_locale } from '@/core/core_elements/shared/datepicker_locales';
 import { or_throw } from '@/lib';
 import { load_once } from './load_once';
+// A stylesheet that failed to load would not be asked for again.
+import 'pickadate/lib/themes/classic.css';
+import 'pickadate/lib/themes/classic.date.css';
+import 'pickadate/lib/themes/classic.time.css';
 
 export type Day = [year: number, month: number, day: number];
 export type Hour = [hours: number, minutes: number];
@@ -38,9 +42,6 @@ async function load(): Promise<void> {
   await Promise.all([
     import('pickadate/lib/picker.date.js'),
     import('pickadate/lib/picker.time.js'),
-    import('pickadate/lib/themes/classic.css'),
-    import('pickadate/lib/themes/classic.date.css'),
-    import('pickadate/lib/themes/classic.time.css'),
   ]);
   const language = get_datepicker_locale(or_throw().app_language());
   if (!language) return;

@@ -237,6 +237,29 @@ test('a day and an hour are chosen in lists, and who only looks changes nothing'
   await expect(page.getByText('hour is <Mar 6, 2024 4:30 pm>')).toBeVisible();
 });
 
+test('fields that came while there was no network work once it is back', async ({
+  page,
+  server,
+}) => {
+  let is_away = true;
+  const parts = /assets\/(picker|legacy|nouislider|inputmask|autosize)/;
+  await page.route(parts, (route) => (is_away ? route.abort() : route.continue()));
+  const elements = [
+    element('DateInput', 'day', size),
+    element('SliderInput', 'cups', size),
+    input('phone', 'us_phone', { content: '5551234567' }),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  const [day, phone] = [page.locator('.date_div'), page.getByPlaceholder('phone')];
+  await expect(phone).toHaveValue('5551234567');
+  is_away = false;
+  await expect(phone).toHaveValue('(555) 123-4567');
+  await expect(page.locator('.noUi-handle')).toBeVisible();
+  await expect(day).toHaveClass(/picker__input/);
+  await day.click();
+  await expect(page.locator('.picker--opened .picker__box')).toBeVisible();
+});
+
 test('a visitor of the reading list adds a book by the keys alone', async ({ page, server }) => {
   // He is in the field for the day before its calendar has loaded.
   await page.route(/\/picker[^/]*\.js$/, async (route) => {

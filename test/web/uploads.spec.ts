@@ -1,4 +1,4 @@
-import { told_by, text as words } from '../../example/app/stored_forms.ts';
+import { on_tap, told_by, text as words } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
 import { element, open_page, web_page } from '../views.ts';
 
@@ -47,4 +47,48 @@ test('a file and a picture are stored, and one that belongs to nobody is refused
   await secret?.setInputFiles({ name: 'mine.png', mimeType: 'image/png', buffer: pixel });
   await (await refused).accept();
   await expect(page.getByText('secret is <https://x.example/old.png>')).toBeVisible();
+});
+
+test('a form that is sent while its file is on the way has it, and else stays as it is', async ({
+  page,
+  server,
+}) => {
+  const send = on_tap('send', [
+    'SetCustomState',
+    { element_id: 'index', custom_state: 'custom.sent_', value: told_by('notes', 'get_data') },
+  ]);
+  const elements = [
+    element('FileInput', 'notes', { order: 0, ...size }),
+    element('Button', 'send', { order: 1, text: 'Send', ...size }),
+    element('Text', 'state', {
+      order: 2,
+      fit_height: true,
+      text: words('sent: ', told_by('index', 'custom.sent_')),
+    }),
+  ];
+  const custom_states = { sent_: { display: 'sent', value: 'text' } };
+  const index = web_page('index', {}, { elements, workflows: [send], custom_states });
+  await open_page(page, server, { pages: [index] });
+  const field = page.locator('input[type=file]');
+  const choose = async () => {
+    const opened = page.waitForEvent('filechooser');
+    await field.click();
+    const chooser = await opened;
+    // Of the same file as before a browser would tell nobody.
+    await expect(field).toHaveValue('');
+    await chooser.setFiles(file);
+  };
+  const path = '/fileupload/geturl';
+  server.misbehave({ path, delay: 1000, status: 400, body: { class: 'UserError', message: 'NO' } });
+  const told = page.waitForEvent('dialog');
+  await choose();
+  await page.getByRole('button', { name: 'Send' }).click();
+  await (await told).accept();
+  await expect(field).toBeFocused();
+  await expect(page.getByText('sent:')).toHaveText('sent:');
+
+  server.misbehave({ path, delay: 1000 });
+  await choose();
+  await page.getByRole('button', { name: 'Send' }).click();
+  await expect(page.getByText(/sent: .*notes.txt/)).toBeVisible();
 });

@@ -18,6 +18,7 @@ const field = (type: string) => ({ display: type, value: type });
 const user_types = {
   book: { display: 'Book', fields: { title: field('text'), pages: field('number') } },
   shop: { display: 'Shop', fields: { title: field('text') } },
+  user: { display: 'User', fields: { due: field('number') } },
 };
 
 function open(steps: Step[], more: Step[] = [], caught?: AuthorValue) {
@@ -27,13 +28,17 @@ function open(steps: Step[], more: Step[] = [], caught?: AuthorValue) {
       later: workflow('CustomEvent', {}, actions(...more)),
       ...(caught && { caught }),
     },
-    { app: { user_types }, states: { count: 'number', books: 'list.custom.book' } },
+    {
+      app: { user_types },
+      states: { count: 'number', books: 'list.custom.book', members: 'list.user' },
+    },
   );
   const db = or_throw().db_instance() as unknown as MemoryDB;
   db.add('custom.book', {
     emma: { title: 'Emma', pages: 474, Slug: 'emma', authentication: {} },
     walden: { title: 'Wal"den', pages: 352 },
   });
+  db.add('user', { ann: { due: 0 }, ben: { due: 0 } });
   db.add('custom.shop', { shop: { title: 'Shop' } });
   const show = (...ids: string[]) => {
     const things = ids.map((id) => db.get(id));
@@ -60,6 +65,19 @@ test('each thing of a list is changed for itself, and none of another type', asy
   const pages = ['emma', 'walden'].map((id) => db.get(id).child('pages').get());
   expect(pages).toEqual([475, 353]);
   expect(db.get('shop').raw()).toEqual({ _id: 'shop', title: 'Shop' });
+});
+
+test('users are things, too, where a list is changed', async () => {
+  const due = { 0: { key: 'due', value: 25 } };
+  const members = state('members');
+  const { run, page, db } = open([
+    ['ChangeListOfThings', { type_to_change: 'user', to_change: members, changes: due }],
+  ]);
+  const users = ['ann', 'ben'].map((id) => db.get(id));
+  for (const user of users) user.raw();
+  page.state('custom.members_', db.static_list('user', users));
+  await run('go');
+  expect(users.map((user) => user.child('due').get())).toEqual([25, 25]);
 });
 
 test('copies are new things, with the next ids of the run', async () => {

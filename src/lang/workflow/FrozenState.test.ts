@@ -6,12 +6,14 @@ vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime
 
 import '@/core/core_elements';
 import { ESTATE_PREFIX, NULL_VALUE_TO_REGISTER } from '@/constants/hydration';
+import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import type { StartingContext, WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import { frozen_value } from '@/lang/evaluation/frozen_values';
 import * as ktypes from '@/lang/ktypes';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import type { Action } from './Action';
 import { FrozenState } from './FrozenState';
+import { begin_upload, end_upload } from './uploads_underway';
 
 const context = (): StartingContext => ({ element: undefined });
 const read = (state: FrozenState, key: string, is_client_state = false) => {
@@ -188,4 +190,52 @@ test.each([
   find('title').state('value', '');
   const events = await run('check');
   expect(events.map((event) => event.id())).toEqual(ran);
+});
+
+const copy_file = set_state('copy', typed('file', 'get_data'));
+const is_loading = typed('file', 'get_loading_status');
+
+test('a workflow waits for a file on its way, however long that takes, and never goes without it', async () => {
+  vi.useFakeTimers();
+  const { engine, find, run, read } = open_workflows(
+    {
+      send: workflow('CustomEvent', {}, actions(copy_file)),
+      cope: workflow(
+        'CustomEvent',
+        { condition: is_loading },
+        actions(copy_file, set_state('told', is_loading)),
+      ),
+    },
+    {
+      states: { copy: 'text', told: 'boolean' },
+      elements: { file: { type: 'FileInput' } },
+      definitions: { 'Element:FileInput': registered_elements.FileInput },
+    },
+  );
+  const file = find('file');
+  file.state('value', 'old.pdf');
+  file.state('loading', true);
+  begin_upload(file);
+  const sent = run('send');
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect([sent.inspect().state, read('copy')]).toEqual(['pending', undefined]);
+  expect(engine.all_changes_saved.is_turned()).toBe(false);
+
+  // Who asks whether it is loading knows what he does.
+  await run('cope');
+  expect([read('copy'), read('told')]).toEqual(['old.pdf', true]);
+
+  end_upload(file, true, () => file.state('value', 'new.pdf'));
+  await vi.advanceTimersByTimeAsync(10);
+  expect((await sent).map((event) => event.id())).toEqual(['send']);
+  expect([read('copy'), engine.all_changes_saved.is_turned()]).toEqual(['new.pdf', true]);
+
+  begin_upload(file);
+  const lost = run('send');
+  end_upload(file, false);
+  await vi.advanceTimersByTimeAsync(10);
+  expect(await lost).toEqual([]);
+  // Pressed again, it is sent as it stands.
+  expect(await run('send')).toHaveLength(1);
+  vi.useRealTimers();
 });

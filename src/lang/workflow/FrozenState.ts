@@ -10,12 +10,13 @@ import { PageData, PreviousStep } from '@/lang/evaluation/state_keys';
 import type { AppNode } from '@/lang/nodes';
 import { or_throw } from '@/lib';
 import { run_once } from '@/u/shared/async/autorun';
-import type { PromiseClass } from '@/u/shared/async/k_async';
+import { ensure_ready, type PromiseClass } from '@/u/shared/async/k_async';
 import { timestamp } from '@/u/shared/dates';
 import { NotReadyError } from '@/u/shared/errors';
 
 import type { Action } from './Action';
 import { type Beginning, read_by_node, read_by_workflow } from './beginnings';
+import { type Upload, upload_underway } from './uploads_underway';
 import type { GenericEvent } from './WorkflowObject';
 
 interface Held {
@@ -54,6 +55,8 @@ export class FrozenState implements Frozen {
   /** The workflows read ahead, by their stored record: each with the inputs that it relies on. */
   private read_ahead = new Map<StoredJSON, ReadonlySet<string>>();
   private events: readonly GenericEvent[] = [];
+  /** Those for which the workflows have waited. */
+  private uploads = new Map<ElementInstance, Upload>();
 
   constructor(context: StartingContext) {
     this.context = context;
@@ -88,7 +91,8 @@ export class FrozenState implements Frozen {
 
   /**
    * Reads what can change while the workflows run: what the elements show that they ask, the data of
-   * groups and cells, the user. Waits until these can be read. All else is read when an action asks.
+   * groups and cells, the user. Waits until these can be read, and for files on their way into the
+   * inputs that they ask. All else is read when an action asks.
    */
   freeze_workflows(events: Iterable<GenericEvent>, callback: (error?: unknown) => void): void {
     this.events = [...events];
@@ -100,7 +104,8 @@ export class FrozenState implements Frozen {
     }
     run_once(TIMEOUT, () => {
       for (const event of unread) {
-        const inputs = this.read(read_by_workflow(event, this.context.element));
+        const beginnings = [...read_by_workflow(event, this.context.element)];
+        const inputs = this.read(beginnings, this.inputs_in_progress(beginnings));
         this.read_ahead.set(event.json._raw(), inputs);
       }
     }).callback(callback);
@@ -111,34 +116,65 @@ export class FrozenState implements Frozen {
   }
 
   /** Gives the inputs that are relied on, as the keys of their states. */
-  private read(beginnings: Iterable<Beginning>): Set<string> {
+  private read(
+    beginnings: Iterable<Beginning>,
+    /** Nobody waits for the files of these. */
+    in_progress?: ReadonlySet<ElementInstance>,
+  ): Set<string> {
     const relied_on = new Set<string>();
-    for (const { stored, element, asks_validity } of beginnings) {
-      const met = this.meet(() => {
-        const context =
-          element === this.context.element ? this.context : { ...this.context, element };
-        try {
-          evaluate(stored, context);
-        } catch (error) {
-          // Whatever else goes wrong is told by the action that needs the value.
-          if (error instanceof NotReadyError) throw error;
-        }
-      });
-      for (const instance of met) {
+    const before_read = (instance: ElementInstance) => {
+      if (in_progress && !in_progress.has(instance)) this.wait_for_file(instance);
+    };
+    for (const beginning of beginnings) {
+      for (const instance of this.meet(() => this.evaluate(beginning), before_read)) {
         if (instance.is_secure()) this.keep_secret(instance.state('value'));
-        if (asks_validity || !is_shown_input(instance)) continue;
+        if (beginning.asks_validity) continue;
+        if (!is_shown_input(instance) && !this.is_file_lost(instance)) continue;
         relied_on.add(this.freeze_validity(instance));
       }
     }
     return relied_on;
   }
 
+  private evaluate({ stored, element }: Beginning): void {
+    const context = element === this.context.element ? this.context : { ...this.context, element };
+    try {
+      evaluate(stored, context);
+    } catch (error) {
+      // Whatever else goes wrong is told by the action that needs the value.
+      if (error instanceof NotReadyError) throw error;
+    }
+  }
+
+  /** Those of which the workflow asks how their uploads go on, and so copes with one that runs. */
+  private inputs_in_progress(beginnings: readonly Beginning[]): Set<ElementInstance> {
+    const asked = beginnings.filter(({ asks_progress }) => asks_progress);
+    return new Set(asked.flatMap((one) => [...this.meet(() => this.evaluate(one))]));
+  }
+  private wait_for_file(input: ElementInstance): void {
+    const upload = this.uploads.get(input) ?? upload_underway(input);
+    if (!upload) return;
+    this.uploads.set(input, upload);
+    // Who closes the page now would lose what he has sent.
+    or_throw().workflow.all_changes_saved.add_key(upload.ended);
+    ensure_ready(upload.ended);
+  }
+  private is_file_lost(input: ElementInstance): boolean {
+    return this.uploads.get(input)?.has_arrived === false;
+  }
+
   /** Gives the element instances that are written into state keys meanwhile, and enters them. */
-  private meet(fn: () => void): Set<ElementInstance> {
+  private meet(
+    fn: () => void,
+    before_read?: (instance: ElementInstance) => void,
+  ): Set<ElementInstance> {
     const met = new Set<ElementInstance>();
     const outer = FrozenState.dehydrate_context;
     FrozenState.dehydrate_context = {
-      instance: (instance) => void met.add(instance),
+      instance(instance) {
+        met.add(instance);
+        before_read?.(instance);
+      },
       save_to_state: (instance, name, value) => {
         this.states_of(instance)[name] = { value };
       },
@@ -158,7 +194,7 @@ export class FrozenState implements Frozen {
   }
 
   private freeze_validity(input: ElementInstance): string {
-    const is_valid = !input.state('value_that_is_valid')?.[NV_MARKER];
+    const is_valid = !input.state('value_that_is_valid')?.[NV_MARKER] && !this.is_file_lost(input);
     this.states_of(input).value_that_is_valid = is_valid ? {} : { not_valid: true };
     return input.dehydrate();
   }
@@ -219,6 +255,7 @@ export class FrozenState implements Frozen {
     const copy = new FrozenState(context);
     copy.values = new Map(Array.from(this.values, ([key, held]) => [key, { ...held }]));
     copy.read_ahead = new Map(this.read_ahead);
+    copy.uploads = new Map(this.uploads);
     copy.element_state = Object.fromEntries(
       Object.entries(this.element_state).map(([instance, states]) => [instance, { ...states }]),
     );

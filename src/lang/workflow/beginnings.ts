@@ -14,6 +14,8 @@ export interface Beginning {
   element: ElementInstance;
   /** It asks whether an input is valid, and so copes with one that isn't. */
   asks_validity: boolean;
+  /** It asks how an upload goes on. */
+  asks_progress: boolean;
 }
 
 type Found = Omit<Beginning, 'element'> & { is_from_anywhere: boolean };
@@ -23,6 +25,7 @@ const elements = ['GetElement', 'ThisElement'];
 const sources = ['ElementParent', 'ElementAncestor', 'CurrentCellsIndex'];
 /** Of these, all elements of the page are told the same. */
 const sources_of_page = ['CurrentUser', 'CurrentPageItem', 'PageData'];
+const progress = ['get_loading_status', 'get_upload_percent'];
 /** What an operator is given by one of these can't be known ahead. */
 const unknown = [
   'PreviousStep',
@@ -85,7 +88,12 @@ function beginning_of(stored: StoredJSON): Found | undefined {
   const { [S.next]: next, ...alone } = stored;
   const is_of_page = sources_of_page.includes(type);
   if (is_of_page || sources.includes(type)) {
-    return { stored: alone, asks_validity: false, is_from_anywhere: is_of_page };
+    return {
+      stored: alone,
+      asks_validity: false,
+      asks_progress: false,
+      is_from_anywhere: is_of_page,
+    };
   }
   if (!elements.includes(type) || next?.[S.type] !== 'Message') return undefined;
   const { [S.next]: _, ...operator } = next;
@@ -93,6 +101,7 @@ function beginning_of(stored: StoredJSON): Found | undefined {
   return {
     stored: { ...alone, [S.next]: operator },
     asks_validity: operator[S.name] === 'isnt_valid',
+    asks_progress: progress.includes(operator[S.name]),
     is_from_anywhere: type === 'GetElement',
   };
 }

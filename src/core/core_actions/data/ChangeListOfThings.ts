@@ -33,7 +33,7 @@ export const ChangeListOfThings: ActionDefinition = {
   get_injected_display: (action) => `This ${ktypes.get(type_of_things(action)).display()}`,
 
   preprocess_properties({ type_to_change, to_change, changes, ...others }, action, context) {
-    if (!is_custom_type(type_to_change)) return { changes: null };
+    if (type_to_change !== 'user' && !is_custom_type(type_to_change)) return { changes: null };
     let item: ClientDBObject;
     const changing = with_injected_thing(context, 'ChangeListOfThings', type_to_change, () => item);
     const changed: ChangedItem[] = [];

@@ -8,6 +8,7 @@ import {
   set_character_limit_on_input,
 } from '@/web/inputs';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { load_once } from '@/web/load_once';
 
 /*
  * A field of several lines, as pages of both layouts have it. How it grows is for each to say.
@@ -16,8 +17,9 @@ import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 export type Autosize = typeof import('autosize')['default'];
 
 /** The widget by which a field grows with its text. */
-export const load_autosize = (): Promise<Autosize> =>
-  import('autosize').then((module) => module.default);
+export const load_autosize = load_once(
+  (): Promise<Autosize> => import('autosize').then((module) => module.default),
+);
 
 /** From this runtime version on, a field that grows begins with one line. */
 export const SINGLE_ROW_VERSION = 8;

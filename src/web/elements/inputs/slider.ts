@@ -7,6 +7,9 @@ import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { log } from '@/logger';
 import { input_change_autorun } from '@/web/inputs';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { load_once } from '@/web/load_once';
+// A stylesheet that failed to load would not be asked for again.
+import 'nouislider/dist/nouislider.css';
 import './slider.css';
 
 /*
@@ -23,10 +26,7 @@ interface Sizes {
 /** Reactive. */
 type ReadSizes = (is_vertical: boolean) => Sizes;
 
-const load = () =>
-  Promise.all([import('nouislider'), import('nouislider/dist/nouislider.css')]).then(
-    ([module]) => module.default,
-  );
+const load = load_once(() => import('nouislider').then((module) => module.default));
 type Library = Awaited<ReturnType<typeof load>>;
 
 export function draw_slider(

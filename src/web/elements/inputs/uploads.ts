@@ -8,6 +8,7 @@ import { make_presigned_uploader } from '@/core/presigned_uploader';
 import type { GetAdditionalData, SizeLimit } from '@/core/uploads';
 import { MakeImageUploader } from '@/core/widgets';
 import { on_property_change } from '@/lang/evaluation/element_eval';
+import { begin_upload, end_upload } from '@/lang/workflow/uploads_underway';
 import { run_once } from '@/u/shared/async/autorun';
 import { UserError } from '@/u/shared/errors';
 import { register_focus } from '@/web/inputs';
@@ -53,6 +54,17 @@ export function run_uploader(instance: WebElementInstance, uploader: Uploader): 
     instance.state('loading', false);
     note_progress(fraction);
   };
+  // Browsers tell of another file only, and who tries again after a failure takes the same.
+  field.addEventListener('click', () => {
+    field.value = '';
+  });
+  let size: number | null = null;
+  field.addEventListener('change', () => {
+    const file = field.files?.[0];
+    if (!file) return;
+    size = file.size;
+    begin_upload(instance);
+  });
 
   const upload = {
     input: field,
@@ -64,18 +76,20 @@ export function run_uploader(instance: WebElementInstance, uploader: Uploader): 
     },
     /** Without an address nothing was stored, and the value stays what it was. */
     cb_success(address?: string | null) {
-      if (address) instance.state('file_size', field.files?.[0]?.size ?? null);
+      if (address) instance.state('file_size', size);
       end(address ? 1 : 0);
-      if (address) {
+      end_upload(instance, !!address, () => {
+        if (!address) return;
         uploader.show(address);
         instance.message('user_submit', address);
-      }
+      });
       // The same file can be chosen again.
       field.value = '';
     },
     cb_fail(error?: unknown) {
       if (error) tell_uncaught_error(error, ERROR_SOURCES.ELEMENT);
       end(0);
+      end_upload(instance, false);
     },
   };
   const service = instance.get_static_property('service') || 'kestro';
@@ -99,6 +113,7 @@ export function run_uploader(instance: WebElementInstance, uploader: Uploader): 
     cancel() {
       abort();
       end(0);
+      end_upload(instance, false);
       field.value = '';
     },
   };
