@@ -34,6 +34,8 @@ function has_just_come(instance: ElementInstance): boolean {
   const seen_since = pressed_at - (navigator.webdriver ? 0 : TIME_TO_SEE);
   for (let at: ElementInstance | null | undefined = instance; at; at = at.parent()) {
     if ((arrivals.get(at) ?? 0) > seen_since) return true;
+    // What was opened above the page doesn't move with its row.
+    if (at.element.goes_on_document()) return false;
   }
   return false;
 }

@@ -126,3 +126,28 @@ test('what fades out takes no clicks, and a neighbour takes them at once', async
   await page.waitForTimeout(500);
   await expect(page.locator('.group-item:visible')).toHaveCount(2);
 });
+
+test('a double click opens a popup and leaves it open', async ({ page, server }) => {
+  const popup = element('Popup', 'form', { container_layout: 'column', max_width_css: '100px' });
+  const pages = [
+    web_page(
+      'index',
+      {},
+      {
+        elements: [popup, group('opens', 300)],
+        workflows: [on_tap('opens', ['ShowElement', { element_id: 'form' }])],
+      },
+    ),
+  ];
+  await open_page(page, server, { pages });
+  await expect(page.locator('.opens')).toBeVisible();
+  await page.clock.setFixedTime(Date.now());
+  await page.mouse.click(20, 200);
+  const dialog = page.getByRole('dialog');
+  await expect(dialog).toBeVisible();
+  await page.mouse.click(20, 200);
+  await page.waitForTimeout(500);
+  await expect(dialog).toBeVisible();
+  await page.mouse.click(30, 210);
+  await expect(dialog).toBeHidden();
+});

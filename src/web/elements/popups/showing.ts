@@ -1,4 +1,5 @@
 import { is_composing } from '@/u/client/dom';
+import { is_stray } from '@/web/clicks';
 import { perform_animate_in, perform_animate_out, stop_effect } from '@/web/effects';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { VelocityOptions } from '@/web/velocity';
@@ -77,7 +78,10 @@ export function reveal(
     close_with_escape(instance);
     get_greyout(instance)
       .off('click.popup')
-      .on('click.popup', () => instance.do_hide());
+      .on('click.popup', ({ originalEvent }) => {
+        // A double click may have opened it.
+        if (!originalEvent || !is_stray(instance, originalEvent)) instance.do_hide();
+      });
   }
   instance.message('popup_opened');
 }
