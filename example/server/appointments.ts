@@ -7,7 +7,7 @@ import type { Planned } from './workflows/host.ts';
 export interface Appointment extends Planned {
   user_id?: string;
   database: string;
-  /** Of those that are due at once the one with the lowest number comes first. */
+  /** Its own. Of those that are due at once the one with the lowest comes first. */
   number: number;
   /** What stands in one queue runs one after the other. Other queues don't wait for it. */
   queue: string;
@@ -21,6 +21,9 @@ export type Appointments = ReturnType<typeof appointments>;
 /** So many digits nobody guesses: whoever knows an id may cancel what it stands for. */
 const new_id = (): string => String(randomInt(1e14, 2.8e14));
 
+/** Where it stands once its own place is another's. */
+const begun = ({ number }: Appointment): string => `begun ${number}`;
+
 const is_before = (one: Omit<Place, 'id'>, other: Omit<Place, 'id'>): boolean =>
   one.due === other.due ? one.number < other.number : one.due < other.due;
 
@@ -30,6 +33,8 @@ export function appointments(store: Store) {
   /** Whose queue was served last, stands last. */
   const queues = new Map<string, Place[]>();
   const listeners: Array<() => void> = [];
+  /** The numbers of those whose run has begun. */
+  const running = new Set<number>();
   let last_number = 0;
 
   function enter(id: string, { due, number, queue }: Appointment): void {
@@ -45,9 +50,12 @@ export function appointments(store: Store) {
     if (!places.length) queues.delete(queue);
   }
 
-  /** Null takes the appointment away. */
+  /** Null takes the appointment away. A run that has begun comes to its end, also after a restart. */
   function put(id: string, appointment: Appointment | null): void {
     const before = kept.get(id);
+    if (before && running.has(before.number)) {
+      kept.put(begun(before), { ...before, recurs: undefined });
+    }
     if (appointment) kept.put(id, appointment);
     else kept.drop(id);
     store.when_it_stays(() => {
@@ -63,15 +71,16 @@ export function appointments(store: Store) {
   const known = kept.under('').sort(([, one], [, other]) => (is_before(one, other) ? -1 : 1));
   for (const [id, appointment] of known) {
     enter(id, appointment);
-    last_number = Math.max(last_number, appointment.number);
   }
 
-  const made_by = ({ user_id, database }: Planner, planned: Planned, queue: string) => ({
-    ...{ ...planned, user_id, database, queue },
-    number: ++last_number,
-  });
+  function made_by({ user_id, database }: Planner, planned: Planned, queue: string): Appointment {
+    // No other has had it, also before a restart.
+    last_number = Math.max(last_number + 1, Date.now() * 1000);
+    return { ...planned, user_id, database, queue, number: last_number };
+  }
   /** Unless its own workflow has cancelled it, or planned it anew. */
   function change(id: string, { number }: Appointment, changes: Partial<Appointment> | null): void {
+    running.delete(number);
     const appointment = kept.get(id);
     if (appointment?.number === number) put(id, changes && { ...appointment, ...changes });
   }
@@ -109,6 +118,7 @@ export function appointments(store: Store) {
         if (!first || first.due > now || busy.has(queue)) continue;
         queues.delete(queue);
         queues.set(queue, places);
+        running.add(first.number);
         return [first.id, kept.get(first.id) as Appointment];
       }
       return undefined;
@@ -123,6 +133,7 @@ export function appointments(store: Store) {
     /** It has run, and does so again at that time. */
     end(id: string, appointment: Appointment, next_due: number | null): void {
       change(id, appointment, next_due === null ? null : { due: next_due });
+      kept.drop(begun(appointment));
     },
     /** Its run goes on later. */
     put_off(id: string, appointment: Appointment, milliseconds: number): void {

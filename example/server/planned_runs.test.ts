@@ -117,6 +117,24 @@ test('a server that is killed in the middle of a workflow goes on behind its las
   expect(server.store.kept('step').under('')).toEqual([]);
 });
 
+test('a workflow that ends its own recurrence comes to its end, also when the server is killed then', async () => {
+  const never = { recurring_event: 'nightly', frequency: 'never' };
+  const server = open_server_world({
+    user_types,
+    api: backend('nightly', 'RecurringEvent', {}, ['SetRecurringEvent', never], note('last')),
+  });
+  const recurs = { start: 1, frequency: 'daily' };
+  const nightly = { ...plan('', 1, 'nightly'), recurs };
+  server.hosts.appointments.set_recurring(['nightly', undefined], nightly, ann);
+  const is_ended = () => !planned(server).some(([id]) => id.startsWith('recurring'));
+  start(server, is_ended);
+  await expect.poll(is_ended).toBe(true);
+  expect(texts(server)).toEqual([]);
+  start(server);
+  await expect.poll(() => texts(server)).toEqual(['last']);
+  await expect.poll(() => planned(server)).toEqual([]);
+});
+
 test('it runs as whoever has planned it, with the privacy rules or without them', async () => {
   const count = notes({ name: 'first_element' }, { name: 'text_text' });
   const server = with_people(
@@ -136,6 +154,25 @@ test('it runs as whoever has planned it, with the privacy rules or without them'
   await expect.poll(() => texts(server)).toEqual(['a secret of Bob', '', 'a secret of Bob']);
   const [, made] = server.store.things('live', 'custom.note');
   expect(made?.data?.['Created By']).toBe(reference('ann'));
+});
+
+test('the time zone of the event counts, else that of whoever has planned it', async () => {
+  const as_hour = { formatting_type: 'custom', custom_format: 'HH' };
+  const hour = note(
+    value('DateTime', { parsed_date: 0 }, { name: 'format_date', properties: as_hour }),
+  );
+  const server = open_server_world({
+    user_types: { note: { fields: user_types.note.fields } },
+    api: {
+      ...backend('here', 'APIEvent', {}, hour),
+      ...backend('there', 'APIEvent', { tz_type: 'static', tz_static: 'Asia/Tokyo' }, hour),
+    },
+  });
+  for (const id of ['here', 'there']) {
+    server.hosts.appointments.make([{ ...plan('', 1, id), time_zone: 'America/New_York' }], ann);
+  }
+  start(server);
+  await expect.poll(() => texts(server)).toEqual(['19', '09']);
 });
 
 test('an action plans workflows for the items of a long list, which hold up nobody', async () => {

@@ -70,7 +70,10 @@ export function planned_runs(world: World) {
   async function run(app: AppRuntime, id: string, appointment: Appointment): Promise<void> {
     const { user_id = '', database, recurs } = appointment;
     const is_there = (thing_id: string) => !!store.thing(database, thing_id)?.data;
-    if (recurs?.thing_id && !is_there(recurs.thing_id)) {
+    // The same when the server was killed in its middle.
+    const name = `planned ${appointment.number}`;
+    const has_begun = steps.under(`${name} `).length > 0;
+    if (!has_begun && recurs?.thing_id && !is_there(recurs.thing_id)) {
       appointments.end(id, appointment, null);
       return;
     }
@@ -78,8 +81,6 @@ export function planned_runs(world: World) {
     const visit = new Visit(new Request(new URL(place, world.url())), sessions);
     // Whoever is gone has left it to nobody.
     visit.user_id = is_there(user_id) ? user_id : undefined;
-    // The same when the server was killed in its middle.
-    const name = `planned ${appointment.number}`;
     const { host } = host_of({ name, visit }, world);
     const again = await app.run_planned(
       JSON.stringify(call_of(appointment)),
