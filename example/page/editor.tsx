@@ -12,7 +12,7 @@ import {
   untrack,
 } from 'solid-js';
 import { render } from 'solid-js/web';
-import { createWatcher, onAfterMount } from '@/core/core_elements/components/autorun_hooks';
+import { createWatcher } from '@/core/core_elements/components/autorun_hooks';
 import { currentRoot } from '@/editor/current_root';
 import { customTypeAccelerator, registerNewTypeDialog } from '@/editor/dropdown_sets';
 import '@/editor/editing';
@@ -99,19 +99,30 @@ const placed = (holder: GenericElement | null | undefined, depth = 0): Placed[] 
 
 const selection = () => read('elements')?.split('-') ?? [];
 
+/** Milliseconds: what changes together is drawn together. */
+const GATHERING_TIME = 50;
+
 /** The page as it is made. What comes or goes has it drawn anew. */
-function Preview(props: { root: Root; elements: readonly Placed[] }) {
+function Preview(props: { root: Root }) {
   const [drawn, draw] = createSignal<WebElementInstance>();
-  const ids = createMemo(() => props.elements.map(({ id }) => id).join());
+  const elements = createWatcher(placed, { inputs: [() => props.root], fallback: [] });
+  const ids = createMemo(() =>
+    elements()
+      .map(({ id }) => id)
+      .join(),
+  );
   createEffect(
     on(ids, () => {
-      const instance = untrack(() => make_instance(props.root, 'edit'));
-      draw(instance);
-      onCleanup(() => instance.destroy());
+      const timer = setTimeout(() => {
+        untrack(drawn)?.destroy();
+        draw(make_instance(props.root, 'edit'));
+      }, GATHERING_TIME);
+      onCleanup(() => clearTimeout(timer));
     }),
   );
+  onCleanup(() => untrack(drawn)?.destroy());
   return (
-    <section aria-label="Canvas" class="canvas">
+    <section aria-label="Canvas">
       <Show when={drawn()} keyed>
         {(instance) => <Canvas instance={instance} />}
       </Show>
@@ -135,7 +146,6 @@ function Elements(props: { root: Root }) {
   const only = () => (selected().length === 1 ? selected()[0] : undefined);
   return (
     <>
-      <Preview root={props.root} elements={elements()} />
       <section aria-label="Elements">
         <For each={elements()}>
           {({ id, name, depth }) => (
@@ -265,61 +275,63 @@ function Editor() {
     { fallback: [] },
   );
   const issues = createWatcher(all_issues, { fallback: [] });
-  onAfterMount(
-    (of: Root | null | undefined) => {
-      const index = of && add.index_ids(of.json);
-      return () => index?.destroy();
-    },
-    [root],
-  );
+  createWatcher(add.index_ids, { inputs: [root] });
   return (
     <>
-      <NewTypeButton />
-      <Publishing />
-      <output aria-label="Saving" class={savingStatusWarning() ? 'warning' : ''}>
-        {savingStatusText()}
-      </output>
-      <nav aria-label="Pages">
-        <For each={roots()}>
-          {({ id, name }) => (
-            <Choice
-              name={name}
-              isChosen={currentRoot()?.id() === id}
-              choose={() => go({ name, type: null })}
-            />
+      <aside>
+        <NewTypeButton />
+        <Publishing />
+        <output aria-label="Saving" class={savingStatusWarning() ? 'warning' : ''}>
+          {savingStatusText()}
+        </output>
+        <nav aria-label="Pages">
+          <For each={roots()}>
+            {({ id, name }) => (
+              <Choice
+                name={name}
+                isChosen={currentRoot()?.id() === id}
+                choose={() => go({ name, type: null })}
+              />
+            )}
+          </For>
+          <NewThing kind="New view" create={(name) => add.add_root(name, 'MobileView')} />
+          <NewThing kind="New page" create={(name) => add.add_root(name, 'Page')} />
+        </nav>
+        <nav aria-label="Tabs">
+          <For each={Object.values(MainTab)}>
+            {(tab) => (
+              <Choice name={tab} isChosen={read('tab') === tab} choose={() => open_tab(tab)} />
+            )}
+          </For>
+        </nav>
+        <Show when={root()} keyed>
+          {(of) => (
+            <>
+              <Show when={read('tab') === MainTab.DESIGN}>
+                <Elements root={of} />
+              </Show>
+              <Show when={read('tab') === MainTab.WORKFLOW}>
+                <Workflows root={of} />
+              </Show>
+            </>
           )}
-        </For>
-        <NewThing kind="New view" create={(name) => add.add_root(name, 'MobileView')} />
-        <NewThing kind="New page" create={(name) => add.add_root(name, 'Page')} />
-      </nav>
-      <nav aria-label="Tabs">
-        <For each={Object.values(MainTab)}>
-          {(tab) => (
-            <Choice name={tab} isChosen={read('tab') === tab} choose={() => open_tab(tab)} />
-          )}
-        </For>
-      </nav>
-      <Show when={root()} keyed>
-        {(of) => (
-          <>
-            <Show when={read('tab') === MainTab.DESIGN}>
-              <Elements root={of} />
-            </Show>
-            <Show when={read('tab') === MainTab.WORKFLOW}>
-              <Workflows root={of} />
-            </Show>
-          </>
-        )}
+        </Show>
+        <Show when={read('tab') === MainTab.DATA}>
+          <AsText name="Data types" json={appquery.app().json.child('user_types')} />
+        </Show>
+        <Show when={read('tab') === MainTab.SETTINGS}>
+          <AsText
+            name="Settings"
+            json={appquery.app().json.child('settings').child('client_safe')}
+          />
+        </Show>
+        <ul aria-label="Issues">
+          <For each={issues()}>{({ message }) => <li>{message}</li>}</For>
+        </ul>
+      </aside>
+      <Show when={read('tab') === MainTab.DESIGN && root()} keyed>
+        {(of) => <Preview root={of} />}
       </Show>
-      <Show when={read('tab') === MainTab.DATA}>
-        <AsText name="Data types" json={appquery.app().json.child('user_types')} />
-      </Show>
-      <Show when={read('tab') === MainTab.SETTINGS}>
-        <AsText name="Settings" json={appquery.app().json.child('settings').child('client_safe')} />
-      </Show>
-      <ul aria-label="Issues">
-        <For each={issues()}>{({ message }) => <li>{message}</li>}</For>
-      </ul>
     </>
   );
 }

@@ -143,6 +143,15 @@ test('an author reads and edits the app, others hear of it, and phones get what 
   await expect(load('test', 'settings')).rejects.toBeInstanceOf(Unauthorized);
 }, 30_000);
 
+test('a server that has failed is asked again, and one that refuses is not', async () => {
+  cookie = server.author();
+  const body = { error_class: 'UnexpectedError', message: 'The server has failed' };
+  server.misbehave({ path: '/appeditor/write', status: 500, body });
+  const { last_change } = await change('test', ['settings', 'a'], 'saved');
+  expect(await load('test', 'settings', 'a')).toEqual({ data: 'saved', last_change });
+  await expect(change('test', [], 'nowhere')).rejects.toThrow('names the whole app');
+});
+
 /** Each author has a browser of his own, and so modules of his own. */
 async function open_tab(url: string) {
   vi.resetModules();

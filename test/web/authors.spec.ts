@@ -28,12 +28,20 @@ const app_data = ({ url }: RunningServer) => ({
 });
 
 /** Each author has a browser of his own. */
-async function open_editor(browser: Browser, server: RunningServer): Promise<Page> {
+async function open_editor(
+  browser: Browser,
+  server: RunningServer,
+  errors: string[],
+): Promise<Page> {
   const page = await browser.newPage({ ignoreHTTPSErrors: true });
   await sign_in_author(page.context(), server);
   await page.addInitScript((app_data) => {
     globalThis.example_page_properties = { app_data };
   }, app_data(server));
+  page.on('console', (message) => {
+    const is_of_network = message.text().startsWith('Failed to load resource');
+    if (message.type() === 'error' && !is_of_network) errors.push(message.text());
+  });
   page.on('dialog', (dialog) => dialog.accept('Done'));
   await page.goto(`${web_address(server, 'editor')}/page?id=example&tab=Design&name=home`);
   return page;
@@ -61,9 +69,10 @@ test('two authors make an app side by side, also in a tunnel, and its phone foll
     originallyBundledMetadata: { timestamp: Date.now() },
     runtimeVersion: '7',
   });
+  const errors: string[] = [];
   const [ann, bob] = await Promise.all([
-    open_editor(browser, server),
-    open_editor(browser, server),
+    open_editor(browser, server, errors),
+    open_editor(browser, server, errors),
   ]);
   await phone.goto('/index.html');
   await expect(phone.getByText('To do')).toBeVisible();
@@ -103,4 +112,5 @@ test('two authors make an app side by side, also in a tunnel, and its phone foll
   await press(ann, 'Publish');
   await expect(phone.getByText('From the tunnel')).toBeVisible();
   await expect(phone.getByRole('textbox')).toBeVisible();
+  expect(errors).toEqual([]);
 });

@@ -1,11 +1,11 @@
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import type { EditedApp, EditedElement } from '@/editor/host';
 import { appquery } from '@/lang/appquery';
-import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
+import type { JSONNode } from '@/lang/contracts/values';
 import type { EditorNode } from '@/lang/editor_json/node';
 import type { Root } from '@/lang/elements/Root';
 import { element_record } from '@/lang/mobile_views/element_records';
-import { autotop, run_once } from '@/u/shared/async/autorun';
+import { run_once } from '@/u/shared/async/autorun';
 
 /** Seconds that ids may take to be there. */
 const TIMEOUT = 30;
@@ -58,16 +58,26 @@ export function add_type(display: string): void {
   edited_app().json.child('user_types').child(name).set({ display, fields: {} });
 }
 
+const ROOTS = ['pages', 'mobile_views', 'element_definitions'];
 const HOLD_OTHERS = ['elements', 'soft_deleted_elements', 'workflows', 'actions'];
 
-/** Keeps the index by which everything is found that has an id. */
-export function index_ids(root: JSONNode): { destroy(): void } {
-  const visit = (json: JSONNode): void => {
-    (json as EditorNode).register_indexer('id_to_path', (node) => {
-      const id = node.id();
-      return id ? [['id_to_path', id], node._path()] : null;
-    });
-    for (const place of HOLD_OTHERS) for (const held of json.child(place).children()) visit(held);
-  };
-  return autotop(() => visit(root)) as AuthorValue;
+const children = (json: JSONNode, place: string) => json.child(place).children();
+
+function index(json: JSONNode): void {
+  (json as EditorNode).register_indexer('id_to_path', (node) => {
+    const id = node.id();
+    return id ? [['id_to_path', id], node._path()] : null;
+  });
+}
+function index_whole(json: JSONNode): void {
+  index(json);
+  for (const held of HOLD_OTHERS.flatMap((place) => children(json, place))) index_whole(held);
+}
+
+/** Keeps the index by which everything is found that has an id. Of what is not open nothing changes here. */
+export function index_ids(open_root: Root | null | undefined): void {
+  const { json } = appquery.app();
+  for (const root of ROOTS.flatMap((place) => children(json, place))) index(root);
+  for (const element of children(json, 'global_elements')) index_whole(element);
+  if (open_root) index_whole(open_root.json);
 }

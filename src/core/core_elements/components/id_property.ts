@@ -8,7 +8,8 @@ export const id_in_editor = (id: string): string => id.replace(/[^a-z\d]/gi, '_'
 /** The id attribute of every component. Where an app runs, its author may have given one. */
 export const id_property = new ComponentProperty<string>(
   (instance) => {
-    if (instance.edit_mode()) return id_in_editor(instance.element_id());
+    // One that was just deleted has none.
+    if (instance.edit_mode()) return id_in_editor(instance.element_id() ?? '');
     if (!instance.run_mode() || !appquery.has_advanced_feature_enabled('expose_id_option')) {
       return undefined;
     }
