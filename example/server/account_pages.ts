@@ -37,7 +37,10 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
     'GET /log_in': (request) => {
       const { user_id, stays } = granted('log in', request);
       const cookie = set_cookie(request, sessions.open(user_id, request.url), stays);
-      return new Response(null, { status: 302, headers: { location: '/', 'set-cookie': cookie } });
+      return new Response(null, {
+        status: 302,
+        headers: { location: first_page(request), 'set-cookie': cookie },
+      });
     },
     'GET /confirm_email': (request) => {
       const { user_id, email, database = 'live' } = granted('confirm address', request);
@@ -48,7 +51,7 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
         const changes = { authentication: { ...(authentication as object), ...confirmed } };
         store.write([{ id: user_id, type: 'user', changes }], database);
       }
-      return new Response(null, { status: 302, headers: { location: '/' } });
+      return new Response(null, { status: 302, headers: { location: first_page(request) } });
     },
 
     'GET /api/1.1/mobile/browser-login': (request) => {
@@ -81,6 +84,10 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
     },
   };
 }
+
+/** Of the same version of the app. */
+const first_page = ({ url }: Request): string =>
+  /^\/version-[^/]+/.exec(new URL(url).pathname)?.[0] ?? '/';
 
 const query_of = (request: Request): URLSearchParams => new URL(request.url).searchParams;
 

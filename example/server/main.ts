@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { keep_log } from './log.ts';
 import { print_mail } from './mails.ts';
+import { web_address } from './page.ts';
 import { startServer } from './server.ts';
 
 keep_log();
@@ -15,17 +16,10 @@ const server = await startServer({
   store: join(import.meta.dirname, '../things.sqlite'),
 });
 
-/** Each app's web pages have a host of their own, which browsers find on this machine. */
-function web_address(app: string): string {
-  const address = new URL(server.url);
-  address.hostname = `${app}.apps.localhost`;
-  return address.href;
-}
-
 console.log(`
   The example app is at ${server.url}
   All element types are at ${server.url}/elements
   A service of books, for apps to call, is at ${server.catalogue_url}/books
-  As web pages: ${web_address('example')} and ${web_address('elements')}
-  Its author changes it at ${web_address('editor')}page?id=example&tab=Design#${server.author()}
+  As web pages: ${web_address(server.url, 'example')} and ${web_address(server.url, 'elements')}
+  Its author changes it at ${web_address(server.url, 'editor')}/page?id=example&tab=Design#${server.author()}
 `);

@@ -3,8 +3,17 @@ import { built_file } from './built_files.ts';
 /** What a browser shows as a phone: the reading list, also by a link for a new password, and the element types. */
 const is_phone = (pathname: string) => /^\/(reset_pw|elements(\/\w*)?)?$/.test(pathname);
 
+const APPS_DOMAIN = '.apps.localhost';
+
 /** An app's web pages have a host of their own, as on the platform. */
-const has_web_pages = (host: string) => host.endsWith('.apps.localhost');
+const has_web_pages = (host: string) => host.endsWith(APPS_DOMAIN);
+
+/** It, as browsers on this machine find it. */
+export function web_address(server: string, app: string): string {
+  const address = new URL(server);
+  address.hostname = app + APPS_DOMAIN;
+  return address.origin;
+}
 
 /** What stands in for the editor has one, too. */
 const is_editor = (host: string) => host.startsWith('editor.');

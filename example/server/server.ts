@@ -30,7 +30,7 @@ import type { Mail } from './mails.ts';
 import { misbehaviour, type Order } from './misbehaviour.ts';
 import { app_news } from './news.ts';
 import { outside_call_routes } from './outside_calls.ts';
-import { page } from './page.ts';
+import { page, web_address } from './page.ts';
 import { place_routes } from './places.ts';
 import { planned_runs } from './planned_runs.ts';
 import { privacy } from './privacy.ts';
@@ -146,6 +146,10 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     send(mail) {
       mails.push(mail);
       on_mail?.(mail);
+    },
+    web_pages(page_id) {
+      const app = versions.with_page(page_id);
+      return app && web_address(url, app._id);
     },
     runtime: async (last_change, view_id) =>
       open(versions.running(last_change, view_id, element_types)),

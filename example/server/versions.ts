@@ -83,6 +83,12 @@ export function app_versions(store: Store, shipped: Definition) {
       if (!version.is_fetched) save(Object.assign(version, { is_fetched: true }));
     },
 
+    /** The newest that has this web page. */
+    with_page: (id: string): Definition | undefined =>
+      versions
+        .map(({ definition }) => definition)
+        .findLast(({ pages }) => records_in(pages).some(([, page]) => page.id === id)),
+
     /** By which a phone runs that names its last change; `others` are served beside the app. */
     running(
       last_change: string | undefined,

@@ -12,6 +12,8 @@ export interface Became {
 export class Visit {
   user_id: string | undefined;
   readonly database: string;
+  /** What addresses of the same version of the app begin with: nothing for the live one. */
+  readonly version_path: string;
   /** Names one run of the app. */
   readonly name: string;
   private readonly request: Request;
@@ -30,7 +32,8 @@ export class Visit {
     this.user_id = sessions.user(request);
     this.name = request.headers.get('x-kestro-pl') ?? '';
     this.from = request.headers.get(CLIENT_ADDRESS) ?? '';
-    const [, version] = /^\/version-([^/]+)/.exec(new URL(request.url).pathname) ?? [];
+    const [path = '', version] = /^\/version-([^/]+)/.exec(new URL(request.url).pathname) ?? [];
+    this.version_path = path;
     this.database = database_of({ app_version: version ?? 'live' });
   }
 

@@ -22,6 +22,8 @@ export interface World {
   send(mail: Mail): void;
   /** Where the server is: requests may name any host. */
   url(): string;
+  /** Where the web pages of the app are that has this one, if it is one. */
+  web_pages?(page_id: string): string | undefined;
 }
 
 /** A step, with the user who has signed in or out meanwhile. */
@@ -32,12 +34,15 @@ interface Run {
   name: string;
   visit: Visit;
   mobile_password_reset_token?: string;
+  page_id?: string;
+  /** With the link's token, where a web page was opened by one. */
+  page_url?: string;
 }
 
 /** What one call may do here. `updates` become the new versions of what it writes. */
 export function host_of(
-  { name, visit, mobile_password_reset_token }: Run,
-  { store, ask, accounts, files, devices, appointments, send, url }: World,
+  { name, visit, mobile_password_reset_token, page_id, page_url }: Run,
+  { store, ask, accounts, files, devices, appointments, send, url, web_pages }: World,
 ): { host: Host; updates: Record<string, number> } {
   const steps = store.kept<Noted>('step');
   const stops = store.kept<Stop & { user_id?: string }>('stop');
@@ -125,14 +130,18 @@ export function host_of(
     ),
     use_token: changing((kind, token) => accounts.use_token(kind, token)?.user_id ?? null),
     use_password_token: changing(() => {
-      const token = mobile_password_reset_token ?? '';
+      const shown = URL.parse(page_url ?? '')?.searchParams.get('reset');
+      const token = mobile_password_reset_token || shown || '';
       return accounts.use_token('new password', token)?.user_id ?? null;
     }),
 
     url,
     link(page, token) {
       const name = page === 'reset_pw' ? 'reset' : 'token';
-      return `${url()}/${page}?${name}=${token}`;
+      // Who asks on a web page wants to come back there, and not to a phone.
+      const pages = page_id && web_pages?.(page_id);
+      const place = pages ? pages + visit.version_path : url();
+      return `${place}/${page}?${name}=${token}`;
     },
     send: changing((mail: Mail) => void mails.push(mail)),
     delete_file: changing((file_url: string) => files.delete(file_url, visit.user_id)),

@@ -3,6 +3,7 @@ import Lib, { type LibObject } from '@/lib';
 import type { Level, LogData } from '@/logger';
 import { clean_entry, clean_stack } from '@/shared/clean_args';
 import { level_gte } from '@/shared/log_preprocess';
+import { masker } from '@/shared/secrets';
 import { all_page_errors } from '@/u/shared/all_page_errors';
 import { autorun_top } from '@/u/shared/async/autorun';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
@@ -97,7 +98,8 @@ function post(
     page_load_time,
     client_commit_sha: client_config.commit_sha,
     client_commit_timestamp: client_config.commit_timestamp,
-    client_page_url: location.my_location(),
+    // A link from a mail lets whoever has it choose a new password.
+    client_page_url: masker([])(location.my_location()),
     client_app_version: app_version,
     mode: is_plugin_edit_mode() ? 'plugin' : is_edit_mode() ? 'edit' : 'run',
   };

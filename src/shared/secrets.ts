@@ -108,8 +108,8 @@ const COOKIE_LINES = /^(?:set-)?cookie:.*(?:\r?\n|$)/gim;
 const keys = [...UNLOGGABLE_KEYS].join('|');
 /** A line of request or reply headers. */
 const HEADER_LINES = new RegExp(`^((?:${keys}):[ \\t]*)(.+)`, 'gim');
-/** A field of a form or of an address's query. */
-const FORM_FIELDS = new RegExp(`((?:^|[?&])(?:${keys})=)([^&#\\s]+)`, 'gi');
+/** A field of a form or of an address's query: "reset" lets who has it choose a new password. */
+const FORM_FIELDS = new RegExp(`((?:^|[?&])(?:${keys}|reset)=)([^&#\\s]+)`, 'gi');
 /** A member of a JSON text that broke off, so that it can't be parsed. */
 const JSON_MEMBERS = new RegExp(`("(?:${keys})"\\s*:\\s*"?)((?:[^"\\\\]|\\\\.)+)`, 'gi');
 

@@ -1,0 +1,58 @@
+import { on_tap, told_by } from '../../example/app/stored_forms.ts';
+import { example_reader } from '../../example/server/first_things.ts';
+import { expect, test } from '../fixtures.ts';
+import { element, open_page, web_address, web_page } from '../views.ts';
+
+const size = { single_height: true, min_height_css: '40px' };
+const button = (id: string) => element('Button', id, { text: id, ...size });
+
+test('who has forgotten his password chooses a new one on the web page to which his mail leads', async ({
+  page,
+  server,
+}) => {
+  const { email } = example_reader;
+  const input = element('Input', 'secret', { content_format: 'password', ...size });
+  const welcome = element('Text', 'welcome', {
+    ...{ text: 'welcome', is_visible: false, fit_height: true },
+  });
+  const typed = told_by('secret', 'get_data');
+  const pages = [
+    web_page(
+      'index',
+      {},
+      {
+        elements: [button('forgotten')],
+        workflows: [
+          on_tap('forgotten', [
+            'SendPasswordResetEmail',
+            { to: email, subject: 'New', body: 'Here: ' },
+          ]),
+        ],
+      },
+    ),
+    web_page(
+      'reset_pw',
+      {},
+      {
+        elements: [input, button('choose'), welcome],
+        workflows: [
+          on_tap(
+            'choose',
+            ['ResetPassword', { new_password: typed, new_password_again: typed }],
+            ['LogIn', { email, password: typed }],
+            ['ShowElement', { element_id: 'welcome' }],
+          ),
+        ],
+      },
+    ),
+  ];
+  await open_page(page, server, { pages });
+  await page.getByText('forgotten').click();
+  await expect.poll(() => server.mails.length).toBe(1);
+  const [, link = ''] = /Here: (\S+)/.exec(server.mails[0]?.body ?? '') ?? [];
+  expect(link).toContain(`${web_address(server, 'small-app')}/reset_pw?`);
+  await page.goto(link);
+  await page.locator('input').fill('battery staple horse');
+  await page.getByText('choose').click();
+  await expect(page.getByText('welcome')).toBeVisible();
+});
