@@ -3,6 +3,7 @@ import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
 import { run_once } from '@/u/shared/async/autorun';
+import { run_outside } from '@/u/shared/async/reactive_state';
 import { own } from '@/u/shared/k_object';
 import type { WebElementInstance } from './instance/WebElementInstance';
 
@@ -77,6 +78,19 @@ export function reset_img_settings(img: JQuery): void {
   img.css({ margin: '0px', width: '100%', height: '100%', 'object-fit': '' });
 }
 
+/** Whoever draws a picture doesn't follow its number: he would draw without end. */
+const version_of = (instance: WebElementInstance): number =>
+  run_outside(() => instance.state('src_version')) ?? 0;
+
+/** Gives each picture that is drawn in the element a number: by the next, another one has come. */
+export function begin_version(instance: WebElementInstance): number {
+  const version = version_of(instance) + 1;
+  instance.state('src_version', version);
+  return version;
+}
+export const is_newest = (instance: WebElementInstance, version?: number): boolean =>
+  version_of(instance) === version;
+
 interface Rescaled {
   src: string;
   img: JQuery;
@@ -84,7 +98,7 @@ interface Rescaled {
   instance?: WebElementInstance;
   element_width?: number;
   element_height?: number;
-  /** What the instance's `src_version` was: by a later one another picture has come. */
+  /** Of the instance's picture, see `begin_version`. */
   ref_version?: number;
   cb(): void;
 }
@@ -102,7 +116,7 @@ export function rescale_image({ src, img, instance, ref_version, cb, ...given }:
         done();
         return;
       }
-      if (instance && instance.state('src_version', undefined, true) !== ref_version) return;
+      if (instance && !is_newest(instance, ref_version)) return;
       reset_img_settings(img);
       img.css(letterbox({ width, height }, box));
       done();

@@ -10,7 +10,7 @@ const node_of = (instance: ElementInstance): HTMLElement | undefined =>
   (instance as WebElementInstance).drawn_node?.[0];
 
 /** Where it stands, the window doesn't move it. */
-function fixed_ancestor(node: HTMLElement): HTMLElement | undefined {
+export function fixed_ancestor(node: HTMLElement): HTMLElement | undefined {
   let place: HTMLElement | null = node;
   while (place && getComputedStyle(place).position !== 'fixed') place = place.parentElement;
   return place ?? undefined;

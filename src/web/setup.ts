@@ -16,6 +16,7 @@ import { add_web_actions } from '@/web/actions';
 import { web_halves } from '@/web/elements';
 import { reusable_half } from '@/web/elements/reusable';
 import { follow_presses, is_stray } from './clicks';
+import { add_document_helpers } from './document_helpers';
 import { complete_type } from './element_types';
 import { set_mask_formatter } from './field_masks';
 import { looks } from './looks';
@@ -54,6 +55,7 @@ export function setup(): void {
     ['waits', () => set_wait_looks(wait_looks)],
     ...shared_steps(),
     ['web modules', register_modules],
+    ['document helpers', add_document_helpers],
     ['web actions', add_web_actions],
   ]);
 }

@@ -1,5 +1,8 @@
+import { flowing } from '../../example/app/older_layout.ts';
+import { value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
-import { web_address } from '../views.ts';
+import { drawn, older_page } from '../older_pages.ts';
+import { open_page, web_address } from '../views.ts';
 
 const changes = { title_text: 'Clarissa', author_text: 'Samuel Richardson' };
 
@@ -27,4 +30,29 @@ test('on the older reactive core a web page shows the same, and follows data and
     pages.push([before, await page.locator('body').innerText()]);
   }
   expect(pages[1]).toEqual(pages[0]);
+});
+
+test('on the older reactive core an older page with a picture of the app is drawn, and then rests', async ({
+  page,
+  server,
+}) => {
+  const src = value('GetParamFromUrl', { parameter_name: 'picture' });
+  const elements = {
+    title: drawn('Text', [20, 20, 300, 30], { text: 'A title' }),
+    cover: drawn('Image', [20, 60, 100, 80], { src, stretch_or_rescale: 'rescale' }),
+    own: drawn('PictureInput', [20, 160, 100, 80], { src }),
+  };
+  const data = flowing(390, elements, [[Object.keys(elements)]]);
+  const picture = encodeURIComponent(`${server.url}/covers/mystery/tea/Ann.svg`);
+  const index = older_page({}, elements, data);
+  await open_page(page, server, { pages: [index] }, `index?newautorun=false&picture=${picture}`);
+  await expect(page.getByText('A title')).toBeVisible();
+  await expect(page.locator('.Image img')).toHaveAttribute('src', /tea/);
+  // Milliseconds until the page has time: one that draws without end has none.
+  const wait = await page.evaluate(async () => {
+    const start = performance.now();
+    for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setTimeout(resolve, 10));
+    return performance.now() - start;
+  });
+  expect(wait).toBeLessThan(5000);
 });

@@ -131,3 +131,33 @@ test('on older pages code sets the height of its element, or the element has tha
     ]);
   await expect(page.getByText('0px true')).toBeVisible();
 });
+
+test('plugins find in `u` what makes nodes of the document, and tells how they stand', async ({
+  page,
+  server,
+}) => {
+  await open_page(page, server, { pages: [web_page('index')] });
+  await expect.poll(() => page.evaluate('typeof globalThis.u?.div')).toBe('function');
+  const found = await page.evaluate(`(async () => {
+    const box = u.div('box wide', document.body).css({ position: 'fixed', width: 80, height: 20 });
+    const inner = u.div('', box).html(u.bbcode_to_html('[b]<i>[/b]'));
+    const picture = u.img('tiny', box, 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7');
+    const field = u.input('file', box);
+    let blurred = 0;
+    field.on('blur', () => blurred++);
+    u.trigger_blur(field);
+    await new Promise((end) => u.velocity(inner, { opacity: 0.5 }, { duration: 10, complete_cb: end }));
+    return {
+      is_fixed: [u.is_fixed(inner), u.is_fixed(document.body)],
+      seen: u.isScrolledIntoView(box).status,
+      ...{ width: u.real_inner_width(box), opacity: inner.css('opacity'), text: inner.text() },
+      ...{ type: field[0].type, blurred, picture: picture[0].width, full: u.is_fullscreen() },
+      css: u.apply_css_fallbacks('display', ['nonsense', 'grid', 'block']),
+      shared: u.to_num('5'),
+    };
+  })()`);
+  expect(found).toEqual({
+    ...{ is_fixed: [true, false], seen: true, width: 80, opacity: '0.5', text: '<i>' },
+    ...{ type: 'file', blurred: 1, picture: 1, full: false, css: 'grid', shared: 5 },
+  });
+});

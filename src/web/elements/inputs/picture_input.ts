@@ -9,7 +9,12 @@ import { Box } from '@/u/shared/async/autorun';
 import { decode_uri_component } from '@/u/shared/uri';
 import { input_change_autorun, reset_input_div } from '@/web/inputs';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { download_image, rescale_image, transparent_1px_image } from '@/web/pictures';
+import {
+  begin_version,
+  download_image,
+  rescale_image,
+  transparent_1px_image,
+} from '@/web/pictures';
 import { run_uploader } from './uploads';
 
 /** Below this width the words on the button need all of it. */
@@ -58,8 +63,7 @@ function fill(instance: WebElementInstance): void {
       download_image(resized, instance, draw);
       return;
     }
-    const ref_version = (instance.state('src_version', undefined, true) ?? 0) + 1;
-    instance.state('src_version', ref_version);
+    const ref_version = begin_version(instance);
     rescale_image({ src: resized, img: picture, instance, ref_version, cb: () => draw(resized) });
   });
 

@@ -5,7 +5,9 @@ import { type Crop, crop_css } from '@/web/elements/picture_fit';
 import { load_into } from '@/web/elements/picture_loading';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import {
+  begin_version,
   get_image_real_dimensions,
+  is_newest,
   keep_proportions,
   rescale_image,
   reset_img_settings,
@@ -81,9 +83,7 @@ function draw_given(
 ): void {
   const { src, width, height } = values;
   make_way(src);
-  const version = instance.state('src_version', undefined, true) + 1;
-  instance.state('src_version', version);
-  const is_current = () => instance.state('src_version', undefined, true) === version;
+  const version = begin_version(instance);
   const ways: Record<string, () => void> = {
     rescale: () =>
       rescale_image({
@@ -92,7 +92,7 @@ function draw_given(
       }),
     adjust_height: () =>
       get_image_real_dimensions(src, (size) => {
-        if (!is_current()) return;
+        if (!is_newest(instance, version)) return;
         const needed = size.width && size.height && (size.height / size.width) * width;
         if (needed) reset_img_settings(image);
         load(src, width, needed || height);
