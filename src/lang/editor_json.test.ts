@@ -155,6 +155,19 @@ test('what the server refuses is taken back, but for later edits, and its author
   expect(editor.tree.unsaved_writes.is_turned()).toBe(true);
 });
 
+test('what was refused of a version that nobody shows any more is loaded with it again', async () => {
+  await open({ settings: { a: 1 } });
+  vi.spyOn(globalThis, 'alert').mockReturnValue();
+  server.write_ends = () => 'refused';
+  place('settings.a')._set(2);
+  editor.tree.set_current_editor_json_version(server.appname, 'other', 'test');
+  await pass();
+  editor.tree.set_current_editor_json_version(server.appname, 'test');
+  place('settings.a').ensure_loading();
+  await pass();
+  expect(place('settings.a').get()).toBe(1);
+});
+
 test('an edit tells the history of its version what it was, where that is kept', async () => {
   await open({ settings: { a: 1 } });
   const entry_info = [{ display_name: 'A', type: 'setting', change_path: 'settings.a.' }];

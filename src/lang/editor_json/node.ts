@@ -213,6 +213,11 @@ export class EditorNode extends EditorJSONBase {
 
   /** An edit of the place was refused: it is loaded anew, but for edits that still wait. */
   take_back(failures = 0): void {
+    if (this.is_version_unloaded()) {
+      // Whoever opens the version again loads it.
+      this.mark_invalid();
+      return;
+    }
     for (let node: EditorNode | null = this; node; node = node._parent) if (node.waits()) return;
     this.give_up_value();
     this.fetch(true, (error) => {

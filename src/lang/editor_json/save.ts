@@ -35,7 +35,7 @@ export function save(
       if (error) {
         root.cancel_change(path, id);
         report(error, node, value, metadata);
-        load_anew_soon(node);
+        if (!is_signed_out(error, node)) load_anew_soon(node);
       } else {
         editor_lib().undostack.reported_error_saving = false;
         take_reply(root, path, id, reply);
@@ -72,6 +72,12 @@ function load_anew_soon(node: EditorNode): void {
   refused.add(node);
 }
 
+/** Nothing could be loaded, and the page is about to be left. */
+const is_signed_out = (error: unknown, node: EditorNode): boolean =>
+  error instanceof Unauthorized &&
+  !node.is_version_unloaded() &&
+  editor_lib().current_user_rights.permissions.app !== 'can_view';
+
 /** The author is told once, and again when a save has succeeded since. */
 function report(
   error: unknown,
@@ -79,18 +85,18 @@ function report(
   value: StoredJSON,
   metadata: WriteMetadata,
 ): void {
-  const { undostack, current_user_rights, location } = editor_lib();
+  const { undostack, location } = editor_lib();
   if (undostack.reported_error_saving) return;
   undostack.reported_error_saving = true;
-  if (error instanceof Unauthorized) {
+  if (is_signed_out(error, node)) {
+    alert('Oops, your login expired!  Please log in again to continue working on your app...');
+    window.location.href = location.get_base_for_vantor();
+  } else if (error instanceof Unauthorized) {
     if (node.is_version_unloaded()) {
       warn(
         `Failed to write changes because the version (${node.app_version()}) was unloaded.`,
         told_of_write(node, value, metadata),
       );
-    } else if (current_user_rights.permissions.app !== 'can_view') {
-      alert('Oops, your login expired!  Please log in again to continue working on your app...');
-      window.location.href = location.get_base_for_vantor();
     }
   } else if (error instanceof OwnerError) alert(human_friendly(error));
   else {
