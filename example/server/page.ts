@@ -1,4 +1,6 @@
+import type { Definition } from '../app/ship.ts';
 import { built_file } from './built_files.ts';
+import { type ReadWords, written_for } from './page_head.ts';
 
 /** What a browser shows as a phone: the reading list, also by a link for a new password, and the element types. */
 const is_phone = (pathname: string) => /^\/(reset_pw|elements(\/\w*)?)?$/.test(pathname);
@@ -18,15 +20,39 @@ export function web_address(server: string, app: string): string {
 /** What stands in for the editor has one, too. */
 const is_editor = (host: string) => host.startsWith('editor.');
 
+/** Whose words the documents of web pages begin with. */
+export interface WebApps {
+  /** The app of that name, as the address wants it. */
+  app(name: string, address: URL): Definition | undefined;
+  read_words(app: Definition, address: URL): ReadWords;
+}
+
 /**
  * What the browser gets for an address that no route answers: a file that was built, else the document
  * that shows the app. Nothing when there is none.
  */
-export async function page(request: Request, pathname: string): Promise<Response | undefined> {
-  const { hostname } = new URL(request.url);
+export async function page(
+  request: Request,
+  pathname: string,
+  apps?: WebApps,
+): Promise<Response | undefined> {
+  const address = new URL(request.url);
+  const { hostname } = address;
   if (!has_web_pages(hostname)) {
     return built_file(is_phone(pathname) ? '/index.html' : pathname, request);
   }
-  const document = is_editor(hostname) ? '/web/editor.html' : '/web/index.html';
-  return (await built_file(pathname, request)) ?? built_file(document, request);
+  const file = await built_file(pathname, request);
+  // A page that asks for a part of an older build has to hear that it is gone.
+  if (file || pathname.startsWith('/web/')) return file;
+  if (is_editor(hostname)) return built_file('/web/editor.html', request);
+
+  const document = await built_file('/web/index.html', request);
+  const app = apps?.app(hostname.slice(0, -APPS_DOMAIN.length), address);
+  if (!document || !apps || !app) return document;
+  const name = pathname.split('/')[1] || 'index';
+  const { head, body } = await written_for(app, name, apps.read_words(app, address));
+  const text = (await document.text())
+    .replace(/<title>.*<\/title>/, () => head)
+    .replace('<body>', () => `<body>${body}`);
+  return new Response(text, document);
 }

@@ -30,7 +30,8 @@ import type { Mail } from './mails.ts';
 import { misbehaviour, type Order } from './misbehaviour.ts';
 import { app_news } from './news.ts';
 import { outside_call_routes } from './outside_calls.ts';
-import { page, web_address } from './page.ts';
+import { page, type WebApps, web_address } from './page.ts';
+import { page_words } from './page_words.ts';
 import { place_routes } from './places.ts';
 import { planned_runs } from './planned_runs.ts';
 import { privacy } from './privacy.ts';
@@ -180,12 +181,17 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
       Response.redirect(`${catalogue_url}/login${new URL(asked).search}`),
   };
 
+  const apps: WebApps = {
+    app: (name) => [element_types, ...versions.all()].findLast(({ _id }) => _id === name),
+    read_words: page_words(open, ask),
+  };
+
   const handle = async (incoming: IncomingMessage) => {
     const request = await read_request(incoming, options);
     const path = path_of(request.url);
     const unread = watch && request.clone();
     await roles.ready();
-    const response = await ordered.answer(path, () => answer(routes, request, path));
+    const response = await ordered.answer(path, () => answer(routes, request, path, apps));
     if (!is_shown_in_frames(versions.definition)) keep_to_own_frames(response);
     if (unread) watch(unread, response);
     return response;
@@ -261,7 +267,12 @@ function keep_to_own_frames({ headers }: Response): void {
   headers.set('content-security-policy', "frame-ancestors 'self'");
 }
 
-async function answer(routes: Routes, request: Request, pathname: string): Promise<Response> {
+async function answer(
+  routes: Routes,
+  request: Request,
+  pathname: string,
+  apps: WebApps,
+): Promise<Response> {
   const key = `${request.method} ${pathname}`;
   const exact = Object.hasOwn(routes, key) ? routes[key] : undefined;
   if (exact) return exact(request, '');
@@ -271,7 +282,7 @@ async function answer(routes: Routes, request: Request, pathname: string): Promi
       return handler(request, key.slice(prefix.length));
     }
   }
-  const shown = request.method === 'GET' && (await page(request, pathname));
+  const shown = request.method === 'GET' && (await page(request, pathname, apps));
   if (shown) return shown;
   const message = `Nothing answers ${key}`;
   print_log('warn', message, {});

@@ -159,6 +159,8 @@ export interface AppRuntime {
   call_outside(request: string, wire: Wire, tell?: TellText): Promise<string>;
   /** Whether the condition of a privacy role is met for the thing. */
   holds(condition: string, thing: string, wire: Wire): boolean;
+  /** What those properties of a web page say, by their names, as JSON text. */
+  page_words(page: string, names: string[], address: string, wire: Wire): string;
 }
 /** Opens the app's runtime for a definition. The wire leads to what calls leave with the server. */
 export type OpenApp = (definition: string, storage?: Wire) => AppRuntime;

@@ -9,6 +9,7 @@ import { open_app } from './app.ts';
 import { holds } from './conditions.ts';
 import type { AppForms, AppRuntime, Host, OpenApp, ShipApp, TellText, Wire } from './host.ts';
 import { call_outside } from './outside_calls.ts';
+import { page_words } from './page_words.ts';
 import { run_planned } from './planned.ts';
 import { run_call, type Tell } from './run.ts';
 import { told_error } from './told_error.ts';
@@ -41,6 +42,8 @@ export const runtime: AppRuntime = {
   },
   holds: (condition, thing, wire) =>
     holds(JSON.parse(condition), JSON.parse(thing), host_over(wire)),
+  page_words: (page, names, address, wire) =>
+    JSON.stringify(page_words(page, names, address, host_over(wire))),
 };
 
 export const app_data: ShipApp = (definition, base_url) =>
