@@ -49,6 +49,7 @@ export function editor_host({ edits = true } = {}) {
 
   const lib: Part<EditorLib> = {
     apptests: { check_issues },
+    property_editor: { select_tab: note('select_tab') },
     design_tab: {
       allow_issue_indexer_runs: () => true,
       is_state_shown: () => true,

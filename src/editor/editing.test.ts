@@ -342,6 +342,16 @@ test('what a view has only once has one place, whichever author adds it first', 
   expect(added()).toEqual(first);
 });
 
+test('a transition is shown in the panel of its element', () => {
+  const on_shown = vi.fn();
+  find('a').transition('opacity')?.find_in_editor(true, on_shown);
+  expect(host.told()).toEqual([
+    ['select_to_edit', 'a'],
+    ['select_tab', 'transitions'],
+  ]);
+  expect(on_shown).toHaveBeenCalled();
+});
+
 test('a new page is found by its name', () => {
   const id = app().new_page('Cart', { type: 'MobileView' });
   expect([app().get_mobile_view_by_name('Cart')?.id(), mobile_view_id_to_name(id)]).toEqual([

@@ -71,6 +71,9 @@ const of_element: Members<EditedElement, GenericElement> & ThisType<EditedElemen
     json.set({ ...record, id });
     return new_element(json) as EditedElement;
   },
+  find_in_editor_raw() {
+    editor_lib().design_tab.select_to_edit(this.id() ?? '');
+  },
   soft_delete() {
     move(this, SOFT_DELETED);
   },

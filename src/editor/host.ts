@@ -214,6 +214,8 @@ export interface EditedElement extends GenericElement {
   commit(): void;
   delete(options?: Deletion): void;
   new_child_element(id: string, record: object): EditedElement;
+  /** Shows the author where it is. */
+  find_in_editor_raw(): void;
   /** Takes the element out of the app, and keeps it for when it is wanted again. */
   soft_delete(): void;
   restore(): void;
