@@ -13,7 +13,10 @@ const echo = (id: string, order = 0) =>
 
 const fields = { name_text: { display: 'name', value: 'text' } };
 const everyone = { permissions: { view_all: true, search_for: true } };
-const user_types = { tea: { display: 'Tea', fields, privacy_role: { everyone } } };
+const user_types = {
+  tea: { display: 'Tea', fields, privacy_role: { everyone } },
+  user: { display: 'User', fields, privacy_role: { everyone } },
+};
 const teas = {
   choices_style: 'dynamic',
   dynamic_type: 'custom.tea',
@@ -111,6 +114,7 @@ test('a search box offers what begins with the letters, by hand and by keys', as
   for (const name_text of ['Assam', 'Darjeeling', 'Darjeeling (green)', 'Earl Grey']) {
     server.write([{ id: name_text, type: 'custom.tea', changes: { name_text } }]);
   }
+  const people = value('Search', { type_to_find: 'user', sort_field: 'name_text' });
   const shown = (id: string, order: number, ...field: string[]) =>
     element('Text', `shown_${id}`, {
       order,
@@ -125,6 +129,7 @@ test('a search box offers what begins with the letters, by hand and by keys', as
     shown('tea', 1, 'name_text'),
     box('cup', 2, lines),
     shown('cup', 3),
+    box('guest', 6, { data_source: people, field_to_search: 'name_text', no_language: true }),
     box('free', 4, { ...lines, allow_not_in_list: true }),
     element('Text', 'typed', {
       order: 5,
@@ -143,6 +148,10 @@ test('a search box offers what begins with the letters, by hand and by keys', as
   await offered.last().click();
   await expect(page.getByText('tea is <Darjeeling (green)>')).toBeVisible();
   await expect(offered).toHaveCount(0);
+
+  await page.getByPlaceholder('guest').pressSequentially('ida');
+  await expect(offered).toHaveText(['Ida']);
+  await offered.click();
 
   await cup?.pressSequentially('cup');
   await page.keyboard.press('ArrowDown');
