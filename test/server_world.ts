@@ -7,6 +7,7 @@ import { files } from '../example/server/files.ts';
 import type { Mail } from '../example/server/mails.ts';
 import { privacy } from '../example/server/privacy.ts';
 import { role_conditions } from '../example/server/role_conditions.ts';
+import { second_factors } from '../example/server/second_factors.ts';
 import { sessions } from '../example/server/sessions.ts';
 import { open_store } from '../example/server/store.ts';
 import { uploaders } from '../example/server/uploaders.ts';
@@ -68,8 +69,14 @@ export function open_server_world({
   open_app(definition);
   const store = open_store();
   const served = { definition };
+  const own_accounts = accounts(store);
+  const factors = second_factors(store, own_accounts);
   const world = {
-    ...{ store, sessions: sessions(store), accounts: accounts(store) },
+    ...{ store, accounts: own_accounts, second_factors: factors },
+    sessions: sessions(store, {
+      is_asked: (user_id) => !!settings.check_2fa_page && factors.is_on(user_id),
+      is_spared: factors.is_spared,
+    }),
     privacy: privacy(served, (...asked) => roles.meets(...asked)),
   };
   const ask = open_database({ ...world, searches: watched_searches(world) });

@@ -36,7 +36,7 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
   return {
     'GET /log_in': (request) => {
       const { user_id, stays } = granted('log in', request);
-      const cookie = set_cookie(request, sessions.open(user_id, request.url), stays);
+      const cookie = set_cookie(request, sessions.enter(request, user_id), stays);
       return new Response(null, {
         status: 302,
         headers: { location: first_page(request), 'set-cookie': cookie },

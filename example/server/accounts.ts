@@ -32,7 +32,7 @@ const LINKS_AN_HOUR = 5;
 /** They open an account. */
 const KEYS = ['new password', 'log in', 'browser login'];
 
-const digest_password = promisify<string, string, number, Buffer>(scrypt);
+export const digest_password = promisify<string, string, number, Buffer>(scrypt);
 const digest = (token: string) => createHash('sha256').update(token).digest('hex');
 
 /** Passwords, and tokens that stand for one for a while. Neither can be read from the store. */

@@ -2,6 +2,7 @@ import { Bucketer, group_rows, rows_after } from '../../src/db/grouping.ts';
 import { numeric_operations } from '../../src/db/numeric_operations.ts';
 import { body_of, optional, record, text } from './body.ts';
 import { decipher } from './cipher.ts';
+import { CODE_FIRST } from './code_first.ts';
 import { type Requests, requests } from './database_requests.ts';
 import { name_of_request, once } from './once.ts';
 import type { Privacy } from './privacy.ts';
@@ -9,20 +10,25 @@ import { referred_id } from './references.ts';
 import { IS_GONE, Refusal, SIGN_IN_FIRST } from './refusal.ts';
 import { filter, sort, value } from './search.ts';
 import type { Routes } from './server.ts';
-import type { Sessions } from './sessions.ts';
+import type { Sessions, Signed } from './sessions.ts';
 import type { Fields, Store, Thing } from './store.ts';
 import { database_of } from './visit.ts';
 import type { WatchedSearches } from './watched_searches.ts';
 
 /** Who asks, and which data. */
-export interface Asker {
-  user_id?: string;
+export interface Asker extends Signed {
   database: string;
   /** Names one run of the app. */
   visit?: string;
   /** The app's own workflows change things whole. */
   sees_all?: boolean;
 }
+
+/**
+ * As this the server's share of a workflow knows a user who owes his code: what is his under his own
+ * name is not in reach of the workflow.
+ */
+export const OWES_CODE = 'owes_code';
 
 /** Answers one command of the database channel. */
 export type AskDatabase = (command: string, body: object, asker: Asker) => unknown;
@@ -37,14 +43,24 @@ interface World {
 
 /** What can be asked of the app's data, by the name of the command. */
 function database_commands({ store, privacy, searches }: World) {
-  const seen = (thing: Thing | undefined, { user_id, sees_all }: Asker): Fields | undefined =>
-    sees_all ? (thing?.data ?? undefined) : privacy.seen(thing, user_id);
-  const searched = (thing: Thing, { user_id, sees_all }: Asker): Fields | undefined =>
-    sees_all ? (thing.data ?? undefined) : privacy.searched(thing, user_id);
+  const with_account = (thing: Thing, fields: Fields | undefined, { owes_code }: Asker) =>
+    thing.data && thing.id === owes_code ? { ...fields, ...account_in(thing.data) } : fields;
+
+  function seen(thing: Thing | undefined, asker: Asker): Fields | undefined {
+    if (asker.sees_all) return thing?.data ?? undefined;
+    return thing && with_account(thing, privacy.seen(thing, asker.user_id), asker);
+  }
+  function searched(thing: Thing, asker: Asker): Fields | undefined {
+    if (asker.sees_all) return thing.data ?? undefined;
+    const fields = privacy.searched(thing, asker.user_id);
+    return fields && with_account(thing, fields, asker);
+  }
 
   function get({ id }: Requests['get'], asker: Asker) {
-    const thing = store.thing(asker.database, id);
-    const _source = seen(thing, asker);
+    const is_known = id === OWES_CODE;
+    const thing = store.thing(asker.database, is_known ? (asker.owes_code ?? '') : id);
+    const fields = seen(thing, is_known ? { ...asker, sees_all: false } : asker);
+    const _source = fields && { ...fields, _id: id };
     return { found: !!_source, _id: id, _type: thing?.type, _version: thing?.version, _source };
   }
 
@@ -103,7 +119,8 @@ function database_commands({ store, privacy, searches }: World) {
     };
   }
 
-  function modify({ data: { type, items } }: Requests['modify'], { database, user_id }: Asker) {
+  function modify({ data: { type, items } }: Requests['modify'], asker: Asker) {
+    const { database, user_id, owes_code } = asker;
     const changes = items.map((item) => {
       const thing = store.thing(database, item.id);
       const fields = Object.values(item.changes);
@@ -113,7 +130,8 @@ function database_commands({ store, privacy, searches }: World) {
       );
       if (refused) {
         const message = `${refused.key} of ${item.id} can't be changed`;
-        const reason = !thing?.data ? IS_GONE : user_id ? undefined : SIGN_IN_FIRST;
+        const who = user_id ? undefined : owes_code ? CODE_FIRST : SIGN_IN_FIRST;
+        const reason = thing?.data ? who : IS_GONE;
         throw new Refusal(401, 'Unauthorized', message, reason);
       }
       return {
@@ -173,7 +191,7 @@ export function database_routes(
     'POST /elasticsearch/*': async (request, command) => {
       const body = read_body(await body_of(request, enciphered_request));
       const asker = {
-        user_id: sessions.user(request),
+        ...sessions.signed(request),
         database: database_of(data_asked(body, command)),
         visit: request.headers.get('x-kestro-pl') ?? '',
       };
@@ -192,6 +210,12 @@ function read_body({ enciphered }: { enciphered: string }): object {
   } catch {
     throw new Refusal(400, 'ClientError', 'bad request from client');
   }
+}
+
+/** So that an app can tell him who he is, and ask for the code. */
+function account_in({ _id, user_signed_up, authentication }: Fields): Fields {
+  const { email, '2fa': second_factor } = (authentication ?? {}) as Fields;
+  return { _id, user_signed_up, authentication: { email, '2fa': second_factor } };
 }
 
 const pick = (thing: Fields, fields: string[]): Fields =>

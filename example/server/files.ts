@@ -131,7 +131,7 @@ export function files({ store, privacy, sessions, accounts, uploaders }: World) 
       const key = path.split('/')[0] ?? '';
       const known = announced.get(key);
       const content = known && store.file(key);
-      if (!content || !may_read(known, sessions.user(request))) {
+      if (!content || !may_read(known, sessions.signed(request).user_id)) {
         throw new Refusal(404, 'ClientError', 'No such file');
       }
       return new Response(content, {

@@ -39,6 +39,7 @@ import { with_private_settings } from './private_settings.ts';
 import { error_reply } from './refusal.ts';
 import { role_conditions } from './role_conditions.ts';
 import { open_runtime } from './runtime.ts';
+import { second_factors } from './second_factors.ts';
 import { sessions } from './sessions.ts';
 import { open_store, type Store } from './store.ts';
 import { uploaders } from './uploaders.ts';
@@ -102,8 +103,15 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const ordered = misbehaviour();
   const store = open_store(options.store);
   const versions = app_versions(store, example);
+  const own_accounts = accounts(store);
+  const factors = second_factors(store, own_accounts);
   const world = {
-    ...{ store, sessions: sessions(store), accounts: accounts(store) },
+    ...{ store, accounts: own_accounts, second_factors: factors },
+    sessions: sessions(store, {
+      is_asked: (user_id) =>
+        !!public_settings(versions.definition).check_2fa_page && factors.is_on(user_id),
+      is_spared: factors.is_spared,
+    }),
     privacy: privacy(versions, (...asked) => roles.meets(...asked)),
     url: () => url,
   };
@@ -116,6 +124,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     for (const { after } of written) {
       if (after.type !== 'user' || after.data) continue;
       world.accounts.forget(after.id);
+      factors.drop(after.id);
       world.sessions.close_all(after.id);
     }
   });
@@ -192,7 +201,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     const unread = watch && request.clone();
     await roles.ready();
     const response = await ordered.answer(path, () => answer(routes, request, path, apps));
-    if (!is_shown_in_frames(versions.definition)) keep_to_own_frames(response);
+    if (!public_settings(versions.definition).allow_iframe) keep_to_own_frames(response);
     if (unread) watch(unread, response);
     return response;
   };
@@ -257,8 +266,13 @@ function schemes_of({ _id, settings }: Definition): string[] {
   return [`${secure?.mobile?.app_scheme || `app-${_id}`}:`, 'kestro:'];
 }
 
-const is_shown_in_frames = ({ settings }: Definition): boolean =>
-  !!(settings as { client_safe?: { allow_iframe?: boolean } })?.client_safe?.allow_iframe;
+interface PublicSettings {
+  allow_iframe?: boolean;
+  /** Where users are asked for the code of their second factor. */
+  check_2fa_page?: string;
+}
+const public_settings = ({ settings }: Definition): PublicSettings =>
+  (settings as { client_safe?: PublicSettings })?.client_safe ?? {};
 
 /** In a frame, another site's page could lead the hand of whoever is signed in here. */
 function keep_to_own_frames({ headers }: Response): void {

@@ -1,5 +1,11 @@
 import { CLIENT_ADDRESS } from './incoming.ts';
-import { key_of_cookie, type Sessions, set_cookie } from './sessions.ts';
+import {
+  key_of_cookie,
+  type Sessions,
+  type Signed,
+  set_cookie,
+  set_spared_cookie,
+} from './sessions.ts';
 
 export interface Became {
   user_id?: string;
@@ -10,6 +16,7 @@ export interface Became {
 
 /** One request of a phone, whose user may change while it is answered. */
 export class Visit {
+  /** Who he is. What he may, `signed` tells. */
   user_id: string | undefined;
   readonly database: string;
   /** What addresses of the same version of the app begin with: nothing for the live one. */
@@ -24,12 +31,18 @@ export class Visit {
   is_refused = false;
   /** Present when somebody has signed in or out meanwhile. */
   became: Became | undefined;
+  /** Where the session is kept. */
+  private session: string | undefined;
+  private has_code: boolean;
   private cookie: string | undefined;
+  private spared_cookie: string | undefined;
 
   constructor(request: Request, sessions: Sessions) {
     this.request = request;
     this.sessions = sessions;
     this.user_id = sessions.user(request);
+    this.session = sessions.key_of(request);
+    this.has_code = !!this.session && sessions.has_code(this.session);
     this.name = request.headers.get('x-kestro-pl') ?? '';
     this.from = request.headers.get(CLIENT_ADDRESS) ?? '';
     const [path = '', version] = /^\/version-([^/]+)/.exec(new URL(request.url).pathname) ?? [];
@@ -37,38 +50,55 @@ export class Visit {
     this.database = database_of({ app_version: version ?? 'live' });
   }
 
+  /** A workflow that the server has started by itself has no session, and its user owes nothing. */
+  signed(): Signed {
+    const { user_id, session, has_code } = this;
+    return session ? this.sessions.may_act(user_id, has_code) : { user_id };
+  }
+
   /** The phone is another user's from the reply on, or nobody's. */
-  become(user_id: string | undefined, stays: boolean): void {
+  become(user_id: string | undefined, stays: boolean, has_code = false): void {
     this.sessions.close(this.request);
-    const cookie = user_id && this.sessions.open(user_id, this.request.url);
+    const cookie = user_id && this.sessions.enter(this.request, user_id, has_code);
     this.user_id = user_id;
-    this.became = { user_id, stays, session: cookie && key_of_cookie(cookie) };
+    this.session = cookie && key_of_cookie(cookie);
+    this.has_code = !!this.session && this.sessions.has_code(this.session);
+    this.became = { user_id, stays, session: this.session };
     this.cookie = set_cookie(this.request, cookie, stays);
   }
   /** For a phone that has not heard the answer: a session that was ended since stays so. */
   become_again({ user_id, stays, session }: Became): void {
-    if (!user_id || (session && this.sessions.end(session))) this.become(user_id, stays);
+    const has_code = !!session && this.sessions.has_code(session);
+    if (!user_id || (session && this.sessions.end(session))) this.become(user_id, stays, has_code);
+  }
+  /** The user has shown his second factor. A token spares this phone or browser the next code. */
+  note_code(token?: string): void {
+    this.has_code = true;
+    if (this.session) this.sessions.note_code(this.session);
+    if (token) this.spared_cookie = set_spared_cookie(this.request, token);
   }
   end_sessions(user_id: string, but_this_one: boolean): void {
-    this.sessions.close_all(user_id, but_this_one ? this.request : undefined);
+    this.sessions.close_all(user_id, but_this_one ? this.session : undefined);
   }
   /** Takes back what has happened since, when the function fails. */
   attempt<T>(fn: () => T): T {
-    const { user_id, became, cookie } = this;
+    const { user_id, became, session, has_code, cookie, spared_cookie } = this;
     try {
       return fn();
     } catch (error) {
-      Object.assign(this, { user_id, became, cookie });
+      Object.assign(this, { user_id, became, session, has_code, cookie, spared_cookie });
       throw error;
     }
   }
   /** With who the phone is: it takes no word for nobody. */
-  signed(answers: object): object {
+  with_user(answers: object): object {
     return { ...answers, kestro_session_uid: this.user_id };
   }
   reply(answers: object): Response {
-    const reply = Response.json(this.signed(answers));
-    if (this.cookie) reply.headers.append('set-cookie', this.cookie);
+    const reply = Response.json(this.with_user(answers));
+    for (const cookie of [this.cookie, this.spared_cookie]) {
+      if (cookie) reply.headers.append('set-cookie', cookie);
+    }
     return reply;
   }
 }

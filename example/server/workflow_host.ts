@@ -1,13 +1,17 @@
 import { randomBytes } from 'node:crypto';
+import { NO_USER } from '../../src/constants/db.ts';
 import type { Accounts, Grant } from './accounts.ts';
 import type { Appointments } from './appointments.ts';
-import type { AskDatabase } from './database.ts';
+import { CODE_FIRST } from './code_first.ts';
+import { type AskDatabase, OWES_CODE } from './database.ts';
 import type { Devices } from './devices.ts';
 import type { Files } from './files.ts';
 import { print_log } from './log.ts';
 import type { Mail } from './mails.ts';
 import { address_near } from './places.ts';
-import { error_record } from './refusal.ts';
+import { reference } from './references.ts';
+import { error_record, Refusal } from './refusal.ts';
+import type { OneTimeCodes, RightCode, SecondFactors } from './second_factors.ts';
 import type { Change, Store } from './store.ts';
 import type { Became, Visit } from './visit.ts';
 import type { CallStorage, Done, Host, Planned, Stop, Wire } from './workflows/host.ts';
@@ -16,6 +20,7 @@ export interface World {
   store: Store;
   ask: AskDatabase;
   accounts: Accounts;
+  second_factors: SecondFactors;
   files: Files;
   devices: Devices;
   appointments: Appointments;
@@ -42,8 +47,10 @@ interface Run {
 /** What one call may do here. `updates` become the new versions of what it writes. */
 export function host_of(
   { name, visit, mobile_password_reset_token, page_id, page_url }: Run,
-  { store, ask, accounts, files, devices, appointments, send, url, web_pages }: World,
+  world: World,
 ): { host: Host; updates: Record<string, number> } {
+  const { store, ask, accounts, second_factors, files, devices, appointments } = world;
+  const { send, url, web_pages } = world;
   const steps = store.kept<Noted>('step');
   const stops = store.kept<Stop & { user_id?: string }>('stop');
   const updates: Record<string, number> = {};
@@ -74,17 +81,44 @@ export function host_of(
     return result;
   }
 
+  const write = (changes: Change[]): void => {
+    Object.assign(updates, store.write(changes, visit.database));
+  };
+  const planner = () => ({ user_id: visit.signed().user_id, database: visit.database });
+  /** What is made in the name of a user who owes his code is a visitor's. */
+  function write_as_user(changes: Change[]): void {
+    const { owes_code } = visit.signed();
+    if (!owes_code) {
+      write(changes);
+      return;
+    }
+    if (changes.some(({ id }) => [owes_code, OWES_CODE].includes(id))) {
+      throw new Refusal(401, 'Unauthorized', 'The user owes his code', CODE_FIRST);
+    }
+    const text = JSON.stringify(changes);
+    write(JSON.parse(text.replaceAll(reference(OWES_CODE), reference(NO_USER))));
+  }
+  /** The user reads in his own thing that he has a second factor, and nothing else of it. */
+  function tell_of_factor(id: string): void {
+    const { authentication } = store.thing(visit.database, id)?.data ?? {};
+    const changes = {
+      authentication: { ...(authentication as object), '2fa': second_factors.told(id) },
+    };
+    write([{ id, type: 'user', changes }]);
+  }
+
+  const own_id = () => visit.user_id ?? '';
+
   const host: Host = {
     together,
-    user_id: () => visit.user_id ?? null,
+    user_id: () => visit.signed().user_id ?? null,
+    known_user: () => (visit.signed().owes_code ? OWES_CODE : null),
     ask_database: (command, body, sees_all) =>
       ask(command, body, {
-        ...{ user_id: visit.user_id, database: visit.database, visit: visit.name },
+        ...{ ...visit.signed(), database: visit.database, visit: visit.name },
         sees_all,
       }),
-    write: changing((changes: Change[]) => {
-      Object.assign(updates, store.write(changes, visit.database));
-    }),
+    write: changing(write_as_user),
 
     done() {
       const known = steps.under(`${name} `);
@@ -135,6 +169,31 @@ export function host_of(
       return accounts.use_token('new password', token)?.user_id ?? null;
     }),
 
+    uses_second_factor: () => second_factors.is_on(own_id()),
+    begin_second_factor: changing((issuer: string, label: string) =>
+      second_factors.begin(own_id(), issuer, label),
+    ),
+    check_code: async (code) => (await second_factors.check(own_id(), code, visit.from)) ?? null,
+    use_code: changing((code: RightCode, spares: boolean) => {
+      const id = own_id();
+      if (!second_factors.use(id, code)) return false;
+      if ('hash' in code) tell_of_factor(id);
+      visit.note_code(spares ? second_factors.spare(id) : undefined);
+      return true;
+    }),
+    turn_second_factor: changing((is_on: boolean) => {
+      const id = own_id();
+      if (is_on) second_factors.turn_on(id);
+      else second_factors.drop(id);
+      tell_of_factor(id);
+    }),
+    one_time_codes: second_factors.one_time_codes,
+    keep_codes: changing((codes: OneTimeCodes) => {
+      const id = own_id();
+      second_factors.keep_codes(id, codes);
+      tell_of_factor(id);
+    }),
+
     url,
     link(page, token) {
       const name = page === 'reset_pw' ? 'reset' : 'token';
@@ -144,15 +203,15 @@ export function host_of(
       return `${place}/${page}?${name}=${token}`;
     },
     send: changing((mail: Mail) => void mails.push(mail)),
-    delete_file: changing((file_url: string) => files.delete(file_url, visit.user_id)),
+    delete_file: changing((file_url: string) => files.delete(file_url, visit.signed().user_id)),
     register_device: (token, type) => void devices.set(token, type),
     address_near,
 
-    plan: changing((planned: Planned[]) => appointments.make(planned, visit)),
+    plan: changing((planned: Planned[]) => appointments.make(planned, planner())),
     cancel_planned: changing((id: string) => appointments.cancel(id, visit.database)),
     set_recurring: changing(
       (event_id: string, thing_id: string | undefined, planned: Planned | null) =>
-        appointments.set_recurring([event_id, thing_id], planned, visit),
+        appointments.set_recurring([event_id, thing_id], planned, planner()),
     ),
     log: print_log,
   };

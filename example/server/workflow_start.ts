@@ -7,6 +7,7 @@ import type {
 import { body_of } from './body.ts';
 import { accepts_stream, event_stream, tell_child } from './event_stream.ts';
 import { error_record, Refusal, SIGN_IN_FIRST } from './refusal.ts';
+import { seal, unseal } from './sealed.ts';
 import type { Routes } from './server.ts';
 import type { Sessions } from './sessions.ts';
 import { A_MONTH } from './store.ts';
@@ -26,6 +27,9 @@ interface Answer {
   became?: Became;
 }
 
+/** What workflows give may be secret: only the call itself opens its outcome again. */
+type KeptAnswer = Omit<Answer, 'outcome'> & { sealed?: string };
+
 interface RunningCall extends Pick<Answer, 'digest'> {
   answer: Promise<Answer>;
   told: ToldEvents;
@@ -43,7 +47,7 @@ const LONGEST_WAIT = 30_000;
 /** The server's share of the workflows that a phone starts. */
 export function workflow_routes(world: World): Routes {
   const { store } = world;
-  const answers = store.kept<Answer>('call');
+  const answers = store.kept<KeptAnswer>('call');
   const steps = store.kept('step');
   for (const kind of ['call', 'step', 'stop']) {
     store.kept(kind).drop_before(Date.now() - A_MONTH);
@@ -97,29 +101,34 @@ export function workflow_routes(world: World): Routes {
   ): Promise<Answer> {
     const id = call.server_call_id;
     const { timezone_string: _, page_url: __, ...own } = call;
-    const digest = createHash('sha256').update(JSON.stringify(own)).digest('hex');
+    const text = JSON.stringify(own);
+    const digest = createHash('sha256').update(text).digest('hex');
     const known = running.get(id) ?? answers.get(id);
     if (!known) {
       const told = new ToldEvents();
       told.follow(wake_up);
       if (tell) told.follow(tell);
-      const run = { digest, told, visit, answer: run_call(call, digest, visit, app, told) };
+      const run = { digest, told, visit, answer: run_call(call, text, digest, visit, app, told) };
       running.set(id, run);
       return run.answer.finally(() => running.delete(id));
     }
     if (known.digest !== digest)
       throw new Refusal(409, 'ClientError', `Call ${id} was another one`);
     if ('told' in known && tell) known.told.follow(tell);
-    const given = 'told' in known ? await known.answer : known;
+    const given = 'told' in known ? await known.answer : open_answer(known, text);
     if (given.became) {
       visit.become_again(given.became);
-      answers.put(id, { ...given, became: visit.became ?? given.became });
+      keep_answer(id, { ...given, became: visit.became ?? given.became }, text);
     }
     return given;
   }
 
+  const keep_answer = (id: string, { outcome, ...answer }: Answer, text: string): void =>
+    answers.put(id, { ...answer, sealed: seal(outcome, text) });
+
   async function run_call(
     call: Call,
+    text: string,
     digest: string,
     visit: Visit,
     app: AppRuntime,
@@ -135,7 +144,7 @@ export function workflow_routes(world: World): Routes {
         : JSON.parse(await app.run(JSON.stringify(call), wire_to(host), tell));
     const answer: Answer = { digest, outcome, updates, became: visit.became };
     store.together(() => {
-      answers.put(call.server_call_id, answer);
+      keep_answer(call.server_call_id, answer, text);
       for (const [key] of steps.under(`${name} `)) steps.drop(key);
     });
     wake_up();
@@ -173,13 +182,19 @@ export function workflow_routes(world: World): Routes {
           outcomes[call.server_call_id] = outcome;
         }
         const data = { object_updates, ...outcomes };
-        stream?.tell({ event: 'metadata', data: { type: 'res', data: visit.signed(data) } });
+        stream?.tell({ event: 'metadata', data: { type: 'res', data: visit.with_user(data) } });
         return visit.reply(data);
       }
       return stream ? stream.reply(finish()) : finish();
     },
   };
 }
+
+const open_answer = ({ sealed, ...answer }: KeptAnswer, text: string): Answer => ({
+  // Stores that were made before outcomes were sealed hold them as they are.
+  ...(answer as Answer),
+  ...(sealed && { outcome: unseal(sealed, text) as WorkflowCallOutcome }),
+});
 
 const refused: WorkflowCallOutcome = {
   outcome: 'error',

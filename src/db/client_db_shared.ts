@@ -7,7 +7,7 @@ import { offlineSupportEnabled } from '@/mobile/offline_support';
 import { session_storage } from '@/u/client_storage';
 import { Dependency } from '@/u/shared/async/dependency';
 import { MakeKey } from '@/u/shared/async/k_async';
-import { is_other_user } from './current_uid';
+import { _uid, is_other_user } from './current_uid';
 import { DB, type QueryNode, type TopicNews } from './db';
 import { LOCAL_VERSION, type Version } from './local';
 import { OfflineCache } from './offline_cache';
@@ -166,6 +166,12 @@ export abstract class ClientDBShared extends DB {
       else if (!this.local_changes.has(id)) local.flush();
     }
     this.watching.change_user();
+  }
+
+  /** The user sees more than before, or less. */
+  see_anew(): void {
+    const uid = _uid.dangerously_peek() ?? NO_USER;
+    this.change_user(uid, uid);
   }
 
   /** Takes over a thing that a web page was sent with, unless this tab has seen a newer one. */

@@ -7,25 +7,28 @@ import { base } from '@/runtime_versions/base';
 import { UserError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
 import { is_email } from '@/u/shared/k_string';
+import { CODE_FIRST } from '../code_first.ts';
 import type { Host } from './host.ts';
 import { type ServerMethods, type Step, settled } from './methods.ts';
 
 const HOUR = 60 * 60_000;
 const DAY = 24 * HOUR;
 
-type Asking = Pick<Step, 'host' | 'ask'>;
+export type Asking = Pick<Step, 'host' | 'ask'>;
 
 /** The same for an unknown address and for a wrong password. */
 const wrong_credentials = () => new UserError(INVALID_LOGIN_CREDENTIALS, base.wrong_password_msg);
 
-function signed_in(host: Host): string {
+export function signed_in(host: Host): string {
   const id = host.user_id();
-  if (!id) throw new UserError('NOT_LOGGED_IN', 'Please log in first.');
-  return id;
+  if (id) return id;
+  throw host.known_user()
+    ? new UserError('CODE_MISSING', CODE_FIRST)
+    : new UserError('NOT_LOGGED_IN', 'Please log in first.');
 }
 
 /** Whoever holds a phone on which somebody is signed in need not be that user. */
-function sure_of_user({ host, ask }: Asking, password: AuthorValue): string {
+export function sure_of_user({ host, ask }: Asking, password: AuthorValue): string {
   const id = signed_in(host);
   const email = email_of(or_throw().current_user());
   if (ask('user_with', email, text(password)) !== id) throw wrong_credentials();
@@ -78,7 +81,7 @@ function make_account(
 /** The phone may name any thing as the user whose account is meant. */
 const is_seen = (user: AuthorValue): boolean => user?._type?.() === 'user';
 
-const text = (value: AuthorValue): string => String(value ?? '');
+export const text = (value: AuthorValue): string => String(value ?? '');
 
 function confirmation_mail(host: Host, user_id: string, email: string): void {
   const token = host.make_mailed_token({ kind: 'confirm address', user_id, email }, 7 * DAY);
@@ -91,7 +94,7 @@ function confirmation_mail(host: Host, user_id: string, email: string): void {
   });
 }
 
-const email_of = (user: AuthorValue): string => text(user.get_email());
+export const email_of = (user: AuthorValue): string => text(user.get_email());
 
 export const account_methods: ServerMethods = {
   sign_up({ properties, host, ask }) {
@@ -126,7 +129,7 @@ export const account_methods: ServerMethods = {
   },
   /** A visitor gets a user of his own, who has no account yet. */
   cookie_opt_in({ host }) {
-    if (host.user_id()) return;
+    if (host.user_id() || host.known_user()) return;
     const user = or_throw().db_instance().create('user', undefined, UUID());
     user.child('user_signed_up').set(false);
     host.become(user._id(), true);

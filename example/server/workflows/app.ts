@@ -118,7 +118,7 @@ export function within<T>(run: Run, fn: () => T): T {
       in_own_run(ask_service(request, on_chunk))) satisfies HttpClient,
     // What is unique has to be so among all things.
     db_instance: () => (or_throw().ignore_privacy_rules() ? db.whole : db),
-    current_user: () => db.get(host.user_id() ?? 'no_user'),
+    current_user: () => db.get(host.user_id() ?? host.known_user() ?? 'no_user'),
     current_timezone: () => time_zone,
     location: new Location(page_url),
     // What a service has told one user is not for the next.

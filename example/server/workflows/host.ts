@@ -7,6 +7,7 @@ import type {
 } from '@/lang/contracts/workflow_start';
 import type { Grant, Password } from '../accounts.ts';
 import type { Mail } from '../mails.ts';
+import type { OneTimeCodes, RightCode } from '../second_factors.ts';
 import type { Change } from '../store.ts';
 
 /** One workflow whose share the server runs, for the user of a session. */
@@ -68,6 +69,9 @@ export interface SlowHost {
   hash_password(password: string): Promise<Password>;
   /** The same one for all tries of a step. */
   random_password(): Promise<string>;
+  /** Null when it is wrong. Who has signed in with his password alone is asked, too. */
+  check_code(code: string): Promise<RightCode | null>;
+  one_time_codes(count: number): Promise<{ codes: string[]; kept: OneTimeCodes }>;
 }
 
 /** What a run asks of the server. All but `together` takes and gives plain data. */
@@ -75,7 +79,10 @@ export interface Host extends SlowHost {
   /** Whatever the function does stays, or nothing of it. */
   together<T>(fn: () => T): T;
 
+  /** In whose name the run reads and changes things. */
   user_id(): string | null;
+  /** How the run calls a user who owes the code of his second factor: until then nothing here is his. */
+  known_user(): string | null;
   ask_database(command: string, body: object, sees_all: boolean): unknown;
   write(changes: Change[]): void;
 
@@ -106,6 +113,16 @@ export interface Host extends SlowHost {
   use_token(kind: Grant['kind'], token: string): string | null;
   /** The user who may have a new password, by the link that opened the app. */
   use_password_token(): string | null;
+
+  // The second factor of whoever has signed in.
+
+  uses_second_factor(): boolean;
+  /** Gives the picture that an authenticator reads. */
+  begin_second_factor(issuer: string, label: string): string;
+  /** False when it has been used meanwhile. `spares`: this phone or browser needs none for a month. */
+  use_code(code: RightCode, spares: boolean): boolean;
+  turn_second_factor(is_on: boolean): void;
+  keep_codes(codes: OneTimeCodes): void;
 
   /** Where the server is: requests may name any host. */
   url(): string;

@@ -63,7 +63,7 @@ const tell_over =
   };
 
 /** Those members of `SlowHost`. */
-const SLOW = ['user_with', 'hash_password', 'random_password'];
+const SLOW = ['user_with', 'hash_password', 'random_password', 'check_code', 'one_time_codes'];
 
 export function host_over(wire: Wire): Host {
   const read = (answer: string) => {

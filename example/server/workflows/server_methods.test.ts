@@ -1,14 +1,9 @@
 import { expect, test } from 'vitest';
-import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';
+import { server_phone } from '../../../test/server_phone.ts';
 import { open_server_world } from '../../../test/server_world.ts';
 import { is_oneself } from '../../app/data.ts';
-import { Visit } from '../visit.ts';
-import { host_of } from '../workflow_host.ts';
-import { make_run, within } from './app.ts';
 import type { SeenDB } from './databases.ts';
-import { ask_slowly } from './methods.ts';
-import { call_method } from './server_methods.ts';
 
 const user_types = {
   user: {
@@ -18,47 +13,7 @@ const user_types = {
   },
 };
 const { hosts, mails, store } = open_server_world({ user_types });
-const { sessions } = hosts;
-
-type Properties = Record<string, AuthorValue>;
-
-/** A phone, known by its cookie. */
-function phone() {
-  let cookie = '';
-  return {
-    user: () => sessions.user(new Request('http://shop', { headers: { cookie } })),
-    /** What the server does for an action whose properties have these values. */
-    async run(
-      name: string,
-      given: Properties | ((db: SeenDB) => Properties) = {},
-      token?: string,
-      more = {},
-    ): Promise<AuthorValue> {
-      const visit = new Visit(new Request('http://shop', { headers: { cookie } }), sessions);
-      const call = { name: 'call', visit, mobile_password_reset_token: token };
-      const { host } = host_of(call, hosts);
-      const run = make_run(host, 'UTC');
-      const ask = ask_slowly(host, run.waits, name);
-      const properties = typeof given === 'function' ? given(run.db) : given;
-      const step = { properties, host, ask, from_outside: {}, ...more };
-      const result = await run.waits.until_ready(
-        () =>
-          within(run, () =>
-            host.together(() => {
-              const made = call_method(name, step as never);
-              run.db.whole.write();
-              return made;
-            }),
-          ),
-        (question) => question(),
-      );
-      const set = visit.reply({}).headers.get('set-cookie');
-      if (set) cookie = set.split(';')[0] ?? '';
-      return result;
-    },
-  };
-}
-
+const phone = () => server_phone(hosts);
 const password = 'correct horse';
 
 test('one address is one account, and only its password opens it', async () => {

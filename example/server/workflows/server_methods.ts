@@ -9,6 +9,7 @@ import type { ServerMethods, Step } from './methods.ts';
 import { oauth_methods } from './oauth_methods.ts';
 import { plugin_methods } from './plugin_methods.ts';
 import { schedule_methods } from './schedule_methods.ts';
+import { second_factor_methods } from './second_factor_methods.ts';
 
 const texts = (value: AuthorValue): string[] =>
   (value?.all?.() ?? [value]).filter((one: unknown) => typeof one === 'string' && one);
@@ -17,6 +18,7 @@ const texts = (value: AuthorValue): string[] =>
 const server_methods: ServerMethods = {
   ...data_methods,
   ...account_methods,
+  ...second_factor_methods,
   ...device_methods,
   ...call_methods,
   ...oauth_methods,

@@ -1,0 +1,2 @@
+/** Told to somebody who has shown his password, and no second factor. */
+export const CODE_FIRST = 'Please enter your code first.';
