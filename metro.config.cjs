@@ -10,6 +10,10 @@ config.transformer.getTransformOptions = async (...request) => {
   return { ...options, transform: { ...options.transform, inlineRequires: true } };
 };
 
+// Phones write some code of plugins anew (`src/platform/phone_script`).
+const node_for_babel = `${__dirname}/src/platform/node_for_babel.cjs`;
+config.resolver.extraNodeModules = { path: node_for_babel, assert: node_for_babel };
+
 const list_measures = `${__dirname}/src/platform/list_measures.web.ts`;
 config.resolver.resolveRequest = (context, name, platform) =>
   platform === 'web' && name === './utils/measureLayout'

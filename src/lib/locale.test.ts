@@ -134,6 +134,24 @@ test('a platform without regions writes plain numbers', () => {
   vi.unstubAllGlobals();
 });
 
+test('an iPhone, which gives some regions their own digits, writes numbers that can be read again', () => {
+  class OfIPhone extends Intl.NumberFormat {
+    constructor(code: string, options: Intl.NumberFormatOptions) {
+      super(code.replace(/-u-.*/, ''), options);
+    }
+  }
+  vi.stubGlobal('Intl', { NumberFormat: OfIPhone });
+  for (const [code, shown] of [
+    ['fa-IR', '1,234.5'],
+    ['de-DE', '1.234,5'],
+  ] as const) {
+    const locale = new Locale({ ietf_code: code });
+    expect(locale.format_number(1234.5)).toBe(shown);
+    expect(locale.parse_float(shown)).toBe(1234.5);
+  }
+  vi.unstubAllGlobals();
+});
+
 test('codes', () => {
   expect(['en_us', 'fr', 'zh_cn_x'].map(Locale.posix_to_ietf)).toEqual(['en-US', 'fr', 'zh-CN']);
   expect(Locale.ietf_to_posix('pt-BR')).toBe('pt_br');

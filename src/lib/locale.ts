@@ -146,14 +146,17 @@ function cached(key: string, make: () => Locale): Locale {
   return locale;
 }
 
+/** Only Latin digits can be read again. Some platforms refuse the wish for them, and iPhones don't hear it. */
 function number_format(code: string, digits: number | undefined): Intl.NumberFormat {
   const options = { minimumFractionDigits: digits, maximumFractionDigits: digits ?? 20 };
+  const make = (wanted: string) => new Intl.NumberFormat(wanted, options);
+  let format: Intl.NumberFormat;
   try {
-    return new Intl.NumberFormat(`${code}-u-nu-latn`, options);
+    format = make(`${code}-u-nu-latn`);
   } catch {
-    // Some platforms refuse the wish for Latin digits.
-    return new Intl.NumberFormat(code, options);
+    format = make(code);
   }
+  return format.format(1).includes('1') ? format : make('en');
 }
 
 /** Reads the notation off a number that consists of ones. */

@@ -15,6 +15,12 @@ test('an uncaught error is logged, and told to whom it concerns', () => {
       handler = given;
     },
   });
+  let lose: (id: number, thrown: unknown) => void = () => {};
+  vi.stubGlobal('HermesInternal', {
+    enablePromiseRejectionTracker: (options: { onUnhandled: typeof lose }) => {
+      lose = options.onUnhandled;
+    },
+  });
   const logged: unknown[] = [];
   register_logger({ log: (_level, message) => logged.push(message) });
   install_global_error_handler();
@@ -30,8 +36,11 @@ test('an uncaught error is logged, and told to whom it concerns', () => {
   expect(end_runtime).not.toHaveBeenCalled();
   expect(ownerError).toHaveBeenLastCalledWith('plugin evaluation error', false);
 
+  lose(1, late);
+  expect(ownerError).toHaveBeenCalledTimes(3);
+
   handler('thrown', true);
   expect(end_runtime).toHaveBeenCalledExactlyOnceWith(expect.any(UnexpectedError), true);
-  expect(logged).toHaveLength(5);
+  expect(logged).toHaveLength(6);
   expect(logged).toContain('Fatal mobile error');
 });

@@ -1,5 +1,6 @@
 import { PLUGIN_CODE_SRC_PREFIX, PLUGIN_FUNCTION_REGEX } from '@/constants/plugin';
 import type { AuthorValue } from '@/lang/contracts/values';
+import { new_function } from '@/platform/new_function';
 import { UnexpectedError } from '@/u/shared/errors';
 
 /** What compiled code is called with depends on the piece. */
@@ -60,8 +61,8 @@ export function create_code(
       const { vars = '', code } = extract_code(text, label);
       const body = transform(code);
       return is_component
-        ? new Function(TOOLKIT, `${KEEPS_TEXTS}return function component(props) {${body}\n}`)
-        : new Function(vars, KEEPS_TEXTS + body);
+        ? new_function(TOOLKIT, `${KEEPS_TEXTS}return function component(props) {${body}\n}`)
+        : new_function(vars, KEEPS_TEXTS + body);
     });
     return (...args) => timed(label, () => compiled(...args));
   } catch (failure) {

@@ -81,7 +81,10 @@ function make_component(instance: PluginInstance) {
   const { get_context_object, get_instance_object } = instance.element.E;
   const component = instance.rn_component?.(toolkit);
   if (!component || !get_context_object || !get_instance_object) return undefined;
-  const context: AuthorValue = get_context_object({ instance });
-  context.libraries = Object.assign(get_packages(), globalThis.plugin_context);
+  const context: AuthorValue = get_context_object({ instance, is_mobile: true });
+  // What the host has brought is for the plugins to come, too.
+  for (const packages of [get_packages(), context.libraries]) {
+    Object.assign(packages, globalThis.plugin_context);
+  }
   return { component, context, key: count++ };
 }

@@ -49,7 +49,7 @@ test('an element of a plugin whose code fails stays empty alone, until its prope
         'Element:charts-Pie': {
           field_names: {},
           is_mobile_plugin: true,
-          get_context_object: () => ({}),
+          get_context_object: () => ({ libraries: {} }),
           get_instance_object: () => ({}),
           report_code_failure,
           get_properties_object: (instance: ElementInstance) => ({ data: instance.state('data') }),

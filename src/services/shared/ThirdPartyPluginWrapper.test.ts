@@ -130,3 +130,12 @@ test('a plugin whose definition has an error is left out where all are asked', (
   expect(get_ktype_ids()).toEqual([`api.${plugin.name}.plugin_api.find`]);
   expect(told()).toEqual(['The definition of a plugin has an error']);
 });
+
+test('what a plugin writes among its packages is there for itself alone', () => {
+  globalThis.plugins = { stars: { human: 'Stars' }, charts: { human: 'Charts' } };
+  initialize(runmode_pluginservice_getter, () => ({ react: 'the library' }));
+  const [stars, charts] = [get_plugin('stars', '1.0.0'), get_plugin('charts', '1.0.0')];
+  stars.mobileLibraries.react = 'its own';
+  expect(stars.mobileLibraries).toEqual({ react: 'its own' });
+  expect(charts.mobileLibraries).toEqual({ react: 'the library' });
+});

@@ -25,6 +25,7 @@ import { get_pv, LATEST_VERSION, type PluginApi } from '@/plugins/plugin_api_ver
 import { handle_request_failures } from '@/shared/external_api_utilities';
 import { autorun_cache } from '@/u/shared/async/autorun_cache';
 import { deep_copy, json_parse, own } from '@/u/shared/k_object';
+import { own_table } from '@/u/shared/on_demand';
 
 export { create_code, extract_code, get_plugin_execution_time } from '@/plugins/code';
 export { property_uses_default } from '@/plugins/fields';
@@ -59,8 +60,8 @@ export class ThirdPartyPluginWrapper extends ExternalService {
   override readonly human: string;
   /** How the runtime behaves for the version that the plugin was written for. */
   readonly pv: PluginApi;
-  /** The packages that the plugin's code may use on a phone. */
-  readonly mobileLibraries: Record<string, unknown>;
+  private readonly packages: Record<string, unknown>;
+  private own_packages?: Record<string, unknown>;
 
   readonly code: PluginCode;
   /** What asynchronous work of the code of elements has given. */
@@ -83,10 +84,15 @@ export class ThirdPartyPluginWrapper extends ExternalService {
     this.raw = raw;
     this.human = this.marked(raw.human ?? this.get_api().human ?? '');
     this.pv = this.find_behaviour();
-    this.mobileLibraries = mobile_libraries;
+    this.packages = mobile_libraries;
     this.code = new PluginCode(this);
   }
 
+  /** The packages that the plugin's code may use on a phone: what it writes there is for itself. */
+  get mobileLibraries(): Record<string, unknown> {
+    this.own_packages ??= own_table(this.packages);
+    return this.own_packages;
+  }
   get_plugin_api_version(): string {
     return String(this.raw.dependencies?.plugin_api_version || '0');
   }

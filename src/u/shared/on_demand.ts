@@ -13,3 +13,7 @@ export function on_demand<T>(
   }
   return table as Record<string, T>;
 }
+
+/** Another table with the same entries, in which its user may write. It gets none of them by that. */
+export const own_table = <T>(table: Readonly<Record<string, T>>): Record<string, T> =>
+  on_demand(Object.fromEntries(Object.keys(table).map((name) => [name, () => table[name] as T])));

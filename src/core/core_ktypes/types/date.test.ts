@@ -78,8 +78,9 @@ test('moved by some days and back, a date is the same unless the clocks changed'
       const moved = operate('date', 'plus_days', date, count);
       fc.pre(hour(moved) === hour(date));
       const back = operate('date', 'plus_days', moved, -count);
-      // An hour that occurs twice comes back as its first.
-      expect([0, 60 * 60000]).toContain(date.getTime() - back.getTime());
+      expect(hour(back)).toBe(hour(date));
+      // An hour that occurs twice comes back as either of the two.
+      expect([0, 60 * 60000]).toContain(Math.abs(date.getTime() - back.getTime()));
     }),
   );
 });
