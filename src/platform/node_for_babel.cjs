@@ -5,4 +5,5 @@
 module.exports = Object.assign(() => {}, {
   resolve: (...names) => names.at(-1),
   basename: (name) => name,
+  extname: () => '',
 });

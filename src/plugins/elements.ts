@@ -24,6 +24,7 @@ import { get_field_names, get_ktype, is_any_list } from './fields';
 import { convert_from_js_to_kestro } from './from_code';
 import { make_instance_object } from './instance_object';
 import { make_properties_object, type PropertiesOptions } from './properties_object';
+import type { Seen } from './seen_row';
 import { initialize_web_element } from './web_element';
 
 /** An element of a plugin, with the code of its type. */
@@ -43,8 +44,8 @@ const make_builders = (plugin: ThirdPartyPluginWrapper, record: PluginElementRec
   get_context_object: (options: ContextOptions) => make_context_object(plugin, options),
   get_properties_object: (instance: ElementInstance, options?: PropertiesOptions) =>
     make_properties_object(plugin, record, instance, options),
-  get_instance_object: (instance: ElementInstance) =>
-    make_instance_object(plugin, record, instance),
+  get_instance_object: (instance: ElementInstance, get_seen?: () => Seen) =>
+    make_instance_object(plugin, record, instance, get_seen),
   report_code_failure: (instance: ElementInstance, failure: unknown) =>
     log(plugin.code.failure({ element: instance }, failure)),
 });

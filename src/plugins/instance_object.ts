@@ -9,6 +9,7 @@ import type { ThirdPartyPluginWrapper } from '@/services/shared/ThirdPartyPlugin
 import { run_once } from '@/u/shared/async/autorun';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { convert_from_js_to_kestro } from './from_code';
+import { is_still_there, type Seen, see } from './seen_row';
 import { add_upload } from './upload_queue';
 
 /** What code keeps with an element, for as long as that lives. */
@@ -20,11 +21,15 @@ type WithCanvas = ElementInstance & {
   set_height(height: number): void;
 };
 
-/** What code can do with its element. */
+/**
+ * What code can do with its element. What it tells late is meant for what the element stood for when the
+ * code was given this, unless `get_seen` knows better.
+ */
 export function make_instance_object(
   plugin: ThirdPartyPluginWrapper,
   record: PluginElementRecord,
   instance: ElementInstance,
+  get_seen = as_seen_now(instance),
 ): AuthorValue {
   const { code, name: plugin_name, pv, raw } = plugin;
   const target = { element: instance };
@@ -59,6 +64,7 @@ export function make_instance_object(
         tell('event is not defined in the plugin', `Event ${name} is not defined in the plugin`);
         return;
       }
+      if (!is_still_there(instance, get_seen())) return;
       const event_type = `${plugin_name}-${id}`;
       const run = run_element_workflow(instance, event_type, null, null, undefined, true);
       if (!callback) return;
@@ -95,7 +101,7 @@ export function make_instance_object(
       const { autobinding_value: type, autobinding_is_list: is_list } = record;
       code.run_with_error(target, () => {
         const converted = convert_from_js_to_kestro(value, instance, type, is_list);
-        if (converted) run_auto_binding(instance, converted.value, true);
+        if (converted) run_auto_binding(instance, converted.value, true, get_seen().target);
       });
     };
   }
@@ -117,6 +123,11 @@ export function make_instance_object(
     };
   }
   return members;
+}
+
+function as_seen_now(instance: ElementInstance): () => Seen {
+  const seen = see(instance);
+  return () => seen;
 }
 
 const MEGABYTE = 1_000_000;

@@ -7,6 +7,7 @@ import { type KeyBase, run_without_catching_not_ready, WaitFor } from '@/u/share
 import { run_outside } from '@/u/shared/async/reactive_state';
 import { NotReadyError } from '@/u/shared/errors';
 import type { ElementBuilders, PluginElementInstance } from './elements';
+import { follow_touches, type Seen } from './seen_row';
 
 /** An element of a web page. */
 type WebInstance = PluginElementInstance & {
@@ -28,10 +29,13 @@ export function initialize_web_element(
   const instance = given as WebInstance;
   const { element, reset_fn } = instance;
   const target = { element: instance };
-  const objects = () =>
-    [builders.get_instance_object(instance), builders.get_context_object({ instance })] as const;
+  const objects = (get_seen?: () => Seen) =>
+    [
+      builders.get_instance_object(instance, get_seen),
+      builders.get_context_object({ instance }),
+    ] as const;
 
-  let latest = objects();
+  let latest = objects(follow_touches(instance, instance.canvas[0] as HTMLElement));
   if (instance.supports_message('reset_input')) {
     // The owner is told each time that there is nothing to run.
     const reset = () => (reset_fn as NonNullable<typeof reset_fn>)(...latest);

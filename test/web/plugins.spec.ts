@@ -1,10 +1,24 @@
 import { flowing } from '../../example/app/older_layout.ts';
-import { on_tap, text, told_by, workflow } from '../../example/app/stored_forms.ts';
+import { its } from '../../example/app/parts/basics.ts';
+import {
+  on_tap,
+  type Stored,
+  text,
+  told_by,
+  value,
+  workflow,
+} from '../../example/app/stored_forms.ts';
 import type { PluginElementRecord } from '../../src/lang/contracts/plugin_definition.ts';
 import { expect, test } from '../fixtures.ts';
 import { drawn, older_page, places } from '../older_pages.ts';
 import { element, open_page, web_page } from '../views.ts';
 
+const everyone = {
+  permissions: {
+    ...{ view_all: true, search_for: true, auto_binding: true },
+    binding_fields: { 0: 'told_text' },
+  },
+};
 const number = { name: 'stars', caption: 'Stars', editor: 'DynamicValue', value: 'number' };
 const rating: PluginElementRecord = {
   ...{ display: 'Rating', add_is_visible: true, can_fit_height: true },
@@ -160,4 +174,93 @@ test('plugins find in `u` what makes nodes of the document, and tells how they s
     ...{ is_fixed: [true, false], seen: true, width: 80, opacity: '0.5', text: '<i>' },
     ...{ type: 'file', blurred: 1, picture: 1, full: false, css: 'grid', shared: 5 },
   });
+});
+
+test('what code tells late is meant for the row that was touched, whatever its place shows by then', async ({
+  page,
+  server,
+}) => {
+  const keeper = plugin({
+    ...{ support_autobinding: true, autobinding_value: 'text' },
+    events: { kept: { name: 'kept', caption: 'is kept' } },
+    code: {
+      initialize: {
+        fn: `function(instance, context) {
+          const tell_late = () => setTimeout(() => {
+            instance.publishAutobinding('kept');
+            instance.triggerEvent('kept');
+          }, 500);
+          $('<button>Keep</button>').appendTo(instance.canvas).on('click', tell_late);
+        }`,
+      },
+      update: { fn: 'function() {}' },
+    },
+  });
+  const field = (display: string) => ({ display, value: 'text' });
+  const note = {
+    ...{ display: 'Note', privacy_role: { everyone } },
+    fields: { name_text: field('name'), room_text: field('room'), told_text: field('told') },
+  };
+  const size = { fit_height: true, min_height_css: '0px' };
+  const notes = (id: string, properties: Stored, more: Stored) =>
+    element(
+      'RepeatingGroup',
+      id,
+      {
+        ...{ group_type: 'custom.note', container_layout: 'row', rows: 2, columns: 1, ...size },
+        data_source: value('Search', {
+          ...more,
+          type_to_find: 'custom.note',
+          sort_field: 'name_text',
+        }),
+        ...properties,
+      },
+      {
+        elements: [
+          element('Text', `name_${id}`, {
+            text: text(its('name_text'), its('told_text')),
+            ...size,
+          }),
+          ...(id === 'hall'
+            ? [
+                element('keeper-rating', 'keep', {
+                  auto_binding: true,
+                  bind_field: 'told_text',
+                  ...size,
+                }),
+              ]
+            : []),
+        ],
+      },
+    );
+  const in_hall = {
+    constraints: { 0: { key: 'room_text', constraint_type: 'equals', value: 'hall' } },
+  };
+  const pressed = value('ElementAncestor', { ancestor_type: 'RepeatingGroup', fetch_data: true });
+  const index = web_page(
+    'index',
+    {},
+    {
+      elements: [notes('hall', { order: 0 }, in_hall), notes('all', { order: 1, rows: 5 }, {})],
+      workflows: [workflow('keeper-kept', 'kept')('keep', ['DeleteThing', { to_delete: pressed }])],
+    },
+  );
+  const write = (id: string, room_text: string) =>
+    server.write([{ id, type: 'custom.note', changes: { name_text: id, room_text } }]);
+  for (const id of ['a', 'b', 'c']) write(id, 'hall');
+  await open_page(page, server, { plugins: { keeper }, pages: [index], user_types: { note } });
+  const [hall, all] = [page.locator('.name_hall:visible'), page.locator('.name_all:visible')];
+  await expect(hall).toHaveText(['a', 'b']);
+
+  await page.getByText('Keep').first().click();
+  write('a', 'elsewhere');
+  await expect(hall).toHaveText(['b', 'c']);
+  await expect(all).toHaveText(['akept', 'b', 'c']);
+  await page.waitForTimeout(300);
+  await expect(all).toHaveText(['akept', 'b', 'c']);
+  // What has come into its place can be touched, too.
+  const reply = page.waitForResponse(/workflow.start/);
+  await page.getByText('Keep').last().click();
+  await reply;
+  await expect(all).toHaveText(['akept', 'b']);
 });
