@@ -25,6 +25,8 @@ export interface Means {
   /** What the code may ask for beside its properties, by name. */
   context: Record<string, (...given: AuthorValue[]) => unknown>;
   read: Step['meanwhile'];
+  /** Takes what the code writes to its console. */
+  log(text: string): void;
 }
 interface Listener {
   resolve(result: AuthorValue): void;
@@ -41,7 +43,7 @@ const LARGEST = 50_000_000;
 export function answer_worker(
   { stdio }: ChildProcess,
   job: Job,
-  { context, read }: Means,
+  { context, read }: Pick<Means, 'context' | 'read'>,
   { resolve, fail }: Listener,
 ): void {
   const given: AuthorValue[] = [];

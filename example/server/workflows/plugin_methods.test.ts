@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { PluginField, ReturnedField } from '@/lang/contracts/plugin_definition';
 import { call, open_server_world } from '../../../test/server_world.ts';
 import { actions, workflow } from '../../../test/workflows.ts';
@@ -101,11 +101,12 @@ test('no failure tells the phone a key of the plugin, however the code quotes it
   expect(told).not.toMatch(/of.{1,3}the|b2YgdGhl|9mIHRoZ|vZiB0aG/);
 });
 
+const log = vi.fn();
 const read = async <T>(fn: () => T): Promise<Awaited<T>> => await fn();
 const in_worker = (code: string, more: Partial<Job> = {}, longest_ms?: number) =>
   run_in_worker(
     { vars: 'properties, context', code, properties: {}, keys: {}, ...more },
-    { context: {}, read },
+    { context: {}, read, log },
     longest_ms,
   );
 const failure = (words: string) => ({ args: { display: expect.stringContaining(words) } });
@@ -130,7 +131,8 @@ test('the code of a plugin has nothing of the machine, and can not end the serve
     return Object.keys(tried).filter((name) => {
       try { tried[name](); return true } catch { return false }
     });`;
-  expect(await in_worker(code)).toEqual([]);
+  expect(await in_worker(`console.log('tried');${code}`)).toEqual([]);
+  await vi.waitFor(() => expect(log).toHaveBeenCalledExactlyOnceWith('tried\n'));
 });
 
 test.each([

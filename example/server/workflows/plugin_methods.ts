@@ -1,5 +1,6 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
+import { clean_args } from '@/logger';
 import { extract_code } from '@/plugins/code';
 import { meta_mapping } from '@/plugins/plugin_api_versions';
 import { get_action_properties_with_custom_keys, get_public_value } from '@/plugins/public_values';
@@ -11,7 +12,7 @@ import { run_in_worker } from './plugin_worker.ts';
 
 export const plugin_methods: ServerMethods = {
   /** Runs the code that stands in the server's own copy of the app: a phone names the step alone. */
-  custom_plugin_code({ action, properties, work_outside, meanwhile }) {
+  custom_plugin_code({ action, properties, host, work_outside, meanwhile }) {
     const { A } = action;
     const plugin = get_plugin(A.service ?? null);
     const { fields } = A._plugin_action_raw;
@@ -26,7 +27,9 @@ export const plugin_methods: ServerMethods = {
     };
     // The code may tell of them when it fails.
     hide_keys(plugin);
-    const result = work_outside(() => run_in_worker(job, { context, read: meanwhile }));
+    const log = (text: string) =>
+      host.log('info', `${action.display()} writes`, clean_args({ args: { text } }));
+    const result = work_outside(() => run_in_worker(job, { context, read: meanwhile, log }));
     return action.return_ktype().JS_to_kestro(result);
   },
 };

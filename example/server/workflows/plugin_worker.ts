@@ -8,6 +8,9 @@ import process_code from './plugin_process.mjs?raw';
 /** It may have to wait for an outside service. */
 const LONGEST_RUN_MS = 30_000;
 
+/** Characters that the log takes of one run. */
+const MOST_WRITTEN = 10_000;
+
 /** It reads no file, starts nothing, opens no database, and finds nothing in its environment. */
 const NODE_OPTIONS = [
   ...['--permission', '--no-experimental-sqlite', '--disable-sigusr1', '--no-warnings'],
@@ -37,8 +40,14 @@ export async function run_in_worker(
   const worker: ChildProcess = spawn(command, options, {
     cwd: '/',
     env: {} as NodeJS.ProcessEnv,
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'pipe', 'pipe', 'pipe', 'pipe'],
   });
+  let written = '';
+  for (const output of [worker.stdout, worker.stderr]) {
+    output?.on('data', (text) => {
+      if (written.length < MOST_WRITTEN) written += text;
+    });
+  }
   let limit: ReturnType<typeof setTimeout> | undefined;
   return new Promise<AuthorValue>((resolve, reject) => {
     const fail = (reason: string) =>
@@ -49,9 +58,10 @@ export async function run_in_worker(
       );
     limit = setTimeout(() => fail(`it took longer than ${longest_ms / 1000} seconds`), longest_ms);
     worker.once('error', ({ message }) => fail(message));
-    worker.once('close', (_, signal) =>
-      fail((signal && REASONS[signal]) ?? 'it ended without a result'),
-    );
+    worker.once('close', (_, signal) => {
+      if (written) means.log(written.slice(0, MOST_WRITTEN));
+      fail((signal && REASONS[signal]) ?? 'it ended without a result');
+    });
     answer_worker(worker, job, means, { resolve, fail });
   }).finally(() => {
     clearTimeout(limit);
