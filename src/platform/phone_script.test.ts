@@ -18,7 +18,9 @@ test.each([
   ['async function* f() { yield 1 } return typeof f().next', 'function'],
 ])('phones are given code without blocks and async generators: %s', (body, result) => {
   expect(is_misread(body)).toBe(true);
+  const { prepareStackTrace } = Error;
   const made = for_phones(in_function(body));
+  expect(Error.prepareStackTrace).toBe(prepareStackTrace);
   expect(made).not.toMatch(/\b(let|const)\b|async function\*/);
   expect(made).toContain('//# sourceURL=PLUGIN_stars.js');
   expect(new Function(made)()('given')).toEqual(result);

@@ -19,11 +19,17 @@ export function is_misread(code: string): boolean {
 
 /** Writes the code so that phones understand it. Its lines stay where they are. */
 export function for_phones(code: string): string {
-  const made = transformSync(code, {
-    plugins: [block_scoping, async_generators],
-    ...{ configFile: false, babelrc: false, sourceType: 'script' },
-    ...{ retainLines: true, compact: false, highlightCode: false },
-    parserOpts: { allowReturnOutsideFunction: true },
-  });
-  return made?.code ?? code;
+  // Babel changes how all errors tell where they come from.
+  const { prepareStackTrace, stackTraceLimit } = Error;
+  try {
+    const made = transformSync(code, {
+      plugins: [block_scoping, async_generators],
+      ...{ configFile: false, babelrc: false, sourceType: 'script' },
+      ...{ retainLines: true, compact: false, highlightCode: false },
+      parserOpts: { allowReturnOutsideFunction: true },
+    });
+    return made?.code ?? code;
+  } finally {
+    Object.assign(Error, { prepareStackTrace, stackTraceLimit });
+  }
 }
