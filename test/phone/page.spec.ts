@@ -4,6 +4,8 @@ import { element, group, open_app, view } from '../views.ts';
 
 const colours = ['#FF0000', '#00FF00', '#0000FF'];
 const tall = colours.map((bgcolor, at) => group(`group${at}`, 600, { bgcolor, order: at }));
+/** The keyboard concerns only views that have one. */
+const field = element('Input', 'field', { is_visible: false, order: 9 });
 
 /** How far down the screen the view's element stands. */
 const top_of = (page: Page, colour: string) =>
@@ -26,7 +28,7 @@ const move_keyboard = (page: Page, height: number) =>
   page.evaluate(`move_keyboard({ height: ${height}, duration: 0 })`);
 
 test('a view scrolls to an element, and stays above the keyboard', async ({ page, server }) => {
-  await open_app(page, server, { views: [view('scrolls', {}, { elements: tall })] });
+  await open_app(page, server, { views: [view('scrolls', {}, { elements: [...tall, field] })] });
   await see_view(page, 'scrolls');
   const blue = () => top_of(page, 'rgb(0, 0, 255)');
   expect(await blue()).toBe(1200);
@@ -42,7 +44,7 @@ test('a view scrolls to an element, and stays above the keyboard', async ({ page
 });
 
 test('a view that stands still has the room that the keyboard leaves', async ({ page, server }) => {
-  const elements = tall.slice(0, 1);
+  const elements = [...tall.slice(0, 1), field];
   const stands = view('stands', { view_type: 'not_scrollable' }, { elements });
   await open_app(page, server, { views: [stands] });
   await see_view(page, 'stands');
@@ -61,8 +63,8 @@ test('a view that stands still has the room that the keyboard leaves', async ({ 
 
 test('the field that somebody types into stays above the keyboard', async ({ page, server }) => {
   const size = { single_height: true, min_height_css: '50px' };
-  const field = element('Input', 'field', { ...size, placeholder: 'Your name', order: 2 });
-  const elements = [group('above', 700, { order: 1 }), field, group('below', 700, { order: 3 })];
+  const name = element('Input', 'name', { ...size, placeholder: 'Your name', order: 2 });
+  const elements = [group('above', 700, { order: 1 }), name, group('below', 700, { order: 3 })];
   await open_app(page, server, { views: [view('form', {}, { elements })] });
   await see_view(page, 'form');
   const bottom = async () => {
