@@ -2,12 +2,12 @@ import { useFocusEffect, useIsFocused } from '@react-navigation/native';
 import type { NativeStackScreenProps } from '@react-navigation/native-stack';
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { StatusBar, type StatusBarProps } from 'react-native';
-import { getAppBar } from '@/core/core_elements/shared/app_bar_utils';
 import { announce_page_events } from '@/core/core_events/announce_page_events';
 import type { ElementInstance } from '@/core/element_instance';
 import type { Root } from '@/lang/elements/Root';
 import { or_throw } from '@/lib';
 import { owner_error } from '@/logger';
+import * as k_object from '@/u/shared/k_object';
 import { useProperties } from '../hooks/watchers';
 import { NativeElement } from '../NativeElement';
 import { page_drawn } from '../run_app';
@@ -17,6 +17,7 @@ import { answer_page_messages } from './page_messages';
 import { read_ahead } from './read_ahead';
 import { destroy_when_idle, show_root } from './root_instances';
 import { type StackScreens, updateCustomProps, type ViewRouteParams } from './route_params';
+import { first_options, screen_options } from './screen_options';
 
 export { updateCustomProps };
 
@@ -70,14 +71,14 @@ function OpenPage({ page, navigation }: Props & { page: ElementInstance }) {
     }, [page]),
   );
 
-  const [title = '', show_status_bar] = useProperties(page, ['title', 'show_status_bar']);
-  const has_app_bar = !!getAppBar(page.element);
+  const [title, show_status_bar] = useProperties(page, ['title', 'show_status_bar']);
+  const [told] = useState(() => ({ options: first_options(page.element_id()) }));
   useLayoutEffect(() => {
-    // An iPhone asks the screen alone whether it has a status bar.
-    const options = { statusBarHidden: !show_status_bar };
-    // Where there is a bar, the title is its own matter.
-    navigation.setOptions(has_app_bar ? options : { ...options, title });
-  }, [navigation, title, has_app_bar, show_status_bar]);
+    const options = screen_options(page.element, title, show_status_bar);
+    if (k_object.compare(options, told.options)) return;
+    told.options = options;
+    navigation.setOptions(options);
+  }, [navigation, page, told, title, show_status_bar]);
 
   return (
     <>

@@ -6,6 +6,7 @@ import { type ComponentProps, useState } from 'react';
 import { SheetLayer } from '../sheet_layer';
 import { PageScreen } from './PageScreen';
 import type { StackScreens, ViewRouteParams } from './route_params';
+import { first_options } from './screen_options';
 
 /** Told when a screen of the stack gets the focus. */
 type Listeners = (screen: { route: { params: ViewRouteParams } }) => { focus(): void };
@@ -27,7 +28,10 @@ export function StackRoot({ initialParams, stackListeners, modalListeners }: Pro
       <Stack.Screen
         name="StackNavigation"
         component={PageScreen}
-        options={({ route }) => ({ gestureEnabled: route.params.canGoBack !== false })}
+        options={({ route: { params } }) => ({
+          gestureEnabled: params.canGoBack !== false,
+          ...first_options(params.viewId),
+        })}
         listeners={stackListeners}
       />
       <Stack.Screen

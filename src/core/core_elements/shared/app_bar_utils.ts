@@ -7,11 +7,21 @@ import { element_record, only_one } from '@/lang/mobile_views/element_records';
 import { once_loaded, read_whole } from '@/lang/mobile_views/once_loaded';
 import { or_throw } from '@/lib';
 import { FirstLetterCapitalize } from '@/u/shared/k_string';
+import { is_edit_mode } from '@/u/shared/run_environment';
 import { get_default_icon } from './icons';
 
 export const APP_BAR_HEIGHT = 48;
 
-export const getAppBar = (view: GenericElement): GenericElement | undefined =>
+export function getAppBar(view: GenericElement): GenericElement | undefined {
+  if (is_edit_mode()) return find_app_bar(view);
+  const known = app_bars.get(view) ?? { bar: find_app_bar(view) };
+  app_bars.set(view, known);
+  return known.bar;
+}
+
+const app_bars = new WeakMap<GenericElement, { bar: GenericElement | undefined }>();
+
+const find_app_bar = (view: GenericElement): GenericElement | undefined =>
   view
     .elements()
     .to_array()
