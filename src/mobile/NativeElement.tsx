@@ -44,7 +44,7 @@ function useDrawings(instances: readonly ElementInstance[], drawn: ReactNode): R
 function draw(instance: ElementInstance, key?: string): ReactNode {
   const last = drawn_of(instance);
   if (last?.node !== undefined) return last.node;
-  const { Component, has_children, shows_hidden } = traits_of(instance.element);
+  const { Component, has_children, is_empty, shows_hidden } = traits_of(instance.element);
   const drawn: Drawn = {
     node: null,
     conditions: conditions(instance),
@@ -52,6 +52,7 @@ function draw(instance: ElementInstance, key?: string): ReactNode {
     is_shown: false,
   };
   instance.drawn = drawn;
+  if (is_empty) instance.mark_children_registered();
   if (!instance._is_visible_me && !shows_hidden) return null;
   if (last?.is_within !== false) {
     const children = () => (has_children ? draw_children(instance) : undefined);
@@ -78,11 +79,11 @@ const is_in_order = (children: readonly ElementInstance[], order?: readonly Gene
 /** A container whose children can't be put in order stays empty, and the others are drawn. */
 function children_in_order(instance: ElementInstance): ElementInstance[] {
   try {
-    const layout = instance.element.container_layout();
+    const { element, children } = instance;
+    const layout = element.container_layout();
     const entry = LAYOUT_PROPERTIES[layout ?? ''];
     if (!entry) throw new UnexpectedError('Element has no container layout', { layout });
-    const { children } = instance;
-    const container = instance.element.stored_node.definition_or_self;
+    const container = element.stored_node.definition_or_self;
     if (!is_in_order(children, orders.get(container))) {
       children.sort(entry.sort_fn);
       const order = children.map(({ element }) => element);
@@ -98,7 +99,10 @@ function children_in_order(instance: ElementInstance): ElementInstance[] {
 /** What holds for all instances of an element. */
 interface Traits {
   Component: NativeComponent;
+  /** Whether what it holds is drawn here. */
   has_children: boolean;
+  /** Whether that is nothing. */
+  is_empty: boolean;
   shows_hidden: boolean;
 }
 
@@ -108,9 +112,13 @@ const traits_of = (element: GenericElement): Traits =>
   get_or_make(traits, element, () => {
     const { E } = element;
     const type = E.is_mobile_plugin ? 'PluginElement' : element.type();
+    const may_hold = element.can_have_children() && !element.draws_own_children();
+    const is_empty =
+      may_hold && !E.register_children && !element.definition_or_self.elements().length;
     return {
       Component: getNativeComponent(type) ?? FallbackComponent,
-      has_children: element.can_have_children() && !element.draws_own_children(),
+      has_children: may_hold && !is_empty,
+      is_empty,
       shows_hidden: !!E.render_when_invisible,
     };
   });

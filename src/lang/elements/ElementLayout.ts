@@ -173,7 +173,15 @@ export abstract class ElementLayout extends ElementProperties {
 
   static {
     const { prototype } = ElementLayout;
-    const names = ['added_to_container', 'is_visible_on_page_load', 'needs_register'] as const;
-    for (const name of names) prototype[name] = run_cache(name, prototype[name]);
+    const asked_by_each_instance = [
+      'added_to_container',
+      'container_layout',
+      'is_visible_on_page_load',
+      'needs_register',
+      'should_add_extra_wrapper_native',
+    ] as const;
+    for (const name of asked_by_each_instance) {
+      prototype[name] = run_cache<() => never>(name, prototype[name] as () => never);
+    }
   }
 }

@@ -287,6 +287,8 @@ export class GenericElement extends ElementLayout {
   static {
     const { prototype } = GenericElement;
     prototype.E_object = run_cache('E_object', prototype.E_object);
+    prototype.id = run_cache('id', prototype.id);
+    prototype.type = run_cache('type', prototype.type);
     prototype.exists = run_cache('exists', prototype.exists);
     prototype.root = run_cache('root', prototype.root);
     prototype.elements = run_cache('elements', prototype.elements);

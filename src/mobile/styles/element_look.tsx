@@ -133,13 +133,9 @@ export function draw_view(
   key?: string,
 ): ReactNode {
   const viewRef = view_ref(instance);
-  const given = {
-    ...props,
-    ...(props.role === 'button' && keeps_finger),
-    ...sizing_of(instance, viewRef, props.onLayout),
-    ref: viewRef,
-    children: with_background(instance, look, children),
-  };
+  const given = { ...props, ref: viewRef, children: with_background(instance, look, children) };
+  if (props.role === 'button') Object.assign(given, keeps_finger);
+  Object.assign(given, sizing_of(instance, viewRef, props.onLayout));
   const PlainView = is_animated(style) ? Animated.View : View;
   const view = look?.moving ? (
     <MovingView
