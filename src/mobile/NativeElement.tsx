@@ -111,12 +111,11 @@ const traits = new WeakMap<GenericElement, Traits>();
 const traits_of = (element: GenericElement): Traits =>
   get_or_make(traits, element, () => {
     const { E } = element;
-    const type = E.is_mobile_plugin ? 'PluginElement' : element.type();
     const may_hold = element.can_have_children() && !element.draws_own_children();
     const is_empty =
       may_hold && !E.register_children && !element.definition_or_self.elements().length;
     return {
-      Component: getNativeComponent(type) ?? FallbackComponent,
+      Component: getNativeComponent(element) ?? FallbackComponent,
       has_children: may_hold && !is_empty,
       is_empty,
       shows_hidden: !!E.render_when_invisible,

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { ElementInstance } from '@/core/element_instance';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { AnyLook } from './hooks/look';
 
 /**
@@ -18,16 +19,20 @@ export interface NativeComponent {
   ): ReactNode;
 }
 
-const components = new Map<string, () => NativeComponent>();
+type Load = (element: GenericElement) => NativeComponent;
+
+const components = new Map<string, Load>();
 
 export function registerNativeComponent(type: string, component: NativeComponent): void {
   components.set(type, () => component);
 }
 
 /** For a component whose module is loaded when the first element of the type is drawn. */
-export function offerNativeComponent(type: string, load: () => NativeComponent): void {
+export function offerNativeComponent(type: string, load: Load): void {
   components.set(type, load);
 }
 
-export const getNativeComponent = (type: string): NativeComponent | undefined =>
-  components.get(type)?.();
+export function getNativeComponent(element: GenericElement): NativeComponent | undefined {
+  const type = element.E.is_mobile_plugin ? 'PluginElement' : element.type();
+  return components.get(type)?.(element);
+}

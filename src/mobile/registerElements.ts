@@ -1,8 +1,9 @@
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { AppBarElement } from './elements/AppBar';
 import { AppBarButtonElement } from './elements/AppBarButton';
 import { ButtonElement } from './elements/Button';
 import { CheckboxElement } from './elements/Checkbox';
-import { CustomElement } from './elements/CustomElement';
+import { component_of_reusable } from './elements/CustomElement';
 import { DateInputElement } from './elements/DateInput';
 import { FloatingGroupElement } from './elements/FloatingGroup';
 import { GoogleMapElement } from './elements/GoogleMap';
@@ -29,13 +30,13 @@ import { WebViewElement } from './elements/WebView';
 import { type NativeComponent, offerNativeComponent } from './nativeComponentRegistry';
 
 /** Functions, so that a component's module is loaded when the first element of its type is drawn. */
-const components: Record<string, () => NativeComponent> = {
+const components: Record<string, (element: GenericElement) => NativeComponent> = {
   AppBar: () => AppBarElement,
   AppBarButton: () => AppBarButtonElement,
   Button: () => ButtonElement,
   Checkbox: () => CheckboxElement,
   DateInput: () => DateInputElement,
-  CustomElement: () => CustomElement,
+  CustomElement: (element) => component_of_reusable(element),
   FloatingGroup: () => FloatingGroupElement,
   GoogleMap: () => GoogleMapElement,
   Group: () => GroupElement,

@@ -160,9 +160,11 @@ export abstract class ElementProperties extends HasID {
       const value = get_static(stored);
       if (value !== null) return value;
     }
-    const value = source.get_static_property(name) ?? null;
+    let value = source.get_static_property(name) ?? null;
     // An emptied property has its default, as when it is evaluated.
-    return value === null && source === this ? (this.get_default(name) ?? null) : value;
+    if (value === null && source === this) value = this.get_default(name) ?? null;
+    if (this.precomputed && known === undefined) this.precomputed[name] = value;
+    return value;
   }
   /** The style, where it may give the property. */
   style_of_property(name: string): Style | null {

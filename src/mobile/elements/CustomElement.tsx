@@ -1,10 +1,12 @@
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { FloatingGroupElement } from './FloatingGroup';
 import { GroupElement } from './Group';
 import { SheetPlace } from './SheetPlace';
 
-function component_of(kind: unknown): NativeComponent {
-  switch (kind) {
+/** A reusable element is drawn as the kind of group that it says it is. */
+export function component_of_reusable(element: GenericElement): NativeComponent {
+  switch (element.get_styleable_static_property('element_type')) {
     case 'FloatingGroup':
       return FloatingGroupElement;
     case 'Sheet':
@@ -13,10 +15,3 @@ function component_of(kind: unknown): NativeComponent {
       return GroupElement;
   }
 }
-
-/** A reusable element is drawn as the kind of group that it says it is. */
-export const CustomElement: NativeComponent = (props) => {
-  const Component = component_of(props.instance.get_static_property('element_type'));
-  return <Component {...props} />;
-};
-CustomElement.looks = GroupElement.looks;

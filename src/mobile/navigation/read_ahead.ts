@@ -68,7 +68,7 @@ function* all_in(instance: ElementInstance): Generator<ElementInstance> {
 /** What is worked out of a definition once, for all its instances, and the code that draws its type. */
 function read(instance: ElementInstance): void {
   const { element } = instance;
-  const component = getNativeComponent(element.type());
+  const component = getNativeComponent(element);
   element.get_precomputed();
   element.has_transitions();
   element.get_related_workflows('ButtonClicked');
