@@ -66,7 +66,8 @@ export class Drawings {
 
   private enter(instance: ElementInstance): void {
     const drawn = drawn_of(instance);
-    if (!drawn || drawn.is_shown) return;
+    // Another component may have drawn it until now, which goes later.
+    if (!drawn || (drawn.is_shown && instance.listener === this.hear)) return;
     drawn.is_shown = true;
     const is_there = drawn.node !== null;
     if (drawn.is_within) {
