@@ -49,6 +49,7 @@ const definitions = {
   'Element:Page': container,
   'Element:Group': container,
   'Element:Still': container,
+  'Element:Closing': container,
   'Element:Sheet': { ...container, render_when_invisible: true },
   'Element:AppBar': { ...container, standard_container_layout: 'app_bar' },
   'Element:Loose': { ...container, standard_container_layout: null },
@@ -141,6 +142,21 @@ test('what never changes is drawn with what holds it, and changes alone', async 
   expect([drawn, d.current_width()]).toEqual([['a', 'd'], 0]);
   await remove();
   expect([seen(a, b, d, e), d.listener]).toEqual([Array(4).fill(false), undefined]);
+});
+
+test('what a component has stopped to draw is not on the screen', async () => {
+  let is_open = true;
+  registerNativeComponent('Closing', ({ children }) => is_open && children);
+  const { page } = await show({ a: { type: 'Closing', elements: { inside: {} } } });
+  const [a] = page.children as [ElementInstance];
+  const seen = () => [a, ...a.children].map((one) => one.has_component);
+  expect(seen()).toEqual([true, true]);
+  is_open = false;
+  for (const change of ['do_hide', 'do_show'] as const) {
+    a[change]();
+    await settle();
+  }
+  expect(seen()).toEqual([true, false]);
 });
 
 test('a container that can not order its children stays empty, and the others are drawn', async () => {

@@ -54,12 +54,11 @@ function draw(instance: ElementInstance, key?: string): ReactNode {
   instance.drawn = drawn;
   if (is_empty) instance.mark_children_registered();
   if (!instance._is_visible_me && !shows_hidden) return null;
-  if (last?.is_within !== false) {
-    const children = () => (has_children ? draw_children(instance) : undefined);
-    drawn.node = Component.draw_fixed?.(instance, children, key);
-  }
-  drawn.is_within = drawn.node !== undefined;
-  drawn.node ??= (
+  const children = () => (has_children ? draw_children(instance) : undefined);
+  const still =
+    last?.is_within === false ? undefined : Component.draw_fixed?.(instance, children, key);
+  drawn.is_within = still !== undefined;
+  drawn.node = still ?? (
     <Component key={key} instance={instance}>
       {has_children ? <Children instance={instance} /> : undefined}
     </Component>
