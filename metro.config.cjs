@@ -1,3 +1,4 @@
+const { resolve } = require('node:path');
 const { getDefaultConfig } = require('expo/metro-config');
 
 const config = getDefaultConfig(__dirname);
@@ -15,9 +16,13 @@ const node_for_babel = `${__dirname}/src/platform/node_for_babel.cjs`;
 config.resolver.extraNodeModules = { path: node_for_babel, assert: node_for_babel };
 
 const list_measures = `${__dirname}/src/platform/list_measures.web.ts`;
-config.resolver.resolveRequest = (context, name, platform) =>
-  platform === 'web' && name === './utils/measureLayout'
-    ? { type: 'sourceFile', filePath: list_measures }
-    : context.resolveRequest(context, name, platform);
+const own_app = process.env.APP && resolve(__dirname, process.env.APP);
+config.resolver.resolveRequest = (context, name, platform) => {
+  if (platform === 'web' && name === './utils/measureLayout') {
+    return { type: 'sourceFile', filePath: list_measures };
+  }
+  if (own_app && name === '../served_app.ts') return { type: 'sourceFile', filePath: own_app };
+  return context.resolveRequest(context, name, platform);
+};
 
 module.exports = config;

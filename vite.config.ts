@@ -1,3 +1,4 @@
+import { resolve } from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
 import solid from 'vite-plugin-solid';
 
@@ -22,6 +23,9 @@ export const solid_components =
 /** Comes as it was written, for whoever builds it. */
 const solid_router = /\/@solidjs\/router\/.*\.jsx$/;
 
+const { APP } = process.env;
+const own_app = APP ? [{ find: '../served_app.ts', replacement: resolve(APP) }] : [];
+
 /** Builds the web page. The phone's bundles are Metro's. */
 export default defineConfig({
   root: 'example/page',
@@ -29,6 +33,7 @@ export default defineConfig({
   define: { __DEV__: 'false' },
   resolve: {
     tsconfigPaths: true,
+    alias: own_app,
     // Of the reactive core a page chooses between two.
     extensions: ['.page.ts', '.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'],
   },

@@ -6,6 +6,7 @@ import type { StartProperties } from '@/mobile/App';
 import { database_cipher } from '../app/cipher.ts';
 import { appData } from '../app/index.ts';
 import * as elements from '../elements/index.ts';
+import { definition } from '../served_app.ts';
 
 declare global {
   /** Start-up properties to use in place of the example's own: browser tests set them. */
@@ -21,10 +22,12 @@ const server =
   (Platform.OS === 'web' ? window.location.origin : process.env.EXPO_PUBLIC_SERVER) ??
   'http://localhost:8400';
 
-/** The reading list; at "/elements" the views of all element types, at "/elements/Button" that one. */
+/** The served app; at "/elements" the views of all element types, at "/elements/Button" that one. */
 function shipped_app() {
   const [, app, type] = Platform.OS === 'web' ? window.location.pathname.split('/') : [];
-  return app === 'elements' ? elements.appData(server, type || undefined) : appData(server);
+  return app === 'elements'
+    ? elements.appData(server, type || undefined)
+    : appData(server, definition);
 }
 
 const initialProps = {

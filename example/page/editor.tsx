@@ -32,6 +32,7 @@ import { run_once } from '@/u/shared/async/autorun';
 import { load_app, setup } from '@/web/index';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { appData } from '../app/index.ts';
+import { definition } from '../served_app.ts';
 import { Canvas, make_instance } from './canvas.tsx';
 import * as add from './editor/add.ts';
 import { take_key } from './editor/author.ts';
@@ -339,7 +340,8 @@ function Editor() {
 take_key();
 setup();
 set_data({ saving: 'Saving…', saved: 'Saved', timeout: 'Not saved yet', read_only: 'Read only' });
-const data = globalThis.example_page_properties?.app_data ?? appData(window.location.origin);
+const data =
+  globalThis.example_page_properties?.app_data ?? appData(window.location.origin, definition);
 load_app(data, { is_edit_mode: () => true });
 Object.assign(or_throw(), editor_host(data));
 registerEditorRouter(editor_router);

@@ -3,6 +3,7 @@ import type { InstanceMode } from '@/core/element_instance';
 import { type PageProperties, start_page } from '@/web/index';
 import { appData } from '../app/index.ts';
 import * as elements from '../elements/index.ts';
+import { definition } from '../served_app.ts';
 import { open_canvas } from './canvas.tsx';
 
 declare global {
@@ -10,12 +11,14 @@ declare global {
   var example_page_properties: PageProperties | undefined;
 }
 
-/** Each app has a host of its own: the reading list, and that of the element types' small views. */
+/** Each app has a host of its own: the served one, and that of the element types' small views. */
 const { hostname, origin, search } = window.location;
 const query = new URLSearchParams(search);
 const view = query.get('view');
 const app_data = () =>
-  hostname.startsWith('elements.') ? elements.appData(origin, view ?? undefined) : appData(origin);
+  hostname.startsWith('elements.')
+    ? elements.appData(origin, view ?? undefined)
+    : appData(origin, definition);
 
 const properties = globalThis.example_page_properties ?? {
   app_data: app_data(),

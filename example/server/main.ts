@@ -1,25 +1,37 @@
-import { join } from 'node:path';
+import { resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Definition } from '../app/ship.ts';
 import { keep_log } from './log.ts';
 import { print_mail } from './mails.ts';
 import { web_address } from './page.ts';
 import { startServer } from './server.ts';
 
 keep_log();
-const port = Number(process.env.PORT ?? 8400);
+const { PORT, HOST, FOR_TESTS, ADDRESS_HEADER, APP } = process.env;
+const port = Number(PORT ?? 8400);
+const file = resolve(APP || 'example/served_app.ts');
+const { definition }: { definition: Definition } = await import(pathToFileURL(file).href);
+
 const server = await startServer({
   port,
   catalogue_port: port && port + 1,
-  host: process.env.HOST,
-  for_tests: !!process.env.FOR_TESTS,
-  address_header: process.env.ADDRESS_HEADER,
+  host: HOST,
+  for_tests: !!FOR_TESTS,
+  address_header: ADDRESS_HEADER,
   on_mail: print_mail,
-  store: join(import.meta.dirname, '../things.sqlite'),
+  app: definition,
+  store: APP ? file.replace(/\.\w+$/, '.sqlite') : resolve('example/things.sqlite'),
+}).catch((error) => {
+  if (error.code !== 'EADDRINUSE') throw error;
+  console.error(`Port ${error.port} is taken: PORT=${port + 10} npm start uses others.`);
+  process.exit(1);
 });
 
+const { _id } = definition;
 console.log(`
-  The example app is at ${server.url}
+  The ${APP ? `app "${_id}"` : 'example app'} is at ${server.url}
   All element types are at ${server.url}/elements
   A service of books, for apps to call, is at ${server.catalogue_url}/books
-  As web pages: ${web_address(server.url, 'example')} and ${web_address(server.url, 'elements')}
-  Its author changes it at ${web_address(server.url, 'editor')}/page?id=example&tab=Design#${server.author()}
+  As web pages: ${web_address(server.url, _id)} and ${web_address(server.url, 'elements')}
+  Its author changes it at ${web_address(server.url, 'editor')}/page?id=${_id}&tab=Design#${server.author()}
 `);

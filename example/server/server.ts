@@ -88,6 +88,8 @@ interface ServerOptions extends Incoming {
   catalogue_port?: number;
   host?: string;
   https?: boolean;
+  /** In place of the reading list. It begins without data. */
+  app?: Definition;
   /** The file of the app's data, made when there is none; without it, they end with the server. */
   store?: string;
   on_mail?: (mail: Mail) => void;
@@ -99,10 +101,10 @@ interface ServerOptions extends Incoming {
 
 /** Starts a server with a world of its own: nothing is shared between two of them. */
 export async function startServer(options: ServerOptions = {}): Promise<RunningServer> {
-  const { port = 0, host = '127.0.0.1', https = false, watch, on_mail } = options;
+  const { port = 0, host = '127.0.0.1', https = false, app = example, watch, on_mail } = options;
   const ordered = misbehaviour();
   const store = open_store(options.store);
-  const versions = app_versions(store, example);
+  const versions = app_versions(store, app);
   const own_accounts = accounts(store);
   const factors = second_factors(store, own_accounts);
   const world = {
@@ -115,7 +117,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     privacy: privacy(versions, (...asked) => roles.meets(...asked)),
     url: () => url,
   };
-  if (!store.version()) {
+  if (app === example && !store.version()) {
     store.write(first_things);
     const { id, password } = example_reader;
     world.accounts.set_password(id, await world.accounts.hash_password(password));
@@ -148,7 +150,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const roles = role_conditions({ store, served: versions, open, ask });
   const edited = {
     ...{ store, served: versions, authors: authors(store) },
-    ...{ versions: editor_versions(store, versions, example), ids: editor_ids(store) },
+    ...{ versions: editor_versions(store, versions, app), ids: editor_ids(store) },
   };
   const news = app_news(store, searches, versions, edited);
   const hosts: Hosts = {
