@@ -15,12 +15,6 @@ test('an uncaught error is logged, and told to whom it concerns', () => {
       handler = given;
     },
   });
-  let lose: (id: number, thrown: unknown) => void = () => {};
-  vi.stubGlobal('HermesInternal', {
-    enablePromiseRejectionTracker: (options: { onUnhandled: typeof lose }) => {
-      lose = options.onUnhandled;
-    },
-  });
   const logged: unknown[] = [];
   register_logger({ log: (_level, message) => logged.push(message) });
   install_global_error_handler();
@@ -36,11 +30,22 @@ test('an uncaught error is logged, and told to whom it concerns', () => {
   expect(end_runtime).not.toHaveBeenCalled();
   expect(ownerError).toHaveBeenLastCalledWith('plugin evaluation error', false);
 
-  lose(1, late);
-  expect(ownerError).toHaveBeenCalledTimes(3);
-
   handler('thrown', true);
   expect(end_runtime).toHaveBeenCalledExactlyOnceWith(expect.any(UnexpectedError), true);
-  expect(logged).toHaveLength(6);
+  expect(logged).toHaveLength(5);
   expect(logged).toContain('Fatal mobile error');
+});
+
+test('what fails in a promise that nobody waits for is told like any other failure', () => {
+  const end_runtime = vi.fn();
+  vi.stubGlobal('ErrorUtils', { getGlobalHandler: () => end_runtime, setGlobalHandler() {} });
+  const enablePromiseRejectionTracker = vi.fn();
+  vi.stubGlobal('HermesInternal', { enablePromiseRejectionTracker });
+  install_global_error_handler();
+  const [[{ onUnhandled }]] = enablePromiseRejectionTracker.mock.calls as [
+    [{ onUnhandled(id: number, thrown: unknown): void }],
+  ];
+  onUnhandled(1, new OwnerError('lost'));
+  expect(ownerError).toHaveBeenLastCalledWith('lost', false);
+  expect(end_runtime).not.toHaveBeenCalled();
 });

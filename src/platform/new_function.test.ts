@@ -3,8 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { new_function } from './new_function.ts';
 import { for_phones } from './phone_script';
 
-vi.mock(import('./phone_script'), async (load) => {
-  const own = await load();
+vi.mock('./phone_script', async (load) => {
+  const own = await load<typeof import('./phone_script')>();
   return { ...own, for_phones: vi.fn(own.for_phones) };
 });
 beforeEach(() => vi.mocked(for_phones).mockClear());

@@ -315,3 +315,9 @@ test('what is collected item by item is one literal list', () => {
     data: Array.from({ length: 40 }, (_, index) => index),
   });
 });
+
+test('what only claims a length is no list from code', () => {
+  const { JS_to_kestro } = ktypes.get('list.text').plugin;
+  expect(JS_to_kestro?.(new Set(['a', 'b'])).all()).toEqual(['a', 'b']);
+  expect(() => JS_to_kestro?.({ length: 1e9 })).toThrow(TypeError);
+});
