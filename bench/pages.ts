@@ -95,13 +95,28 @@ async function measure(page: Page, [draw, remove]: readonly [string, string]) {
       await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
     })()`);
   const times: number[] = [];
+  let whole = Number.NaN;
   for (let count = 0; count < DRAWS; count++) {
-    times.push(await work_of(session, () => run(draw)));
+    const time = await work_of(session, () => run(draw));
+    times.push(time);
+    const rest = await work_of(session, () => page.evaluate(until_whole));
+    if (!count) whole = time + rest;
     await run(remove);
     await page.waitForTimeout(200);
   }
-  return { 'first draw': times[0] ?? Number.NaN, 'later draws': median(times.slice(DRAWS >> 1)) };
+  return {
+    'first draw': times[0] ?? Number.NaN,
+    'until whole': whole,
+    'later draws': median(times.slice(DRAWS >> 1)),
+  };
 }
+
+/** The runtime draws a long page in pieces. */
+const until_whole = `new Promise((done) => {
+  const { pieces } = globalThis.Lib?.().element.get_page() ?? {};
+  const look = () => (!pieces || pieces.is_whole.is_turned() ? done() : requestAnimationFrame(look));
+  look();
+})`;
 
 const by_runtime = [
   "Lib().element.display(appquery.get_page_by_name('full'))",

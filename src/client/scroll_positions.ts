@@ -40,6 +40,9 @@ export function take_entry(number: number): void {
   entry = number;
 }
 
+/** Whether the present page is one that its user left further down. */
+export const returns_to_position = (): boolean => !!positions.get(entry);
+
 /** Brings the present page to where its user left it, once it is that long. He may be quicker. */
 export function return_to_position(): void {
   const top = positions.get(entry) ?? 0;

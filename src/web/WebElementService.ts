@@ -10,7 +10,9 @@ import { measure_initial_draw } from '@/monitoring/element_performance_counts';
 import { addEpochLabels, traceSpan } from '@/monitoring/performance';
 import { SPANS } from '@/monitoring/performance_names';
 import { ElementService } from '@/services/client/element_service';
+import { WaitFor } from '@/u/shared/async/k_async';
 import { make_container } from './containers';
+import { may_come_in_pieces } from './instance/pieces';
 import { WebElementInstance } from './instance/WebElementInstance';
 
 /** From this runtime version on, components draw all pages. */
@@ -19,8 +21,11 @@ const DRAWS_WITH_COMPONENTS = 21;
 /** Nobody waits for what he can't see; above the fold that is also what begins below the window. */
 function shouldSkip(instance: ElementInstance, entire: boolean): boolean {
   if (!instance.is_visible(true)) return true;
-  const node = (instance as WebElementInstance).drawn_node?.[0];
-  return !entire && !!node && node.getBoundingClientRect().top + scrollY >= innerHeight;
+  const { drawn_node, draw_signal } = instance as WebElementInstance;
+  if (entire) return false;
+  const node = drawn_node?.[0];
+  if (!node) return !draw_signal.is_on;
+  return node.getBoundingClientRect().top + scrollY >= innerHeight;
 }
 
 /** Draws the page that the browser shows. */
@@ -35,6 +40,20 @@ export class WebElementService extends ElementService {
 
   override get_page(): WebElementInstance | undefined {
     return this._page;
+  }
+
+  /** Whoever waits for all of a page waits for its last piece. */
+  override _check_if_page_is_done(
+    instance: ElementInstance,
+    entire: boolean,
+    first?: boolean,
+  ): boolean {
+    const { pieces } = instance as WebElementInstance;
+    if (!entire || !pieces || pieces.is_whole.is_turned()) {
+      return super._check_if_page_is_done(instance, entire, first);
+    }
+    WaitFor(pieces.is_whole, () => super._check_if_page_is_done(instance, entire));
+    return false;
   }
 
   display(page: Page): void {
@@ -58,8 +77,10 @@ export class WebElementService extends ElementService {
     if (this.new_rendering && page.element.is_responsive_v1()) {
       // What is to be drawn is known before the components are made: then each is made in its place.
       page.create_draw_signals();
-      page.start_draw_tree();
+      if (may_come_in_pieces(page)) page.start_in_pieces();
+      else page.start_draw_tree();
       page.on_destroy(render_into(document.body, [page]));
+      page.pieces?.go_on();
     } else {
       page.create_skeleton(make_container(page.element));
       page.start_draw_tree();

@@ -7,9 +7,15 @@ import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import { or_throw } from '@/lib';
 import { add_query } from '@/shared/url_parts';
 import { is_on_mobile_or_tablet } from '@/u/client/device';
+import type { WebElementInstance } from './instance/WebElementInstance';
 import './bad_revision.css';
 
 const text = (key: string): string => or_throw().get_text('CORE', key) ?? '';
+
+function draw_rest_of_page(): void {
+  const page = or_throw().element.get_page() as WebElementInstance | undefined;
+  page?.pieces?.draw_rest();
+}
 
 /** Runs the workflows of web pages, which end when they are left. */
 export class WebWorkflowEngine extends WorkflowEngine {
@@ -27,6 +33,16 @@ export class WebWorkflowEngine extends WorkflowEngine {
       if (announced === 'last change') this.tell_of_new_version();
       else this.show_bad_revision();
     });
+  }
+
+  /** Whatever runs finds a page whole. */
+  override run_workflows(...started: Parameters<WorkflowEngine['run_workflows']>) {
+    draw_rest_of_page();
+    return super.run_workflows(...started);
+  }
+  override resume(...resumed: Parameters<WorkflowEngine['resume']>) {
+    draw_rest_of_page();
+    return super.resume(...resumed);
   }
 
   override initialize(): void {

@@ -12,6 +12,7 @@ import { stop_effect } from '../effects';
 import * as canvas from './canvas';
 import { DrawSignal } from './draw_signal';
 import * as drawing from './drawing';
+import type { Pieces } from './pieces';
 import { first_pointer_state } from './pointer';
 import * as showing from './showing';
 import * as sizing from './sizing';
@@ -41,6 +42,8 @@ export class WebElementInstance extends ElementInstance {
   readonly draw_signal = new DrawSignal();
   _is_drawing = false;
   _has_begun_children = false;
+  /** Of a long page. */
+  pieces: Pieces | undefined = undefined;
   _first_draw_cbs: Callback[] | undefined = undefined;
 
   _sizing_setup = false;
@@ -185,6 +188,9 @@ export class WebElementInstance extends ElementInstance {
   }
   start_draw_tree(): void {
     drawing.start_draw_tree(this);
+  }
+  start_in_pieces(): void {
+    drawing.start_in_pieces(this);
   }
   handle_individual_draw(): void {
     drawing.handle_individual_draw(this);

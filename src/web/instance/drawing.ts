@@ -10,6 +10,7 @@ import {
   with_draw_reason,
 } from '@/monitoring/element_performance_counts';
 import { WaitFor } from '@/u/shared/async/k_async';
+import { Pieces } from './pieces';
 import type { WebElementInstance } from './WebElementInstance';
 
 /*
@@ -60,6 +61,13 @@ export function start_draw_tree(instance: WebElementInstance): void {
     onSizeDraw: (unseen) => unseen.do_size_only_draw(),
   });
   instance.handle_individual_draw();
+}
+
+/** For a page, whose children begin one after another. */
+export function start_in_pieces(page: WebElementInstance): void {
+  page.pieces = new Pieces(page);
+  page._has_begun_children = true;
+  page.do_draw('VisibleOnPageLoad');
 }
 
 /** Whether it has children that the hooks of its type draw, once it stands itself. */

@@ -47,13 +47,18 @@ function draw(props: Properties): JSX.Element {
 const component_of = (instance: WebElementInstance) =>
   (instance.rendering_using_solid() && instance.element.solid_component()) || LegacyComponent;
 
+const render_child = (instance: WebElementInstance): JSX.Element =>
+  createComponent(RenderElement, { instance });
+
 function with_children(props: Properties): Properties {
   const { element } = props.instance;
   if (!element.can_have_children() || element.draws_own_children()) return props;
   return mergeProps(props, {
     get children() {
-      const children = props.instance.children as WebElementInstance[];
-      return children.map((instance) => createComponent(RenderElement, { instance }));
+      const { children, pieces } = props.instance;
+      return pieces
+        ? pieces.begin(render_child)
+        : (children as WebElementInstance[]).map(render_child);
     },
   });
 }
