@@ -39,12 +39,15 @@ beforeEach(() => {
   log.mockClear();
   const formats = { dayNames: ['dimanche'], monthNames: ['janvier'] };
   globalThis.translation_data = {
-    en_us: { CORE: { LOADING: 'Loading', DONE: 'Done' } },
+    en_us: { CORE: { LOADING: 'Loading', DONE: 'Done', NEW: 'New' } },
     french: { CORE: { LOADING: 'Un instant', DONE: '' }, BUILT_IN: { DATE_FORMAT: formats } },
   };
   globalThis.language_data = { french: { iso_code: 'fr_FR' }, arabic: { is_rtl: true } };
   globalThis.application_language = 'french';
-  run_app({ 'text.french.CORE.OWN': 'Le mien', 'text.french.CORE.SILENT': '' });
+  run_app({
+    ...{ 'text.french.CORE.OWN': 'Le mien', 'text.french.CORE.SILENT': '' },
+    ...{ app_language: 'german', 'text.german.CORE.NEW': 'Neu', 'text.german.CORE.OWN': 'Meins' },
+  });
 });
 
 test.each([
@@ -52,6 +55,7 @@ test.each([
   ["the author's choice to show nothing", 'SILENT', '', 0],
   ["the platform's text", 'LOADING', 'Un instant', 0],
   ['English where the translation is empty', 'DONE', 'Done', 1],
+  ["before it, the author's text in the app's first language", 'NEW', 'Neu', 1],
   ['a note where there is no text at all', 'constructor', '(no translation)', 1],
 ])('a text of the runtime: %s', (_, key, text, reports) => {
   expect(get_text('CORE', key)).toBe(text);

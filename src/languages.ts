@@ -30,22 +30,62 @@ export const LANGUAGE_DATA_TYPE_TO_KEY = {
   application_message: 'server_application_messages',
 } as const;
 
-/** A text as the app's author put it, else as the platform translates it, else in English. */
+/** A text of the runtime, in the app's language if none is named. */
 export function get_text(section: string, key: string, language?: string): AuthorValue {
   const lib = Lib();
   if (!lib?.app) return null;
   if (!on_client()) return undefined;
-  const spoken = language ?? lib.app_language();
-  const setting = lib.app().get_public_setting(`text.${spoken}.${section}.${key}`) ?? null;
-  if (setting !== null) return setting;
+  return find_text(get_language_data, section, key, language ?? lib.app_language());
+}
 
-  const translated = (of: string) => own(own(get_language_data(of), section), key) ?? '';
-  const text = translated(spoken);
-  if (text !== '') return text;
+/**
+ * The text as the app's author put it, else as the platform translates it. One that isn't translated yet
+ * is the author's in the app's first language, else in English.
+ */
+export function find_text(
+  translations_of: (language: string) => Translations | undefined,
+  section: string,
+  key: string,
+  language: string,
+): AuthorValue {
+  const app = or_throw().app();
+  const written = (of: string) => app.get_public_setting(`text.${of}.${section}.${key}`) ?? null;
+  const translated = (of: string) => own(own(translations_of(of), section), key) ?? '';
+  const text = written(language) ?? (translated(language) || null);
+  if (text !== null) return text;
   logger.owner_warn('Missing translation text', {
-    display: `No translation available yet for text ${section}-${key} in ${spoken}`,
+    display: `No translation available yet for text ${section}-${key} in ${language}`,
   });
-  return translated(DEFAULT_LANGUAGE) || NO_TRANSLATION;
+  return written(first_language()) ?? (translated(DEFAULT_LANGUAGE) || NO_TRANSLATION);
+}
+
+/** In which its author writes the app. */
+export const first_language = (): string =>
+  or_throw().app().get_public_setting('app_language') ?? DEFAULT_LANGUAGE;
+
+/** "en_us" names the same language as "en-US". */
+const normal = (code: string): string => code.toLowerCase().replace(/[_-]/g, '');
+
+export const find_language = (codes: readonly string[], tag: string): string | undefined =>
+  codes.find((code) => normal(code) === normal(tag));
+
+/** The language that somebody asks for, if the platform or the app's author has texts in it. */
+export const known_language = (translations: object | undefined, tag: string): string | undefined =>
+  find_language(
+    [translations, or_throw().app().get_public_setting('text')].flatMap((texts) =>
+      Object.keys(texts ?? {}),
+    ),
+    tag,
+  );
+
+/** The language that the query of a page's address asks for, if the app speaks it. */
+export const asked_language = ({ lang }: Record<string, unknown>): string | undefined =>
+  lang ? known_language(globalThis.translation_data, String(lang)) : undefined;
+
+/** Only a page that is loaded anew speaks another one. */
+export function speaks_otherwise(query: Record<string, unknown>): boolean {
+  const asked = asked_language(query);
+  return !!asked && asked !== or_throw().app_language();
 }
 
 /**

@@ -29,6 +29,8 @@ export const translation_data = {
       STILL_CHANGING: 'Some of your changes are still being saved.',
       BAD_CONNECTION: 'The connection is unstable. Please try again.',
       LOADING: 'Loading…',
+      // The name of what lacks it follows.
+      MISSING_INFO: 'Some information is missing: ',
       TEMPORARY_BUG: 'Sorry, something went wrong. Please try again.',
       UPDATE_CREDENTIAL_SUCCESS: 'Your details have been changed.',
     },

@@ -1,9 +1,10 @@
 import { anything, body_of, optional, record, table, text } from './body.ts';
 import { accepts_stream, event_stream, tell_child } from './event_stream.ts';
+import { reader_of } from './reader.ts';
 import type { Routes } from './server.ts';
 import { Visit } from './visit.ts';
 import { host_of, wire_to } from './workflow_host.ts';
-import { page_of, type World } from './workflow_start.ts';
+import type { World } from './workflow_start.ts';
 
 const proxied_call = record({
   ...{ service_name: text, call_name: text, timezone_string: text },
@@ -30,7 +31,7 @@ export function outside_call_routes(world: World): Routes {
       const stream = accepts_stream(request) ? event_stream() : undefined;
       const tell = stream && tell_child(stream);
       const finished = app
-        .call_outside(JSON.stringify({ ...asked, page_url: page_of(request) }), wire_to(host), tell)
+        .call_outside(JSON.stringify({ ...asked, ...reader_of(request) }), wire_to(host), tell)
         .then((reply: string) => {
           const { error, ...outcome } = JSON.parse(reply);
           return error ? Response.json(error, { status: 400 }) : Response.json(outcome);

@@ -1,6 +1,8 @@
 import type { Definition } from '../app/ship.ts';
 import { built_file } from './built_files.ts';
 import { type ReadWords, written_for } from './page_head.ts';
+import { reader_at } from './reader.ts';
+import type { Reader } from './workflows/host.ts';
 
 /** What a browser shows as a phone: the reading list, also by a link for a new password, and the element types. */
 const is_phone = (pathname: string) => /^\/(reset_pw|elements(\/\w*)?)?$/.test(pathname);
@@ -24,7 +26,7 @@ const is_editor = (host: string) => host.startsWith('editor.');
 export interface WebApps {
   /** The app of that name, as the address wants it. */
   app(name: string, address: URL): Definition | undefined;
-  read_words(app: Definition, address: URL): ReadWords;
+  read_words(app: Definition, reader: Reader): ReadWords;
 }
 
 /**
@@ -50,7 +52,7 @@ export async function page(
   const app = apps?.app(hostname.slice(0, -APPS_DOMAIN.length), address);
   if (!document || !apps || !app) return document;
   const name = pathname.split('/')[1] || 'index';
-  const { head, body } = await written_for(app, name, apps.read_words(app, address));
+  const { head, body } = await written_for(app, name, apps.read_words(app, reader_at(request)));
   const text = (await document.text())
     .replace(/<title>.*<\/title>/, () => head)
     .replace('<body>', () => `<body>${body}`);

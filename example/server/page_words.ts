@@ -12,7 +12,7 @@ import type { AppRuntime } from './workflows/host.ts';
  */
 export const page_words =
   (open: (app: Definition) => Promise<AppRuntime>, ask: AskDatabase): WebApps['read_words'] =>
-  (app, address) =>
+  (app, reader) =>
   async (page, names) => {
     const wire = wire_to({
       user_id: () => null,
@@ -22,7 +22,7 @@ export const page_words =
     });
     try {
       const runtime = await open(app);
-      return JSON.parse(runtime.page_words(page, names, address.href, wire));
+      return JSON.parse(runtime.page_words(page, names, reader, wire));
     } catch (error) {
       // Who opens the page sees it all the same.
       print_log('error', `The words of page ${page} can not be read`, error);

@@ -6,6 +6,7 @@ import type {
 } from '../../src/lang/contracts/workflow_start.ts';
 import { body_of } from './body.ts';
 import { accepts_stream, event_stream, tell_child } from './event_stream.ts';
+import { reader_of } from './reader.ts';
 import { error_record, Refusal, SIGN_IN_FIRST } from './refusal.ts';
 import { seal, unseal } from './sealed.ts';
 import type { Routes } from './server.ts';
@@ -100,7 +101,7 @@ export function workflow_routes(world: World): Routes {
     tell?: TellText,
   ): Promise<Answer> {
     const id = call.server_call_id;
-    const { timezone_string: _, page_url: __, ...own } = call;
+    const { timezone_string: _, page_url: __, languages: ___, ...own } = call;
     const text = JSON.stringify(own);
     const digest = createHash('sha256').update(text).digest('hex');
     const known = running.get(id) ?? answers.get(id);
@@ -164,7 +165,7 @@ export function workflow_routes(world: World): Routes {
       await wait_for(open);
       const visit = new Visit(request, world.sessions);
       visit.is_refused = is_signed_out(user_id, open, visit);
-      const page_url = page_of(request);
+      const reader = reader_of(request);
       const may_stream = should_stream && accepts_stream(request);
       const stream =
         may_stream && app.can_stream(calls.map(({ item_id }) => item_id))
@@ -176,7 +177,7 @@ export function workflow_routes(world: World): Routes {
         const object_updates: Record<string, number> = {};
         const outcomes: Record<string, WorkflowCallOutcome> = {};
         for (const call of calls) {
-          const started = { ...common, ...call, page_url };
+          const started = { ...common, ...call, ...reader };
           const { outcome, updates } = await answer(started, visit, app, tell);
           Object.assign(object_updates, updates);
           outcomes[call.server_call_id] = outcome;
@@ -200,12 +201,3 @@ const refused: WorkflowCallOutcome = {
   outcome: 'error',
   error: error_record(new Refusal(401, 'Unauthorized', 'Signed out', SIGN_IN_FIRST)),
 };
-
-/** The page that the phone or the browser shows, as its requests name it. */
-export function page_of({ headers }: Request): string | undefined {
-  try {
-    return decodeURI(headers.get('x-kestro-r') ?? '');
-  } catch {
-    return undefined;
-  }
-}

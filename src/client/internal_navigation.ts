@@ -1,3 +1,4 @@
+import { speaks_otherwise } from '@/languages';
 import { or_throw } from '@/lib';
 import { error as log_error } from '@/logger';
 import type { QueryFields } from '@/shared/url_parts';
@@ -44,7 +45,7 @@ export function in_experimental_control_group(): boolean {
 
 type Link = { external: string } | { page: string; path: string[]; query: Record<string, string> };
 
-/** Another version of the app is another app. */
+/** Another version of the app is another app, and a page in another language another document. */
 function classify(url: string): Link {
   const here = or_throw().location;
   const there = Object.assign(Object.create(here), { base_url: url }) as typeof here;
@@ -52,7 +53,7 @@ function classify(url: string): Link {
   const is_same = (['appname', 'app_version', 'domain'] as const).every(
     (piece) => from[piece] === to[piece],
   );
-  return is_same
+  return is_same && !speaks_otherwise(there.get_query())
     ? { page: there.get_page(), path: to.path ?? [], query: there.get_query() }
     : { external: url };
 }

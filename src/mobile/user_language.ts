@@ -1,13 +1,15 @@
-import type { Translations } from '@/languages';
+import { find_language, type Translations } from '@/languages';
 import { or_throw } from '@/lib';
 import { getLocales } from '@/platform/locales';
 
 type Texts = Record<string, Translations>;
 
-/** Chooses the language in which the app speaks to this user, for the whole run. */
-export function setUserLanguage(translation_data: Texts): void {
+/** Chooses the language in which the app speaks to this user, for the whole run. He may have asked for one. */
+export function setUserLanguage(translation_data: Texts, asked_for?: string): void {
   const code =
-    device_language(translation_data) ?? or_throw().app().get_public_setting('app_language');
+    asked_for ??
+    device_language(translation_data) ??
+    or_throw().app().get_public_setting('app_language');
   const { dayNames, monthNames, yes, no } = translation_data[code] ?? {};
   globalThis.language_data = {
     [code]: { day_names: dayNames, month_names: monthNames, yes, no, iso_code: code },
@@ -21,14 +23,9 @@ function device_language(translation_data: Texts): string | undefined {
     or_throw().app().get_public_setting('supported_mobile_languages') ?? {};
   const fallbacks = Object.values(supported).flatMap(({ fallback }) => fallback ?? []);
   for (const { languageTag, languageCode } of getLocales()) {
-    const exact = Object.keys(translation_data).find(
-      (code) => normal(code) === normal(languageTag),
-    );
+    const exact = find_language(Object.keys(translation_data), languageTag);
     const code = exact ?? fallbacks.find((one) => one.split('_')[0] === languageCode);
     if (code) return code;
   }
   return undefined;
 }
-
-/** "en_us" names the same language as "en-US". */
-const normal = (code: string) => code.toLowerCase().replace(/[_-]/g, '');

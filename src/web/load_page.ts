@@ -8,10 +8,10 @@ import { appquery } from '@/lang/appquery';
 import { page_current_scroll_position, page_width } from '@/lang/evaluation/page_state';
 import { type LibObject, or_throw } from '@/lib';
 import { type AppData, setWindowValues } from '@/mobile/app_data';
-import { setUserLanguage } from '@/mobile/user_language';
 import { PageParamService } from '@/services/client/page_param_service';
 import { install_app, start_services } from '@/services/client/start_app';
 import { missing_page } from './missing_page';
+import { speak } from './visitors_language';
 import { WebElementService } from './WebElementService';
 import { WebWorkflowEngine } from './WebWorkflowEngine';
 
@@ -24,7 +24,7 @@ export function load_app(data: AppData, more: Partial<LibObject> = {}): WebEleme
   const workflow = new WebWorkflowEngine();
   install_app(appjson, window.location.href, { element, pageparam, workflow, ...more });
   start_services(appjson);
-  if (translation_data) setUserLanguage(translation_data);
+  if (translation_data) speak(translation_data);
   follow_window();
   return element;
 }

@@ -266,6 +266,36 @@ test('the columns of a table keep in line, and its head in sight', async ({ page
   await expect.poll(() => borders(page, '.entry-40')).toEqual([0, 0, 81, 390]);
 });
 
+test('where people write from right to left, lists and tables begin at the right; their cells are as they were drawn', async ({
+  page,
+  server,
+}) => {
+  const cells = { container_layout: 'row', separator_style: 'solid', separator_width: 2 };
+  const elements = in_turn(list('grid', 3, { ...cells, rows: 1, columns: 3 }), table(2, fits, {}));
+  const settings = { text: { he_il: { USER_TEXTS: {} } } };
+  const pages = [web_page('index', {}, { elements })];
+  await open_page(page, server, { pages, settings }, 'index?lang=he_il');
+  await expect(shown(page, 'grid')).toHaveText(['1', '2', '3']);
+  const ends = (selector: string, side: 'left' | 'right') =>
+    page
+      .locator(selector)
+      .evaluateAll(
+        (all, of) => all.map((one) => Math.round(one.getBoundingClientRect()[of])),
+        side,
+      );
+  expect(await ends('.grid > .group-item', 'left')).toEqual([261, 131, 0]);
+  expect(await ends('.grid .number', 'left')).toEqual([261, 131, 0]);
+  const lines = await shown(page, 'grid').evaluateAll((all) =>
+    all.map((cell) => getComputedStyle(cell).borderRightWidth),
+  );
+  expect(lines).toEqual(['0px', '2px', '2px']);
+  // A strip lies behind its cells.
+  const columns = await ends('.head > .TableCell', 'right');
+  expect(columns.slice(0, 2)).toEqual([390, 309]);
+  expect(await ends('.entry-2 > .TableCell', 'right')).toEqual(columns);
+  expect(await ends('.TableMainAxis', 'right')).toEqual(columns);
+});
+
 test('a table turns its pages, and a press on a row is told which item it shows', async ({
   page,
   server,

@@ -1,10 +1,9 @@
-import { NO_TRANSLATION } from '@/constants/system_texts';
 import { dehydrate_tree } from '@/db/hydrate';
 import { register_values } from '@/db/values/register_values';
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import type { HttpClient, MakeCall } from '@/lang/contracts/service';
-import type { AuthorValue } from '@/lang/contracts/values';
 import { make_run_app } from '@/lang/lang';
+import { find_text, first_language, known_language, type Translations } from '@/languages';
 import { extend, type LibObject, or_throw, set_global_lib } from '@/lib';
 import * as default_lib from '@/lib/default_lib';
 import { Location } from '@/locations';
@@ -19,7 +18,7 @@ import { type Definition, ship } from '../../app/ship.ts';
 import { translation_data } from '../../app/texts.ts';
 import { call_host_over } from './call_host.ts';
 import { SeenDB } from './databases.ts';
-import type { Host, Wire } from './host.ts';
+import type { Host, Reader, Wire } from './host.ts';
 import { http_client } from './http_request.ts';
 import { make_call } from './make_call.ts';
 import { hosts_in } from './reach.ts';
@@ -30,7 +29,8 @@ export interface Run {
   host: Host;
   db: SeenDB;
   time_zone: string;
-  /** Of the web page that asks. A phone's app has none. */
+  /** In which texts are made. */
+  language: string;
   page_url?: string;
   waits: Waits;
 }
@@ -38,13 +38,14 @@ export interface Run {
 export const make_run = (
   host: Host,
   time_zone: string,
-  page_url?: string,
+  { page_url, languages = [] }: Reader = {},
   ignores_privacy_rules = false,
 ): Run => ({
   ...{ host, db: new SeenDB(host, ignores_privacy_rules), time_zone, page_url, waits: new Waits() },
+  language: languages.map((tag) => known_language(texts, tag)).find(Boolean) ?? first_language(),
 });
 
-const texts: Record<string, AuthorValue> = translation_data;
+const texts: Record<string, Translations> = translation_data;
 
 let logs_to: Host | undefined;
 let ask_service: HttpClient;
@@ -74,7 +75,6 @@ export function open_app(definition: Definition, storage?: Wire): ApplicationVer
   plugin_loader.initialize();
   register_values();
   globalThis.kestro_run_derived = kestro_run_derived;
-  const language = (): string => app.get_public_setting('app_language') ?? 'en_us';
   set_global_lib({
     ...default_lib.get(),
     app: () => app,
@@ -82,14 +82,9 @@ export function open_app(definition: Definition, storage?: Wire): ApplicationVer
     appname: () => _id,
     app_version: () => app_version,
     ignore_privacy_rules: () => false,
-    app_language: language,
-    get_text(section: string, key: string, spoken = language()) {
-      const own_text = app.get_public_setting(`text.${spoken}.${section}.${key}`) ?? null;
-      if (own_text !== null) return own_text;
-      const translated = (of: string): AuthorValue =>
-        own(own(own(texts, of) as AuthorValue, section) as AuthorValue, key) || undefined;
-      return translated(spoken) ?? translated('en_us') ?? NO_TRANSLATION;
-    },
+    app_language: first_language,
+    get_text: (section: string, key: string, language = or_throw().app_language()) =>
+      find_text((of) => own(texts, of), section, key, language),
     http_request: ask_service,
     call_host: storage && call_host_over(storage, _id),
     make_call: () => {
@@ -106,7 +101,7 @@ export function open_app(definition: Definition, storage?: Wire): ApplicationVer
  * from an outside service is a part of it.
  */
 export function within<T>(run: Run, fn: () => T): T {
-  const { host, db, time_zone, page_url = '', waits } = run;
+  const { host, db, time_zone, language, page_url = '', waits } = run;
   const in_own_run = <T>(promise: PromiseClass<T>): PromiseClass<T> => {
     const own = new PromiseClass<T>(undefined, promise);
     promise.callback((error, value) => within(run, () => own.make_cb()(error, value)));
@@ -120,6 +115,7 @@ export function within<T>(run: Run, fn: () => T): T {
     db_instance: () => (or_throw().ignore_privacy_rules() ? db.whole : db),
     current_user: () => db.get(host.user_id() ?? host.known_user() ?? 'no_user'),
     current_timezone: () => time_zone,
+    app_language: () => language,
     location: new Location(page_url),
     // What a service has told one user is not for the next.
     make_call: ((call, asked) => {

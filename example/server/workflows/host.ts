@@ -10,10 +10,17 @@ import type { Mail } from '../mails.ts';
 import type { OneTimeCodes, RightCode } from '../second_factors.ts';
 import type { Change } from '../store.ts';
 
-/** One workflow whose share the server runs, for the user of a session. */
-export interface Call extends WorkflowServerCall {
-  timezone_string: string;
+/** Who reads what the server makes, and where. */
+export interface Reader {
+  /** Of the web page that asks. A phone's app has none. */
   page_url?: string;
+  /** That he speaks, the best first. */
+  languages?: string[];
+}
+
+/** One workflow whose share the server runs, for the user of a session. */
+export interface Call extends WorkflowServerCall, Reader {
+  timezone_string: string;
   push_notification_token?: { token: string; type: string };
   mobile_password_reset_token?: string;
 }
@@ -48,8 +55,9 @@ export interface Planned {
   event_id: string;
   /** By the parameter's id, in their plain form. */
   parameters: Record<string, unknown>;
-  /** Of whoever has planned it. */
+  /** Of whoever has planned it, as the language. */
   time_zone: string;
+  language?: string;
   /** In milliseconds since the epoch, as all times here. */
   due: number;
   recurs?: Recurrence;
@@ -177,7 +185,7 @@ export interface AppRuntime {
   /** Whether the condition of a privacy role is met for the thing. */
   holds(condition: string, thing: string, wire: Wire): boolean;
   /** What those properties of a web page say, by their names, as JSON text. */
-  page_words(page: string, names: string[], address: string, wire: Wire): string;
+  page_words(page: string, names: string[], reader: Reader, wire: Wire): string;
 }
 /** Opens the app's runtime for a definition. The wire leads to what calls leave with the server. */
 export type OpenApp = (definition: string, storage?: Wire) => AppRuntime;

@@ -42,8 +42,8 @@ export const runtime: AppRuntime = {
   },
   holds: (condition, thing, wire) =>
     holds(JSON.parse(condition), JSON.parse(thing), host_over(wire)),
-  page_words: (page, names, address, wire) =>
-    JSON.stringify(page_words(page, names, address, host_over(wire))),
+  page_words: (page, names, reader, wire) =>
+    JSON.stringify(page_words(page, names, reader, host_over(wire))),
 };
 
 export const app_data: ShipApp = (definition, base_url) =>

@@ -17,7 +17,7 @@ import { is_record } from '@/u/shared/k_object';
 import { make_run, within } from './app.ts';
 import { context_of } from './contexts.ts';
 import { ShownElements } from './elements.ts';
-import type { Host } from './host.ts';
+import type { Host, Reader } from './host.ts';
 import { make_call } from './make_call.ts';
 import { at_once } from './steps.ts';
 import { refuse_calls_in_lists } from './told_lists.ts';
@@ -27,12 +27,12 @@ import { refuse_calls_in_lists } from './told_lists.ts';
  * use the app's keys otherwise for requests of his own.
  */
 export async function call_outside(
-  request: ProxyCallRequest & { page_url?: string },
+  request: ProxyCallRequest & Reader,
   host: Host,
   stream?: CallStream,
 ): Promise<ProxyCallReply> {
   refuse_calls_in_lists(request);
-  const run = make_run(host, request.timezone_string, request.page_url);
+  const run = make_run(host, request.timezone_string, request);
   const wait = <T>(fn: () => T) =>
     run.waits.until_ready(
       () => within(run, fn),

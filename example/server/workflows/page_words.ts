@@ -8,7 +8,7 @@ import { get_page_thing } from '@/services/client/page_thing';
 import { ensure_kestro_error } from '@/u/shared/errors';
 import { escape_markup } from '@/u/shared/escape_markup';
 import { make_run, within } from './app.ts';
-import type { Host } from './host.ts';
+import type { Host, Reader } from './host.ts';
 import { at_once } from './steps.ts';
 
 /** The page's own markup, in which data are no markup. */
@@ -21,10 +21,10 @@ const MARKUP = ['html_header'];
 export function page_words(
   page_name: string,
   names: readonly string[],
-  address: string,
+  reader: Reader,
   host: Host,
 ): Record<string, string> {
-  const run = make_run(host, 'UTC', address);
+  const run = make_run(host, 'UTC', reader);
   return within(run, () => {
     const { app, location } = or_throw();
     const page = app().get_page_by_name(page_name);

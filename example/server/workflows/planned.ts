@@ -15,7 +15,7 @@ export async function run_planned(
 ): Promise<number | null> {
   const event = or_throw().app().event(call.item_id);
   const ignores_rules = event?.get_static_property('ignore_privacy_rules') === true;
-  const run = make_run(host, call.timezone_string, undefined, ignores_rules);
+  const run = make_run(host, call.timezone_string, call, ignores_rules);
   if (!event?.exists() || !event.is_api_event()) {
     const display = `The app has no backend workflow ${call.item_id} any more, for which it was time`;
     within(run, () => owner_error('missing backend workflow', { display }));

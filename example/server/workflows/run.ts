@@ -52,7 +52,7 @@ export type Tell = (step: string, event: StreamEvent) => void;
 
 /** Runs the server's share of one workflow. */
 export function run_call(call: Call, host: Host, tell?: Tell): Promise<Outcome> {
-  const run = make_run(host, call.timezone_string, call.page_url);
+  const run = make_run(host, call.timezone_string, call);
   return outcome_in(run, call, () => new Share(call, run, tell).run());
 }
 

@@ -48,6 +48,11 @@ const parameters_of = (
 const own_value = (properties: Properties, is_it: (value: AuthorValue) => boolean): AuthorValue =>
   Object.entries(properties).find(([name, value]) => !is_parameter(name) && is_it(value))?.[1];
 
+function place_of_planner(): Pick<Planned, 'time_zone' | 'language'> {
+  const { current_timezone, app_language } = or_throw();
+  return { time_zone: current_timezone(), language: app_language() };
+}
+
 function appointment({ action, properties }: Step): Omit<Planned, 'parameters'> {
   const event = scheduled_event(action);
   if (!event) {
@@ -58,7 +63,7 @@ function appointment({ action, properties }: Step): Omit<Planned, 'parameters'> 
   const date: Date | undefined = own_value(properties, (value) => value instanceof Date);
   return {
     event_id: event.id() as string,
-    time_zone: or_throw().current_timezone(),
+    ...place_of_planner(),
     due: date?.getTime() ?? Date.now(),
   };
 }
@@ -138,7 +143,7 @@ export const schedule_methods: ServerMethods = {
     const now = (context._current_date_time ?? new Date()).getTime();
     const recurs = { start: start_date?.getTime() ?? now, frequency, thing_id };
     host.set_recurring(event_id, thing_id, {
-      ...{ event_id, recurs, time_zone: or_throw().current_timezone() },
+      ...{ event_id, recurs, ...place_of_planner() },
       parameters: { [LEGACY_PARAM_ID]: dehydrate_tree(thing) },
       // What begins at this very moment does so.
       due: next_time(recurs, zone_of(event, context), now - 1),

@@ -1,5 +1,6 @@
 import { package_utm_data } from '@/client/analytics';
 import client_config from '@/client_config';
+import { format_iso_code_for_browser } from '@/languages';
 import type { Location } from '@/locations';
 import type { AjaxOptions } from '@/mobile/ajax';
 import { get_active_epoch } from '@/u/client_storage';
@@ -54,9 +55,12 @@ let page_load_id = globalThis.kestro_page_load_id;
 function platform_headers(fiber_id: string, location: Location): Record<string, string> {
   page_load_id ??= LUID();
   const epoch = get_active_epoch();
+  // The app may not speak the first of the device's.
+  const { application_language: language } = globalThis;
   const edited_app =
     (is_edit_mode() && location.get_query().id) || (is_plugin_edit_mode() && 'vantor');
   const headers = {
+    'Accept-Language': language && format_iso_code_for_browser(language),
     'X-Kestro-Appname': edited_app || null,
     'X-Kestro-Temp-DB': globalThis.native_temp_db || null,
     'X-Kestro-Breaking-Revision': client_config.breaking_revision,

@@ -8,6 +8,7 @@ import { forbidden_url_keys, segment_of } from '@/core/core_elements/shared/link
 import type { ActionDefinition } from '@/lang/contracts/action';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { Page } from '@/lang/elements/Page';
+import { speaks_otherwise } from '@/languages';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
 import { alert } from '@/platform/alert';
@@ -22,7 +23,7 @@ const TIME_FOR_DATA = 30;
 /** Opens a page of the app. The rest of the workflow goes on there. */
 export const ChangePage: Partial<ActionDefinition> = {
   run(action, properties, context, callback) {
-    const { location, user, workflow, pageparam, app_language } = or_throw();
+    const { location, user, workflow, pageparam } = or_throw();
     const go = () => {
       const page = find_page(properties);
       if (!page) {
@@ -54,18 +55,17 @@ export const ChangePage: Partial<ActionDefinition> = {
         text,
       );
       const path = [name, pg_thing].filter(Boolean).join('/');
-      const speaks_otherwise =
-        !!query.lang && String(query.lang).toLowerCase() !== app_language()?.toLowerCase();
+      const loads_anew = speaks_otherwise(query);
       if (properties.open_in_new_tab) {
         open_tab(location.get_page_url(path, query));
         callback();
-      } else if (speaks_otherwise || name !== location.get_underlying_page()) {
+      } else if (loads_anew || name !== location.get_underlying_page()) {
         workflow.wait_for_safe(context, () => {
           const resume = workflow.make_resume_key(context, action);
           // In the same document the run would wait for ever.
           if (!resume || internal_navigation_enabled()) callback('aborted');
           const whole_query = resume ? { ...query, resume } : query;
-          if (speaks_otherwise) location.change_page(path, whole_query);
+          if (loads_anew) location.change_page(path, whole_query);
           else navigate_to_page(path, whole_query);
         });
       } else {

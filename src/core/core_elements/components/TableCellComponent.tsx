@@ -9,6 +9,7 @@ import {
   containerStyling,
 } from './container_wrappers';
 import { createElement, type ElementProps } from './createElement';
+import { reading_sides } from './reading_sides';
 import { basicStyling } from './styling';
 import { NoWrapper } from './table/NoWrapper';
 
@@ -34,7 +35,7 @@ function TableCellComponent(props: Properties): JSX.Element {
   onAfterMount(() => table.registerTableCell(instance));
   onCleanup(() => table.deregisterTableCell(instance));
 
-  const end = table.direction === 'horizontal' ? 'border-bottom' : 'border-right';
+  const end = table.direction === 'horizontal' ? 'border-bottom' : `border-${reading_sides().end}`;
   const place = (): JSX.CSSProperties => ({
     position: 'relative',
     'box-sizing': 'border-box',

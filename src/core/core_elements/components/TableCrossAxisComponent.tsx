@@ -11,6 +11,7 @@ import { defaultEventHandlers } from './event_handlers';
 import { ComponentProperty, type ComponentStyle } from './properties';
 import { RenderElement } from './RenderElement';
 import { RunRepeatingTable } from './RunRepeatingTable';
+import { reading_sides } from './reading_sides';
 import { ThumbnailContext } from './ThumbnailContext';
 import { NoWrapper } from './table/NoWrapper';
 
@@ -58,8 +59,9 @@ function TableCrossAxisComponent(props: Properties): JSX.Element {
   const Replacement =
     useContext(EditorContext)?.editRepeatingTable ??
     useContext(ThumbnailContext)?.editRepeatingTable;
+  const sides = reading_sides();
   const [end, start, along] = is_horizontal
-    ? ['border-right', 'left', 'height']
+    ? [`border-${sides.end}`, sides.start, 'height']
     : ['border-bottom', 'top', 'width'];
   const line = () => {
     const is_last = table.lastCrossAxis === id && count() === 1;

@@ -1,6 +1,5 @@
 import { type Accessor, createMemo, type JSX } from 'solid-js';
-import { is_rtl } from '@/languages';
-import { or_throw } from '@/lib';
+import { reading_sides } from './reading_sides';
 
 /** The lines between a cell and its neighbours. */
 export interface Separators {
@@ -39,9 +38,7 @@ export function createBorderStyle(
   return createMemo(() => {
     const style: Style = {};
     if (props.hasTopBorder) draw_before(style, 'top');
-    if (props.hasLeftBorder) {
-      draw_before(style, is_rtl(or_throw().app_language()) ? 'right' : 'left');
-    }
+    if (props.hasLeftBorder) draw_before(style, reading_sides().start);
     if (props.hasBottomBorder) draw(style, 'bottom');
     if (props.hasRightBorder) draw(style, 'right');
     if (props.firstRow) style['padding-top'] = '0px';

@@ -1,5 +1,6 @@
 import { type Accessor, batch, createMemo, createSignal, type JSX, onCleanup } from 'solid-js';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import { reading_sides } from '../reading_sides';
 import type { Separator } from './separators';
 
 /** A column of a table, or a row where the table is horizontal. Read it as it is needed: it changes. */
@@ -108,7 +109,7 @@ export function create_main_axes({ is_horizontal, separator, padding }: Options)
     const across = `calc(100% - ${padding.across()}px)`;
     return is_horizontal
       ? { top: `${start}px`, height: `${length}px`, width: across }
-      : { left: `${start}px`, width: `${length}px`, height: across };
+      : { [reading_sides().start]: `${start}px`, width: `${length}px`, height: across };
   }
 
   return {

@@ -1,6 +1,7 @@
 import { type Accessor, createMemo, createSignal } from 'solid-js';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { FIRST_DIVIDER } from '../EditorContext';
+import { reading_sides } from '../reading_sides';
 import { type Css, create_main_axes, type MainAxis } from './main_axes';
 import { type Separator, separator } from './separators';
 
@@ -62,7 +63,10 @@ export function create_table_state(props: TableProperties, keeps_cells: boolean)
     is_horizontal,
     separator: main_separator as Accessor<Separator>,
     padding: {
-      before: () => (is_horizontal ? props.paddingTop : props.paddingLeft),
+      before: () => {
+        if (is_horizontal) return props.paddingTop;
+        return reading_sides().start === 'left' ? props.paddingLeft : props.paddingRight;
+      },
       across: () =>
         is_horizontal
           ? props.paddingLeft + props.paddingRight
