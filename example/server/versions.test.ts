@@ -43,3 +43,12 @@ test('versions that phones run are kept: the last ten of a week, and the one tha
   vi.setSystemTime(Date.now() + 2 * DAY);
   expect(running(restarted, 41)).toEqual([1, 40, 41]);
 });
+
+test('a web page runs its own app, also when a view of another has the same id', () => {
+  const versions = app_versions(open_store(), {
+    ...app(1, 'library'),
+    mobile_views: { home: { id: 'home', name: 'Home' } },
+  });
+  versions.publish({ ...app(1), pages: { home: { id: 'home', name: 'index' } } });
+  expect(versions.running('1', 'home')._id).toBe('shop');
+});

@@ -109,5 +109,5 @@ export function app_versions(store: Store, shipped: Definition) {
 export const change_of = ({ last_change = 'no_last_change' }: Definition): string =>
   String(last_change);
 
-const has_view = ({ mobile_views }: Definition, id?: string) =>
-  records_in(mobile_views).some(([, view]) => view.id === id);
+const has_view = ({ mobile_views, pages }: Definition, id?: string) =>
+  [mobile_views, pages].some((views) => records_in(views).some(([, view]) => view.id === id));
