@@ -11,6 +11,8 @@ export interface Notice {
   stale?: boolean;
   /** Milliseconds since the epoch, by the server's clock. */
   version?: number;
+  /** There may be older ones of which the client has not heard. */
+  has_gap?: boolean;
   message?: string;
   topic: string;
 }
@@ -23,6 +25,8 @@ interface Watcher {
 interface Subscription {
   topic: Topic;
   watchers: Watcher[];
+  /** When the server was last told of it, by the clock here. */
+  sent_at?: number;
 }
 
 const FIRST_PAUSE = 1000;
@@ -33,6 +37,8 @@ const TOPICS_AT_ONCE = 1000;
 const TRUSTED_FOR = 10_000;
 /** A connection that ends without a word looks like one without news. */
 const LONGEST_SILENCE = 120_000;
+/** By so much the clocks may differ, with the way to the server. */
+const UNSURE = 5000;
 
 const name_of = (topic: Topic) => topic.join('/');
 
@@ -152,10 +158,11 @@ function renew(): void {
 
 /** What can't be sent now is sent when the connection stands. */
 function send(wanted: Iterable<Subscription>): void {
-  const versions = Array.from(wanted, ({ topic, watchers }) => [
-    topic,
-    Math.min(...watchers.map(({ version }) => version())),
-  ]);
+  const versions = Array.from(wanted, (subscription) => {
+    subscription.sent_at = Date.now();
+    const { topic, watchers } = subscription;
+    return [topic, Math.min(...watchers.map(({ version }) => version()))];
+  });
   unsent = new Set();
   while (socket?.readyState === WebSocket.OPEN && versions.length) {
     socket.send(JSON.stringify(versions.splice(0, TOPICS_AT_ONCE)));
@@ -174,9 +181,12 @@ function receive(message: Message): void {
     return;
   }
   const topic = name_of(message.topic);
-  for (const { callback } of subscriptions.get(topic)?.watchers ?? []) {
+  const { watchers = [], sent_at = 0 } = subscriptions.get(topic) ?? {};
+  // Who subscribes hears of the last change alone.
+  const has_gap = (message.version ?? 0) - (time_offset ?? 0) < sent_at + UNSURE;
+  for (const { callback } of watchers) {
     try {
-      callback({ ...message, topic });
+      callback({ ...message, topic, has_gap });
     } catch (error) {
       log(error);
     }

@@ -59,6 +59,8 @@ export interface TopicNews {
   /** What is held can't be trusted any more. */
   stale?: boolean;
   version?: number;
+  /** There may be older ones that were never told. */
+  has_gap?: boolean;
 }
 
 /**

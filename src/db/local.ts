@@ -24,6 +24,8 @@ export class Local {
   version?: number;
   latest_version?: number;
   latest_version_source?: Source;
+  /** The first version that followed that of the data; 0 when nobody can tell. */
+  next_version?: number;
   ready_key: Key;
   readonly dependency = Dependency();
   /** Kept on the device from an earlier run: loaded anew when it is first read. */
@@ -40,6 +42,8 @@ export class Local {
   _is_loading = false;
   /** Made here; the server may not know it yet. */
   just_created = false;
+  /** What was changed here was taken back, and the server's data are on their way. */
+  was_undone = false;
   /** Settled by the data that replace outdated ones. */
   _outstanding_set_data_promise?: PromiseClass<void>;
   private _watching = false;
@@ -97,9 +101,12 @@ export class Local {
     db.watch_topic(
       [NotificationTopic, database.join('_'), id],
       () => this.latest_version ?? this.version ?? 0,
-      ({ stale, version }) => {
+      ({ stale, version, has_gap }) => {
         if (stale) this.flush();
-        else if (version) this.set_latest_version(version, LatestVersionSource.NOTIFIER);
+        else if (version) {
+          if (has_gap) this.next_version = 0;
+          this.set_latest_version(version, LatestVersionSource.NOTIFIER);
+        }
       },
     );
   }
@@ -111,6 +118,7 @@ export class Local {
       this.latest_version_source = source;
     }
     if (latest <= (this.version ?? 0)) return;
+    this.next_version ??= latest;
     db._wait_for_process_updates(id, latest, () => db._reload(id));
   }
 

@@ -152,16 +152,25 @@ export function set_data(
     local.from_storage = from_storage;
     // Of what an earlier run has left, most is never read.
     if (!from_storage) local.watch();
-    const had_edits = db.local_changes.has(id);
+    const had_edits = db.local_changes.has(id) || local.was_undone;
+    const old_until = end_of_old_data(local, raw);
     if (version === LOCAL_VERSION) {
       if (type) local.just_created = true;
       db.local_changes.add(id);
     } else if (!accepts(local, raw, version, promise)) return;
     local.is_unconfirmed = from_storage;
-    apply(local, raw, type, version, had_edits);
+    const news = version === LOCAL_VERSION ? undefined : { version, had_edits, old_until };
+    apply(local, raw, type, version, news);
     promise.resolve();
   });
   return promise;
+}
+
+/** The version before which the server had the thing as it was held here until now. */
+function end_of_old_data({ version, next_version, raw, flushed_raw }: Local, fresh: Raw | null) {
+  if (version !== undefined) return next_version ?? version + 1;
+  const was_held = raw || flushed_raw;
+  return was_held ? 0 : Number(fresh?.['Created Date'] ?? 0);
 }
 
 /** Whether the server's data are news. If not, the promise is settled, now or later. */
@@ -187,7 +196,9 @@ function accepts(
     return false;
   }
   local.just_created = false;
+  local.was_undone = false;
   local.version = version;
+  local.next_version = undefined;
   local.db.local_changes.delete(local.id);
   return true;
 }
@@ -204,7 +215,7 @@ function apply(
   raw: Raw | null,
   type: string | null | undefined,
   version: Version,
-  had_edits: boolean,
+  news?: News,
 ): void {
   const { db, id } = local;
   const old_raw = local.raw === undefined ? local.flushed_raw : local.raw;
@@ -225,7 +236,6 @@ function apply(
     version === LOCAL_VERSION ||
     local.latest_version_source === LatestVersionSource.EXTERNAL;
   if (!is_change) return;
-  const news = version === LOCAL_VERSION ? undefined : { version, had_edits };
   db.publish_change(id, type ?? local.type, old_raw ?? null, raw, news);
 }
 
@@ -303,6 +313,7 @@ export function get_new_object_data(type: string, id: string): Raw {
 export function undo_edits(db: DB, id: string): void {
   const local = db._local(id);
   local.just_created = false;
+  local.was_undone = true;
   // Lists hear of what comes now, also of a thing that had been deleted here.
   local.latest_version_source = LatestVersionSource.EXTERNAL;
   db.local_changes.delete(id);
@@ -340,6 +351,8 @@ export interface News {
   version: number;
   /** It replaces what was changed here. */
   had_edits: boolean;
+  /** Until that version the server had the thing as it was before. */
+  old_until: number;
 }
 
 /** Asks each loaded search whether the change touches it; what can't be told is searched again. */
@@ -359,9 +372,11 @@ export function publish_change(
     for (const range of [...ranges]) {
       if (range.state !== range_states.AVAILABLE) continue;
       // A number may be here before the data of the things that it counts.
-      const is_counted = is_summary && news && news.version <= (range.search_version ?? -1);
-      if (is_counted && !news.had_edits) continue;
-      const before = is_counted ? DONT_KNOW : old_raw;
+      const { search_version = -1 } = range;
+      const is_counted = !!news && news.version <= search_version;
+      if (is_summary && is_counted && !news.had_edits) continue;
+      const is_unsure = is_summary && !!news && news.old_until <= search_version;
+      const before = is_unsure ? DONT_KNOW : old_raw;
       const answer = local_change?.call(db, plan, range, id, type ?? '', before, new_raw);
       if (answer === true) is_changed = true;
       if (answer !== DONT_KNOW) continue;

@@ -11,7 +11,9 @@ let db: MemoryDB;
 
 beforeAll(() => {
   add_thing_types({ book: { title: 'text', pages: 'number' }, cat: {} });
-  open_world({ lib: { db_instance: () => db, current_timezone: () => 'Europe/Paris' } });
+  const current_user = () => ({ _id: () => 'ida' });
+  const current_timezone = () => 'Europe/Paris';
+  open_world({ lib: { db_instance: () => db, current_timezone, current_user } });
 });
 beforeEach(() => {
   db = new MemoryDB();
@@ -162,4 +164,34 @@ test('a watched grouping is kept to its range', () => {
   expect(search).toMatchObject({ type: BOOK, is_group_by: true });
   expect(search?.constraints).toContainEqual(long);
   expect(search?.constraints).toHaveLength(2);
+});
+
+test('a number is asked for anew once an edit that it counts has been taken back', () => {
+  const count = aggregate('count');
+  const counted = () => db.execute_get_children(count, 0, 1)[0];
+  db.get('emma').precache();
+  expect(counted()).toBe(2);
+  db.get('emma').child('pages').set(0);
+  expect(counted()).toBe(1);
+  db.undo_edits('emma');
+  db.get('emma').precache();
+  expect(db.maybe_invalid).toHaveLength(1);
+
+  db = new MemoryDB();
+  expect(counted()).toBe(0);
+  const made = db.create(BOOK, { title: 'Emma', pages: 3 });
+  expect(counted()).toBe(1);
+  db.undo_edits(made._id());
+  made.precache();
+  expect(db.maybe_invalid).toHaveLength(1);
+});
+
+test('a number that was worked out between two changes of a thing is asked for anew', () => {
+  const sum = aggregate('sum');
+  db.get('emma').precache();
+  db.add(BOOK, { emma: { title: 'Emma', pages: 4 } });
+  expect(db.execute_get_children(sum, 0, 1)).toEqual([9]);
+  db.add(BOOK, { emma: { title: 'Emma', pages: 5 } });
+  db._reload('emma');
+  expect(db.maybe_invalid).toHaveLength(1);
 });
