@@ -1,4 +1,7 @@
-import { resolve } from 'node:path';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { promisify } from 'node:util';
+import { brotliCompress } from 'node:zlib';
 import { defineConfig, type Plugin } from 'vite';
 import solid from 'vite-plugin-solid';
 
@@ -13,6 +16,22 @@ const without_react: Plugin = {
   resolveId(request, importer) {
     if (!PHONE_ONLY.test(/^(@[^/]+|[^/]+)/.exec(request)?.[0] ?? '')) return null;
     throw new Error(`${importer} imports ${request}, which only phones have.`);
+  },
+};
+
+/** Browsers take them in their smallest form. To make it takes longer than somebody should wait for a page. */
+const packed: Plugin = {
+  name: 'packed',
+  async writeBundle({ dir = '' }, files) {
+    const pack = async (name: string) => {
+      const file = join(dir, name);
+      await writeFile(`${file}.br`, await promisify(brotliCompress)(await readFile(file)));
+    };
+    await Promise.all(
+      Object.keys(files)
+        .filter((name) => /\.(js|css)$/.test(name))
+        .map(pack),
+    );
   },
 };
 
@@ -39,6 +58,7 @@ export default defineConfig({
   },
   plugins: [
     without_react,
+    packed,
     solid({ include: [solid_components, solid_router], solid: { delegateEvents: false } }),
   ],
   build: {

@@ -4,7 +4,6 @@ import { type PageProperties, start_page } from '@/web/index';
 import { appData } from '../app/index.ts';
 import * as elements from '../elements/index.ts';
 import { definition } from '../served_app.ts';
-import { open_canvas } from './canvas.tsx';
 
 declare global {
   /** What to start with in place of the example's own app: browser tests set it. */
@@ -24,5 +23,7 @@ const properties = globalThis.example_page_properties ?? {
   app_data: app_data(),
 };
 const mode = query.get('mode') as InstanceMode | null;
-if (mode) open_canvas(properties.app_data, mode, view);
-else start_page(properties);
+if (mode) {
+  const { open_canvas } = await import('./canvas.tsx');
+  open_canvas(properties.app_data, mode, view);
+} else start_page(properties);

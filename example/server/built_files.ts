@@ -19,10 +19,17 @@ const types: Record<string, string> = {
 };
 const are_packed_already = new Set(['.png', '.woff2']);
 
-/** What browsers may ask for, the smallest first. The best that Brotli can do takes it seconds. */
-const packers: Record<string, (content: Buffer) => Promise<Buffer<ArrayBuffer>>> = {
-  br: (content) =>
-    promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }),
+type Pack = (content: Buffer, file: string) => Promise<Buffer<ArrayBuffer>>;
+
+/**
+ * What browsers may ask for, the smallest first. The best that Brotli can do takes it seconds, so the
+ * build of the web pages leaves it beside their files.
+ */
+const packers: Record<string, Pack> = {
+  br: (content, file) =>
+    readFile(join(dist, `${file}.br`)).catch(() =>
+      promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }),
+    ),
   gzip: (content) => promisify(gzip)(content),
 };
 
@@ -50,7 +57,7 @@ export async function built_file(path: string, request: Request): Promise<Respon
     const pack = form && !are_packed_already.has(ending) && packers[form];
     if (!pack) return new Response(content, { headers });
     const key = `${form} ${file}`;
-    const result = packed.get(key) ?? pack(content);
+    const result = packed.get(key) ?? pack(content, file);
     packed.set(key, result);
     headers.set('content-encoding', form);
     return new Response(await result, { headers });

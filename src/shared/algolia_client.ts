@@ -1,5 +1,6 @@
-import { type Algoliasearch, algoliasearch } from 'algoliasearch';
+import type { Algoliasearch } from 'algoliasearch';
 import { or_throw } from '@/lib';
+import { algoliasearch } from './search_library';
 
 const search_clients = new Map<string, Algoliasearch>();
 const admin_clients = new Map<string, Algoliasearch>();

@@ -1,6 +1,8 @@
 import './prelude';
 import './page.css';
+import type { AuthorValue } from '@/lang/contracts/values';
 import type { AppData } from '@/mobile/app_data';
+import { load_search_library } from '@/shared/search_library.page';
 import { load_page } from './load_page';
 import { setup } from './setup';
 
@@ -13,6 +15,15 @@ export interface PageProperties {
 
 /** Shows the page that the address names. */
 export function start_page({ app_data }: PageProperties): void {
-  setup();
-  load_page(app_data);
+  const start = () => {
+    setup();
+    load_page(app_data);
+  };
+  if (has_outside_index(app_data)) void load_search_library().then(start);
+  else start();
+}
+
+function has_outside_index({ appjson }: AppData): boolean {
+  const settings = appjson.settings as AuthorValue;
+  return !!settings?.client_safe?.general_keys?.algolia_application_id;
 }

@@ -264,3 +264,12 @@ test('what code tells late is meant for the row that was touched, whatever its p
   await reply;
   await expect(all).toHaveText(['akept', 'b']);
 });
+
+test('an app with an outside index has its client from the start', async ({ page, server }) => {
+  const client = "u.require('./shared/algolia_client').get_search_client().appId";
+  const pages = [web_page('index')];
+  const general_keys = { algolia_application_id: 'SHOP', algolia_search_key: 'key' };
+  await open_page(page, server, { pages, settings: { general_keys } });
+  await expect(page.locator('.main-page')).toBeAttached();
+  expect(await page.evaluate(client)).toBe('SHOP');
+});

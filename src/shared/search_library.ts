@@ -1,0 +1,2 @@
+/** Makes clients of the outside index that an app may have. */
+export { algoliasearch } from 'algoliasearch';
