@@ -3,7 +3,7 @@ import { Refusal } from './refusal.ts';
 import type { Routes } from './server.ts';
 import { type Sessions, set_cookie } from './sessions.ts';
 import type { Store } from './store.ts';
-import { Visit } from './visit.ts';
+import { Visit, version_path } from './visit.ts';
 
 interface World {
   store: Store;
@@ -86,8 +86,7 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
 }
 
 /** Of the same version of the app. */
-const first_page = ({ url }: Request): string =>
-  /^\/version-[^/]+/.exec(new URL(url).pathname)?.[0] ?? '/';
+const first_page = ({ url }: Request): string => version_path(url) || '/';
 
 const query_of = (request: Request): URLSearchParams => new URL(request.url).searchParams;
 

@@ -1,7 +1,9 @@
+import type { Definition } from '../app/ship.ts';
 import { anything, body_of, record, type Shape, table, text } from './body.ts';
 import { ship_app } from './runtime.ts';
 import type { Routes } from './server.ts';
 import type { Versions } from './versions.ts';
+import { database_at } from './visit.ts';
 
 interface Metadata {
   timestamp: number | string;
@@ -21,6 +23,12 @@ interface Offer {
   take(): object | Promise<object>;
 }
 
+interface Test {
+  definition: Definition;
+  /** When: milliseconds since the epoch. */
+  edited(): number;
+}
+
 const API = '/api/1.1/mobile/';
 const FOLDER = new RegExp(`${API}.*`);
 
@@ -28,13 +36,20 @@ const FOLDER = new RegExp(`${API}.*`);
  * Newer app data over the air: the app as its author has published it, for hosts of every kind, or a
  * package that "POST /publish" has taken from tests as JSON.
  */
-export function app_data_routes(versions: Versions): Routes {
+export function app_data_routes(versions: Versions, test: Test): Routes {
   const packages = new Map<string, Package>();
 
   function published(address: URL): Offer | undefined {
     const { definition, published } = versions.newest();
     // Each app has an address of its own.
-    if (!published || !address.hostname.startsWith(`${definition._id}.`)) return undefined;
+    if (!address.hostname.startsWith(`${definition._id}.`)) return undefined;
+    if (database_at(address.href) === 'test') {
+      return {
+        metadata: { timestamp: test.edited() },
+        take: () => ship_app(test.definition, address.href.replace(FOLDER, '')),
+      };
+    }
+    if (!published) return undefined;
     return {
       metadata: { timestamp: published },
       take() {

@@ -108,6 +108,13 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
     }
   }
 
+  /** Plugins are installed beside the definition: it is edited without them. */
+  function definition_of(name: VersionName, { stored }: EditedVersion): Definition {
+    const { plugins } = sources.get(name) as Definition;
+    const definition = forms.readable(with_value(stored, ['_index'], null));
+    return { ...definition, ...(plugins && { plugins }) };
+  }
+
   /**
    * Somebody edits a data type that a colleague has just deleted. What that would leave of it has lost
    * its privacy roles, and the things would be open to all.
@@ -125,6 +132,7 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
       if (!numbers.get('live')) begin();
     },
     version,
+    definition: (name: VersionName): Definition => definition_of(name, version(name)),
     newest: (name: VersionName): Numbered | undefined => numbers.get(name),
     on_change: (listener: (name: VersionName) => void) => void listeners.push(listener),
 
@@ -140,12 +148,7 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
           }
           keep_names(name, edited);
           if (name !== 'live') return;
-          // Plugins are installed beside the definition: it is edited without them.
-          const { plugins } = sources.get(name) as Definition;
-          const definition = {
-            ...forms.readable(with_value(edited.stored, ['_index'], null)),
-            ...(plugins && { plugins }),
-          };
+          const definition = definition_of(name, edited);
           know(definition);
           served.publish(definition);
         });

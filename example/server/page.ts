@@ -2,6 +2,7 @@ import type { Definition } from '../app/ship.ts';
 import { built_file } from './built_files.ts';
 import { type ReadWords, written_for } from './page_head.ts';
 import { reader_at } from './reader.ts';
+import { version_path } from './visit.ts';
 import type { Reader } from './workflows/host.ts';
 
 /** What a browser shows as a phone: the reading list, also by a link for a new password, and the element types. */
@@ -27,6 +28,8 @@ export interface WebApps {
   /** The app of that name, as the address wants it. */
   app(name: string, address: URL): Definition | undefined;
   read_words(app: Definition, reader: Reader): ReadWords;
+  /** Whether the built page has the app with it. Any other it asks the server for. */
+  is_built_in(app: Definition): boolean;
 }
 
 /**
@@ -53,8 +56,10 @@ export async function page(
   if (!document || !apps || !app) return document;
   const name = pathname.split('/')[1] || 'index';
   const { head, body } = await written_for(app, name, apps.read_words(app, reader_at(request)));
+  const data = `${version_path(request.url)}/api/1.1/mobile/user-assets`;
+  const app_data = apps.is_built_in(app) ? '' : `\n    <meta name="app-data" content="${data}" />`;
   const text = (await document.text())
-    .replace(/<title>.*<\/title>/, () => head)
+    .replace(/<title>.*<\/title>/, () => head + app_data)
     .replace('<body>', () => `<body>${body}`);
   return new Response(text, document);
 }

@@ -92,6 +92,17 @@ export function privacy(served: { definition: Definition }, meets: MeetsConditio
   };
 }
 
+/** Things of the test version follow the roles that its authors give them there. */
+export function privacy_by_version(live: Privacy, test: Privacy): Privacy {
+  const of = (thing?: Thing) => (thing?.database === 'test' ? test : live);
+  return {
+    seen: (thing, ...asker) => of(thing).seen(thing, ...asker),
+    searched: (thing, ...asker) => of(thing).searched(thing, ...asker),
+    shows_files: (thing, ...asker) => of(thing).shows_files(thing, ...asker),
+    binds: (thing, ...change) => of(thing).binds(thing, ...change),
+  };
+}
+
 type Logins = Record<string, { email?: unknown } | null>;
 
 /** Of the user's own account, and of those at outside services: no token goes to anybody else. */

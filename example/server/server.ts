@@ -34,7 +34,7 @@ import { page, type WebApps, web_address } from './page.ts';
 import { page_words } from './page_words.ts';
 import { place_routes } from './places.ts';
 import { planned_runs } from './planned_runs.ts';
-import { privacy } from './privacy.ts';
+import { privacy, privacy_by_version } from './privacy.ts';
 import { with_private_settings } from './private_settings.ts';
 import { error_reply } from './refusal.ts';
 import { role_conditions } from './role_conditions.ts';
@@ -42,9 +42,11 @@ import { open_runtime } from './runtime.ts';
 import { second_factors } from './second_factors.ts';
 import { sessions } from './sessions.ts';
 import { open_store, type Store } from './store.ts';
+import { test_version } from './test_version.ts';
 import { uploaders } from './uploaders.ts';
 import { user_routes } from './user.ts';
-import { app_versions } from './versions.ts';
+import { app_versions, with_page } from './versions.ts';
+import { database_at } from './visit.ts';
 import { watched_searches } from './watched_searches.ts';
 import { wire_to } from './workflow_host.ts';
 import { type World as Hosts, workflow_routes } from './workflow_start.ts';
@@ -105,6 +107,8 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const ordered = misbehaviour();
   const store = open_store(options.store);
   const versions = app_versions(store, app);
+  const edited_versions = editor_versions(store, versions, app);
+  const test = test_version(versions, edited_versions);
   const own_accounts = accounts(store);
   const factors = second_factors(store, own_accounts);
   const world = {
@@ -114,7 +118,10 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
         !!public_settings(versions.definition).check_2fa_page && factors.is_on(user_id),
       is_spared: factors.is_spared,
     }),
-    privacy: privacy(versions, (...asked) => roles.meets(...asked)),
+    privacy: privacy_by_version(
+      privacy(versions, (...asked) => roles.meets(...asked)),
+      privacy(test, (...asked) => test_roles.meets(...asked)),
+    ),
     url: () => url,
   };
   if (app === example && !store.version()) {
@@ -134,7 +141,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const ask = open_database({ ...world, searches });
   const storage = files({
     ...world,
-    uploaders: uploaders(() => [...versions.all(), element_types]),
+    uploaders: uploaders(() => [...versions.all(), test.definition, element_types]),
   });
   const kept = call_storage({ store, files: storage, url: () => url });
   const devices: Devices = new Map();
@@ -148,9 +155,10 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
       open_runtime(with_private_settings(app, catalogue_url), options.services, wire_to(kept)),
     );
   const roles = role_conditions({ store, served: versions, open, ask });
+  const test_roles = role_conditions({ store, served: test, open, ask });
   const edited = {
     ...{ store, served: versions, authors: authors(store) },
-    ...{ versions: editor_versions(store, versions, app), ids: editor_ids(store) },
+    ...{ versions: edited_versions, ids: editor_ids(store) },
   };
   const news = app_news(store, searches, versions, edited);
   const hosts: Hosts = {
@@ -160,11 +168,15 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
       on_mail?.(mail);
     },
     web_pages(page_id) {
-      const app = versions.with_page(page_id);
+      const app = versions.with_page(page_id) ?? with_page(page_id, test.definition);
       return app && web_address(url, app._id);
     },
-    runtime: async (last_change, view_id) =>
-      open(versions.running(last_change, view_id, element_types)),
+    runtime: async (last_change, view_id, database) =>
+      open(
+        database === 'test'
+          ? test.definition
+          : versions.running(last_change, view_id, element_types),
+      ),
   };
   const planned = planned_runs({
     ...hosts,
@@ -175,7 +187,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   });
   const routes: Routes = {
     ...ordered.routes,
-    ...app_data_routes(versions),
+    ...app_data_routes(versions, test),
     ...bug_routes,
     ...database_routes(ask, world),
     ...device_routes(devices),
@@ -193,7 +205,12 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   };
 
   const apps: WebApps = {
-    app: (name) => [element_types, ...versions.all()].findLast(({ _id }) => _id === name),
+    app(name, { href }) {
+      const all = [element_types, ...versions.all()];
+      if (database_at(href) === 'test') all.push(test.definition);
+      return all.findLast(({ _id }) => _id === name);
+    },
+    is_built_in: (shown) => shown === app || shown === element_types,
     read_words: page_words(open, ask),
   };
 
@@ -202,6 +219,10 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     const path = path_of(request.url);
     const unread = watch && request.clone();
     await roles.ready();
+    if (database_at(request.url) === 'test') {
+      await test.ready();
+      await test_roles.ready();
+    }
     const response = await ordered.answer(path, () => answer(routes, request, path, apps));
     if (!public_settings(versions.definition).allow_iframe) keep_to_own_frames(response);
     if (unread) watch(unread, response);

@@ -85,9 +85,7 @@ export function app_versions(store: Store, shipped: Definition) {
 
     /** The newest that has this web page. */
     with_page: (id: string): Definition | undefined =>
-      versions
-        .map(({ definition }) => definition)
-        .findLast(({ pages }) => records_in(pages).some(([, page]) => page.id === id)),
+      with_page(id, ...versions.map(({ definition }) => definition)),
 
     /** By which a phone runs that names its last change; `others` are served beside the app. */
     running(
@@ -104,6 +102,10 @@ export function app_versions(store: Store, shipped: Definition) {
     },
   };
 }
+
+/** The last of the apps that has the web page. */
+export const with_page = (id: string, ...apps: Definition[]): Definition | undefined =>
+  apps.findLast(({ pages }) => records_in(pages).some(([, page]) => page.id === id));
 
 /** As phones name it. */
 export const change_of = ({ last_change = 'no_last_change' }: Definition): string =>

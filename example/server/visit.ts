@@ -45,9 +45,8 @@ export class Visit {
     this.has_code = !!this.session && sessions.has_code(this.session);
     this.name = request.headers.get('x-kestro-pl') ?? '';
     this.from = request.headers.get(CLIENT_ADDRESS) ?? '';
-    const [path = '', version] = /^\/version-([^/]+)/.exec(new URL(request.url).pathname) ?? [];
-    this.version_path = path;
-    this.database = database_of({ app_version: version ?? 'live' });
+    this.version_path = version_path(request.url);
+    this.database = database_at(request.url);
   }
 
   /** A workflow that the server has started by itself has no session, and its user owes nothing. */
@@ -102,6 +101,14 @@ export class Visit {
     return reply;
   }
 }
+
+/** What an address of the app's server begins with where it names a version. */
+export const version_path = (url: string): string =>
+  /^\/version-[^/]+/.exec(new URL(url).pathname)?.[0] ?? '';
+
+/** Whose data an address means. */
+export const database_at = (url: string): string =>
+  database_of({ app_version: version_path(url).replace('/version-', '') || 'live' });
 
 /** All versions called "live" share their data, and so do all others. */
 export const database_of = ({

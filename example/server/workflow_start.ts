@@ -40,7 +40,7 @@ interface RunningCall extends Pick<Answer, 'digest'> {
 export interface World extends Hosts {
   sessions: Sessions;
   /** Of the app as the phone runs it, told by its last change, which has the view. */
-  runtime: (last_change?: string, view_id?: string) => Promise<AppRuntime>;
+  runtime: (last_change?: string, view_id?: string, database?: string) => Promise<AppRuntime>;
 }
 
 const LONGEST_WAIT = 30_000;
@@ -161,9 +161,10 @@ export function workflow_routes(world: World): Routes {
         should_stream,
         ...common
       } = await body_of(request, workflow_request);
-      const app = await world.runtime(common.app_last_change, calls[0]?.page_id);
-      await wait_for(open);
       const visit = new Visit(request, world.sessions);
+      const { app_last_change } = common;
+      const app = await world.runtime(app_last_change, calls[0]?.page_id, visit.database);
+      await wait_for(open);
       visit.is_refused = is_signed_out(user_id, open, visit);
       const reader = reader_of(request);
       const may_stream = should_stream && accepts_stream(request);
