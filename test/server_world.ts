@@ -3,9 +3,11 @@ import type { Definition } from '../example/app/ship.ts';
 import { accounts } from '../example/server/accounts.ts';
 import { appointments } from '../example/server/appointments.ts';
 import { open_database } from '../example/server/database.ts';
+import { devices } from '../example/server/devices.ts';
 import { files } from '../example/server/files.ts';
 import type { Mail } from '../example/server/mails.ts';
 import { privacy } from '../example/server/privacy.ts';
+import type { Push } from '../example/server/pushes.ts';
 import { role_conditions } from '../example/server/role_conditions.ts';
 import { second_factors } from '../example/server/second_factors.ts';
 import { sessions } from '../example/server/sessions.ts';
@@ -46,6 +48,7 @@ interface More {
   page_url?: string;
   accept?: string;
   should_stream?: boolean;
+  push_notification_token?: { token: string; type: string };
 }
 
 /** An app with one view. Only one can be open at a time. */
@@ -82,13 +85,15 @@ export function open_server_world({
   const ask = open_database({ ...world, searches: watched_searches(world) });
   const roles = role_conditions({ store, served, ask, open: async () => runtime });
   const mails: Mail[] = [];
+  const pushes: Push[] = [];
   const hosts = {
     ...world,
     ask,
     files: files({ ...world, uploaders: uploaders(() => [definition]) }),
-    devices: new Map<string, string>(),
+    devices: devices(store),
     appointments: appointments(store),
     send: (mail: Mail) => void mails.push(mail),
+    push: (push: Push) => void pushes.push(push),
     url: () => 'https://shop.example',
   };
   let dies: When | undefined;
@@ -109,11 +114,11 @@ export function open_server_world({
 
   /** Sends calls as a phone does. */
   async function send(calls: WorkflowServerCall[], more: More = {}): Promise<Response> {
-    const { cookie = '', wait_for = [], page_url = '', accept = '', should_stream } = more;
+    const { cookie = '', page_url = '', accept = '', wait_for = [], ...told } = more;
     const request = new Request('http://shop/workflow/start', {
       method: 'POST',
       headers: { cookie, accept, 'x-kestro-r': page_url },
-      body: JSON.stringify({ calls, wait_for, should_stream, timezone_string: 'UTC' }),
+      body: JSON.stringify({ calls, wait_for, timezone_string: 'UTC', ...told }),
     });
     await roles.ready();
     return routes['POST /workflow/start']?.(request, '') as Promise<Response>;
@@ -122,6 +127,7 @@ export function open_server_world({
   return {
     store,
     mails,
+    pushes,
     hosts,
     /** The next run is cut short, unless told otherwise when its last step is done. */
     die(when: When = 'at the end') {

@@ -39,6 +39,7 @@ export const user_types = {
     fields: {
       name_text: { display: 'name', value: 'text' },
       favourite_option_genre: { display: 'favourite genre', value: 'option.genre' },
+      keeps_list_boolean: { display: 'keeps a list', value: 'boolean', default_val: true },
     },
     privacy_role: {
       everyone: { permissions: { ...everyone, view_all: false, view_fields: { 0: 'name_text' } } },

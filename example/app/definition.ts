@@ -16,6 +16,7 @@ import { catalogue } from './views/catalogue.ts';
 import { home } from './views/home.ts';
 import { my_list } from './views/my_list.ts';
 import { new_password } from './views/new_password.ts';
+import { second_factor } from './views/second_factor.ts';
 import { sign_in } from './views/sign_in.ts';
 import { you } from './views/you.ts';
 
@@ -30,6 +31,9 @@ export const definition: Definition = {
       app_language: 'en_us',
       initial_mobile_view: home.id,
       global_tab_bar: tab_bar.id,
+      twofa_auth: true,
+      twofa_name: 'Reading list',
+      check_2fa_page: sign_in.id,
       built_in_mobile_views: { reset_password: new_password.id },
       project: { mobile_app_editor: true, web_app_editor: false },
       plugins: { apiconnector2: true, ...plugin_versions },
@@ -38,7 +42,17 @@ export const definition: Definition = {
     },
   },
   pages: { home_page, older_page },
-  mobile_views: { home, my_list, you, book, add_book, sign_in, catalogue, new_password },
+  mobile_views: {
+    home,
+    my_list,
+    you,
+    book,
+    add_book,
+    sign_in,
+    catalogue,
+    new_password,
+    second_factor,
+  },
   api: { remind },
   element_definitions: { book_card, order_sheet },
   global_elements: { tab_bar },

@@ -82,6 +82,7 @@ export const first_things: Change[] = [
       name_text: name,
       favourite_option_genre: favourites[index],
       user_signed_up: true,
+      keeps_list_boolean: true,
       authentication: { email: { email: `${name.toLowerCase()}@example.com` } },
       'Created By': reference(id(1, index)),
     },

@@ -4,6 +4,7 @@ import type { Definition } from '../app/ship.ts';
 import { keep_log } from './log.ts';
 import { print_mail } from './mails.ts';
 import { web_address } from './page.ts';
+import { print_push } from './pushes.ts';
 import { startServer } from './server.ts';
 
 keep_log();
@@ -19,6 +20,7 @@ const server = await startServer({
   for_tests: !!FOR_TESTS,
   address_header: ADDRESS_HEADER,
   on_mail: print_mail,
+  on_push: print_push,
   app: definition,
   store: APP ? file.replace(/\.\w+$/, '.sqlite') : resolve('example/things.sqlite'),
 }).catch((error) => {

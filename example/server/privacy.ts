@@ -1,3 +1,5 @@
+import { STATIC_TYPE_PREFIX } from '../../src/constants/app_json.ts';
+import { STATIC_TYPE_DEFINITIONS } from '../../src/constants/static_types.ts';
 import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import type { Definition, PrivacyRole } from '../app/ship.ts';
 import { records_in } from '../app/stored_forms.ts';
@@ -26,12 +28,17 @@ interface Role {
 /** The role that everybody has. What is left of another one whose condition was deleted is nobody's. */
 const EVERYONE = 'everyone';
 
+const static_types = Object.fromEntries(
+  Object.entries(STATIC_TYPE_DEFINITIONS).map(([name, type]) => [STATIC_TYPE_PREFIX + name, type]),
+);
+
 /** What the privacy roles of the app's data types let a user do. Types without roles are open to all. */
 export function privacy(served: { definition: Definition }, meets: MeetsCondition) {
   /** Nothing for things that are open to all. Those of a deleted type are closed. */
   function roles(thing: Thing, user_id?: string): Role[] | undefined {
-    const user_types = served.definition.user_types ?? {};
     const name = thing.type.replace(/^custom\./, '');
+    const is_static = Object.hasOwn(static_types, name);
+    const user_types = (is_static ? static_types : served.definition.user_types) ?? {};
     if (!Object.hasOwn(user_types, name)) return name === 'user' ? undefined : [];
     const type = user_types[name];
     if (typeof type !== 'object' || !type) return [];

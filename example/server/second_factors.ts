@@ -1,7 +1,7 @@
 import { createHash, randomBytes, randomInt } from 'node:crypto';
 import { Secret, TOTP } from 'otpauth';
-import draw_code from 'qr';
 import { type Accounts, digest_password } from './accounts.ts';
+import { picture_of_secret } from './picture_of_secret.ts';
 import { Refusal } from './refusal.ts';
 import { A_MONTH, type Store } from './store.ts';
 
@@ -85,7 +85,7 @@ export function second_factors(store: Store, { guess }: Pick<Accounts, 'guess'>)
       factors.put(user_id, { secret: secret.base32 });
       // Authenticators read what stands before a colon as the issuer.
       const named = { issuer: issuer.replaceAll(':', ' '), label: label.replaceAll(':', ' ') };
-      return draw_code(new TOTP({ ...named, secret }).toString(), 'data-url', { scale: 8 });
+      return picture_of_secret(new TOTP({ ...named, secret }).toString(), secret.base32);
     },
 
     /** Whether the code is right. Guesses wait for their turn, as those of passwords do. */

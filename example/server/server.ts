@@ -17,7 +17,7 @@ import { call_storage } from './call_storage.ts';
 import { start_catalogue } from './catalogue.ts';
 import { certificate } from './certificate.ts';
 import { database_routes, open_database } from './database.ts';
-import { type Devices, device_routes } from './devices.ts';
+import { device_routes, devices } from './devices.ts';
 import { editor_routes } from './editor.ts';
 import { editor_ids } from './editor_ids.ts';
 import { editor_versions } from './editor_versions.ts';
@@ -36,6 +36,7 @@ import { place_routes } from './places.ts';
 import { planned_runs } from './planned_runs.ts';
 import { privacy, privacy_by_version } from './privacy.ts';
 import { with_private_settings } from './private_settings.ts';
+import type { Push } from './pushes.ts';
 import { error_reply } from './refusal.ts';
 import { role_conditions } from './role_conditions.ts';
 import { open_runtime } from './runtime.ts';
@@ -75,6 +76,8 @@ export interface RunningServer {
   author(): string;
   /** What the app has written, the oldest first. Nobody sends them. */
   mails: Mail[];
+  /** Its push messages: each once for each device. */
+  pushes: Push[];
   /** Lets a phone upload pictures for an hour, as workflows do. */
   upload_token(): string;
   /**
@@ -95,6 +98,7 @@ interface ServerOptions extends Incoming {
   /** The file of the app's data, made when there is none; without it, they end with the server. */
   store?: string;
   on_mail?: (mail: Mail) => void;
+  on_push?: (push: Push) => void;
   /** Modules that register outside services with the app's runtime, beside those that it has. */
   services?: string[];
   /** Told of every request, its body unread, with the reply that is about to be sent. */
@@ -103,7 +107,15 @@ interface ServerOptions extends Incoming {
 
 /** Starts a server with a world of its own: nothing is shared between two of them. */
 export async function startServer(options: ServerOptions = {}): Promise<RunningServer> {
-  const { port = 0, host = '127.0.0.1', https = false, app = example, watch, on_mail } = options;
+  const {
+    port = 0,
+    host = '127.0.0.1',
+    https = false,
+    app = example,
+    watch,
+    on_mail,
+    on_push,
+  } = options;
   const ordered = misbehaviour();
   const store = open_store(options.store);
   const versions = app_versions(store, app);
@@ -144,8 +156,9 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     uploaders: uploaders(() => [...versions.all(), test.definition, element_types]),
   });
   const kept = call_storage({ store, files: storage, url: () => url });
-  const devices: Devices = new Map();
+  const known_devices = devices(store);
   const mails: Mail[] = [];
+  const pushes: Push[] = [];
   let url = '';
   let catalogue_url = '';
   /** Each is opened when a workflow first needs it: most tests have none. */
@@ -162,10 +175,14 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   };
   const news = app_news(store, searches, versions, edited);
   const hosts: Hosts = {
-    ...{ ...world, ask, files: storage, devices, appointments: appointments(store) },
+    ...{ ...world, ask, files: storage, devices: known_devices, appointments: appointments(store) },
     send(mail) {
       mails.push(mail);
       on_mail?.(mail);
+    },
+    push(push) {
+      pushes.push(push);
+      on_push?.(push);
     },
     web_pages(page_id) {
       const app = versions.with_page(page_id) ?? with_page(page_id, test.definition);
@@ -190,7 +207,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...app_data_routes(versions, test),
     ...bug_routes,
     ...database_routes(ask, world),
-    ...device_routes(devices),
+    ...device_routes(known_devices, world.sessions),
     ...editor_routes(edited),
     ...storage.routes,
     ...account_pages({ ...world, schemes: () => schemes_of(versions.definition) }),
@@ -257,6 +274,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     catalogue_url,
     paths: Object.keys(routes),
     mails,
+    pushes,
     certificate: identity?.cert,
     misbehave: ordered.misbehave,
     write: store.write,

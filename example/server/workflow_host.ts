@@ -9,6 +9,7 @@ import type { Files } from './files.ts';
 import { print_log } from './log.ts';
 import type { Mail } from './mails.ts';
 import { address_near } from './places.ts';
+import type { Push, PushText } from './pushes.ts';
 import { reference } from './references.ts';
 import { error_record, Refusal } from './refusal.ts';
 import type { OneTimeCodes, RightCode, SecondFactors } from './second_factors.ts';
@@ -25,6 +26,7 @@ export interface World {
   devices: Devices;
   appointments: Appointments;
   send(mail: Mail): void;
+  push(push: Push): void;
   /** Where the server is: requests may name any host. */
   url(): string;
   /** Where the web pages of the app are that has this one, if it is one. */
@@ -50,13 +52,14 @@ export function host_of(
   world: World,
 ): { host: Host; updates: Record<string, number> } {
   const { store, ask, accounts, second_factors, files, devices, appointments } = world;
-  const { send, url, web_pages } = world;
+  const { send, push, url, web_pages } = world;
   const steps = store.kept<Noted>('step');
   const stops = store.kept<Stop & { user_id?: string }>('stop');
   const updates: Record<string, number> = {};
   /** Steps that have changed nothing are noted with the next that does. */
   const unnoted = new Map<string, Noted>();
-  const mails: Mail[] = [];
+  /** Leaves when the step stays. */
+  const messages: Array<() => void> = [];
   let has_changed = false;
   const changing = <Args extends unknown[], T>(fn: (...args: Args) => T) => {
     return (...args: Args): T => {
@@ -67,7 +70,7 @@ export function host_of(
 
   function together<T>(fn: () => T): T {
     has_changed = false;
-    mails.length = 0;
+    messages.length = 0;
     const result = visit.attempt(() =>
       store.together(() => {
         const made = fn();
@@ -77,7 +80,7 @@ export function host_of(
         return made;
       }),
     );
-    for (const mail of mails) send(mail);
+    for (const send_message of messages) send_message();
     return result;
   }
 
@@ -202,9 +205,15 @@ export function host_of(
       const place = pages ? pages + visit.version_path : url();
       return `${place}/${page}?${name}=${token}`;
     },
-    send: changing((mail: Mail) => void mails.push(mail)),
+    send: changing((mail: Mail) => void messages.push(() => send(mail))),
+    push: changing((ids: string[], text: PushText) => {
+      const found = ids.flatMap((id) => devices.find(id, visit.database) ?? []);
+      messages.push(...found.map((device) => () => push({ device, ...text })));
+    }),
     delete_file: changing((file_url: string) => files.delete(file_url, visit.signed().user_id)),
-    register_device: (token, type) => void devices.set(token, type),
+    register_device: changing((token: string, type: string) =>
+      devices.note({ token, type }, visit),
+    ),
     address_near,
 
     plan: changing((planned: Planned[]) => appointments.make(planned, planner())),

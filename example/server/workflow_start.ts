@@ -183,6 +183,10 @@ export function workflow_routes(world: World): Routes {
           Object.assign(object_updates, updates);
           outcomes[call.server_call_id] = outcome;
         }
+        // Who has signed in or out holds the same phone.
+        if (common.push_notification_token) {
+          world.devices.note(common.push_notification_token, visit);
+        }
         const data = { object_updates, ...outcomes };
         stream?.tell({ event: 'metadata', data: { type: 'res', data: visit.with_user(data) } });
         return visit.reply(data);

@@ -24,6 +24,7 @@ import {
   value,
 } from '../stored_forms.ts';
 import { opens_book, popup_workflows, popups } from './popups.ts';
+import { you_popup, you_states, you_workflows } from './you.ts';
 
 const books = (state: 'reading' | 'was_read' | undefined, ...messages: Stored[]) =>
   value(
@@ -148,11 +149,19 @@ const count = (state: 'reading' | 'was_read') =>
     books(state, { name: 'count' }, ...one_or_more(' book', ' books')),
   );
 
+const beside_others = {
+  ...{ ...height(44), fit_width: true, min_width_css: '0px' },
+  ...{ padding_left: 20, padding_right: 20 },
+};
+
 /** What the web shows to whoever comes by. */
 export const home = page({
   id: 'home_page',
   name: 'index',
-  custom_states: { place_: { display: 'place', value: 'number', default_val: 1 } },
+  custom_states: {
+    place_: { display: 'place', value: 'number', default_val: 1 },
+    ...you_states,
+  },
   workflows: {
     ...by_id(
       turn_to('page_newer', 'minus'),
@@ -163,6 +172,7 @@ export const home = page({
       opens_book('page_newest_title', told_by('page_shown', 'get_group_data')),
     ),
     ...popup_workflows,
+    ...you_workflows,
   },
   elements: {
     page_names: column(4, {
@@ -178,13 +188,13 @@ export const home = page({
         },
       },
     }),
-    page_sign_in: only_when(
-      user_is('not_logged_in'),
-      button('quiet', 'Sign in with a catalogue account', {
-        ...{ ...height(44), fit_width: true, min_width_css: '0px' },
-        ...{ padding_left: 20, padding_right: 20 },
-      }),
-    ),
+    page_account: row(12, {
+      page_you: button('quiet', 'You', beside_others),
+      page_sign_in: only_when(
+        user_is('not_logged_in'),
+        button('quiet', 'Sign in with a catalogue account', beside_others),
+      ),
+    }),
     page_cards: row(16, {
       ...card('page_newest', 'Newest first', { page_shown: shown_book }, with_room),
       ...card('page_reading', 'Being read', {
@@ -203,5 +213,6 @@ export const home = page({
       page_add: button('main', 'Add a book', { icon: 'phosphor plus', fit_width: true }),
     }),
     ...popups,
+    page_you_popup: you_popup,
   },
 });

@@ -3,6 +3,7 @@ import {
   button,
   column,
   field,
+  hidden_when,
   is_offline,
   is_online,
   labelled,
@@ -12,12 +13,15 @@ import {
   words,
 } from '../parts/basics.ts';
 import { bar, view } from '../parts/frames.ts';
+import { code_form, owes_code, owes_no_code } from '../parts/second_factor.ts';
 import {
+  type Action,
   by_id,
   custom_workflow,
   on_error,
   on_tap,
   only_if,
+  type Stored,
   set_states,
   told_by,
   value,
@@ -42,9 +46,14 @@ const as_wide_as_its_words = {
 };
 
 /** A reader who has gone back meanwhile stays where he is: with the view goes what it would do later. */
-const leave = ['ScheduleCustom', { custom_event: 'sign_in_done', delay: 0 }] as const;
+const leave = (condition?: Stored): Action => [
+  'ScheduleCustom',
+  { custom_event: 'sign_in_done', delay: 0, ...(condition && { condition }) },
+];
 
 const said_by_error = value('CurrentWorkflowItem', {}, { name: 'message' });
+
+const code = code_form('sign_in_code', 'sign_in', leave());
 
 /** The way to a list of one's own. */
 export const sign_in = view({
@@ -64,17 +73,24 @@ export const sign_in = view({
         font_color: colour('soft'),
       }),
     }),
-    sign_in_email_place: labelled(
-      'sign_in_email',
-      'E-mail',
-      field('Input', 'you@example.com', { content_format: 'email', mandatory: true }),
-      'This is no e-mail address.',
+    sign_in_code_form: only_when(owes_code, column(16, code.elements)),
+    sign_in_email_place: hidden_when(
+      owes_code,
+      labelled(
+        'sign_in_email',
+        'E-mail',
+        field('Input', 'you@example.com', { content_format: 'email', mandatory: true }),
+        'This is no e-mail address.',
+      ),
     ),
-    sign_in_password_place: labelled(
-      'sign_in_password',
-      'Password',
-      field('Input', 'Your password', { content_format: 'password', mandatory: true }),
-      'A password is missing.',
+    sign_in_password_place: hidden_when(
+      owes_code,
+      labelled(
+        'sign_in_password',
+        'Password',
+        field('Input', 'Your password', { content_format: 'password', mandatory: true }),
+        'A password is missing.',
+      ),
     ),
     // Above the buttons, so that it is in sight on a small phone, too.
     sign_in_answer: only_when(answer({ name: 'is_not_empty' }, { name: 'or_', args: is_offline }), {
@@ -87,25 +103,34 @@ export const sign_in = view({
         },
       },
     }),
-    sign_in_go: button('main', 'Sign in'),
-    sign_in_others: row(
-      8,
-      {
-        sign_in_new: button('plain', 'New here? Sign up', as_wide_as_its_words),
-        sign_in_forgot: button('plain', 'Forgot password', as_wide_as_its_words),
-      },
-      { container_horiz_alignment: 'space-between' },
+    sign_in_go: hidden_when(owes_code, button('main', 'Sign in')),
+    sign_in_others: hidden_when(
+      owes_code,
+      row(
+        8,
+        {
+          sign_in_new: button('plain', 'New here? Sign up', as_wide_as_its_words),
+          sign_in_forgot: button('plain', 'Forgot password', as_wide_as_its_words),
+        },
+        { container_horiz_alignment: 'space-between' },
+      ),
     ),
   },
   workflows: by_id(
     on_tap('sign_in_not_now', ['GoPrevious']),
     only_if(
       is_online,
-      on_tap('sign_in_go', is_under_way('Signing in…'), ['LogIn', account], [...leave]),
+      on_tap(
+        'sign_in_go',
+        is_under_way('Signing in…'),
+        ['LogIn', account],
+        says('', 'Close'),
+        leave(owes_no_code),
+      ),
     ),
     only_if(
       is_online,
-      on_tap('sign_in_new', is_under_way('Signing up…'), ['SignUp', account], [...leave]),
+      on_tap('sign_in_new', is_under_way('Signing up…'), ['SignUp', account], leave()),
     ),
     only_if(
       is_online,
@@ -120,5 +145,6 @@ export const sign_in = view({
     on_error('sign_in_new', says(said_by_error)),
     on_error('sign_in_forgot', says(said_by_error)),
     custom_workflow('sign_in_done', ['GoPrevious']),
+    ...Object.values(code.workflows),
   ),
 });

@@ -9,11 +9,22 @@ import {
   words,
 } from '../parts/basics.ts';
 import { view } from '../parts/frames.ts';
-import { by_id, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
+import { owes_code, owes_no_code } from '../parts/second_factor.ts';
+import {
+  by_id,
+  followed_by,
+  on_tap,
+  open_view,
+  type Stored,
+  text,
+  value,
+} from '../stored_forms.ts';
 
 const me = (...fields: string[]) => value('CurrentUser', {}, ...fields.map((name) => ({ name })));
 
 const is_visitor = me('not_logged_in');
+
+const is_reader = followed_by(me('logged_in'), { name: 'and_', args: owes_no_code });
 
 const my_books = (...more: Stored[]) =>
   value(
@@ -67,7 +78,7 @@ export const you = view({
     }),
     you_loading: loading_until(me()),
     you_form: only_when(
-      me('logged_in'),
+      is_reader,
       column(
         4,
         {
@@ -78,6 +89,8 @@ export const you = view({
       ),
     ),
     you_sign_in: only_when(is_visitor, button('main', 'Sign in')),
+    you_code: only_when(owes_code, button('main', 'Enter your code')),
+    you_factor: only_when(is_reader, button('quiet', 'Two-factor login')),
     you_catalogue: button('quiet', 'Ask the catalogue'),
     you_sign_out: only_when(me('logged_in'), button('quiet', 'Sign out')),
   },
@@ -85,5 +98,7 @@ export const you = view({
     on_tap('you_catalogue', open_view('catalogue', { navigation_type: 'modal' })),
     on_tap('you_sign_in', open_view('sign_in', { navigation_type: 'modal' })),
     on_tap('you_sign_out', ['LogOut']),
+    on_tap('you_code', open_view('sign_in', { navigation_type: 'modal' })),
+    on_tap('you_factor', open_view('second_factor')),
   ),
 });

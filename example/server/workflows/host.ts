@@ -7,6 +7,7 @@ import type {
 } from '@/lang/contracts/workflow_start';
 import type { Grant, Password } from '../accounts.ts';
 import type { Mail } from '../mails.ts';
+import type { PushText } from '../pushes.ts';
 import type { OneTimeCodes, RightCode } from '../second_factors.ts';
 import type { Change } from '../store.ts';
 
@@ -137,6 +138,8 @@ export interface Host extends SlowHost {
   /** An address of the server that takes the token. */
   link(page: 'reset_pw' | 'confirm_email' | 'log_in', token: string): string;
   send(mail: Mail): void;
+  /** To the devices of these ids. */
+  push(device_ids: string[], text: PushText): void;
   delete_file(url: string): void;
   register_device(token: string, type: string): void;
   address_near(lat: number, lng: number): string;

@@ -70,7 +70,9 @@ async function open_with_factor(settings?: object) {
   const id = ann.user() as string;
   const other = phone();
   await other.run('log_in', account);
-  expect(await ann.run('generate_2fa_qr_code', { password })).toMatch(/^data:image\/gif;base64,/);
+  expect(await ann.run('generate_2fa_qr_code', { password })).toMatch(
+    /^data:image\/svg\+xml;base64,/,
+  );
   const kept = server.store.kept<{ secret: string }>('second factor');
   const secret = () => Secret.fromBase32(kept.get(id)?.secret ?? '');
   const code = () => new TOTP({ secret: secret() }).generate();

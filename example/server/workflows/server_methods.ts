@@ -5,14 +5,12 @@ import { account_methods } from './account_methods.ts';
 import { call_methods } from './call_methods.ts';
 import { data_methods } from './data_methods.ts';
 import { device_methods } from './device_methods.ts';
+import { message_methods } from './message_methods.ts';
 import type { ServerMethods, Step } from './methods.ts';
 import { oauth_methods } from './oauth_methods.ts';
 import { plugin_methods } from './plugin_methods.ts';
 import { schedule_methods } from './schedule_methods.ts';
 import { second_factor_methods } from './second_factor_methods.ts';
-
-const texts = (value: AuthorValue): string[] =>
-  (value?.all?.() ?? [value]).filter((one: unknown) => typeof one === 'string' && one);
 
 /** What actions have the server do, by the name of the method. */
 const server_methods: ServerMethods = {
@@ -24,16 +22,8 @@ const server_methods: ServerMethods = {
   ...oauth_methods,
   ...plugin_methods,
   ...schedule_methods,
+  ...message_methods,
 
-  send_email({ properties, host }) {
-    const { to, cc, bcc, replyTo, different_reply_to, sender_name } = properties;
-    const { subject, body, list_of_attachments } = properties;
-    host.send({
-      ...{ to: to ?? '', subject: subject ?? '', body: body ?? '' },
-      ...{ cc, bcc, sender_name, attachments: texts(list_of_attachments) },
-      reply_to: different_reply_to ? replyTo : undefined,
-    });
-  },
   delete_upload_file({ properties: { url_to_delete }, host }) {
     host.delete_file(String(url_to_delete ?? ''));
   },

@@ -1,4 +1,5 @@
 import { STATIC_TYPE_PREFIX } from '@/constants/app_json';
+import { STATIC_TYPE_DEFINITIONS } from '@/constants/static_types';
 import type { EditorLib } from '@/editor/host';
 import type { DropdownItem } from '@/lang/contracts/fields';
 import type { JSONNode } from '@/lang/contracts/values';
@@ -8,38 +9,6 @@ import * as ktypes from '@/lang/ktypes';
 import { type LibObject, or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';
 import { CustomType, type DefaultField } from './CustomType';
-
-interface Definition {
-  display: string;
-  fields: Record<string, { display: string; value: string }>;
-  privacy_role: Record<string, { permissions: Record<string, unknown> }>;
-}
-
-const STATIC_TYPE_DEFINITIONS: Record<string, Definition> = {
-  device: {
-    display: 'Device',
-    fields: {
-      device_type: { display: 'Type', value: 'text' },
-      push_notification_token: { display: 'Push notification token', value: 'text' },
-      current_user: { display: 'Current user', value: 'user' },
-    },
-    privacy_role: {
-      everyone: {
-        permissions: {
-          view_all: false,
-          view_attachments: false,
-          search_for: true,
-          modify_api: false,
-          delete_api: false,
-          create_api: false,
-          auto_binding: false,
-          view_fields: { 0: 'current_user', 1: 'device_type' },
-          binding_fields: {},
-        },
-      },
-    },
-  },
-};
 
 export const STATIC_TYPE_NAMES = Object.keys(STATIC_TYPE_DEFINITIONS);
 
