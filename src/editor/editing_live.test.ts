@@ -35,6 +35,7 @@ import { create, new_event } from '@/lang/nodes';
 import { LocationService } from '@/mobile/services/LocationService';
 import { run_once } from '@/u/shared/async/autorun';
 import { MakeKey } from '@/u/shared/async/k_async';
+import { you } from '../../example/app/views/you.ts';
 import { startServer } from '../../example/server/server';
 import './editing';
 import type { EditedElement } from './host';
@@ -98,7 +99,7 @@ test('a view changes on the phones of others as its author changes it, and back'
   open_editor();
   const view = () => appquery.page('you') as unknown as EditedElement;
   const at_first = await run_once(20, () => types_in(view()));
-  expect(at_first).toHaveLength(6);
+  expect(at_first).toHaveLength(Object.keys(you.elements).length);
 
   setElementViewType(view(), 'section_list', false);
   await expect.poll(on_phone).toEqual(['SectionList']);
