@@ -93,7 +93,7 @@ interface GridProps {
 export function RepeatedCells(props: GridProps): JSX.Element {
   const { instance } = props;
   const cell = createMemo(() => {
-    const [known] = instance.children as WebElementInstance[];
+    const [known] = instance.children;
     if (known) return known;
     const made = make_cell(instance, 0) as WebElementInstance;
     made.register(instance);
@@ -118,7 +118,7 @@ export function RepeatedRows(props: RowProps): JSX.Element {
     <For each={Array(COPIES).fill(0)}>
       {() => (
         <div class="kestro-cross-axis" style={props.cellSizing}>
-          <For each={props.instance.children as WebElementInstance[]}>
+          <For each={props.instance.children}>
             {(cell) => <Copy of={cell} />}
           </For>
         </div>

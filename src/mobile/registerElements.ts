@@ -1,3 +1,4 @@
+import type { OfTypes } from '@/core/core_elements';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { AppBarElement } from './elements/AppBar';
 import { AppBarButtonElement } from './elements/AppBarButton';
@@ -29,8 +30,10 @@ import { VerticalListElement } from './elements/VerticalList';
 import { WebViewElement } from './elements/WebView';
 import { type NativeComponent, offerNativeComponent } from './nativeComponentRegistry';
 
+type Load = (element: GenericElement) => NativeComponent;
+
 /** Functions, so that a component's module is loaded when the first element of its type is drawn. */
-const components: Record<string, (element: GenericElement) => NativeComponent> = {
+const components: OfTypes<Load> & Record<'CustomElement' | 'PluginElement', Load> = {
   AppBar: () => AppBarElement,
   AppBarButton: () => AppBarButtonElement,
   Button: () => ButtonElement,

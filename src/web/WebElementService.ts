@@ -91,7 +91,7 @@ export class WebElementService extends ElementService {
   /** Draws what a reusable element holds, where an older page places it. */
   render_new_reusable(instance: WebElementInstance, canvas: JQuery): void {
     const node = canvas[0];
-    const children = instance.children as WebElementInstance[];
+    const children = instance.children;
     if (node) instance.on_destroy(render_into(node, children));
   }
 }

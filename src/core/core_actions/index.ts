@@ -93,8 +93,8 @@ import { TriggerCustomOnChange } from './workflows/TriggerCustomOnChange';
 
 export { get_element_id_field, get_element_id_field_metadata } from './utilities/element_field';
 
-/** The built-in workflow actions by type name. */
-const core_actions = on_demand<ActionDefinition>({
+/** The built-in workflow actions by type name; one that only pages have is entered here, too. */
+const definitions = {
   // Accounts.
   SignUp: () => SignUp,
   OAuthLogin: () => OAuthLogin,
@@ -190,7 +190,12 @@ const core_actions = on_demand<ActionDefinition>({
   SetCurrentMapMarker: () => SetCurrentMapMarker,
   ClearMapMarkers: () => ClearMapMarkers,
   MapAdjustZoom: () => MapAdjustZoom,
-});
+} satisfies Record<string, () => ActionDefinition>;
+
+/** A table by the names of actions: one that is no action is an error. */
+export type OfActions<Entry> = Readonly<Partial<Record<keyof typeof definitions, Entry>>>;
+
+const core_actions = on_demand<ActionDefinition>(definitions);
 export default core_actions;
 
 /** Also of a plugin. */

@@ -54,7 +54,7 @@ import { Video } from './video';
 import { WebView } from './web_view';
 
 /** The built-in element types, in the order in which they are listed. */
-const types: Record<string, () => ElementDefinition> = {
+const types = {
   Alert: () => Alert,
   AppBar: () => AppBar,
   AppBarButton: () => AppBarButton,
@@ -105,7 +105,12 @@ const types: Record<string, () => ElementDefinition> = {
   Text: () => Text,
   Video: () => Video,
   WebView: () => WebView,
-};
+} satisfies Record<string, () => ElementDefinition>;
+
+/** A table by type name: one that no type has is an error. */
+export type OfTypes<Entry> = Readonly<
+  Partial<Record<keyof typeof types | 'Custom Element', Entry>>
+>;
 
 /** Whoever first asks for a type has it built, and it takes the place of its builder. */
 const builders = Object.entries(types).map(([type, get]) => [

@@ -1,3 +1,4 @@
+import type { OfTypes } from '.';
 import { backdrop_field_names } from './shared/backdrop';
 
 /*
@@ -8,7 +9,7 @@ import { backdrop_field_names } from './shared/backdrop';
 const pressed = ['ButtonClicked', 'ElementPressed', 'OnError'];
 const changed = ['InputChanged'];
 
-export const events_by_type: Record<string, string[]> = {
+export const events_by_type: OfTypes<string[]> = {
   AppBarButton: pressed,
   AutocompleteDropdown: changed,
   Button: pressed,

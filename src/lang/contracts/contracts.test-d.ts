@@ -1,4 +1,6 @@
 /** Mistakes that the compiler must find: where one of them compiles, `tsc` fails. Nothing runs. */
+import type { OfActions } from '@/core/core_actions';
+import type { OfTypes } from '@/core/core_elements';
 import type { JSONNode } from '@/lang/contracts/values';
 import type { Style } from '@/lang/elements/Style';
 import type { DataSource } from '@/lang/expressions/DataSource';
@@ -7,6 +9,7 @@ import type { Action } from '@/lang/workflow/Action';
 import { or_throw } from '@/lib';
 import type { ActionDefinition } from './action';
 import type { DatasourcePlugin } from './datasource';
+import type { WebHalf } from './element_definition';
 import type { EventDefinition } from './event';
 import type { MessageSpec } from './message';
 
@@ -55,3 +58,12 @@ source.D.evalaute();
 or_throw().load_plugin('Action:SignUp').get_runmode_ktype;
 // @ts-expect-error: no definition is called so.
 or_throw().load_plugin('Acton:SignUp').run;
+
+// @ts-expect-error: no type is called so.
+export const misspelt_type: OfTypes<number> = { Vidoe: 1 };
+// @ts-expect-error: an action that only pages have stands in the table of actions, too.
+export const missing_action: OfActions<number> = { PrintPage: 1 };
+export const lost_node: WebHalf = {
+  // @ts-expect-error: a destroyed instance has a text in place of its node.
+  get_children_canvas: ({ canvas }) => canvas,
+};

@@ -4,11 +4,14 @@ import type { CustomState } from '@/lang/elements/CustomState';
 import type { ElementProperties } from '@/lang/elements/ElementProperties';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
+import type { ServerElementInstance } from '@/lang/elements/ServerElementInstance';
 import type { State } from '@/lang/elements/State';
 import type { Transition } from '@/lang/elements/Transition';
 import type { Expression } from '@/lang/expressions/Expression';
 import type { EnhancedArray } from '@/lang/nodes';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
+import type { Container } from '@/web/containers';
+import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { EditorField, FieldRecord, FieldsMetadata } from './fields';
 import type { KtypeObject } from './ktype';
 import type { MessageSpec } from './message';
@@ -30,6 +33,7 @@ type ShowHook = (
   animate?: boolean,
   is_first?: boolean,
 ) => void;
+type PageHook<Result = void> = (instance: WebElementInstance) => Result;
 /** Is given the element's own look-up and gives the one to use. */
 type Transformer<LookUp> = (element: ElementProperties, look_up: LookUp) => LookUp;
 
@@ -55,6 +59,17 @@ export interface ElementDefinition
   display?: string;
   supported_platforms?: Platforms;
 }
+
+/** What a web page adds to a kind of element. All its hooks get the instances that web pages have. */
+export type WebHalf = Omit<ElementDefinition, keyof InstanceHooks> & {
+  [Name in keyof InstanceHooks]: OnPage<InstanceHooks[Name]>;
+};
+type OnPage<Member> = Member extends (
+  instance: ElementInstance,
+  ...more: infer More
+) => infer Result
+  ? (instance: WebElementInstance, ...more: More) => Result
+  : Member;
 
 interface TypeFields {
   field_names?: Record<string, FieldRecord>;
@@ -194,10 +209,11 @@ interface InstanceHooks {
   content_validated?(value: AuthorValue, instance: ElementInstance): boolean;
 }
 
+/** Members that only web pages call, with the instances that these have. */
 interface WebPageMembers {
-  initialize?: Hook;
+  initialize?: PageHook;
   /** Whether it stands in the document's body, apart from what holds it. */
-  attach_to_body?: boolean | Hook<boolean | null | undefined>;
+  attach_to_body?: boolean | PageHook<boolean | null | undefined>;
   /** In the editor, an invisible layer keeps the pointer from the drawn element. */
   add_an_invisible_div_on_the_top?: boolean;
   change_cursor_style_if_clickable?: boolean;
@@ -205,30 +221,32 @@ interface WebPageMembers {
   /** A click on the input may come before its value. */
   need_to_wait_before_checking_validity?: boolean;
   additional_uses_properties?: string[];
-  position_canvas?: AuthorValue;
-  get_html?: AuthorValue;
-  get_children_canvas?: AuthorValue;
+  position_canvas?: (node: JQuery, instance: WebElementInstance) => void;
+  get_html?: PageHook<string>;
+  /** The node that holds those of its children. */
+  get_children_canvas?: PageHook<JQuery | undefined>;
   /** A `ComponentBuilder`. */
   solid_component?: AuthorValue;
-  legacy_container_mount?: Hook;
-  attempt_size_only_draw?: AuthorValue;
-  get_container_width?: AuthorValue;
-  initialize_container_width?: AuthorValue;
-  is_responsive_mode?: AuthorValue;
+  legacy_container_mount?: PageHook;
+  /** Whether the element needs no more than its size until it is shown. */
+  attempt_size_only_draw?: PageHook<boolean>;
+  get_container_width?: (element: GenericElement) => number;
+  initialize_container_width?: (instance: WebElementInstance, container: Container) => void;
+  is_responsive_mode?: PageHook<boolean>;
   calculate_run_mode_width?: AuthorValue;
-  notify_width?: AuthorValue;
-  draw_children?: AuthorValue;
-  show_borders?: AuthorValue;
-  hide_borders?: AuthorValue;
-  wrapped_canvas_append?: AuthorValue;
+  notify_width?: (instance: WebElementInstance, width: number) => void;
+  draw_children?: PageHook;
+  show_borders?: PageHook;
+  hide_borders?: PageHook;
+  wrapped_canvas_append?: (instance: WebElementInstance, place: JQuery) => void;
   update_show?: AuthorValue;
-  create_child_skeletons?: AuthorValue;
-  create_server_children?: AuthorValue;
+  create_child_skeletons?: PageHook;
+  create_server_children?: (instance: ServerElementInstance) => void;
   css_files?: AuthorValue;
   required_css_files?(element: GenericElement): string[];
   required_js_files?(element: GenericElement): string[];
   jquery_plugins?: AuthorValue;
-  only_send_to_client_in_runmode?: AuthorValue;
+  only_send_to_client_in_runmode?: boolean;
 }
 
 /** Of inputs that offer choices. */

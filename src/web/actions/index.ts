@@ -1,4 +1,4 @@
-import core_actions from '@/core/core_actions';
+import core_actions, { type OfActions } from '@/core/core_actions';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import { AnimateElement } from './AnimateElement';
 import { ChangePage } from './ChangePage';
@@ -10,7 +10,7 @@ import { ScrollToElement } from './ScrollToElement';
 import { SetFocusToElement } from './SetFocusToElement';
 
 /** What web pages do differently, or alone, by the names of the actions. */
-const web_actions: Record<string, Partial<ActionDefinition>> = {
+const web_actions: OfActions<Partial<ActionDefinition>> = {
   ChangePage,
   RefreshPage,
   GoPrevious,

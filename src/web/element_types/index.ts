@@ -21,8 +21,7 @@ export function complete_type(definition: ElementDefinition): void {
   const older_forms = get_element_modifications(definition.plugin_name ?? '');
   const { initialize } = definition;
   route_hooks(definition, older_forms);
-  definition.initialize = (given) => {
-    const instance = given as WebElementInstance;
+  definition.initialize = (instance) => {
     initialize_by_layout(instance, definition, initialize, older_forms?.initialize);
     const runs = instance.run_mode();
     if (instance.edit_mode()) keep_within_margins(instance);

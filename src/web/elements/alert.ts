@@ -2,7 +2,7 @@ import { less, limited } from '@/core/core_elements/components/css_lengths';
 import type { StyleRecord } from '@/core/core_elements/components/css_text';
 import { keep_styled } from '@/core/core_elements/components/hook_styles';
 import type { ElementInstance } from '@/core/element_instance';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import * as sizes from '@/lang/evaluation/element_props';
 import { bbcode_to_html } from '@/web/bbcode_to_html';
@@ -125,13 +125,12 @@ export function write_alert(instance: WebElementInstance, text: unknown, is_cent
   centre(node, is_centred);
 }
 
-export const alert_hooks: Partial<ElementDefinition> = {
+export const alert_hooks: WebHalf = {
   get_html: () => '<div></div>',
   no_size_when_hidden: (element) =>
     !!element.get_static_property('at_to_top') || element.collapse_when_hidden(),
 
-  register(given) {
-    const instance = given as WebElementInstance;
+  register(instance) {
     instance.on_message('show_alert', (orig_props: AlertMessage) => {
       // On older pages its container draws it, unless it stands apart.
       const is_own_concern = is_newer(instance) || stands_above(instance);
@@ -141,8 +140,7 @@ export const alert_hooks: Partial<ElementDefinition> = {
     });
   },
 
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     const canvas = instance.drawn_node;
     if (!canvas) return;
     const shut = () => {
@@ -171,7 +169,7 @@ export const alert_hooks: Partial<ElementDefinition> = {
     show_pending(instance);
   },
 
-  position_canvas(canvas: JQuery, instance: WebElementInstance) {
+  position_canvas(canvas, instance) {
     if (!stands_above(instance)) {
       instance.container?.add(instance);
       return;

@@ -1,14 +1,13 @@
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import { patch_user_agent_styles } from '@/web/css_helpers';
 import { wait_for_use } from '@/web/instance/showing';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 
 /** A button, where no component draws it: it shows its label alone. */
-export const button_hooks: Partial<ElementDefinition> = {
+export const button_hooks: WebHalf = {
   get_html: () => '<button type="button"></button>',
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     const canvas = instance.drawn_node;
     if (!canvas) return;
     patch_user_agent_styles(canvas);

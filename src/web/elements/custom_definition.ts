@@ -1,12 +1,11 @@
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { container_hooks } from './group';
 
 /** The root of a reusable element where the editor has hooks draw it. */
-export const custom_definition_hooks: Partial<ElementDefinition> = {
+export const custom_definition_hooks: WebHalf = {
   ...container_hooks,
 
-  position_canvas(canvas: JQuery, instance: WebElementInstance) {
+  position_canvas(canvas, instance) {
     if (instance.responsive_mode()) {
       instance.legacy_container.add(instance);
       return;

@@ -6,7 +6,7 @@ import { keep_styled } from '@/core/core_elements/components/hook_styles';
 import { getOverlayInsets } from '@/core/core_elements/shared/overlay_insets';
 import { getSafeAreaSides } from '@/core/core_elements/shared/safe_area';
 import type { ElementInstance } from '@/core/element_instance';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import * as sizes from '@/lang/evaluation/element_props';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
@@ -175,10 +175,10 @@ export function follow_parallax(instance: WebElementInstance): void {
 }
 
 /** How it is drawn without its component: in the same place. */
-export const floating_group_hooks: Partial<ElementDefinition> = {
+export const floating_group_hooks: WebHalf = {
   ...container_hooks,
 
-  position_canvas(canvas: JQuery, instance: WebElementInstance) {
+  position_canvas(canvas, instance) {
     instance.wait_for_visible_lite(() => keep_styled(instance, canvas, floating_style));
     canvas.addClass('floating-group');
     if (instance.attach_to_body()) {

@@ -1,5 +1,5 @@
 import { structure_fixed_aspect_ratio } from '@/core/core_elements/shared/image_css';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { evaluate_property, on_property_change, pre_cache } from '@/lang/evaluation/element_eval';
 import { WaitFor } from '@/u/shared/async/k_async';
 import { do_add_an_invisible_div_on_the_top } from '@/web/element_types/invisible_layer';
@@ -15,7 +15,7 @@ import {
 } from './maps/view';
 
 /** A map, which no component draws. */
-export const google_map_hooks: Partial<ElementDefinition> = {
+export const google_map_hooks: WebHalf = {
   get_html: () => '<div></div>',
   initialize(given) {
     const instance = given as MapElement;

@@ -1,5 +1,5 @@
 import { resize_container_width } from '@/core/core_elements/shared/resize_container_width';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { wait_for_updates } from '@/u/shared/async/autorun';
 import { WaitFor } from '@/u/shared/async/k_async';
@@ -7,10 +7,10 @@ import { perform_animate_in, perform_animate_out, stop_effect } from '@/web/effe
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 
 /** A box that holds others, where no component draws it. */
-export const container_hooks: Partial<ElementDefinition> = {
+export const container_hooks: WebHalf = {
   get_html: () => '<div></div>',
-  get_children_canvas: ({ canvas }: WebElementInstance) => canvas,
-  notify_width(instance: WebElementInstance, width: number) {
+  get_children_canvas: ({ drawn_node }) => drawn_node,
+  notify_width(instance, width) {
     WaitFor(instance.get_children_drawn_key(), () => resize_container_width(instance, width));
   },
 };
@@ -96,17 +96,15 @@ function way_to_fold(instance: WebElementInstance, is_first = false): 'at once' 
 }
 
 /** A group of a newer page: its component follows what these do, or they draw it by themselves. */
-export const group_hooks: Partial<ElementDefinition> = {
+export const group_hooks: WebHalf = {
   ...container_hooks,
-  attempt_size_only_draw: ({ element }: WebElementInstance) => element.no_size_when_hidden(),
+  attempt_size_only_draw: ({ element }) => element.no_size_when_hidden(),
 
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.autorun(() => instance.drawn_node?.css('overflow', overflow(instance)));
   },
 
-  do_show(given, transition, options, animate, is_first) {
-    const instance = given as WebElementInstance;
+  do_show(instance, transition, options, animate, is_first) {
     stop_effect(instance);
     end_folding(instance);
     instance._is_visible_me = true;
@@ -121,8 +119,7 @@ export const group_hooks: Partial<ElementDefinition> = {
     }
   },
 
-  do_hide(given, transition, options, animate, is_first) {
-    const instance = given as WebElementInstance;
+  do_hide(instance, transition, options, animate, is_first) {
     stop_effect(instance);
     const runs = instance.run_mode();
     const way = runs && !animate ? way_to_fold(instance, is_first) : 'at once';

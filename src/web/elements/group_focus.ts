@@ -2,7 +2,7 @@ import type { StyleRecord } from '@/core/core_elements/components/css_text';
 import { keep_styled } from '@/core/core_elements/components/hook_styles';
 import type { ElementInstance } from '@/core/element_instance';
 import { editor_lib } from '@/editor/host';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import * as sizes from '@/lang/evaluation/element_props';
 import { or_throw } from '@/lib';
@@ -184,8 +184,7 @@ export function on_click_elsewhere(instance: WebElementInstance, close: () => vo
 
 /** How workflows show and hide a panel that closes with the next click elsewhere. */
 export const focus_workflow_hooks = {
-  workflow_show(given, transition, options, animate) {
-    const instance = given as WebElementInstance;
+  workflow_show(instance, transition, options, animate) {
     instance.with_canvas((node) => {
       node.data(LOADING, true);
       instance.setTimeout(() => node.data(LOADING, false), 1);
@@ -194,16 +193,15 @@ export const focus_workflow_hooks = {
   },
   workflow_hide: (instance, transition, options, animate) =>
     instance.do_hide(transition, options, animate),
-} satisfies Partial<ElementDefinition>;
+} satisfies WebHalf;
 
-export const group_focus_hooks: Partial<ElementDefinition> = {
+export const group_focus_hooks: WebHalf = {
   ...container_hooks,
   ...focus_workflow_hooks,
   // Nothing stands around it that would need its size.
   no_size_when_hidden: true,
 
-  do_show(given, transition, options, animate) {
-    const instance = given as WebElementInstance;
+  do_show(instance, transition, options, animate) {
     stop_effect(instance);
     instance.drawn_node?.css('display', '');
     if (animate) {
@@ -215,8 +213,7 @@ export const group_focus_hooks: Partial<ElementDefinition> = {
     instance._update_visible();
   },
 
-  do_hide(given, transition, options, animate) {
-    const instance = given as WebElementInstance;
+  do_hide(instance, transition, options, animate) {
     if (animate) {
       instance.with_canvas(() =>
         perform_animate_out(instance, transition, { ...options, display: 'none' }),
@@ -229,12 +226,12 @@ export const group_focus_hooks: Partial<ElementDefinition> = {
     instance.drawn_node?.css('display', 'none');
   },
 
-  position_canvas(canvas: JQuery, instance: WebElementInstance) {
+  position_canvas(canvas, instance) {
     canvas.css('display', 'none').appendTo(instance.edit_mode() ? '.canvas' : document.body);
     instance.on_destroy(() => void canvas.remove());
     keep_styled(instance, canvas, focus_style);
     keep_styled(instance, canvas, reference_position);
   },
 
-  initialize: (instance) => follow_reference(instance as WebElementInstance),
+  initialize: (instance) => follow_reference(instance),
 };

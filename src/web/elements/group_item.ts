@@ -2,7 +2,7 @@ import component from '@/core/core_elements/components/GroupItemComponent';
 import { GroupItem } from '@/core/core_elements/group_item';
 import type { OlderListInstance } from '@/core/core_elements/legacy/responsive_v0/lists/older_list_layout';
 import type { GroupItem as Cell } from '@/core/core_elements/shared/group_item_node';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 
 /** On older pages a cell makes room for what it holds, and with it those beside it. */
@@ -12,14 +12,12 @@ function child_movement(cell: WebElementInstance, movement?: number): void {
 }
 
 /** The cells of lists. */
-export const group_item: Partial<ElementDefinition> = {
+export const group_item: WebHalf = {
   solid_component: component,
   get_html: () => '<div></div>',
-  get_children_canvas: ({ drawn_node }: WebElementInstance) => drawn_node,
-  position_canvas: (node: JQuery, cell: WebElementInstance) =>
-    cell.container?.get_canvas()?.append(node),
-  initialize(given) {
-    const cell = given as WebElementInstance;
+  get_children_canvas: ({ drawn_node }) => drawn_node,
+  position_canvas: (node, cell) => cell.container?.get_canvas()?.append(node),
+  initialize(cell) {
     cell.drawn_node?.addClass(`group-item entry-${cell.state('cell_index')}`);
   },
   answers: {

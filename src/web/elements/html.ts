@@ -1,5 +1,5 @@
 import { should_block_cookies } from '@/core/core_elements/shared/cookies';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { evaluate_property, pre_cache } from '@/lang/evaluation/element_eval';
 import { owner_warn } from '@/logger';
 import { do_add_an_invisible_div_on_the_top } from '@/web/element_types/invisible_layer';
@@ -7,15 +7,15 @@ import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { in_safe_mode, place_markup, SANDBOX, write_frame, write_markup } from './author_markup';
 
 /** An author's own markup, where no component draws it. */
-export const html_hooks: Partial<ElementDefinition> = {
+export const html_hooks: WebHalf = {
   get_html: () => '<div></div>',
   register: (instance) => {
     if (!instance.run_mode() || !in_safe_mode()) return;
     const element = instance.element.get_name();
     owner_warn('This HTML element is not rendered in safe mode', { element });
   },
-  initialize: (instance) => follow_markup(instance as WebElementInstance),
-  wrapped_canvas_append({ drawn_node }: WebElementInstance, place: JQuery) {
+  initialize: (instance) => follow_markup(instance),
+  wrapped_canvas_append({ drawn_node }, place) {
     if (drawn_node?.[0]) place_markup(drawn_node[0], place);
   },
 };

@@ -1,14 +1,13 @@
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { evaluate_property, on_property_change } from '@/lang/evaluation/element_eval';
 import { patch_user_agent_styles } from '@/web/css_helpers';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { get_icon_svg, load_icon_font } from './glyphs';
 
 /** An icon, where no component draws it: a glyph of the icon font. */
-export const icon_hooks: Partial<ElementDefinition> = {
+export const icon_hooks: WebHalf = {
   get_html: () => '<button type="button"></button>',
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     const canvas = instance.drawn_node;
     if (!canvas) return;
     instance.wait_for_visible_lite(() => {

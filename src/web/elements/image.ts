@@ -1,7 +1,7 @@
 import $ from 'jquery';
 import { has_static_source } from '@/core/core_elements/image';
 import { element_css, structure_fixed_aspect_ratio } from '@/core/core_elements/shared/image_css';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property, on_property_change, pre_cache } from '@/lang/evaluation/element_eval';
 import { is_fitting_height } from '@/lang/evaluation/element_props';
@@ -20,10 +20,9 @@ const drawn_with = [
 ];
 
 /** A picture, where no component draws it. */
-export const image_hooks: Partial<ElementDefinition> = {
+export const image_hooks: WebHalf = {
   get_html: () => '<div></div>',
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     const canvas = instance.drawn_node;
     if (!canvas) return;
     instance.wait_for_visible_lite(() => {

@@ -1,3 +1,4 @@
+import type { OfTypes } from '@/core/core_elements';
 import alert from '@/core/core_elements/components/AlertComponent';
 import app_bar_button from '@/core/core_elements/components/AppBarButtonComponent';
 import app_bar from '@/core/core_elements/components/AppBarComponent';
@@ -14,7 +15,7 @@ import page from '@/core/core_elements/components/PageComponent';
 import popup from '@/core/core_elements/components/PopupComponent';
 import shape from '@/core/core_elements/components/ShapeComponent';
 import text from '@/core/core_elements/components/TextComponent';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { alert_hooks } from './alert';
 import { button_hooks } from './button';
 import { custom_definition_hooks } from './custom_definition';
@@ -39,7 +40,7 @@ import { text_hooks } from './text_hooks';
 import { video } from './video';
 
 /** What web pages add to the element types, by their names. */
-export const web_halves: Readonly<Record<string, Partial<ElementDefinition>>> = {
+export const web_halves: OfTypes<WebHalf> = {
   Page: { ...page_hooks, solid_component: page },
   Group: { ...group_hooks, solid_component: group },
   GroupItem: group_item,

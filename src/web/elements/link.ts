@@ -1,7 +1,7 @@
 import { internal_navigation_handler } from '@/client/internal_navigation';
 import { CLICKABLE_ELEMENT } from '@/constants/runmode';
 import { getLink } from '@/core/core_elements/shared/links';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property, on_property_change, pre_cache } from '@/lang/evaluation/element_eval';
 import { do_add_an_invisible_div_on_the_top } from '@/web/element_types/invisible_layer';
@@ -23,10 +23,9 @@ export const shown_properties = [
 ];
 
 /** A link, where no component draws it. */
-export const link_hooks: Partial<ElementDefinition> = {
-  get_html: (instance: WebElementInstance) => (instance.run_mode() ? '<a></a>' : '<div></div>'),
-  initialize(given) {
-    const instance = given as WebElementInstance;
+export const link_hooks: WebHalf = {
+  get_html: (instance) => (instance.run_mode() ? '<a></a>' : '<div></div>'),
+  initialize(instance) {
     const node = instance.drawn_node?.[0];
     if (!node) return;
     wait_for_use(instance, () => {

@@ -1,15 +1,14 @@
 import $ from 'jquery';
 import { drawBackdrop } from '@/core/core_elements/components/drawBackdrop';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { follow_document } from './page_document';
 
 /** How a page of the newer layout is drawn by its type's hooks: as its component draws it. */
-export const page_hooks: Partial<ElementDefinition> = {
+export const page_hooks: WebHalf = {
   get_html: () => '<div class="main-page"></div>',
-  get_children_canvas: ({ canvas }: WebElementInstance) => canvas,
+  get_children_canvas: ({ drawn_node }) => drawn_node,
 
-  position_canvas(canvas: JQuery, instance: WebElementInstance) {
+  position_canvas(canvas, instance) {
     if (!instance.run_mode()) {
       $('.canvas').append(canvas);
       return;
@@ -35,8 +34,7 @@ export const page_hooks: Partial<ElementDefinition> = {
     });
   },
 
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     follow_document(instance);
     const node = instance.drawn_node?.[0];
     if (node) drawBackdrop(instance, node);

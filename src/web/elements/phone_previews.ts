@@ -1,3 +1,4 @@
+import type { OfTypes } from '@/core/core_elements';
 import horizontal_list from '@/core/core_elements/components/HorizontalListComponent';
 import horizontal_list_item from '@/core/core_elements/components/HorizontalListItemComponent';
 import section_header from '@/core/core_elements/components/SectionHeaderComponent';
@@ -10,22 +11,21 @@ import tab_item from '@/core/core_elements/components/TabItemComponent';
 import vertical_list from '@/core/core_elements/components/VerticalListComponent';
 import vertical_list_item from '@/core/core_elements/components/VerticalListItemComponent';
 import web_view from '@/core/core_elements/components/WebViewComponent';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { sheet_hooks } from './sheet';
 
-const holds_others = (solid_component: unknown): Partial<ElementDefinition> => ({
+const holds_others = (solid_component: unknown): WebHalf => ({
   solid_component,
   get_html: () => '<div></div>',
-  get_children_canvas: ({ drawn_node }: WebElementInstance) => drawn_node,
+  get_children_canvas: ({ drawn_node }) => drawn_node,
 });
-const is_button = (solid_component: unknown): Partial<ElementDefinition> => ({
+const is_button = (solid_component: unknown): WebHalf => ({
   solid_component,
   get_html: () => '<button></button>',
 });
 
 /** What only phones have, as the editor's canvas and its thumbnails show it. */
-export const phone_previews: Readonly<Record<string, Partial<ElementDefinition>>> = {
+export const phone_previews: OfTypes<WebHalf> = {
   VerticalList: holds_others(vertical_list),
   SectionList: holds_others(section_list),
   HorizontalList: holds_others(horizontal_list),

@@ -1,5 +1,5 @@
 import $ from 'jquery';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import { get_vantor_hostname } from '@/util';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
@@ -21,11 +21,10 @@ const logo = (color: string): string =>
 const TEXT = 'Built without code on Kestro';
 
 /** A picture or a text, which leads to the platform's own site where the page runs. */
-export const powered_by_kestro_hooks: Partial<ElementDefinition> = {
-  get_html: (instance: WebElementInstance) => (instance.run_mode() ? '<a></a>' : '<div></div>'),
+export const powered_by_kestro_hooks: WebHalf = {
+  get_html: (instance) => (instance.run_mode() ? '<a></a>' : '<div></div>'),
 
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.wait_for_visible_lite(() => draw(instance));
   },
 };

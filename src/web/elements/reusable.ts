@@ -1,14 +1,11 @@
 import { CIRCULAR } from '@/core/core_elements/components/createElement';
 import { wrapComponentBuilder } from '@/core/core_elements/components/wrapComponentBuilder';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { ElementDefinition, WebHalf } from '@/lang/contracts/element_definition';
 import type { CustomDefinition } from '@/lang/elements/CustomDefinition';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 
 /** What web pages add to the type that a reusable element makes. */
-export function reusable_half(
-  definition: CustomDefinition,
-  base: ElementDefinition,
-): Partial<ElementDefinition> {
+export function reusable_half(definition: CustomDefinition, base: ElementDefinition): WebHalf {
   const is_newer = definition.get_responsive_version() > 0;
   const { solid_component } = base;
   return {
@@ -18,9 +15,8 @@ export function reusable_half(
     use_legacy_in_editor: () => !is_newer,
     initialize(instance) {
       base.initialize?.(instance);
-      const web_instance = instance as WebElementInstance;
-      if (is_newer && !instance.element.is_responsive_v1()) fit_into_older_page(web_instance);
-      if (instance.is_self_nested_custom()) web_instance.drawn_node?.text(CIRCULAR);
+      if (is_newer && !instance.element.is_responsive_v1()) fit_into_older_page(instance);
+      if (instance.is_self_nested_custom()) instance.drawn_node?.text(CIRCULAR);
     },
   };
 }

@@ -1,5 +1,5 @@
 import { sheetComponent } from '@/core/core_elements/components/SheetComponent';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { evaluate_property, on_property_change } from '@/lang/evaluation/element_eval';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { apply_blur_effect_to_greyout, remove_blur_effect_to_greyout } from './popups/greyout';
@@ -18,25 +18,22 @@ function set_shown(instance: WebElementInstance, is_shown: boolean): void {
 }
 
 /** The editor's canvas shows a sheet while its author works on it. */
-export const sheet_hooks: Partial<ElementDefinition> = {
+export const sheet_hooks: WebHalf = {
   solid_component: sheetComponent,
   get_html: () => '<div></div>',
-  get_children_canvas: ({ drawn_node }: WebElementInstance) => drawn_node,
-  position_canvas: (node: JQuery) => node.css('display', 'none').appendTo('.canvas'),
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  get_children_canvas: ({ drawn_node }) => drawn_node,
+  position_canvas: (node) => node.css('display', 'none').appendTo('.canvas'),
+  initialize(instance) {
     on_property_change(instance, 'backdrop_blur', (radius) => {
       if (radius) instance.wait_for_visible_lite(() => blur(instance));
     });
     instance.on_destroy(() => remove_blur_effect_to_greyout(instance));
   },
-  do_show(given) {
-    const instance = given as WebElementInstance;
+  do_show(instance) {
     set_shown(instance, true);
     instance.autorun(() => blur(instance));
   },
-  do_hide(given) {
-    const instance = given as WebElementInstance;
+  do_hide(instance) {
     set_shown(instance, false);
     remove_blur_effect_to_greyout(instance);
   },

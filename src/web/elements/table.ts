@@ -1,14 +1,15 @@
+import type { OfTypes } from '@/core/core_elements';
 import cell from '@/core/core_elements/components/TableCellComponent';
 import cross_axis from '@/core/core_elements/components/TableCrossAxisComponent';
 import table from '@/core/core_elements/components/TableElementComponent';
 import main_axis from '@/core/core_elements/components/TableMainAxisComponent';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { type TableInstance, TableLayout } from './table_layout';
 
 const get_html = () => '<div></div>';
 
 /** The types of tables and of what stands in them. */
-export const table_types: Readonly<Record<string, Partial<ElementDefinition>>> = {
+export const table_types: OfTypes<WebHalf> = {
   Table: {
     solid_component: table,
     get_html,

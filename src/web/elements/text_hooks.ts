@@ -1,7 +1,7 @@
 import { add_internal_navigation_handlers } from '@/client/internal_navigation';
 import { PADDING_VERSION } from '@/constants/elements';
 import { appquery } from '@/lang/appquery';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property, pre_cache } from '@/lang/evaluation/element_eval';
 import { do_add_an_invisible_div_on_the_top } from '@/web/element_types/invisible_layer';
@@ -20,13 +20,12 @@ export function tag_of(element: GenericElement): string {
 const written = ['text', 'link_color', 'nofollow', 'vertical_centering', 'editor_preview_text'];
 
 /** A text, where no component draws it. */
-export const text_hooks: Partial<ElementDefinition> = {
-  get_html(instance: WebElementInstance) {
+export const text_hooks: WebHalf = {
+  get_html(instance) {
     const tag = instance.run_mode() ? tag_of(instance.element) : 'div';
     return `<${tag}></${tag}>`;
   },
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     const canvas = instance.drawn_node;
     if (!canvas) return;
     instance.autorun(() => canvas.css('white-space', keeps_lines() ? 'pre-wrap' : ''));

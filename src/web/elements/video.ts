@@ -1,7 +1,7 @@
 import { FILM } from '@/constants/film_picture';
 import { proportions } from '@/core/core_elements/components/aspect_ratio';
 import { should_block_cookies } from '@/core/core_elements/shared/cookies';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
@@ -19,11 +19,10 @@ import './video.css';
 const TIME_TO_DRAW = 20;
 const BETWEEN_PLAYERS = 10;
 
-export const video: Partial<ElementDefinition> = {
+export const video: WebHalf = {
   get_html: () => '<div></div>',
-  notify_width: (instance: WebElementInstance, width: number) =>
-    void keep_proportions(instance, width, true),
-  initialize: (instance) => run_video(instance as WebElementInstance),
+  notify_width: (instance, width) => void keep_proportions(instance, width, true),
+  initialize: (instance) => run_video(instance),
 };
 
 interface Player {

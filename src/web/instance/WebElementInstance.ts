@@ -68,6 +68,12 @@ export class WebElementInstance extends ElementInstance {
   override get is_placed(): boolean {
     return !this.edit_mode() || !!this.container || this.is_solid_initialized;
   }
+  override get children(): WebElementInstance[] {
+    return super.children as WebElementInstance[];
+  }
+  override set children(children: WebElementInstance[] | undefined) {
+    super.children = children;
+  }
   protected override registers_at_once(): boolean {
     return super.registers_at_once() || mustRegisterId(this.element_id());
   }
@@ -122,8 +128,8 @@ export class WebElementInstance extends ElementInstance {
     if (!this.container) throw new UnexpectedError('Container not set');
     return this.container;
   }
-  position_canvas(node = this.canvas): void {
-    this.element.E.position_canvas?.(node, this);
+  position_canvas(node = this.drawn_node): void {
+    if (node) this.element.E.position_canvas?.(node, this);
   }
   attach_to_body(): boolean {
     const { attach_to_body } = this.element.E;
@@ -131,7 +137,7 @@ export class WebElementInstance extends ElementInstance {
     return answer ?? !this.element.added_to_container();
   }
   get_html(): string {
-    return this.element.E.get_html?.(this);
+    return this.element.E.get_html?.(this) ?? '';
   }
   setup_canvas_hooks(): void {
     canvas.setup_canvas_hooks(this);

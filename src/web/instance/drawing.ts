@@ -38,7 +38,7 @@ const draws_children_itself = (instance: WebElementInstance): boolean =>
 export function prepare_children(instance: WebElementInstance): void {
   const { element } = instance;
   if (!element.E.solid_component || draws_children_itself(instance)) return;
-  const children = instance.children as WebElementInstance[];
+  const children = instance.children;
   for (const child of children) child.create_draw_signals();
   const layout = LAYOUT_PROPERTIES[element.container_layout() ?? ''];
   if (layout) children.sort(layout.sort_fn);
@@ -126,7 +126,7 @@ export function start_child_drawing(instance: WebElementInstance): void {
     return;
   }
   const draw_children = () => {
-    for (const child of instance.children as WebElementInstance[]) {
+    for (const child of instance.children) {
       if (child.element.added_to_container()) child.handle_individual_draw();
       else child.start_draw_tree();
     }

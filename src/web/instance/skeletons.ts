@@ -33,7 +33,7 @@ export function create_child_skeletons(instance: WebElementInstance, container: 
     E.create_child_skeletons(instance);
     return;
   }
-  const children = instance.children as WebElementInstance[];
+  const children = instance.children;
   const sort_fn = LAYOUT_PROPERTIES[element.container_layout() ?? '']?.sort_fn;
   const service = or_throw().element as WebElementService;
   const definition = E.custom_definition?.()?.root();

@@ -78,7 +78,7 @@ function AppBarComponent(props: Properties): JSX.Element {
 /** Nobody else draws them: the bar's type draws its own children. */
 function Buttons(props: { bar: WebElementInstance; side: 'leading' | 'trailing' }): JSX.Element {
   const buttons = createMemo(() =>
-    (props.bar.children as WebElementInstance[]).filter(
+    props.bar.children.filter(
       (button) => button.get_static_property('app_bar_button_type') === props.side,
     ),
   );

@@ -24,7 +24,7 @@ function ListComponent(props: Properties): JSX.Element {
   const editor = instance.edit_mode() ? useContext(EditorContext) : undefined;
   instance.mark_children_drawn();
 
-  const children = () => instance.children as WebElementInstance[];
+  const children = () => instance.children;
   const find = (type: string) => children().find(({ element }) => element.type() === type);
   const list_item = () => find('VerticalListItem');
   const section_header = () => find('SectionHeader');

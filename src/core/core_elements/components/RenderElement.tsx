@@ -56,9 +56,7 @@ function with_children(props: Properties): Properties {
   return mergeProps(props, {
     get children() {
       const { children, pieces } = props.instance;
-      return pieces
-        ? pieces.begin(render_child)
-        : (children as WebElementInstance[]).map(render_child);
+      return pieces ? pieces.begin(render_child) : children.map(render_child);
     },
   });
 }

@@ -135,7 +135,7 @@ function TableCrossAxisComponent(props: Properties): JSX.Element {
 
 /** Nobody else draws them: a row that repeats draws its own children. */
 const Cells = (props: { of: WebElementInstance }) => (
-  <For each={props.of.children as WebElementInstance[]}>
+  <For each={props.of.children}>
     {(instance) => {
       instance.handle_individual_draw();
       return <RenderElement instance={instance} />;

@@ -115,7 +115,7 @@ function watch_children(instance: WebElementInstance, parent_key: KeyBase, draws
   const walk = () => {
     for (const child of instance.children) {
       // The others are placed apart from what holds them, and begin a walk of their own.
-      if (child.element.added_to_container()) watch(child as WebElementInstance, parent_key, draws);
+      if (child.element.added_to_container()) watch(child, parent_key, draws);
     }
   };
   const is_drawn_by_hooks = instance.is_solid_initialized && !element.E.solid_component;

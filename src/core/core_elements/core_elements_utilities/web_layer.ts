@@ -1,6 +1,6 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { PropertyApplication } from '@/core/property_applications/PropertyApplication';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { ElementDefinition, WebHalf } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { CustomDefinition } from '@/lang/elements/CustomDefinition';
 
@@ -31,11 +31,11 @@ export type ApplyDirectly = (
 /** What web pages add to the element types. A phone adds nothing. */
 export interface WebLayer {
   /** The web hooks and the component of a type, by its `plugin_name`. */
-  half(type: string): Partial<ElementDefinition> | undefined;
+  half(type: string): WebHalf | undefined;
   /** Adds to the hooks of a type, in place, what every type does there. */
   complete?(definition: ElementDefinition): void;
   /** The same for the type that a reusable element makes of a built-in one. */
-  reusable_half?(definition: CustomDefinition, base: ElementDefinition): Partial<ElementDefinition>;
+  reusable_half?(definition: CustomDefinition, base: ElementDefinition): WebHalf;
   /** What each property application writes, by its `class_name`. */
   applications?: Readonly<Record<string, ApplyDirectly>>;
 }
@@ -47,10 +47,11 @@ export function set_web_layer(given: WebLayer): void {
   layer = given;
 }
 
-export const web_half = (type: string): Partial<ElementDefinition> | undefined => layer?.half(type);
+export const web_half = (type: string): WebHalf | undefined => layer?.half(type);
 
+/** Where there is a web layer, every instance is that of a web page. */
 export const web_half_of_reusable = (definition: CustomDefinition, base: ElementDefinition) =>
-  layer?.reusable_half?.(definition, base);
+  layer?.reusable_half?.(definition, base) as ElementDefinition | undefined;
 
 export const complete_for_web = (definition: ElementDefinition): void =>
   layer?.complete?.(definition);

@@ -1,7 +1,7 @@
 import $ from 'jquery';
 import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
 import { run_element_workflow } from '@/core/core_elements/core_elements_utilities/element_workflows';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property, on_property_change } from '@/lang/evaluation/element_eval';
 import * as ktypes from '@/lang/ktypes';
@@ -24,10 +24,9 @@ import { make_source, type Source } from './suggestions';
 /** Seconds. */
 const TIMEOUT = 30;
 
-export const autocomplete_dropdown: Partial<ElementDefinition> = {
+export const autocomplete_dropdown: WebHalf = {
   get_html: () => '<div></div>',
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.wait_for_visible_lite(() => fill(instance));
   },
 };

@@ -1,7 +1,7 @@
 import $ from 'jquery';
 import { CLICKABLE_ELEMENT } from '@/constants/runmode';
 import component from '@/core/core_elements/components/CheckboxComponent';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import { LUID } from '@/u/shared/ids';
 import { input_change_autorun, register_focus } from '@/web/inputs';
@@ -10,13 +10,12 @@ import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { is_checked } from './checked';
 import './checkbox.css';
 
-export const checkbox: Partial<ElementDefinition> = {
+export const checkbox: WebHalf = {
   solid_component: component,
   use_legacy_in_editor: (element) => !element.root_is_mobile(),
   use_legacy_in_thumbnail: false,
   get_html: () => '<div></div>',
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     wait_for_use(instance, () => void draw_checkbox(instance));
   },
 };

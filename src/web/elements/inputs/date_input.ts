@@ -5,7 +5,7 @@ import { parse_icon } from '@/constants/icon_sets';
 import { CLICKABLE_ELEMENT } from '@/constants/runmode';
 import { IconItemComponent } from '@/core/core_elements/components/IconItemComponent';
 import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { evaluate_property, on_property_change } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
@@ -18,10 +18,9 @@ import '@/web/pickers.css';
 /** Before this runtime version the two fields stood closer. */
 const NEWER_SIZES = 18;
 
-export const date_input: Partial<ElementDefinition> = {
+export const date_input: WebHalf = {
   get_html: () => '<div></div>',
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.wait_for_visible_lite(() => fill(instance));
   },
 };

@@ -1,7 +1,7 @@
 import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
 import { rehydrate_dropdown_value } from '@/core/core_elements/shared/dropdowns';
 import { dehydrate_tree } from '@/db/hydrate';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property, on_property_change } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
@@ -26,10 +26,9 @@ const MOST_CHOICES = 5000;
 /** From this runtime version on, the list looks alike in all browsers. */
 const OWN_CHEVRON = 16;
 
-export const dropdown: Partial<ElementDefinition> = {
+export const dropdown: WebHalf = {
   get_html: () => '<select></select>',
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.wait_for_visible_lite(() => fill(instance));
   },
 };

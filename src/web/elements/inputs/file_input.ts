@@ -1,6 +1,6 @@
 import $ from 'jquery';
 import { show_message_for_ios_8_upload_bug } from '@/core/core_elements/shared/sliderinputs';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property, on_property_change } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
@@ -15,10 +15,9 @@ const MEGABYTE = 1000 * 1000;
 /** Before this runtime version, who disabled an uploader ended its upload. */
 const UPLOADS_GO_ON = 29;
 
-export const file_input: Partial<ElementDefinition> = {
+export const file_input: WebHalf = {
   get_html: () => '<div></div>',
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.wait_for_visible_lite(() => fill(instance));
   },
 };

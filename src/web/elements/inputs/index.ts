@@ -1,4 +1,5 @@
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { OfTypes } from '@/core/core_elements';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { autocomplete_dropdown } from './autocomplete_dropdown';
 import { checkbox } from './checkbox';
 import { date_input } from './date_input';
@@ -11,7 +12,7 @@ import { radio_buttons } from './radio_buttons';
 import { slider_input } from './slider_input';
 
 /** What web pages add to the types of inputs, by their names. */
-export const input_halves: Readonly<Record<string, Partial<ElementDefinition>>> = {
+export const input_halves: OfTypes<WebHalf> = {
   Input: input,
   Checkbox: checkbox,
   MultiLineInput: multiline_input,

@@ -1,6 +1,6 @@
 import component from '@/core/core_elements/components/InputComponent';
 import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import {
   assign_change_keyup_handlers,
@@ -18,16 +18,15 @@ const attributes: Record<string, string> = {
   password: 'type="password" autocomplete="new-password"',
 };
 
-export const input: Partial<ElementDefinition> = {
+export const input: WebHalf = {
   solid_component: component,
   use_legacy_in_editor: true,
   use_legacy_in_thumbnail: true,
-  get_html(instance: WebElementInstance) {
+  get_html(instance) {
     const type = format_to_type(instance.get_static_property('content_format'));
     return `<input ${attributes[type] ?? `type="${type}"`}>`;
   },
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.wait_for_visible_lite(() => fill(instance));
   },
 };

@@ -1,13 +1,12 @@
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { is_fitting_height } from '@/lang/evaluation/element_props';
 import { or_throw } from '@/lib';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { type Autosize, fill_multi_line, load_autosize, SINGLE_ROW_VERSION } from './multi_line';
 
-export const multiline_input: Partial<ElementDefinition> = {
+export const multiline_input: WebHalf = {
   get_html: () => '<textarea></textarea>',
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.wait_for_visible_lite(() => {
       const growth = new Growth(instance);
       fill_multi_line(instance, growth);

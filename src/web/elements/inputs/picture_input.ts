@@ -2,7 +2,7 @@ import $ from 'jquery';
 import { MAX_FILE_COMPOSER_SIZE } from '@/constants/experiments';
 import { optimize_image } from '@/core/core_elements/shared/image_utils';
 import { show_message_for_ios_8_upload_bug } from '@/core/core_elements/shared/sliderinputs';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property, on_property_change } from '@/lang/evaluation/element_eval';
 import { Box } from '@/u/shared/async/autorun';
@@ -20,10 +20,9 @@ import { run_uploader } from './uploads';
 /** Below this width the words on the button need all of it. */
 const NARROW = 80;
 
-export const picture_input: Partial<ElementDefinition> = {
+export const picture_input: WebHalf = {
   get_html: () => '<div></div>',
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.wait_for_visible_lite(() => fill(instance));
   },
 };

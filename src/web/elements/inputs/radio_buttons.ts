@@ -1,12 +1,11 @@
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { run_options } from './radio_options';
 
-export const radio_buttons: Partial<ElementDefinition> = {
+export const radio_buttons: WebHalf = {
   get_html: () => '<div></div>',
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.wait_for_visible_lite(() => {
       const canvas = instance.drawn_node as JQuery;
       canvas.addClass('radio');

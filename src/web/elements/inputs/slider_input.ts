@@ -1,11 +1,9 @@
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import { draw_slider } from './slider';
 
-export const slider_input: Partial<ElementDefinition> = {
+export const slider_input: WebHalf = {
   get_html: () => '<div></div>',
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.wait_for_visible_lite(() =>
       draw_slider(instance, (is_vertical) =>
         is_vertical

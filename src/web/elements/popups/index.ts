@@ -6,7 +6,7 @@ import { keep_styled } from '@/core/core_elements/components/hook_styles';
 import { tell_uncaught_error } from '@/core/core_events/uncaught_errors';
 import type { ElementInstance } from '@/core/element_instance';
 import { show_progress_line } from '@/core/status_bar';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 import type { StartingContext } from '@/lang/contracts/workflow_run';
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import * as sizes from '@/lang/evaluation/element_props';
@@ -64,12 +64,11 @@ function run_popup_workflows(popup: WebElementInstance, event_type: string): voi
   });
 }
 
-export const popup_hooks: Partial<ElementDefinition> = {
+export const popup_hooks: WebHalf = {
   ...container_hooks,
   no_size_when_hidden: true,
 
-  register(given) {
-    const instance = given as WebElementInstance;
+  register(instance) {
     instance._has_been_hidden = true;
     instance.on_message('popup_opened', () => run_popup_workflows(instance, 'PopupOpened'));
     instance.on_message('popup_closed', () => run_popup_workflows(instance, 'PopupClosed'));
@@ -77,11 +76,11 @@ export const popup_hooks: Partial<ElementDefinition> = {
   },
 
   do_show: (instance, transition, options, animate) =>
-    show_popup(instance as WebElementInstance, transition, options, !!animate),
+    show_popup(instance, transition, options, !!animate),
   do_hide: (instance, transition, options, animate) =>
-    hide_popup(instance as WebElementInstance, transition, options, !!animate),
+    hide_popup(instance, transition, options, !!animate),
 
-  position_canvas(canvas: JQuery, instance: WebElementInstance) {
+  position_canvas(canvas, instance) {
     const runs = instance.run_mode();
     canvas.css({ top: INITIAL_POPUP_TOP, position: runs ? 'fixed' : 'absolute' });
     canvas.appendTo(runs ? document.body : '.canvas');
@@ -92,8 +91,7 @@ export const popup_hooks: Partial<ElementDefinition> = {
     follow_heights(instance);
   },
 
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     on_property_change(instance, 'greyout_color', (color) => apply_greyout_color(instance, color));
   },
 };

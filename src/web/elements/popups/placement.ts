@@ -47,9 +47,7 @@ export function get_popup_positioning(instance: WebElementInstance, given_height
 }
 
 const holds_list = ({ children }: WebElementInstance): boolean =>
-  children.some(
-    (child) => child.element.type() === 'RepeatingGroup' || holds_list(child as WebElementInstance),
-  );
+  children.some((child) => child.element.type() === 'RepeatingGroup' || holds_list(child));
 
 const hold = (event: Event) => event.preventDefault();
 

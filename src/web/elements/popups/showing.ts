@@ -163,7 +163,7 @@ const has_focus = ({ drawn_node }: WebElementInstance): boolean =>
   !!drawn_node?.[0]?.contains(document.activeElement);
 
 const inputs_in = (holder: WebElementInstance): WebElementInstance[] =>
-  (holder.children as WebElementInstance[]).flatMap((child) => {
+  holder.children.flatMap((child) => {
     const takes_focus = child.get_messages().includes('set_focus');
     if (!takes_focus) return inputs_in(child);
     return child.drawn_node ? [child, ...inputs_in(child)] : [];

@@ -1,10 +1,9 @@
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { keep_proportions } from '@/web/pictures';
 import type { LegacyElementModification } from './element_modifications';
 
 /** An alert of an older page has its place there, or is a bar across the window. */
 export const alert: LegacyElementModification = {
-  position_canvas(canvas: JQuery, instance: WebElementInstance) {
+  position_canvas(canvas, instance) {
     const { element } = instance;
     if (!instance.run_mode() || !element.get_static_property('at_to_top')) {
       instance.legacy_container.add(instance);
@@ -19,7 +18,6 @@ export const alert: LegacyElementModification = {
   },
 
   additional_data: {
-    notify_width: (instance: WebElementInstance, width: number) =>
-      void keep_proportions(instance, width),
+    notify_width: (instance, width) => void keep_proportions(instance, width),
   },
 };

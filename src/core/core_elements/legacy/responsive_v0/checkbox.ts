@@ -1,15 +1,13 @@
 import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { draw_checkbox } from '@/web/elements/inputs/checkbox';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { LegacyElementModification } from './element_modifications';
 import { fit_with_others } from './shared/fitting';
 import { count_font_loads } from './shared/font_loads';
 
 /** A box with its label on an older page, as high as the lines of the label. */
 export const checkbox: LegacyElementModification = {
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.wait_for_visible_lite(() => {
       const { box, label } = draw_checkbox(instance);
       register_tab_index_listener(instance, (index) => box.attr('tabindex', index));

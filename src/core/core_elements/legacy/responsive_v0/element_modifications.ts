@@ -1,6 +1,6 @@
 import type { PropertyApplication } from '@/core/property_applications/PropertyApplication';
 import { MinWidth } from '@/core/property_applications/sizes';
-import type { ElementDefinition } from '@/lang/contracts/element_definition';
+import type { WebHalf } from '@/lang/contracts/element_definition';
 
 type Hooks =
   | 'initialize'
@@ -12,10 +12,10 @@ type Hooks =
   | 'attempt_size_only_draw';
 
 /** What a type has beside its definition, or does in its place, on pages of the older web layout. */
-export interface LegacyElementModification extends Pick<ElementDefinition, Hooks> {
+export interface LegacyElementModification extends Pick<WebHalf, Hooks> {
   property_applications?: PropertyApplication[];
   /** Members of the definition, whatever the layout. */
-  additional_data?: Partial<ElementDefinition>;
+  additional_data?: WebHalf;
 }
 
 const modifications = new Map<string, LegacyElementModification>();

@@ -91,7 +91,7 @@ function follow_container(canvas: JQuery, instance: WebElementInstance): void {
 
 /** A group of an older page that keeps its place in the window while the page scrolls. */
 export const floating_group: LegacyElementModification = {
-  position_canvas(canvas: JQuery, instance: WebElementInstance) {
+  position_canvas(canvas, instance) {
     const { element } = instance;
     const is_shown = instance.run_mode() || instance.responsive_mode();
     if (!is_shown || element.parent()?.type() !== 'Page') {
@@ -115,16 +115,14 @@ export const floating_group: LegacyElementModification = {
     instance.on_destroy(() => canvas.remove());
   },
 
-  register(given) {
-    const instance = given as WebElementInstance;
+  register(instance) {
     if (is_held_on_both_sides(instance)) return;
     instance.on_message('child_movement', (movement) =>
       instance.state('child_movement_delta', movement ?? null),
     );
   },
 
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     if (is_held_on_both_sides(instance)) return;
     instance.autorun(() => {
       const movement = instance.state('child_movement_delta') ?? null;

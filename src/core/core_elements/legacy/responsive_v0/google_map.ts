@@ -1,12 +1,11 @@
 import { draw_map } from '@/web/elements/google_map';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { keep_proportions } from '@/web/pictures';
 import type { LegacyElementModification } from './element_modifications';
 
 /** A map of an older page. */
 export const google_map: LegacyElementModification = {
   initialize: (instance) =>
-    draw_map(instance as WebElementInstance, {
+    draw_map(instance, {
       position: '',
       inset: '',
       width: '100%',

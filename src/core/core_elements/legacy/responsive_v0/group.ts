@@ -1,4 +1,3 @@
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { LegacyElementModification } from './element_modifications';
 import { group_collapse_definition } from './shared/group_collapse';
 
@@ -6,15 +5,14 @@ import { group_collapse_definition } from './shared/group_collapse';
 export const group: LegacyElementModification = {
   ...group_collapse_definition,
 
-  attempt_size_only_draw(instance: WebElementInstance) {
+  attempt_size_only_draw(instance) {
     if (!instance.element.collapse_when_hidden()) return true;
     instance.set_height(0);
     instance.drawn_node?.css({ display: 'none', overflow: 'visible' });
     return false;
   },
 
-  register(given) {
-    const instance = given as WebElementInstance;
+  register(instance) {
     instance.on_message('child_movement', (movement: number) => {
       const height = instance.element.get_height() + (movement ?? 0);
       // A hidden group takes the height when it is shown again.

@@ -54,7 +54,7 @@ function fit_window(instance: WebElementInstance): void {
 
 /** A panel of an older page that opens below another element. */
 export const group_focus: LegacyElementModification = {
-  position_canvas(canvas: JQuery, instance: WebElementInstance) {
+  position_canvas(canvas, instance) {
     const { element } = instance;
     const [width, height] = [element.get_width(), element.get_height()];
     const layer = or_throw().rv().MAX_POPUP_ZINDEX + (element.get_zindex() ?? 0);
@@ -67,8 +67,7 @@ export const group_focus: LegacyElementModification = {
     });
   },
 
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     follow_reference(instance);
     if (!instance.run_mode()) return;
     fit_window(instance);
@@ -77,8 +76,7 @@ export const group_focus: LegacyElementModification = {
     );
   },
 
-  do_show(given, ...action) {
-    const instance = given as WebElementInstance;
+  do_show(instance, ...action) {
     const show = () => group_focus_hooks.do_show?.(instance, ...action);
     if (!instance.run_mode()) {
       show();
@@ -98,8 +96,7 @@ export const group_focus: LegacyElementModification = {
     );
   },
 
-  do_hide(given, ...action) {
-    const instance = given as WebElementInstance;
+  do_hide(instance, ...action) {
     listening.get(instance)?.abort();
     group_focus_hooks.do_hide?.(instance, ...action);
   },

@@ -1,5 +1,4 @@
 import { on_click_elsewhere } from '@/web/elements/group_focus';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { LegacyElementModification } from './element_modifications';
 import { group } from './group';
 import { group_collapse_definition } from './shared/group_collapse';
@@ -8,8 +7,7 @@ import { group_collapse_definition } from './shared/group_collapse';
 export const group_with_focus: LegacyElementModification = {
   ...group_collapse_definition,
   register: group.register,
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.do_hide();
     if (instance.run_mode()) {
       instance.on_destroy(on_click_elsewhere(instance, () => instance.do_hide()));

@@ -13,8 +13,7 @@ const LOOKS_AGAIN = [500, 2000];
 /** An author's own markup on an older page. The element can grow with it. */
 export const html: LegacyElementModification = {
   register: html_hooks.register,
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     const size = (name: 'width' | 'height'): number => evaluate_property(instance, name);
     follow_markup(instance, {
       frame_size: () => ({ width: size('width'), height: size('height') }),

@@ -2,15 +2,13 @@ import { on_property_change } from '@/lang/evaluation/element_eval';
 import { patch_user_agent_styles } from '@/web/css_helpers';
 import { load_icon_font } from '@/web/elements/glyphs';
 import { follow_look } from '@/web/elements/icon';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { LegacyElementModification } from './element_modifications';
 import { note_width } from './note_width';
 import { calculate_font_size_for_fontawesome } from './shared/icons';
 
 /** An icon of an older page: its node has the classes of the icon font. */
 export const icon: LegacyElementModification = {
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     const canvas = instance.drawn_node;
     if (!canvas) return;
     instance.wait_for_visible_lite(() => {

@@ -20,8 +20,7 @@ const drawn_with = ['src', 'stretch_or_rescale', 'width', 'height', 'crop_data']
 /** A picture of an older page. It fits its box, or the box takes on its height. */
 export const image: LegacyElementModification = {
   register: (instance) => instance.state('src_version', 0),
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     const canvas = instance.drawn_node;
     if (!canvas) return;
     canvas.addClass('kestro-legacy-image');

@@ -1,3 +1,4 @@
+import type { OfTypes } from '@/core/core_elements';
 import { checkbox } from './checkbox';
 import type { LegacyElementModification } from './element_modifications';
 import { multiline_input } from './multiline_input';
@@ -6,7 +7,7 @@ import { radio_buttons } from './radio_buttons';
 import { slider_input } from './slider_input';
 
 /** Those inputs that are drawn otherwise on pages of the older layout, by their names. */
-export const input_records: Readonly<Record<string, LegacyElementModification>> = {
+export const input_records: OfTypes<LegacyElementModification> = {
   Checkbox: checkbox,
   MultiLineInput: multiline_input,
   PictureInput: picture_input,

@@ -13,8 +13,7 @@ import { apply_dotdotdot, content_of, frame_of } from './shared/text';
 
 /** A link of an older page. It grows with its text, or ends with an ellipsis. */
 export const link: LegacyElementModification = {
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     const canvas = instance.drawn_node;
     const node = canvas?.[0];
     if (!node) return;

@@ -12,8 +12,7 @@ import { count_font_loads } from './shared/font_loads';
 
 /** A field of several lines on an older page. Where it grows with its text, the page makes room. */
 export const multiline_input: LegacyElementModification = {
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.wait_for_visible_lite(() => fill(instance));
   },
 };

@@ -62,7 +62,7 @@ function initialize_container_width(instance: WebElementInstance, container: Con
 
 /** The root of a page of the older layout. */
 export const page: LegacyElementModification = {
-  position_canvas(canvas: JQuery, instance: WebElementInstance) {
+  position_canvas(canvas, instance) {
     if (instance.responsive_mode()) {
       instance.legacy_container.add(instance);
       return;
@@ -83,8 +83,7 @@ export const page: LegacyElementModification = {
     });
   },
 
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     const { element, drawn_node: canvas } = instance;
     if (!canvas) return;
     follow_document(instance);

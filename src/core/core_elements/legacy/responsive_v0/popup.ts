@@ -26,8 +26,7 @@ const fitted_width = (
 
 /** A popup of an older page has the size that was drawn, and grows with its content. */
 export const popup: LegacyElementModification = {
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     popup_hooks.initialize?.(instance);
     let movement = 0;
     instance.on_message('child_movement', (latest: number) => {
@@ -40,7 +39,7 @@ export const popup: LegacyElementModification = {
     });
   },
 
-  position_canvas(canvas: JQuery, instance: WebElementInstance) {
+  position_canvas(canvas, instance) {
     const { element } = instance;
     const runs = instance.run_mode();
     canvas.css({
@@ -64,8 +63,7 @@ export const popup: LegacyElementModification = {
     follow_heights(instance);
   },
 
-  do_show(given, transition, options, animate) {
-    const instance = given as WebElementInstance;
+  do_show(instance, transition, options, animate) {
     open_layer(instance);
     if (!instance.run_mode()) {
       show_while_edited(instance);

@@ -11,8 +11,7 @@ const BESIDE_LABEL = 30;
 
 /** Radio buttons on an older page: as many in a row as fit, and as high as they need. */
 export const radio_buttons: LegacyElementModification = {
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.wait_for_visible_lite(() => {
       const canvas = instance.drawn_node as JQuery;
       const wrapper = $('<div class="radio-v0">').appendTo(canvas);

@@ -1,3 +1,4 @@
+import type { OfTypes } from '@/core/core_elements';
 import './register_all';
 import { alert } from './alert';
 import {
@@ -23,7 +24,7 @@ import { text } from './text';
 import { video } from './video';
 
 /** How the types are drawn on pages of the older layout, by their names. */
-const records: Readonly<Record<string, LegacyElementModification>> = {
+const records: OfTypes<LegacyElementModification> = {
   Page: page,
   Text: text,
   Icon: icon,

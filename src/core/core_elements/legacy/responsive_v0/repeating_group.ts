@@ -11,8 +11,7 @@ import { type OlderListInstance, OlderListLayout } from './lists/older_list_layo
 
 /** A list of an older page: it turns its pages, goes on as somebody scrolls, or shows all its items. */
 export const repeating_group: LegacyElementModification = {
-  register(given) {
-    const instance = given as WebElementInstance;
+  register(instance) {
     const layout = new OlderListLayout({ instance });
     Object.assign(instance, {
       repeating_group_layout: layout,

@@ -2,13 +2,11 @@ import $ from 'jquery';
 import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { draw_slider } from '@/web/elements/inputs/slider';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { LegacyElementModification } from './element_modifications';
 
 /** A slider on an older page, whose size is counted in pixels. */
 export const slider_input: LegacyElementModification = {
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     const read_sizes = (is_vertical: boolean) => {
       const width = evaluate_property(instance, 'width');
       const height = evaluate_property(instance, 'height');

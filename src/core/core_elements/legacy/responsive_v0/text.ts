@@ -1,7 +1,6 @@
 import { pre_cache } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
 import { keeps_lines } from '@/web/elements/text';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { LegacyElementModification } from './element_modifications';
 import {
   apply_dotdotdot,
@@ -14,7 +13,7 @@ const GIVES_UP_ROOM = 4;
 
 /** A text of an older page. It is as high as what it says, or ends with an ellipsis. */
 export const text: LegacyElementModification = {
-  attempt_size_only_draw(instance: WebElementInstance) {
+  attempt_size_only_draw(instance) {
     const is_shown = instance.run_mode() || instance.responsive_mode();
     if (!is_shown || or_throw().kestro_version() < GIVES_UP_ROOM) return true;
     if (instance.is_visible(true) || !text_should_stretch_vertically(instance)) return true;
@@ -22,8 +21,7 @@ export const text: LegacyElementModification = {
     return false;
   },
 
-  initialize(given) {
-    const instance = given as WebElementInstance;
+  initialize(instance) {
     instance.element.E.attempt_size_only_draw?.(instance);
     instance.autorun(() =>
       instance.drawn_node?.css('white-space', keeps_lines() ? 'pre-wrap' : ''),
@@ -46,7 +44,7 @@ export const text: LegacyElementModification = {
   },
 
   additional_data: {
-    notify_width(instance: WebElementInstance, width: number) {
+    notify_width(instance, width) {
       instance.state('notify_width', width);
     },
   },

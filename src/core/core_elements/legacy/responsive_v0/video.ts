@@ -1,7 +1,6 @@
 import { run_video } from '@/web/elements/video';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { LegacyElementModification } from './element_modifications';
 
 export const video: LegacyElementModification = {
-  initialize: (instance) => run_video(instance as WebElementInstance, true),
+  initialize: (instance) => run_video(instance, true),
 };

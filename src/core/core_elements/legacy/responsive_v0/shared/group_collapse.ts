@@ -71,8 +71,7 @@ function way_to_fold(instance: WebElementInstance, is_first = false): 'at once' 
 
 /** How a group gives its room to what stands below it while it is hidden. */
 export const group_collapse_definition = {
-  do_show(given, transition, options, animate, is_first) {
-    const instance = given as WebElementInstance;
+  do_show(instance, transition, options, animate, is_first) {
     stop_effect(instance);
     stop_folding(instance);
     instance._is_visible_me = true;
@@ -97,8 +96,7 @@ export const group_collapse_definition = {
     }
   },
 
-  do_hide(given, transition, options, animate, is_first) {
-    const instance = given as WebElementInstance;
+  do_hide(instance, transition, options, animate, is_first) {
     stop_effect(instance);
     stop_folding(instance);
     instance.ensure_drawn();
