@@ -118,9 +118,7 @@ export function RepeatedRows(props: RowProps): JSX.Element {
     <For each={Array(COPIES).fill(0)}>
       {() => (
         <div class="kestro-cross-axis" style={props.cellSizing}>
-          <For each={props.instance.children}>
-            {(cell) => <Copy of={cell} />}
-          </For>
+          <For each={props.instance.children}>{(cell) => <Copy of={cell} />}</For>
         </div>
       )}
     </For>

@@ -12,6 +12,7 @@ import type {
   Service,
   ServiceKey,
 } from '@/lang/contracts/service';
+import { type ServiceSetting, service_setting } from '@/lang/contracts/settings';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { api_type } from '@/lang/ktype_ids';
 import { get_plugin_and_type } from '@/lang/plugin_names';
@@ -106,13 +107,13 @@ export class ExternalService {
       });
     }
     const version = app_version ?? or_throw().app();
-    const read = (setting: string) =>
+    const read = (setting: ServiceSetting) =>
       key.type === 'client_safe'
         ? version.get_public_setting(setting)
         : version.get_private_setting(setting);
-    const setting = `${this.name}_${name}`;
+    const setting = service_setting(this.name, name);
     if (isLiveVersion(version.app_version()) && is_production()) return read(setting);
-    return read(`${setting}_test`) ?? read(setting);
+    return read(service_setting(this.name, `${name}_test`)) ?? read(setting);
   }
   get_public_key(): AuthorValue {
     return this.get_key('appid');

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { lib_of } from '../../test/lib';
 import { open_world } from '../../test/world';
+import type { PrivateSetting, PublicSetting } from './contracts/settings';
 
 vi.hoisted(() => vi.stubGlobal('window', {}));
 
@@ -327,16 +328,15 @@ test('a setting comes from an override, the definition or its default, in this o
   client_config.public_app_settings_override = { shop: { on: false, 'a.b': null } };
   expect(
     ['on', 'a.b', 'admin_email', 'app_language', 'constructor'].map((name) =>
-      app.get_public_setting(name),
+      app.get_public_setting(name as PublicSetting),
     ),
   ).toEqual([false, false, 'admin', '', null]);
   client_config.public_app_settings_override = undefined;
-  expect([app.get_private_setting('key'), app.get_private_setting('admin_email')]).toEqual([
-    'secret',
-    null,
-  ]);
+  expect(
+    ['key', 'admin_email'].map((name) => app.get_private_setting(name as PrivateSetting)),
+  ).toEqual(['secret', null]);
   expect(app.get_sendgrid_key()).toBe(null);
-  expect(() => app.get_public_setting('')).toThrow('missing name');
+  expect(() => app.get_public_setting('' as PublicSetting)).toThrow('missing name');
 });
 
 test.each([

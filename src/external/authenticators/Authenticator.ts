@@ -4,6 +4,7 @@ import type {
   Service,
   ServiceKey,
 } from '@/lang/contracts/service';
+import { service_setting } from '@/lang/contracts/settings';
 import type { AuthorValue } from '@/lang/contracts/values';
 import Lib, { or_throw } from '@/lib';
 import { get_plugin } from '@/services/shared/plugin_getter';
@@ -127,7 +128,7 @@ export abstract class Authenticator implements AuthenticatorType {
     const keys: Record<string, ServiceKey> = this.service().get_keys();
     return Object.entries(keys).some(([name, { editor, optional, type }]) => {
       if (editor === 'Checkbox' || optional) return false;
-      const setting = `${this.service_name()}_${name}`;
+      const setting = service_setting(this.service_name(), name);
       return !(type === 'secure'
         ? app.get_private_setting(setting)
         : app.get_public_setting(setting));

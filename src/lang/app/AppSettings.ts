@@ -12,6 +12,7 @@ import {
   FEATURE_FLAGS_PATH,
   REMOVED_FEATURE_FLAGS,
 } from '@/constants/experiments';
+import type { PrivateSetting, PublicSetting } from '@/lang/contracts/settings';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { Expression } from '@/lang/expressions/Expression';
 import { AppNode, new_expression } from '@/lang/nodes';
@@ -104,10 +105,10 @@ export class AppSettings extends AppNode {
   }
 
   /** `name` is a dotted path. Only null and absent values fall through to the default. */
-  get_public_setting(name: string): AuthorValue {
+  get_public_setting(name: PublicSetting): AuthorValue {
     return this.setting('public', name, client_config.public_app_settings_override);
   }
-  get_private_setting(name: string): AuthorValue {
+  get_private_setting(name: PrivateSetting): AuthorValue {
     return this.setting('private', name, client_config.private_app_settings_override);
   }
   private setting(
@@ -121,10 +122,10 @@ export class AppSettings extends AppNode {
       this.settings_default(kind === 'public', name)
     );
   }
-  get_public_setting_node(name: string): Expression {
+  get_public_setting_node(name: PublicSetting): Expression {
     return this.setting_node('public', name);
   }
-  get_private_setting_node(name: string): Expression {
+  get_private_setting_node(name: PrivateSetting): Expression {
     return this.setting_node('private', name);
   }
   private setting_node(kind: Kind, name: string): Expression {
@@ -167,7 +168,7 @@ export class AppSettings extends AppNode {
     if (ended && !ended.test_app_exceptions?.includes(this.appname())) {
       if (this.runtime_version() >= ended.deprecation_rv) return false;
     }
-    return this.get_public_setting(FEATURE_FLAGS_PATH + name) === true;
+    return this.get_public_setting(`${FEATURE_FLAGS_PATH}${name}`) === true;
   }
   with_feature_flag<T>(choice: { feature_name: string; old_fn: () => T; new_fn: () => T }): T {
     const { feature_name, old_fn, new_fn } = choice;

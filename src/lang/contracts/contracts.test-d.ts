@@ -67,3 +67,6 @@ export const lost_node: WebHalf = {
   // @ts-expect-error: a destroyed instance has a text in place of its node.
   get_children_canvas: ({ canvas }) => canvas,
 };
+
+// @ts-expect-error: no setting is called so.
+or_throw().app().get_public_setting('app_langauge');

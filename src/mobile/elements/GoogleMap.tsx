@@ -163,7 +163,7 @@ const address_of = (icon: AuthorValue): string | undefined =>
 
 /** An iPhone's map gets its key from the app; on Android the built app has it. */
 function useMapKey(): boolean {
-  const setting = (name: string): string | undefined =>
+  const setting = (name: 'google_map_ios_key' | 'google_map_android_key'): string | undefined =>
     or_throw().app().get_public_setting(`general_keys.${name}`);
   const ios_key = setting('google_map_ios_key');
   const [is_ready, set_ready] = useState(Platform.OS !== 'ios');

@@ -12,7 +12,7 @@ export const permissionToTranslationMapping: Record<string, string> = {
   location_services: 'FIRST_LOCATION_FOREGROUND',
 };
 
-const setting = (permission: string) => `mobile.${permission}_enabled`;
+const setting = (permission: string) => `mobile.${permission}_enabled` as const;
 
 export const getDevicePermission = (permission: string): boolean =>
   appquery.get_public_setting(setting(permission)) ?? false;

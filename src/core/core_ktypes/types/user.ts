@@ -3,6 +3,7 @@ import { run_call } from '@/core/core_datasources/utilities/core_ds_api_utilitie
 import { create_custom_ktype } from '@/core/core_ktypes/utilities/custom_ktype';
 import type { KtypeBuilder } from '@/lang/contracts/ktype';
 import type { MessageSpec } from '@/lang/contracts/message';
+import type { PublicSetting } from '@/lang/contracts/settings';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { list_type, static_type } from '@/lang/ktype_ids';
 import type { CustomType } from '@/lang/types/CustomType';
@@ -37,7 +38,7 @@ const account = (user: AuthorValue, ...path: string[]): AuthorValue =>
 const is_visitor = (user: AuthorValue) => user._id() === NO_USER;
 
 /** What only users whose app asks for it have, in the editor's list. */
-const hidden_unless = (setting: string) => ({
+const hidden_unless = (setting: PublicSetting) => ({
   no_composer: !or_throw().app().get_public_setting(setting),
 });
 

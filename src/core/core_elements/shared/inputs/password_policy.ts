@@ -1,11 +1,12 @@
 import { appquery } from '@/lang/appquery';
+import type { PublicSetting } from '@/lang/contracts/settings';
 
 const LONGEST = 10_000;
 
 /** Whether the password is one, and keeps to the app's policy for passwords where it has one. */
 export function is_pw_valid(password: unknown): boolean {
   if (typeof password !== 'string' || !password || password.length > LONGEST) return false;
-  const setting = (name: string) => appquery.get_public_setting(name);
+  const setting = (name: PublicSetting) => appquery.get_public_setting(name);
   if (!setting('have_pw_policy')) return true;
   const shortest = setting('pw_length');
   return (
