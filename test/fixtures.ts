@@ -8,6 +8,9 @@ interface World {
   server: RunningServer;
 }
 
+/** The last of a console. */
+const LINES = 40;
+
 /** Each test gets a server of its own, and relative addresses lead there. */
 export const test = base.extend<World>({
   https: [false, { option: true }],
@@ -20,6 +23,15 @@ export const test = base.extend<World>({
   baseURL: async ({ server, https }, use) =>
     use(https ? server.url.replace('127.0.0.1', 'example.apps.localhost') : server.url),
   ignoreHTTPSErrors: async ({ https }, use) => use(https),
+  // What a test waits for in vain, the page's console often explains.
+  context: async ({ context }, use, test) => {
+    const lines: string[] = [];
+    context.on('console', (message) => lines.push(`[${message.type()}] ${message.text()}`));
+    context.on('weberror', (error) => lines.push(`[uncaught] ${error.error().stack}`));
+    await use(context);
+    if (test.status === test.expectedStatus || !lines.length) return;
+    console.log(`The page's console:\n${lines.slice(-LINES).join('\n')}`);
+  },
 });
 
 export { expect };
