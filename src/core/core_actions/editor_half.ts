@@ -14,7 +14,7 @@ import type { Action } from '@/lang/workflow/Action';
 import { info } from '@/logger';
 import { get_oauth_authenticator } from '@/services';
 import { own } from '@/u/shared/k_object';
-import core_actions from '.';
+import core_actions, { type OfActions } from '.';
 import { getDevicePermission } from './utilities/device_permissions_utilities';
 import { get_element_id_field, get_element_id_field_metadata } from './utilities/element_field';
 import { APIEvent_param_prefix } from './utilities/generic_actions_utilities';
@@ -98,7 +98,7 @@ function can_be_scheduled(action: Action, report: Report): void {
 
 const location = ['location_services'];
 
-const checks: Record<string, Check[]> = {
+const checks: OfActions<Check[]> = {
   LaunchImageLibrary: [
     permitted(
       ['photo_library_access'],
@@ -145,7 +145,7 @@ const checks: Record<string, Check[]> = {
 };
 
 /** Where the words of the type's name don't tell. */
-const captions: Record<string, string> = {
+const captions: OfActions<string> = {
   Generate2FAQRCode: 'Generate 2FA QR code',
   Validate2FAToken: 'Validate 2FA token',
   Check2FAToken: 'Check 2FA token',
@@ -212,7 +212,7 @@ const in_address = (options: { dont_keep_current_page_params?: boolean } = {}): 
 });
 const is_web_page = (page: Page) => !page.is_mobile();
 
-const panels: Record<string, Panel> = {
+const panels: OfActions<Panel> = {
   ChangePage: way_to(is_web_page, in_address()),
   WebBrowserLogin: way_to(is_web_page, in_address({ dont_keep_current_page_params: true })),
   MobileNavigate: way_to((page) => page.is_mobile(), {

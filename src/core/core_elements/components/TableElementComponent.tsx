@@ -42,13 +42,13 @@ const fixed = (name: string, fallback: unknown) =>
   new ComponentProperty((instance) => instance.get_static_property(name), { fallback });
 
 const separator_properties = (name: 'vertical' | 'horizontal') => {
-  const read = (instance: ElementInstance, part: string) =>
+  const line = (instance: ElementInstance, part: string) =>
     instance.get_static_property(`${name}_separator_${part}`);
   return {
     [`${name}SeparatorStyle`]: fixed(`${name}_separator_style`, 'none'),
     [`${name}SeparatorColor`]: fixed(`${name}_separator_color`, 'black'),
     [`${name}SeparatorWidth`]: new ComponentProperty(
-      (instance) => (read(instance, 'style') === 'none' ? 0 : read(instance, 'width')),
+      (instance) => (line(instance, 'style') === 'none' ? 0 : line(instance, 'width')),
       { fallback: 0 },
     ),
   };
