@@ -38,7 +38,7 @@ export class EditableJSON extends JSONBase {
     const [last = '', ...above] = this.path_array.toReversed();
     let place = this.tree.stored;
     for (const key of above.toReversed()) place = place[key] ??= {};
-    if (value === null || value === undefined) Reflect.deleteProperty(place, last);
+    if (value == null) Reflect.deleteProperty(place, last);
     else place[last] = structuredClone(value);
     this.tree.changes.push([this.path(), change]);
   }
@@ -80,7 +80,7 @@ export class EditableJSON extends JSONBase {
     return own(this._raw(), 'id') ?? null;
   }
   exists(): boolean {
-    return (this._raw() ?? null) !== null;
+    return this._raw() != null;
   }
   empty(): boolean {
     return !this.exists();

@@ -27,7 +27,7 @@ export const anything: Shape<unknown> = (value) => value;
 export const optional =
   <T>(shape: Shape<T>): Shape<T | undefined> =>
   (value, place) =>
-    value === undefined || value === null ? undefined : shape(value, place);
+    value == null ? undefined : shape(value, place);
 
 export const list =
   <T>(item: Shape<T>, most = Number.POSITIVE_INFINITY): Shape<T[]> =>

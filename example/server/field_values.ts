@@ -15,7 +15,7 @@ export function fits_field(
 ): boolean {
   const fields = user_types[type.replace(/^custom\./, '')]?.fields ?? {};
   const [kind = ''] = (Object.hasOwn(fields, field) ? fields[field]?.value : '')?.split('.') ?? [];
-  if (value === undefined || value === null) return true;
+  if (value == null) return true;
   if (kind === 'list') return Array.isArray(value);
   return !Object.hasOwn(kinds, kind) || typeof value === kinds[kind];
 }

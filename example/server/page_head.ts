@@ -54,7 +54,7 @@ const meta = (kind: string, name: string, content?: string): string =>
 
 /** Nothing for a text that has to be evaluated. */
 function fixed_text(value: unknown): string | undefined {
-  if (value === undefined || value === null) return '';
+  if (value == null) return '';
   if (typeof value !== 'object') return String(value);
   const { type, entries } = value as Stored;
   if (type !== 'TextExpression') return undefined;

@@ -13,8 +13,7 @@ export type MissingValue = (asked: {
 
 export type ValueOf = (group: ParameterGroup, id: string, entry: ApiParameter) => AuthorValue;
 
-export const is_blank = (value: unknown): boolean =>
-  value === undefined || value === null || value === '';
+export const is_blank = (value: unknown): boolean => value == null || value === '';
 
 /** As a text stands in a body of JSON, whose template supplies the quotes. */
 export const in_json = (text: string): string => text.replace(/\r\n|\r|\n/g, '\\n');

@@ -55,8 +55,7 @@ export const container_properties = (container: ContainerLayoutRecord): Css => (
   'column-gap': container.use_gap ? (container.column_gap ?? '') : '',
 });
 
-const pixels = (margin: number | null | undefined) =>
-  (margin ?? null) === null ? '' : `${margin}px`;
+const pixels = (margin: number | null | undefined) => (margin == null ? '' : `${margin}px`);
 const all_but = (first = 0 as number | null, second = 0 as number | null) =>
   `calc(100% - ${(first ?? 0) + (second ?? 0)}px)`;
 const is_one_width = ({ min_width, max_width }: ChildLayoutRecord) => min_width === max_width;

@@ -48,7 +48,7 @@ export function array_to_ids(ktype_id: string, values: AuthorValue[]): AuthorVal
 }
 
 function to_id(value: AuthorValue, ktype_id: string): string | null {
-  if (value === null || value === undefined) return null;
+  if (value == null) return null;
   if (typeof value._id === 'function') return value._id();
   throw new UnexpectedError('_id isnt function', {
     ktype_id,
@@ -113,7 +113,7 @@ export function email_getter(thing: AuthorValue): string | null {
   const accounts = thing.child('authentication').raw() ?? {};
   for (const name of Object.keys(accounts)) {
     const email = accounts[name]?.email;
-    if (email !== null && email !== undefined) return email;
+    if (email != null) return email;
   }
   return null;
 }

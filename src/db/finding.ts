@@ -68,7 +68,7 @@ export function get_admin_user_id(options?: {
 /** For the server, which may see a thing a moment later than it was written. */
 export function retrieve(db: DB, type: string, keys: Record<string, AuthorValue>): AuthorValue {
   const constraints = Object.entries(keys).map(([key, value]) => {
-    if (value !== null && value !== undefined) return { key, value, constraint_type: 'equals' };
+    if (value != null) return { key, value, constraint_type: 'equals' };
     throw new UnexpectedError(`retrieve: value cannot be null for key ${key}`);
   });
   const list = db.find(type, constraints);

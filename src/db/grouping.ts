@@ -17,7 +17,7 @@ interface Options<Item> {
   own_time_zone?: () => string | undefined;
 }
 
-const is_missing = (value: unknown) => value === null || value === undefined;
+const is_missing = (value: unknown) => value == null;
 const is_calendar = ({ fn }: Grouping) => fn === 'day' || fn === 'month';
 const has_buckets = (grouping: Grouping) => grouping.fn === 'bucket' || is_calendar(grouping);
 

@@ -17,7 +17,7 @@ export function array_to_objects(
   if (!ktypes.get(ktype_id).custom_type()) {
     return ids.map((item) => utils._static_get(item, db, ktype_id));
   }
-  const things = ids.map((id) => (id === null || id === undefined ? null : db.get(id)));
+  const things = ids.map((id) => (id == null ? null : db.get(id)));
   if (precache) for (const thing of things) thing?.precache?.();
   return things;
 }

@@ -28,7 +28,7 @@ export function local_constrain(
   ktype_id?: Id,
 ): boolean {
   // 0, "" and "no" are items like all others.
-  if ((thing ?? null) === null) return false;
+  if (thing == null) return false;
   if (typeof thing._type === 'function' && !thing._type()) return false;
   const { key, constraint_type = '', value } = constraint;
   if (key === ADVANCED_SEARCH_CONSTRAINT) return passes_expression(thing, constraint, ktype_id);

@@ -8,9 +8,7 @@ export type NumericOperation = (values: readonly unknown[]) => number | null;
 const over_numbers =
   (operation: (numbers: number[]) => number | null): NumericOperation =>
   (values) =>
-    values.length
-      ? operation(values.filter((value) => value !== null && value !== undefined).map(Number))
-      : null;
+    values.length ? operation(values.filter((value) => value != null).map(Number)) : null;
 
 /** Nothing comes of no numbers; a sum or a product does begin somewhere. */
 const over_some = (operation: (numbers: number[]) => number) =>

@@ -34,7 +34,7 @@ const test = (c: string, n: string, v?: AuthorValue): ServerConstraint =>
   v === undefined ? { t: 'C', c, n } : { t: 'C', c, n, v };
 
 const is_absent = (value: unknown) =>
-  value === null || value === undefined || value === '' || (Array.isArray(value) && !value.length);
+  value == null || value === '' || (Array.isArray(value) && !value.length);
 
 /** Things are named by their ids where ids are compared, else by references. */
 function special_dehydrate(column: string, value: AuthorValue): AuthorValue {
@@ -44,9 +44,7 @@ function special_dehydrate(column: string, value: AuthorValue): AuthorValue {
 }
 
 const to_array = (value: AuthorValue): AuthorValue[] =>
-  (Array.isArray(value) ? value : (value?.all?.() ?? [])).filter(
-    (item: unknown) => item !== null && item !== undefined,
-  );
+  (Array.isArray(value) ? value : (value?.all?.() ?? [])).filter((item: unknown) => item != null);
 
 // Equality and emptiness
 

@@ -18,7 +18,7 @@ export function numberify(value: unknown): unknown {
 }
 
 const is_missing = (value: unknown): boolean =>
-  value === null || value === undefined || value === '' || (Array.isArray(value) && !value.length);
+  value == null || value === '' || (Array.isArray(value) && !value.length);
 
 const as_list = (value: unknown): unknown[] =>
   (Array.isArray(value) ? value : [value]).filter((item) => !is_missing(item));

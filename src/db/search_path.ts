@@ -12,7 +12,7 @@ export function build_search_path(db: DB, plan: QueryNode, to: number | string):
   const known = db._search_path_cache.get(key);
   if (known) return known;
   const path = db.get_current_search_path_for_plan(plan);
-  if (path !== null && path !== undefined) {
+  if (path != null) {
     const text = JSON.stringify(path);
     db._search_path_cache.set(key, text);
     return text;

@@ -7,7 +7,7 @@ import type { ExternalCall } from './ExternalCall';
 export const make_call_fn = (call: ExternalCall): NonNullable<MessageSpec['fn']> =>
   function (value, arg, properties, raw, context) {
     if (arg != null) throw new UnexpectedError('unreachable line: a call takes no argument');
-    if (value === null || value === undefined) return this.ret_ktype_null(raw);
+    if (value == null) return this.ret_ktype_null(raw);
     if (!call.is_authenticated()) return undefined;
     const result = call.execute(value, properties, null, raw, context);
     return convert_api_call_to_db_object(result, call);

@@ -39,7 +39,7 @@ const plain = (value: unknown): unknown =>
   typeof value === 'object' && value !== null
     ? Object.fromEntries(
         Object.entries(value)
-          .filter(([, member]) => member !== null && member !== undefined)
+          .filter(([, member]) => member != null)
           .map(([key, member]) => [key, plain(member)]),
       )
     : (value ?? null);

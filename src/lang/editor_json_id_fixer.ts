@@ -111,7 +111,7 @@ class Report {
 
   private validate_changes(): boolean {
     const known = [...this._paths_to_change.values()].map((id) => this.index_entry(id)._raw());
-    return known.every((path) => (path ?? null) === null);
+    return known.every((path) => path == null);
   }
 
   private execute_changes(): void {

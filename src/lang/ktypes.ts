@@ -303,7 +303,7 @@ export class Message implements MessageType {
   ) {
     const { fn, is_lookup } = this.spec ?? {};
     if (fn) return fn.call(this, value, arg, properties, raw, context);
-    if (!is_lookup || value === null || value === undefined) return null;
+    if (!is_lookup || value == null) return null;
     return stored_field(value, is_lookup === true ? this.message_name : is_lookup);
   }
 }

@@ -20,7 +20,7 @@ export function convert_from_js_to_kestro(
   declared: string | null | undefined,
   is_a_list = false,
 ): Converted {
-  if (given === null || given === undefined) return { value: null };
+  if (given == null) return { value: null };
   const type = get_ktype(owner, declared, is_a_list);
   if (!is_any_list(type) && !(typeof type === 'string' && is_list(type))) {
     return convert(given, owner, type);
@@ -46,7 +46,7 @@ function list_of_any(items: AuthorValue[]): AuthorValue {
 }
 
 function convert(given: AuthorValue, owner: Owner, declared: DeclaredType): Converted {
-  if (given === null || given === undefined) return { value: null };
+  if (given == null) return { value: null };
   if (is_public_thing(given)) return { value: get_original(given) };
   const type = typeof declared === 'function' ? guess_type(given) : declared;
   const known = type ? ktypes.get(type) : undefined;

@@ -41,7 +41,7 @@ export function get_public_value(
   type: DeclaredType,
   server: ServerForm = null,
 ): AuthorValue {
-  if (value === null || value === undefined) return null;
+  if (value == null) return null;
   if (is_any_list(type)) return any_list(value, server);
   const ktype_id = typeof type === 'string' ? type : guess_type(value);
   if (!ktype_id) return null;
@@ -56,7 +56,7 @@ export function get_public_value(
 function any_list(value: AuthorValue, server: ServerForm): AuthorValue {
   const items: AuthorValue[] = value.all?.() ?? [];
   if (!items.length) return server ? { list: true, val: [] } : { length: () => 0, get: () => [] };
-  const type = guess_type(items.find((item) => item !== null && item !== undefined));
+  const type = guess_type(items.find((item) => item != null));
   return type ? get_public_value(value, list_type(type), server) : null;
 }
 
@@ -81,8 +81,8 @@ function public_list(list: AuthorValue, ktype_id: string) {
   return {
     length: (): number => list.length(),
     get(start: number, length: number): AuthorValue[] {
-      if ((start ?? null) === null) throw new UnexpectedError(`Invalid from: ${start}`);
-      if ((length ?? null) === null) throw new UnexpectedError(`Invalid from: ${length}`);
+      if (start == null) throw new UnexpectedError(`Invalid from: ${start}`);
+      if (length == null) throw new UnexpectedError(`Invalid from: ${length}`);
       const items: AuthorValue[] = list.get_children(start, length);
       return items.map((item) => get_public_value(item, item_type));
     },

@@ -50,7 +50,7 @@ export function get_service_corrected_amount(request: AppAmount): number | null 
   if (service_name !== 'stripe' && service_name !== 'braintree') {
     throw new UnexpectedError('unsupported service', { service_name });
   }
-  if (amount === null || amount === undefined) return null;
+  if (amount == null) return null;
   return service_name === 'stripe'
     ? stripe_amount(amount, has_decimals(currency, only_after_rv14))
     : round(amount * 100) / 100;
@@ -62,6 +62,6 @@ export function get_kestro_corrected_amount(
   currency?: string | null,
   only_after_rv14?: boolean,
 ): number | null {
-  if (amount === null || amount === undefined) return null;
+  if (amount == null) return null;
   return kestro_amount(amount, has_decimals(currency, only_after_rv14));
 }

@@ -17,7 +17,7 @@ import { family_css } from './looks/texts';
 
 /** The markup of a text. `keeps_lines` says that the page shows line breaks by itself. */
 export function bbcode_to_html(text: unknown, keeps_lines = false): string {
-  if (text === null || text === undefined) return '';
+  if (text == null) return '';
   const html = draw(read_bbcode(`${text}`), true);
   return keeps_lines ? html : html.replace(/\n/g, '<br>');
 }

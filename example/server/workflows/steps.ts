@@ -108,7 +108,7 @@ function refreshed(action: Action, properties: AuthorValue, context: WorkflowRun
   const refresh = Object.entries(action.get_data_to_refresh(properties, context) ?? {});
   return Object.fromEntries(
     refresh.map(([key, value]) => {
-      if (value === null || value === undefined) return [key, { x: true }];
+      if (value == null) return [key, { x: true }];
       return [key, { v: value === NULL_VALUE_TO_REGISTER ? null : dehydrate_tree(value) }];
     }),
   );

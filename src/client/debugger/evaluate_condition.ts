@@ -28,7 +28,7 @@ export function evaluate_condition(
 function value_of(name: string, target: AuthorValue, evaluate: boolean): AuthorValue {
   const is_shown = target instanceof ElementInstance;
   const value = evaluate && is_shown ? evaluate_property(target, name) : static_value(name, target);
-  const is_missing = value === null || value === undefined;
+  const is_missing = value == null;
   return is_missing && is(target, 'State')
     ? target.context_element().get_static_property(name, true)
     : value;
@@ -40,7 +40,6 @@ function static_value(name: string, target: AuthorValue): AuthorValue {
   const style = node.is_styleable_property?.(name) ? node.get_style_if_exists() : null;
   const is_left_to_style =
     style &&
-    (node.element_version() < VERSION_STYLE_OVERRIDES ||
-      (node.property(name).json.raw() ?? null) === null);
+    (node.element_version() < VERSION_STYLE_OVERRIDES || node.property(name).json.raw() == null);
   return (is_left_to_style ? style : node).get_static_property(name, true);
 }

@@ -220,7 +220,7 @@ export function initialize(engine: WorkflowEngine): void {
     const url = new URL(location.base_url);
     url.search = '';
     for (const [name, value] of Object.entries(left.query)) {
-      if (value !== undefined && value !== null) url.searchParams.set(name, String(value));
+      if (value != null) url.searchParams.set(name, String(value));
     }
     location.set_url_without_refresh({ url: url.href });
     // Its steps are for what the page shows.

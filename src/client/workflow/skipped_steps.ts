@@ -29,7 +29,7 @@ export function follow_skipping(context: WorkflowRunContext, action: Action): vo
   const { frozen_state, stream_client, server_completion_promise, server_call_context } = context;
   const id = action.id() as string;
   const key = PreviousStep(id);
-  if (!action.requires_server() || (frozen_state.get(key) ?? null) === null) return;
+  if (!action.requires_server() || frozen_state.get(key) == null) return;
   const triggers = server_call_context?.split('.').slice(0, -1) ?? [];
   const known =
     stream_client?.getServerActionOutcome(id, context) ??

@@ -48,7 +48,7 @@ function register(instance: MapInstance): void {
     const { center, zoom, recenter_ui } = getCenterAndZoom(instance);
     // Where the user has moved the map, the map itself tells.
     const fill = (name: string, value: AuthorValue) => {
-      if (recenter_ui || (instance.state(name) ?? null) === null) instance.state(name, value);
+      if (recenter_ui || instance.state(name) == null) instance.state(name, value);
     };
     fill('map_center_address', center ?? null);
     fill('zoom_level', zoom ?? null);

@@ -165,7 +165,7 @@ function add_paging_messages(messages: Messages, element: GenericElement): void 
   messages.page_number = state_message("'s page number", 'number', (instance?: ElementInstance) => {
     const { rows, columns } = grid(instance);
     const first = first_shown(instance);
-    if ([first, rows, columns].some((value) => (value ?? null) === null)) return null;
+    if ([first, rows, columns].some((value) => value == null)) return null;
     return Math.ceil(first / (rows * columns)) + 1;
   });
   messages.is_first_page = state_message(

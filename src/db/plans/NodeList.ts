@@ -28,7 +28,7 @@ export const NodeList: PlanKind = {
         const end = looked_at + Math.floor((target - held.length) * 1.2);
         for (const item of stored.slice(looked_at, end)) {
           const kept = of_texts ? item : convert(this, item);
-          if (kept !== null && kept !== undefined) held.push(kept);
+          if (kept != null) held.push(kept);
         }
         looked_at = end;
       }

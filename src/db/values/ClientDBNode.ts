@@ -29,7 +29,7 @@ export class ClientDBNode extends NodeBase {
     this.db._set_local(id, this._path, dehydrate_tree_to_db_primitive(value));
   }
   push(value: AuthorValue): void {
-    if (value !== null && value !== undefined) this.push_list([value]);
+    if (value != null) this.push_list([value]);
   }
   push_list(values: AuthorValue[]): void {
     const added = dehydrate_tree_to_db_primitive(values);

@@ -26,7 +26,7 @@ export class ClientDBObject extends ClientDBNode {
 
   exists(): boolean {
     const data = this.raw_shallow();
-    return data !== null && data !== undefined;
+    return data != null;
   }
   _id(): string {
     return this.id;

@@ -142,7 +142,7 @@ export class ListWrapper extends Dynamic {
   }
   _date_op(op: string, options?: Options): Date | null {
     const time = this.get_item_ktype_id() === 'date' ? this.figure(op, options) : null;
-    return time === null || time === undefined ? null : new Date(time);
+    return time == null ? null : new Date(time);
   }
 
   /** Calls back with one batch of items after the other. */

@@ -27,7 +27,7 @@ export class StaticList extends ListWrapper {
   }
 
   static guess_ktype_id(value: AuthorValue): string | null {
-    if (value === null || value === undefined) return null;
+    if (value == null) return null;
     if (typeof value === 'string') return 'text';
     if (typeof value === 'number') return 'number';
     if (typeof value._type === 'function') return value._type();
@@ -38,7 +38,7 @@ export class StaticList extends ListWrapper {
 
 function type_of_items(items: AuthorValue[]): string {
   logger.info('StaticList created without ktype_id');
-  const first = items.find((item) => item !== null && item !== undefined);
+  const first = items.find((item) => item != null);
   if (first === undefined) return 'null';
   const ktype_id = StaticList.guess_ktype_id(first);
   if (ktype_id) return ktype_id;

@@ -42,7 +42,7 @@ export class StaticObject extends StaticNode {
   _id(): string {
     if (this._kestro_id) return this._kestro_id;
     const own = this.data?._id;
-    if (own !== null && own !== undefined) return typeof own === 'function' ? this.data._id() : own;
+    if (own != null) return typeof own === 'function' ? this.data._id() : own;
     this.__id ??= incremental_digest(this.to_json());
     return this.__id;
   }

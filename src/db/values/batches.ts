@@ -27,7 +27,7 @@ export function next_cursor(cursor: Cursor | undefined, batch: AuthorValue[], n:
   const { index = 0, sample_count: count = 0, average_item_byte_size = 0 } = cursor ?? {};
   const samples = batch
     .slice(0, FIRST_BATCH)
-    .filter((item) => (item?._id ?? null) !== null && typeof item.raw === 'function');
+    .filter((item) => item?._id != null && typeof item.raw === 'function');
   // All of them load at once, not one after the other.
   for (const sample of samples) sample.precache?.();
   const size = incremental_json_length(samples.map((sample) => sample.raw()));

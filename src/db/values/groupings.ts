@@ -20,7 +20,7 @@ export function checked_groupings(groupings: Grouping[], ktype_id: string): Grou
     }
     const plain = { ...grouping };
     for (const end of ['start', 'end'] as const) {
-      if (plain[end] !== null && plain[end] !== undefined) plain[end] = dehydrate_tree(plain[end]);
+      if (plain[end] != null) plain[end] = dehydrate_tree(plain[end]);
     }
     return plain;
   });

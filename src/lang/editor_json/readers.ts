@@ -8,7 +8,7 @@ export type Scalar = string | number | boolean | null | undefined;
 
 const scalar_of = (value: StoredJSON): Scalar => (is_record(value) ? null : value);
 const id_of = (value: StoredJSON): string | null => own(value, 'id') ?? null;
-export const is_empty = (value: StoredJSON): boolean => value === null || value === undefined;
+export const is_empty = (value: StoredJSON): boolean => value == null;
 
 /**
  * What computations follow of one place, each part for itself: who reads a name doesn't run again when

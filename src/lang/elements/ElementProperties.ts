@@ -180,7 +180,7 @@ export abstract class ElementProperties extends HasID {
     if (!allow_overrides_check(this, name)) return false;
     const stored = stored_property(this.definition_or_self, name) ?? null;
     const value = stored?.[S.type] === 'Empty' ? this.get_default(name) : stored;
-    return (value ?? null) !== null;
+    return value != null;
   }
 
   /**

@@ -55,7 +55,7 @@ function layout_for(instance: Instance, dimension: Dimension): 'none' | 'cross' 
 type Length = string | undefined;
 
 const in_pixels = (size: number | null | undefined): Length =>
-  size === null || size === undefined ? undefined : `${size}px`;
+  size == null ? undefined : `${size}px`;
 
 /** Whether sizes may vary is one answer for both dimensions. */
 const is_variable = ({ element }: Instance) =>

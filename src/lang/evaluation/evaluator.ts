@@ -37,7 +37,7 @@ export function evaluate(
   default_value: AuthorValue = null,
   prior_ktype_id?: string | null,
 ): EvaluationResult {
-  if (stored === undefined || stored === null) return [default_value, kestro_null];
+  if (stored == null) return [default_value, kestro_null];
   if (typeof stored !== 'object') return [stored, lit_eval_value(typeof stored)];
   if (depth >= MAX_EXPRESSION_DEPTH) {
     throw new OwnerError('Expression is nested too deep', {
@@ -75,7 +75,7 @@ function evaluate_chain(
         : read_source(type, link, context);
     if (!result) return [null, kestro_null];
     const next = link[S.next];
-    if (next === undefined || next === null) return result;
+    if (next == null) return result;
     if (typeof next !== 'object') return evaluate(next, context);
     [value, ktype_id] = result;
     link = next;
@@ -294,7 +294,7 @@ function append_operator(
 function reduce_members(stored: StoredJSON, context: EvalContext): StoredJSON {
   const members: [string, StoredJSON][] = [];
   for (const [key, expression] of property_entries<StoredJSON>(stored ?? {})) {
-    if ((expression ?? null) === null || expression[S.type] === 'Empty') continue;
+    if (expression == null || expression[S.type] === 'Empty') continue;
     const known = context.reduced_parts?.get(expression);
     const [value, ktype_id] = known ?? evaluate(expression, context);
     members.push([key, create_reduced(value, ktype_id)]);

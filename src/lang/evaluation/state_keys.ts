@@ -33,7 +33,7 @@ interface MessageKey {
 export function Message(key: MessageKey): string {
   const { message, additional = '', prior_ktype_id } = key;
   const prev = text_of(key.prev ?? null);
-  const arg = (key.arg ?? null) === null ? 'null' : text_of(key.arg);
+  const arg = key.arg == null ? 'null' : text_of(key.arg);
   const properties = has_members(key.properties) ? text_of(key.properties) : '{}';
   return `Message_${prev}_${message}_${arg}_${properties}_${additional}_${prior_ktype_id ?? ''}`;
 }

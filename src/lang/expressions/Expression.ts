@@ -167,6 +167,6 @@ export abstract class Expression extends HasProperties {
 
 /** Whether the id is that of an element, workflow item or the like, and so outside any expression. */
 function is_identified(id: unknown): boolean {
-  if (id === null || id === undefined) return false;
+  if (id == null) return false;
   return typeof id !== 'string' || or_throw().app().by_id(id) !== null;
 }

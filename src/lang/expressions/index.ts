@@ -36,9 +36,9 @@ const kinds = new Map<string, new (json: JSONNode, owner: AppNode) => Expression
 
 function make(json: JSONNode, owner: AppNode): Expression {
   const stored = json._raw();
-  if (stored === undefined || stored === null) return new Empty(json, owner);
+  if (stored == null) return new Empty(json, owner);
   const type = stored[S.type];
-  if (type === undefined || type === null) {
+  if (type == null) {
     return new (typeof stored === 'object' ? ObjectLiteral : Literal)(json, owner);
   }
   const kind = kinds.get(type);

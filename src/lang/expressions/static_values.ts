@@ -38,7 +38,7 @@ const shows_as_stored = (entry: StoredJSON): boolean =>
 
 /** The static value of a stored expression; null for what has to be evaluated. */
 export function get_static(stored: StoredJSON): AuthorValue {
-  if (stored === undefined || stored === null) return null;
+  if (stored == null) return null;
   if (typeof stored !== 'object') return stored;
   switch (stored[S.type]) {
     case undefined:

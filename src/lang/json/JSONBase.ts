@@ -62,7 +62,7 @@ export abstract class JSONBase {
   }
   by_id(id: string): JSONBase {
     const path = this.raw_index('id_to_path', id);
-    if (path === undefined || path === null) return EmptyJSON(this, id);
+    if (path == null) return EmptyJSON(this, id);
     const root = this.root();
     if (path) root.pre_cache(path, true);
     return root.by_path(path);

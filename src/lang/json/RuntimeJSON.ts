@@ -102,7 +102,7 @@ export class RuntimeJSON extends JSONBase {
     return own(this.cache, 'id') ?? null;
   }
   exists(): boolean {
-    return this.cache !== undefined && this.cache !== null;
+    return this.cache != null;
   }
   empty(): boolean {
     return !this.exists();

@@ -69,7 +69,7 @@ export function build_class(
 function call_each(name: string) {
   return function (this: EArray, ...args: unknown[]) {
     return this.flatMap((item) => {
-      if (item === null || item === undefined) return null;
+      if (item == null) return null;
       if (typeof item[name] !== 'function') {
         throw new UnexpectedError('EArray child missing', { name });
       }

@@ -277,7 +277,7 @@ export class FrozenState implements Frozen {
       const refreshed = action.get_data_to_refresh(given, context);
       for (const name in refreshed) {
         const value = refreshed[name];
-        if (value === null || value === undefined) this.clear(name);
+        if (value == null) this.clear(name);
         else this.know(name, value === NULL_VALUE_TO_REGISTER ? null : value);
       }
     });

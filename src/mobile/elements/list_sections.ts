@@ -41,7 +41,7 @@ export function find_groupings(list: ElementInstance): Grouping[] {
   const { message, fn, interval } = getGroupingInfo(list);
   const header = header_of(list);
   const end = header && evaluate_property(header, 'end');
-  const is_always_shown = end !== null && end !== undefined;
+  const is_always_shown = end != null;
   if (!header || !message) return [{ group: 'all', listWrapper: data, is_always_shown }];
 
   const start = evaluate_property(header, 'start');

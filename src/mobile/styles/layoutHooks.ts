@@ -13,7 +13,7 @@ import { mapTransition, type TransitionData, UNLIMITED, useRule } from './transi
 
 /** A length in percent stays as it is; one in pixels becomes the number of whole points. */
 export function convertLength(length: string | null | undefined): string | number | undefined {
-  if (length === null || length === undefined) return undefined;
+  if (length == null) return undefined;
   return length.endsWith('%') ? length : Number.parseInt(length, 10);
 }
 

@@ -57,7 +57,7 @@ export function mapTransition<T>(
 ): T {
   'worklet';
   const target = value ?? fallback;
-  if (!transition || target === undefined || target === null) return value;
+  if (!transition || target == null) return value;
   const [duration, easing] = transition;
   const settings = { easing: createEasing(easing) };
   const animation = withTiming(

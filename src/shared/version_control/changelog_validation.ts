@@ -77,7 +77,7 @@ function problems_of_node(node: InnerNode, kind: 'action' | 'inner node'): strin
   return problems;
 }
 
-const is_there = (value: unknown) => value !== undefined && value !== null;
+const is_there = (value: unknown) => value != null;
 
 function too_large(value: AuthorValue, name: 'a before' | 'an after'): string[] {
   if (!is_there(value)) return [];

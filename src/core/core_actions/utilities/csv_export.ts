@@ -73,7 +73,7 @@ function row_of(thing: AuthorValue, columns: Message[], properties: AuthorValue)
 }
 
 function text_of(value: AuthorValue, column: Message, date_formatting: string): string {
-  if (value === null || value === undefined) return '';
+  if (value == null) return '';
   const type = column.ret_ktype();
   if (!type.has_export_to_string()) {
     error('Tried to display a value in DownloadAsCSV but no export_to_string for this value', {

@@ -83,7 +83,7 @@ export function apply_default_fields(
   // Removed entries leave gaps, so that the highest position counts.
   let position = Math.max(-1, ...Object.keys(changes).map(Number).filter(Number.isInteger));
   for (const { name, deleted, default_val } of type.default() ?? type.get_default_fields()) {
-    if (deleted || set.has(name) || (default_val ?? null) === null) continue;
+    if (deleted || set.has(name) || default_val == null) continue;
     position += 1;
     changes[position] = { key: name, value: default_val };
   }

@@ -87,7 +87,7 @@ function cast_change(type: KtypeObject, value: AuthorValue, action: string | und
 
 /** Also of a list of the database. A value that is no list is the only item. */
 function items_of(value: AuthorValue): AuthorValue[] {
-  if (value === null || value === undefined) return [];
+  if (value == null) return [];
   if (typeof value.all === 'function') return value.all();
   return Array.isArray(value) ? [...value] : [value];
 }

@@ -50,7 +50,7 @@ interface RepeatingProps extends ListProps {
   childProps(index: Accessor<number>): Separators;
 }
 
-const is_there = (item: AuthorValue) => (item ?? null) !== null;
+const is_there = (item: AuthorValue) => item != null;
 
 /** Draws a cell for each item on show, and has more of them loaded as somebody scrolls. */
 export function RunRepeatingComponent(props: RepeatingProps): JSX.Element {

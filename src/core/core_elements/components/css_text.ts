@@ -27,7 +27,7 @@ export function apply_css_fallbacks<T>(name: string, values: readonly T[]): T | 
   return known ?? values.at(-1);
 }
 
-const is_empty = (value: unknown) => value === undefined || value === null || value === '';
+const is_empty = (value: unknown) => value == null || value === '';
 
 function declarations([name, value]: [string, StyleValue]): string[] {
   // The last declaration that a browser understands wins, so the preferred value comes last.

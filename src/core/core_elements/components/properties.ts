@@ -97,7 +97,7 @@ export interface StyleOptions
   outerPositioning?: boolean;
 }
 
-const is_empty = (value: unknown) => value === undefined || value === null || value === '';
+const is_empty = (value: unknown) => value == null || value === '';
 
 /** A style of a component's node, by CSS property. */
 export class ComponentStyle extends ComponentProperty<StyleRecord> {

@@ -61,7 +61,7 @@ export function transform_element(type: string, definition: ElementDefinition): 
   Object.assign(definition, web_half(type));
   wrap_core_element(definition);
   for (const member of required) {
-    if ((definition[member] ?? null) === null) {
+    if (definition[member] == null) {
       throw new UnexpectedError(`Error building ${type}: no value for ${member}`);
     }
   }
@@ -132,7 +132,7 @@ function field_names(
   Object.assign(fields, edit_controls(type), follows_visibility && visibility_field_names);
   for (const [name, value] of Object.entries(defaults ?? {})) {
     const field = Object.hasOwn(fields, name) && fields[name];
-    if (field && (value ?? null) !== null) fields[name] = { ...field, default: value };
+    if (field && value != null) fields[name] = { ...field, default: value };
   }
   return fields;
 }

@@ -47,7 +47,7 @@ export function register_group_data(instance: ElementInstance): void {
 /** Most groups only hold elements. Such a one has no data until a workflow gives it some. */
 export const follows_group_data = (element: GenericElement): boolean =>
   !!element.E.default_group_data ||
-  (element.get_precomputed().data_source ?? null) !== null ||
+  element.get_precomputed().data_source != null ||
   !overrides_data();
 
 export const read_group_data = (instance: ElementInstance): AuthorValue => {

@@ -40,9 +40,7 @@ export function get_reduced_file_url(
   }
   const [w, h] = round_up(number_of(width), number_of(height));
   const [path = '', query = ''] = split_at(address, '?');
-  const given = Object.entries(options).filter(
-    ([, value]) => value !== undefined && value !== null,
-  );
+  const given = Object.entries(options).filter(([, value]) => value != null);
   const parameters = new Map<string, unknown>([
     ['w', w],
     ['h', h],

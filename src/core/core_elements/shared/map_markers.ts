@@ -27,7 +27,7 @@ export function follow_markers(instance: ElementInstance): void {
     for (const entry of entries) {
       // Only things change by themselves; another value is another entry.
       const id = entry?._id?.() ?? entry;
-      if ((id ?? null) === null || present.has(id)) continue;
+      if (id == null || present.has(id)) continue;
       const watcher = known.get(id) ?? Watcher(() => make_marker(instance, type, entry));
       known.delete(id);
       present.set(id, watcher);

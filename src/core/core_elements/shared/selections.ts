@@ -27,7 +27,7 @@ const property =
 const selection = (list: ElementInstance | null | undefined): number[] | null =>
   list?.state('value') ?? null;
 const entries = (list: ElementInstance): AuthorValue[] => list.state('list_data')?.all() ?? [];
-const is_there = (value: AuthorValue) => value !== null && value !== undefined;
+const is_there = (value: AuthorValue) => value != null;
 
 /** The entries that the property `default` names. Every entry that asks gets the same answer. */
 export function starting_selection(instance: ElementInstance): number[] {

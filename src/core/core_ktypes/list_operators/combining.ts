@@ -66,7 +66,7 @@ export function combining_operators(type: KtypeObject): ListOperators {
 const merged = (lists: ListWrapper[]) => as_literal(new UniqueList(new ConcatList(lists)));
 
 function minus_element(type: KtypeObject, list: ListWrapper, item: AuthorValue): ListWrapper {
-  if (item === null || item === undefined) return list;
+  if (item == null) return list;
   if (typeof item._id === 'function') {
     const value = item._id();
     return (

@@ -15,7 +15,7 @@ export function figures(type: KtypeObject): ListOperators {
     should_include: of_numbers || of_dates,
     fn(list, _arg, _properties, _raw, _context, options) {
       const figure = is_list_value(list) ? list[name](options) : null;
-      if (of_dates || (figure ?? null) !== null) return figure;
+      if (of_dates || figure != null) return figure;
       return is_list_value(list) && list.length() ? null : 0;
     },
   });

@@ -57,7 +57,7 @@ function without_item_expressions(properties: StoredJSON): StoredJSON {
   const constraints = properties?.[S.constraints];
   if (!is_record(constraints)) return properties;
   const kept = Object.entries<StoredJSON>(constraints).flatMap(([place, entry]) => {
-    if ((entry ?? null) === null) return [];
+    if (entry == null) return [];
     const is_about_item = entry[S.key] === ADVANCED_SEARCH_CONSTRAINT;
     return [[place, is_about_item ? { ...entry, [S.value]: null } : entry]];
   });

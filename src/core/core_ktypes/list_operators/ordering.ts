@@ -104,7 +104,7 @@ function reader(type: KtypeObject, item: AuthorValue): ((name: string) => Author
 /** The nearest first. An item that lacks a number is infinitely far away. */
 function rank(type: KtypeObject, items: AuthorValue[], target: Figures, farthest_first: boolean) {
   const distance = (item: AuthorValue): number => {
-    const read = (item ?? null) === null ? undefined : reader(type, item);
+    const read = item == null ? undefined : reader(type, item);
     if (!read) return Number.POSITIVE_INFINITY;
     let sum = 0;
     for (const [name, wanted] of target) {

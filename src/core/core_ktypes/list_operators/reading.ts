@@ -126,7 +126,7 @@ export const approximate_count = (): ListOperator => {
   };
 };
 
-const is_absent = (value: AuthorValue) => value === null || value === undefined;
+const is_absent = (value: AuthorValue) => value == null;
 
 const item_at = (list: AuthorValue, index: number): AuthorValue =>
   is_list_value(list) && index >= 0 ? list.get_children(index, 1)[0] : null;

@@ -63,7 +63,7 @@ function create_struct(encoded: string): KtypePlugin {
     },
     /** Plugin code names the fields by their keys here, though it is given them by their words. */
     JS_to_kestro(value) {
-      if (value === null || value === undefined) return null;
+      if (value == null) return null;
       if (!has_fields(value)) return generate_JS_to_kestro_error(caption, value);
       const convert = ([key, member]: [string, AuthorValue]) => {
         const field = fields.get(key);

@@ -49,7 +49,7 @@ export default build_simple('date', {
   from_human: (text) => (text ? mk_date(text, or_throw().current_timezone()) : null),
   get_JS_object: (value) => (or_throw().api_version?.() === 1 ? value : mk_date(value)),
   JS_to_kestro(value) {
-    if (value === null || value === undefined) return null;
+    if (value == null) return null;
     return mk_date(value) ?? generate_JS_to_kestro_error('date', value);
   },
   convert_to_kestro_instance: (value) => mk_date(value),

@@ -31,11 +31,11 @@ export default build_simple('date_range', {
   get_kestro_null: () => [],
   cast,
   get_JS_object(value) {
-    if (value === null || value === undefined) return null;
+    if (value == null) return null;
     return or_throw().api_version?.() === 1 ? get_array_from_range(value) : cast(value);
   },
   JS_to_kestro(value) {
-    if (value === null || value === undefined || is_empty_list(value)) return [];
+    if (value == null || is_empty_list(value)) return [];
     const range = Array.isArray(value) ? cast(value) : [];
     return range.length ? range : generate_JS_to_kestro_error('date range', value);
   },

@@ -16,7 +16,7 @@ export default build_simple('dateinterval', {
   cast: to_num,
   get_JS_object: to_num,
   JS_to_kestro(value) {
-    if (value === null || value === undefined) return null;
+    if (value == null) return null;
     return typeof value === 'number' ? value : generate_JS_to_kestro_error('date interval', value);
   },
   can_sort: false,

@@ -46,7 +46,7 @@ export default build_simple('geographic_address', {
     return { address: get_address(address), lat: address.lat, lng: address.lng };
   },
   JS_to_kestro(value) {
-    if (value === null || value === undefined) return null;
+    if (value == null) return null;
     // Plugin code is given a place that has no address with an empty one.
     const text = typeof value === 'string' ? value : value.address || undefined;
     if (typeof text !== 'string') return position(value);
@@ -100,7 +100,7 @@ export default build_simple('geographic_address', {
     ),
     // In minutes, while daylight saving counts in seconds: stored apps reckon with both.
     raw_offset: reads_zone("'s offset from UTC", 'number', ({ rawOffset }) =>
-      rawOffset === undefined || rawOffset === null ? null : rawOffset / 60,
+      rawOffset == null ? null : rawOffset / 60,
     ),
     is_empty: is_empty('Other Operators'),
     is_not_empty: is_not_empty('Other Operators'),
@@ -113,7 +113,7 @@ const content = (value: AuthorValue) => (typeof value?.raw === 'function' ? valu
 function position(value: AuthorValue): GeographicAddress | null {
   const { lat, lng } = value;
   if (typeof value !== 'object') return refuse(value);
-  if (lat === null || lat === undefined || lng === null || lng === undefined) return null;
+  if (lat == null || lng == null) return null;
   if (typeof lat !== 'number' || typeof lng !== 'number') return refuse(value);
   return Number.isFinite(lat) && Number.isFinite(lng) ? { lat, lng } : null;
 }

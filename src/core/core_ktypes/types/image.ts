@@ -11,7 +11,7 @@ export default build_simple('image', {
   display: () => 'image',
   get_sample: () => 'image_name.png',
   JS_to_kestro(value) {
-    if (value === null || value === undefined) return '';
+    if (value == null) return '';
     return typeof value === 'string'
       ? value
       : generate_JS_to_kestro_error('image url as a string', value);

@@ -1,7 +1,7 @@
 import { build_simple } from '@/core/core_ktypes/utilities/build_simple';
 import type { AuthorValue } from '@/lang/contracts/values';
 
-const is_absent = (value: AuthorValue) => value === null || value === undefined;
+const is_absent = (value: AuthorValue) => value == null;
 
 /** The type of an empty value. */
 export default build_simple('null', {

@@ -44,7 +44,7 @@ export default build_simple('number', {
   cast: to_number,
   get_JS_object: to_number,
   JS_to_kestro(value) {
-    if (value === null || value === undefined) return null;
+    if (value == null) return null;
     return to_number(value) ?? generate_JS_to_kestro_error('number', value);
   },
   convert_to_kestro_instance: to_number,

@@ -45,7 +45,7 @@ export default build_simple('text', {
   display: () => 'text',
   get_sample: () => 'Lorem ipsum...',
   JS_to_kestro(value) {
-    if (value === null || value === undefined) return '';
+    if (value == null) return '';
     return is_text(value) ? value : generate_JS_to_kestro_error('string', value);
   },
   can_sort: true,
@@ -136,7 +136,7 @@ export default build_simple('text', {
 });
 
 function is_absent(value: AuthorValue): value is null | undefined {
-  return value === null || value === undefined;
+  return value == null;
 }
 
 function computes(

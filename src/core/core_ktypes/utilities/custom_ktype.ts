@@ -158,7 +158,7 @@ const without_marker = (text: string) =>
 
 /** For plugin code: the things that it leads to are told by their ids. */
 function to_plain(id: string, value: AuthorValue, names: string[]): AuthorValue {
-  if (value === null || value === undefined) return null;
+  if (value == null) return null;
   if (typeof value === 'string') return without_marker(value);
   const members = names.flatMap((name): [string, AuthorValue][] => {
     if (!can_use_message(id, name)) return [];

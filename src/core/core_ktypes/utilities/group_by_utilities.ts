@@ -42,7 +42,7 @@ function entries_of(stored: AuthorValue): Entry[] {
 const filled_members = (entry: Entry): Entry =>
   Object.fromEntries(
     visible_entries<AuthorValue>(entry)
-      .filter(([, value]) => (value ?? null) !== null && value[S.type] !== 'Empty')
+      .filter(([, value]) => value != null && value[S.type] !== 'Empty')
       .map(([key, value]) => [
         expand(key),
         NAMES.has(expand(key)) ? static_property(value) : value,

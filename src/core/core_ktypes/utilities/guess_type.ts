@@ -7,7 +7,7 @@ const is_time = (value: AuthorValue): boolean =>
 
 /** The data type that a value shows by itself: one of the runtime, or a plain one of plugin code. */
 export function guess_type(value: AuthorValue): string | undefined {
-  if (value === null || value === undefined) return undefined;
+  if (value == null) return undefined;
   if (typeof value._type === 'function') return value._type();
   if (typeof value.get_item_ktype_id === 'function') return list_type(value.get_item_ktype_id());
   if (is_time(value)) return 'date';

@@ -70,7 +70,7 @@ export const elements_of = ({ elements }: FlowIndex, box: Box): FlowElement[] =>
 /** One element without a limit frees the box, as far as the box has none of its own. */
 function greatest_width(box: Box, shown: readonly FlowElement[]): number | undefined {
   const limits = shown.map(({ maxw, iw }) =>
-    maxw === undefined || maxw === null ? Number.POSITIVE_INFINITY : (maxw / iw) * box.iw,
+    maxw == null ? Number.POSITIVE_INFINITY : (maxw / iw) * box.iw,
   );
   const limit = Math.max(...limits);
   return Number.isFinite(limit) ? limit : box.max_width;

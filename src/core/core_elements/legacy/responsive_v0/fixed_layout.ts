@@ -51,7 +51,7 @@ export class FixedLayout {
         this.owner.grows(has_end ? lowest_shift(container_bottoms, this.pushing) : undefined);
       },
       settled: ({ pushes_stripe: stripe }: FixedElement) => {
-        if (stripe === undefined || stripe === null) return;
+        if (stripe == null) return;
         const ids = Object.keys(elements).filter((id) => elements[id]?.pushes_stripe === stripe);
         this.owner.stretches(stripe, lowest_shift(ids, this.pushing));
       },

@@ -114,7 +114,7 @@ export class OlderList {
       return;
     }
     layout.add_spinner();
-    const items = (layout.raw_list_data() ?? []).filter((item) => (item ?? null) !== null);
+    const items = (layout.raw_list_data() ?? []).filter((item) => item != null);
     layout.remove_spinner();
     const { name, type } = rg_display_data_in_cells;
     autorun_top(() => traceSpan(name, type, () => this.show(items)));
