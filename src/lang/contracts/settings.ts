@@ -41,6 +41,7 @@ export type PublicSetting =
   | 'supported_mobile_languages'
   | 'twofa_name'
   | 'use_sendgrid'
+  | 'text'
   | 'twofa_auth'
   | 'use_visible'
   | `advanced_features.${string}`
