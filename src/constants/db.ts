@@ -24,15 +24,12 @@ export const NO_DB_CONSTRAINTS: readonly string[] = [
   'list.geographic_address',
 ];
 
-export const SUPPORTED_AGGREGATIONS: readonly string[] = [
-  'count',
-  'sum',
-  'product',
-  'average',
-  'median',
-  'min',
-  'max',
-];
+/** What can be worked out of a list of numbers. */
+export const TOTALS = ['sum', 'product'] as const;
+/** Of a list of dates, too. */
+export const MIDDLES = ['average', 'median', 'min', 'max'] as const;
+export type ListFigure = (typeof TOTALS | typeof MIDDLES)[number];
+export const SUPPORTED_AGGREGATIONS: readonly string[] = ['count', ...TOTALS, ...MIDDLES];
 /** These need a time zone. */
 export const CALENDAR_GROUPINGS: readonly string[] = ['day', 'month'];
 export const BUCKET_GROUPINGS: readonly string[] = ['bucket', ...CALENDAR_GROUPINGS];

@@ -1,4 +1,4 @@
-import { CALENDAR_GROUPINGS } from '@/constants/db';
+import { CALENDAR_GROUPINGS, MIDDLES } from '@/constants/db';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { lit_eval_value } from '@/lang/expression_utils';
 import { is_custom_type, is_option_set, list_type } from '@/lang/ktype_ids';
@@ -95,7 +95,7 @@ export function can_group_with(ktype_id: string, message: string): string[] {
 /** The fields that the function works out for each group; a count needs none. */
 export function can_aggregate_on(fn: string, ktype_id: string): string[] {
   if (fn === 'count') return [];
-  const takes_dates = ['max', 'min', 'average', 'median'].includes(fn);
+  const takes_dates = (MIDDLES as readonly string[]).includes(fn);
   return lookups(ktype_id, (type) => type === 'number' || (takes_dates && type === 'date'));
 }
 

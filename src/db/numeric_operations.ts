@@ -2,6 +2,8 @@
  * Sums and the like, over the stored values of a list: on the phone and on the app's server. The
  * server runs this file in plain Node: it may import nothing.
  */
+import type { ListFigure } from '../constants/db.ts';
+
 export type NumericOperation = (values: readonly unknown[]) => number | null;
 
 /** Missing values don't count. */
@@ -17,14 +19,16 @@ const over_some = (operation: (numbers: number[]) => number) =>
 const add = (a: number, b: number) => a + b;
 
 /** By name. Each gives null for an empty list. */
-export const numeric_operations: ReadonlyMap<string, NumericOperation> = new Map([
-  ['sum', over_numbers((numbers) => numbers.reduce(add, 0))],
-  ['product', over_numbers((numbers) => numbers.reduce((a, b) => a * b, 1))],
-  ['average', over_some((numbers) => numbers.reduce(add) / numbers.length)],
-  ['median', over_some(median)],
-  ['min', over_some((numbers) => numbers.reduce((a, b) => Math.min(a, b)))],
-  ['max', over_some((numbers) => numbers.reduce((a, b) => Math.max(a, b)))],
-]);
+export const numeric_operations: ReadonlyMap<string, NumericOperation> = new Map(
+  Object.entries({
+    sum: over_numbers((numbers) => numbers.reduce(add, 0)),
+    product: over_numbers((numbers) => numbers.reduce((a, b) => a * b, 1)),
+    average: over_some((numbers) => numbers.reduce(add) / numbers.length),
+    median: over_some(median),
+    min: over_some((numbers) => numbers.reduce((a, b) => Math.min(a, b))),
+    max: over_some((numbers) => numbers.reduce((a, b) => Math.max(a, b))),
+  } satisfies Record<ListFigure, NumericOperation>),
+);
 
 function median(numbers: number[]): number {
   numbers.sort((a, b) => a - b);

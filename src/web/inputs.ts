@@ -3,7 +3,7 @@ import {
   enterHandler,
   inputChangeKeyupHandlers,
 } from '@/core/core_elements/components/event_handlers';
-import { has_character_limit } from '@/core/core_elements/shared/inputs';
+import { character_limit } from '@/core/core_elements/shared/inputs';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { on_property_change } from '@/lang/evaluation/element_eval';
@@ -47,13 +47,9 @@ export function switch_disabled_or_not(instance: WebElementInstance): void {
   );
 }
 
-const limits = ['limit_number_of_characters', 'character_limit', 'content_format'];
-
 export function set_character_limit_on_input(instance: WebElementInstance): void {
-  on_property_change(instance, limits, (values) => {
-    const { limit_number_of_characters, character_limit, content_format } = values;
-    const is_limited = limit_number_of_characters && has_character_limit(content_format);
-    instance.drawn_node?.attr('maxlength', (is_limited && character_limit) || null);
+  instance.autorun(() => {
+    instance.drawn_node?.attr('maxlength', character_limit(instance) ?? null);
   });
 }
 

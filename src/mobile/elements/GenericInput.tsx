@@ -2,7 +2,7 @@ import { BottomSheetTextInput } from '@gorhom/bottom-sheet';
 import { useContext, useMemo } from 'react';
 import type { TextInputProps } from 'react-native';
 import Animated from 'react-native-reanimated';
-import { has_character_limit } from '@/core/core_elements/shared/inputs';
+import { character_limit } from '@/core/core_elements/shared/inputs';
 import type { ElementInstance } from '@/core/element_instance';
 import { KeyboardAwareInput } from '@/native/keyboard';
 import {
@@ -111,14 +111,11 @@ type Settings = TextInputProps & { label?: string };
 const no_settings: Settings = {};
 
 function get_settings(instance: ElementInstance): Settings {
-  const is_limited =
-    read(instance, 'limit_number_of_characters') &&
-    has_character_limit(instance.get_static_property('content_format'));
   return {
     label: input_label(instance),
     placeholder: read(instance, 'placeholder'),
     placeholderTextColor: handleColor(read(instance, 'placeholder_color')),
     editable: !read(instance, 'disabled'),
-    maxLength: is_limited ? read(instance, 'character_limit') || undefined : undefined,
+    maxLength: character_limit(instance, read),
   };
 }

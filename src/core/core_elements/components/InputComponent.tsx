@@ -3,7 +3,7 @@ import { createEffect, type JSX } from 'solid-js';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { read_field, run_text_field, show_placeholder } from '@/web/elements/inputs/text_field';
 import { format_to_type } from '@/web/inputs';
-import { has_character_limit } from '../shared/inputs';
+import { character_limit } from '../shared/inputs';
 import { onAfterMount } from './autorun_hooks';
 import { createElement, type ElementProps } from './createElement';
 import { defaultEventHandlers, enterHandler, inputChangeKeyupHandlers } from './event_handlers';
@@ -57,12 +57,7 @@ export default createElement(InputComponent, undefined, (element) => ({
       { alwaysDynamic: true, noWaitVisible: true },
     ),
     placeholder: property('placeholder'),
-    maxlength: new ComponentProperty((instance) => {
-      const is_limited =
-        instance.get_static_property('limit_number_of_characters') &&
-        has_character_limit(instance.get_static_property('content_format'));
-      return is_limited ? evaluate_property(instance, 'character_limit') || undefined : undefined;
-    }),
+    maxlength: new ComponentProperty((instance) => character_limit(instance)),
     disabled: property('disabled'),
     needsMetaKey: property('not_submit_on_enter'),
   },

@@ -1,3 +1,4 @@
+import { MIDDLES, TOTALS } from '@/constants/db';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import { is_list_value, type ListOperator, type ListOperators } from './list_operator';
 
@@ -7,7 +8,7 @@ export function figures(type: KtypeObject): ListOperators {
   const of_dates = type.matches('date');
 
   /** Of no numbers it is 0. There is no date that would say "none". */
-  const middle = (name: 'average' | 'median' | 'min' | 'max'): ListOperator => ({
+  const middle = (name: (typeof MIDDLES)[number]): ListOperator => ({
     description: `:${name}`,
     section: 'Operators',
     ret_ktype: of_dates ? 'date' : 'number',
@@ -19,7 +20,7 @@ export function figures(type: KtypeObject): ListOperators {
       return is_list_value(list) && list.length() ? null : 0;
     },
   });
-  const total = (name: 'sum' | 'product'): ListOperator => ({
+  const total = (name: (typeof TOTALS)[number]): ListOperator => ({
     description: `:${name}`,
     section: 'Operators',
     ret_ktype: 'number',
@@ -28,12 +29,8 @@ export function figures(type: KtypeObject): ListOperators {
     fn: (list, _arg, _properties, _raw, _context, options) =>
       is_list_value(list) ? list[name](options) : null,
   });
-  return {
-    sum: total('sum'),
-    product: total('product'),
-    average: middle('average'),
-    median: middle('median'),
-    min: middle('min'),
-    max: middle('max'),
-  };
+  return Object.fromEntries([
+    ...TOTALS.map((name) => [name, total(name)]),
+    ...MIDDLES.map((name) => [name, middle(name)]),
+  ]);
 }

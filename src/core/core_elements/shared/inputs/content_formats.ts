@@ -30,8 +30,19 @@ export const is_datelike_format = (format: unknown): boolean =>
   format === 'date' || format === 'date_2';
 
 /** Of these formats the author may limit the length. */
-export const has_character_limit = (format: unknown): boolean =>
+const has_character_limit = (format: unknown): boolean =>
   !format || format === 'text' || format === 'numerical_ref';
+
+/** How many characters the input takes, where its author limits that. */
+export function character_limit(
+  instance: ElementInstance,
+  read: (instance: ElementInstance, name: string) => AuthorValue = evaluate_property,
+): number | undefined {
+  const is_limited =
+    read(instance, 'limit_number_of_characters') &&
+    has_character_limit(instance.get_static_property('content_format'));
+  return (is_limited && read(instance, 'character_limit')) || undefined;
+}
 
 const formats: Record<string, (value: AuthorValue, instance: ElementInstance) => AuthorValue> = {
   int_number: (value) => Math.round(Number.parseFloat(value)),
@@ -50,9 +61,7 @@ export function format_input_content(instance: ElementInstance, value: AuthorVal
 }
 
 function within_limit(value: AuthorValue, instance: ElementInstance): AuthorValue {
-  const limit =
-    instance.get_static_property('limit_number_of_characters') &&
-    instance.get_static_property('character_limit');
+  const limit = character_limit(instance, (_, name) => instance.get_static_property(name));
   return limit && value?.length > limit ? start_of(value, limit) : value;
 }
 
