@@ -71,7 +71,7 @@ export function retrieve(db: DB, type: string, keys: Record<string, AuthorValue>
     if (value != null) return { key, value, constraint_type: 'equals' };
     throw new UnexpectedError(`retrieve: value cannot be null for key ${key}`);
   });
-  const list = db.find(type, constraints);
+  const list = find(db, type, constraints);
   for (let attempts_left = 5; ; pause(SECOND_MS, 'db retrieve attempt cooldown')) {
     const [first] = list.get_children(0, 1);
     if (first) return first;

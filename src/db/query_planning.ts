@@ -29,12 +29,12 @@ import type { SearchConstraint } from './search_constraints';
 export function build_query_plan(db: DB, query: QueryNode, n?: number): QueryNode {
   const own_query = get_or_make(simple_queries, query, () => {
     const copy: QueryNode = JSON.parse(JSON.stringify(query));
-    db.validate_query(copy);
-    const simple = db.simplify_query(copy, {});
-    db.canonicalize_query(simple);
+    validate_query(db, copy);
+    const simple = simplify_query(db, copy, {});
+    canonicalize_query(simple);
     return simple;
   });
-  return db.get_plan_for_node(own_query, { n });
+  return get_plan_for_node(db, own_query, { n });
 }
 
 /** A list plans the same query after each change: what it says stays, what is loaded doesn't. */
@@ -64,7 +64,7 @@ export function simplify_query(db: DB, query: QueryNode, context: PlanContext): 
     const { adds_context, preserves_context } = plan_kind(query);
     const sorted_above =
       adds_context?.sorted_above || (preserves_context?.sorted_above && context.sorted_above);
-    return db.simplify_query(input, sorted_above ? { sorted_above } : {});
+    return simplify_query(db, input, sorted_above ? { sorted_above } : {});
   });
   while (true) {
     const kind = plan_kind(node);
@@ -114,7 +114,7 @@ type Planner = (db: DB, node: QueryNode, options: PlanOptions) => QueryNode;
 export function get_plan_for_node(db: DB, node: QueryNode, options: PlanOptions): QueryNode {
   const planner = planners.get(node.t);
   if (planner) return planner(db, node, options);
-  return with_inputs(node, (input) => db.get_plan_for_node(input, {}));
+  return with_inputs(node, (input) => get_plan_for_node(db, input, {}));
 }
 
 const is_search = (plan: QueryNode | undefined): plan is SearchPlan => plan?.t === 'CallSearch';
@@ -142,7 +142,7 @@ function plan_all(_db: DB, { type }: QueryNode, { sorts_list = [], lookup }: Pla
 }
 
 function plan_filter(db: DB, node: QueryNode, options: PlanOptions): QueryNode {
-  const prev = db.get_plan_for_node(input_of(node), {});
+  const prev = get_plan_for_node(db, input_of(node), {});
   if (!is_search(prev)) return { ...node, prev };
   if (prev.constraints.length) {
     throw new UnexpectedError('should not have constraints', { query: node, prev });
@@ -179,7 +179,7 @@ export function transform_constraint_for_db(
 
 function plan_sort(db: DB, node: QueryNode, { n, lookup }: PlanOptions): QueryNode {
   const { sorts_list } = node;
-  const prev = db.get_plan_for_node(input_of(node), { sorts_list, n, lookup });
+  const prev = get_plan_for_node(db, input_of(node), { sorts_list, n, lookup });
   const search = prev.t === 'Filter' ? prev.prev : prev;
   const is_sorted =
     is_search(search) && JSON.stringify(search.sorts_list) === JSON.stringify(sorts_list);
@@ -193,7 +193,7 @@ const known_answer = (answer: boolean): QueryNode => ({
 });
 
 function plan_contains(db: DB, node: QueryNode): QueryNode {
-  const prev = db.get_plan_for_node(input_of(node), {});
+  const prev = get_plan_for_node(db, input_of(node), {});
   const item_type = db.get_plan_ret_ktype(prev);
   const of_things = (is_search(prev) || prev.t === 'Filter') && ktypes.get(item_type).custom_type();
   if (!of_things) return { ...node, prev };
@@ -210,7 +210,7 @@ function plan_contains(db: DB, node: QueryNode): QueryNode {
   const constraints = [...for_server, { key: '_id', constraint_type: 'equals', value: item._id() }];
   const filter = { t: 'Filter', constraints, prev: { t: 'All', type: prev.type } };
   const found = { t: 'Compare', op: '>', n: 0, prev: { t: 'Length', prev: filter } };
-  return db.get_plan_for_node(found, {});
+  return get_plan_for_node(db, found, {});
 }
 
 /** A count that is compared with n need not go beyond n + 1. */
@@ -223,14 +223,14 @@ function plan_compare(db: DB, { prev, op, n }: QueryNode): QueryNode {
     n,
   });
   if (count.t === 'Length' && n === 0) {
-    return bounded(1, db.get_plan_for_node(input_of(count), {}));
+    return bounded(1, get_plan_for_node(db, input_of(count), {}));
   }
-  const plan = db.get_plan_for_node(count, {});
+  const plan = get_plan_for_node(db, count, {});
   return plan.t === 'Length' ? bounded(n + 1, input_of(plan)) : { t: 'Compare', prev: plan, op, n };
 }
 
 function plan_group_by(db: DB, node: QueryNode): QueryNode {
-  const prev = db.get_plan_for_node(input_of(node), { n: ALL_MAX });
+  const prev = get_plan_for_node(db, input_of(node), { n: ALL_MAX });
   if (!is_search(prev)) return { ...node, prev };
   const { type, constraints } = prev;
   const planner = db.query_planner();
@@ -248,7 +248,7 @@ function plan_group_by(db: DB, node: QueryNode): QueryNode {
 }
 
 function plan_length(db: DB, node: QueryNode): QueryNode {
-  const prev = db.get_plan_for_node(input_of(node), { n: ALL_MAX });
+  const prev = get_plan_for_node(db, input_of(node), { n: ALL_MAX });
   if (!is_search(prev)) return { ...node, prev };
   const loaded = find_loaded(db, prev, 'count', undefined, node.options);
   if (loaded) return { t: 'Length', prev: loaded };
@@ -259,10 +259,10 @@ function plan_numeric(db: DB, node: QueryNode): QueryNode {
   const { op, options } = node;
   const transform = input_of(node);
   const search = reads_field(transform)
-    ? db.get_plan_for_node(input_of(transform), { n: ALL_MAX })
+    ? get_plan_for_node(db, input_of(transform), { n: ALL_MAX })
     : undefined;
   if (!is_search(search)) {
-    return { ...node, prev: db.get_plan_for_node(transform, { n: ALL_MAX }) };
+    return { ...node, prev: get_plan_for_node(db, transform, { n: ALL_MAX }) };
   }
   const loaded = find_loaded(db, search, op, transform.message, options);
   if (loaded) return { ...node, prev: { ...transform, prev: loaded } };
@@ -310,17 +310,17 @@ function is_nearly_loaded({
 function plan_transform(db: DB, node: QueryNode, options: PlanOptions): QueryNode {
   const gives_things = reads_field(node) && ktypes.get(db.get_plan_ret_ktype(node)).custom_type();
   const lookup = gives_things ? [node.message, ...(options.lookup ?? [])] : undefined;
-  return { ...node, prev: db.get_plan_for_node(input_of(node), { lookup }) };
+  return { ...node, prev: get_plan_for_node(db, input_of(node), { lookup }) };
 }
 
 function plan_extra_fields(db: DB, node: QueryNode): QueryNode {
-  const plan = db.get_plan_for_node(input_of(node), {});
+  const plan = get_plan_for_node(db, input_of(node), {});
   const { extra_field_names } = node;
   return is_search(plan) && extra_field_names?.length ? with_lookup(plan, extra_field_names) : plan;
 }
 
 function plan_columns(db: DB, node: QueryNode): QueryNode {
-  const plan = db.get_plan_for_node(input_of(node), {});
+  const plan = get_plan_for_node(db, input_of(node), {});
   if (!is_search(plan)) return plan;
   const fields: AuthorValue[] = ktypes.get(plan.type).custom_type()?.fields() ?? [];
   const names = new Set(fields.map((field) => field.name()));

@@ -80,7 +80,7 @@ export function get_cache_key(plan: QueryNode): string {
 }
 
 export const init_result_cache = (db: DB, plan: QueryNode): ResultCacheEntry =>
-  get_or_make(db.result_cache, db.get_cache_key(plan), () => ({
+  get_or_make(db.result_cache, get_cache_key(plan), () => ({
     plan,
     ranges: [],
     searched_count: 0,
@@ -89,7 +89,7 @@ export const init_result_cache = (db: DB, plan: QueryNode): ResultCacheEntry =>
 
 /** The items of a window; those that are missing are loaded, and the reader runs again. */
 export function read_window(db: DB, plan: QueryNode, from: number, n: number): AuthorValue[] {
-  const ranges = db.get_ranges(plan, from, from + n);
+  const ranges = get_ranges(db, plan, from, from + n);
   if (ranges === PAST_END) {
     db.register_call_dependency(plan);
     return [];
@@ -118,7 +118,7 @@ export function read_window(db: DB, plan: QueryNode, from: number, n: number): A
   if (gaps.length && ReactiveGlobalState.CurrentNotReadyCatcher?.length) return [];
   for (const gap of gaps) {
     report_large_gap(plan, gap, ranges);
-    keys.push(db.load_get_children(plan, gap.from, gap.to - gap.from));
+    keys.push(load_range(db, plan, gap.from, gap.to - gap.from));
   }
   if (keys.every((key) => key.is_turned())) return read_window(db, plan, from, n);
   // Whoever waits for another result may never read this one, which must follow the data all the same.
@@ -170,7 +170,7 @@ export function get_ranges(
 
   const found: (ResultRange | Gap)[] = [];
   let position = from;
-  for (const range of db.init_result_cache(plan).ranges) {
+  for (const range of init_result_cache(db, plan).ranges) {
     const ends_list = range.state === AVAILABLE && range.at_end;
     if (range.to <= position) {
       if (ends_list) return PAST_END;
@@ -198,7 +198,7 @@ export function add_loading_range(
   n: number,
   loading_key: Key,
 ): ResultRange {
-  const result_cache = db.init_result_cache(plan);
+  const result_cache = init_result_cache(db, plan);
   const { ranges } = result_cache;
   const to = from + n;
   const following = ranges.findIndex((range) => range.from >= to);
@@ -234,13 +234,13 @@ export function load_range(db: DB, plan: QueryNode, from: number, n: number): Ke
   const kind = db.plan_kind(plan);
   if (!kind.load) throw new UnexpectedError(`no load function for ${plan.t}`);
   const key = MakeKey(null, () => JSON.stringify({ plan, from, n }));
-  const entry = db.init_result_cache(plan);
-  const situation = db.get_search_situation(entry);
+  const entry = init_result_cache(db, plan);
+  const situation = get_search_situation(entry);
   entry.invalidated = false;
   entry.searched_count++;
-  const range = db.add_loading_range(plan, from, n, key);
+  const range = add_loading_range(db, plan, from, n, key);
   const request = { plan, from, n, from_id: range.from_id, situation };
-  kind.load.call(db, request, (error, result) => db.handle_results(plan, range, error, result));
+  kind.load.call(db, request, (error, result) => handle_results(db, plan, range, error, result));
   return key;
 }
 
@@ -274,7 +274,7 @@ export function handle_results(
 function record_failure(db: DB, plan: QueryNode, range: ResultRange, error: unknown): void {
   if (error instanceof OfflineError) {
     range.state = OFFLINE;
-    or_throw().location.once_online(() => db.invalidate_plan(db.get_cache_key(plan)));
+    or_throw().location.once_online(() => invalidate_plan(db, get_cache_key(plan)));
     return;
   }
   range.state = ERROR;
@@ -313,7 +313,7 @@ export function show_saved(db: DB, plan: QueryNode, range: ResultRange): void {
 
 function merge_neighbours(db: DB, plan: QueryNode): void {
   const kind = db.plan_kind(plan);
-  const entry = db.init_result_cache(plan);
+  const entry = init_result_cache(db, plan);
   const kept: ResultRange[] = [];
   for (const range of [...entry.ranges]) {
     const last = kept.at(-1);
@@ -341,7 +341,7 @@ export function get_plan_version(db: DB, cache_key: string): number | null {
 }
 
 export function delete_range(db: DB, plan: QueryNode, range: ResultRange): void {
-  const entry = db.init_result_cache(plan);
+  const entry = init_result_cache(db, plan);
   entry.ranges = entry.ranges.filter((one) => one !== range);
   range.state = DELETED;
 }

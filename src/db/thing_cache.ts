@@ -41,7 +41,7 @@ export function ensure_loading(db: DB, id: string): void {
   const { raw, error, from_storage } = db._local(id);
   // What failed for want of a connection is tried again when there is one.
   const waits = error instanceof OfflineError;
-  if ((raw === undefined && !waits) || from_storage) db._reload(id);
+  if ((raw === undefined && !waits) || from_storage) reload(db, id);
 }
 
 export const get_ready_key = (db: DB, id: string): Key =>
@@ -79,7 +79,7 @@ export function reload(db: DB, id: string, clear_cache = false, attempt = 0): vo
   db.elasticsearch('get', body, (error, answer?: ThingAnswer) => {
     local._is_loading = false;
     if (error || !is_outdated(answer, latest_version)) {
-      db._handle_get_response(id, error, answer);
+      handle_get_response(db, id, error, answer);
       return;
     }
     // Applied, the old data would only ask for the new ones.
@@ -103,13 +103,13 @@ export function handle_get_response(
   error: unknown,
   answer?: ThingAnswer,
 ): void {
-  if (error) db._set_error(id, error);
+  if (error) set_error(db, id, error);
   else if (answer?.found) {
-    db._set_data(id, answer._source ?? null, answer._type, answer._version as number);
+    set_data(db, id, answer._source ?? null, answer._type, answer._version as number);
   } else {
     // A thing that is gone has no version to tell: it is gone whatever is held of it.
     const { version = 0, latest_version = 0 } = db._local(id);
-    db._set_data(id, null, null, Math.max(version, latest_version));
+    set_data(db, id, null, null, Math.max(version, latest_version));
   }
 }
 
@@ -119,7 +119,7 @@ export function set_error(db: DB, id: string, error: unknown): void {
   const is_offline = error instanceof OfflineError;
   if (is_offline) {
     if (local.raw === undefined) local.raw = local.flushed_raw;
-    or_throw().location.once_online(() => db._reload(id));
+    or_throw().location.once_online(() => reload(db, id));
   }
   if (!is_offline || local.raw === undefined) local.error = error;
   local.mark_ready();
@@ -143,7 +143,7 @@ export function set_data(
   const promise = new PromiseClass<void>(undefined, 'data to be applied');
   const local = db._local(id);
   const { flushes } = local;
-  db._wait_for_process_updates(id, version, () => {
+  wait_for_process_updates(db, id, version, () => {
     // Sent before they were dropped, and perhaps to somebody else.
     if (local.flushes !== flushes) {
       promise.resolve();
@@ -236,7 +236,7 @@ function apply(
     version === LOCAL_VERSION ||
     local.latest_version_source === LatestVersionSource.EXTERNAL;
   if (!is_change) return;
-  db.publish_change(id, type ?? local.type, old_raw ?? null, raw, news);
+  publish_change(db, id, type ?? local.type, old_raw ?? null, raw, news);
 }
 
 /** News of the server wait for the workflows that run there: all that they change shows at once. */
@@ -260,15 +260,15 @@ export function set_local(
   path: readonly string[] | undefined,
   value: AuthorValue,
 ): void {
-  db._ensure_loading(id);
+  ensure_loading(db, id);
   const owner_changes = () => db._locals.get(id)?.owner_changes;
   const before = owner_changes();
-  WaitFor(db._get_ready_key(id), () => {
+  WaitFor(get_ready_key(db, id), () => {
     if (owner_changes() !== before) return;
-    const data: Raw = json_deep_copy(db._get_data(id)) ?? {};
+    const data: Raw = json_deep_copy(get_data(db, id)) ?? {};
     if (path) put(data, path, value);
     else for (const [name, member] of Object.entries(value)) define(data, name, member);
-    db._set_data(id, data, null, LOCAL_VERSION);
+    set_data(db, id, data, null, LOCAL_VERSION);
   });
 }
 
@@ -295,7 +295,7 @@ export function create(
   id = UUID(),
 ): ClientDBObject {
   // The server's data have the id too: lists are sorted by it.
-  const data = { ...db.get_new_object_data(type, id), ...initial_data, _id: id };
+  const data = { ...get_new_object_data(type, id), ...initial_data, _id: id };
   db._create_local(id, type);
   const thing = db.get_object(id);
   thing.set(data, { is_insert: true });
@@ -337,7 +337,7 @@ export function read_edit(db: DB, id: string): UnsavedEdit | undefined {
 export function restore_edit(db: DB, { id, type, data, is_new }: UnsavedEdit): void {
   const local = db._local(id);
   local.type ??= type;
-  db._set_data(id, data, null, LOCAL_VERSION);
+  set_data(db, id, data, null, LOCAL_VERSION);
   local.just_created = is_new;
 }
 
@@ -409,7 +409,7 @@ export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | un
     if (!is_clear) local.set_latest_version(version, LatestVersionSource.EXTERNAL);
     else if (waits) {
       local.drop_data();
-      db._reload(id);
+      reload(db, id);
     }
   }
 }

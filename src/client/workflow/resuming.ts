@@ -24,7 +24,8 @@ import { find_instance, find_left, without_instances } from './left_elements';
 import { ResumedElementInstance } from './ResumedElementInstance';
 import { read_return } from './return_to_page';
 import { type Ending, log_result } from './run_actions';
-import { ways_to_server } from './run_context';
+import { create_context, ways_to_server } from './run_context';
+import { start_server_call } from './server_call';
 import type { WorkflowEngine } from './WorkflowEngine';
 
 type FromOutside = Record<string, unknown>;
@@ -44,7 +45,7 @@ export function resume_local(
   note_resumption(context, action);
   record_draws(context);
   end_stream(context);
-  engine.start_server_call([{ context, item: action, send_to_server: from_outside }]);
+  start_server_call(engine, [{ context, item: action, send_to_server: from_outside }]);
   share_call(context);
   return go_on(engine, context, action);
 }
@@ -54,8 +55,7 @@ function go_on(
   context: WorkflowRunContext,
   action: Action,
 ): PromiseClass<Ending> {
-  const result = engine
-    .resume_action(context, action)
+  const result = resume_action(engine, context, action)
     .then<Ending>((ending) => ending ?? go_on_in_callers(engine, context))
     .then<Ending>((ending) => context.server_initiation_promise?.then(() => ending) ?? ending);
   add_error_handling(engine, context, result);
@@ -176,7 +176,7 @@ export function resume(
       left_element: (id: string) => find_left(record.frozen_state, id),
     };
     FrozenState.deserialize(starting, without_instances(record.frozen_state));
-    const context = engine.create_context(starting, action.event());
+    const context = create_context(starting, action.event());
     context.datasources = {
       ...context.datasources,
       get_wf_param: generate_wf_param_datasource(
@@ -188,7 +188,7 @@ export function resume(
     if (engine.resume_uses_server(action, record.server_workflow_terminated)) {
       const is_done = outcome?.outcome === 'success' || outcome?.outcome === 'redirect';
       const resume_token = is_done ? outcome.resume_token : undefined;
-      engine.start_server_call([
+      start_server_call(engine, [
         { context, item: action, send_to_server: from_outside, resume_token },
       ]);
     } else {

@@ -23,7 +23,7 @@ export function run_workflow(
   event: GenericEvent,
 ): PromiseClass<Ending> {
   if (engine.disabled() || is_given_up(engine, context)) return new PromiseClass<Ending>();
-  const run_all = () => engine.run_subsequent_actions(context, event);
+  const run_all = () => run_subsequent_actions(engine, context, event);
   const actions = engine.is_debugged()
     ? engine.debug(event, new PromiseClass(), context).then(run_all)
     : run_all();

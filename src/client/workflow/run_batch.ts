@@ -7,7 +7,9 @@ import { cookies_enabled } from '@/u/client_storage';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass, promise_array, WaitFor } from '@/u/shared/async/k_async';
 import { OwnerError, UnexpectedError, UserError } from '@/u/shared/errors';
-import type { ServerCall } from './server_call';
+import { run_workflow } from './run_actions';
+import { create_context } from './run_context';
+import { type ServerCall, start_server_call } from './server_call';
 import { make_stream_client } from './stream_clients';
 import type { WorkflowEngine } from './WorkflowEngine';
 
@@ -48,14 +50,15 @@ export function run_workflows(
   frozen_state.freeze_workflows(all, frozen.make_cb());
   frozen
     .then(() =>
-      engine.should_events_run(
-        all.map((event) => ({ event, context: engine.create_context(starting, event) })),
+      should_events_run(
+        engine,
+        all.map((event) => ({ event, context: create_context(starting, event) })),
       ),
     )
-    .then((runs) => engine.refreeze_states(runs))
+    .then((runs) => refreeze_states(runs))
     .then((runs) => {
-      const valid = engine.filter_invalid_states(runs);
-      engine._start_workflows_on_server(valid);
+      const valid = filter_invalid_states(engine, runs);
+      start_workflows_on_server(engine, valid);
       sending.turn();
       result.resolve(run_in_order(engine, valid));
     })
@@ -71,7 +74,7 @@ export function run_workflows(
 function run_in_order(engine: WorkflowEngine, runs: readonly Run[]): PromiseClass<GenericEvent[]> {
   let chain = new PromiseClass<unknown>();
   for (const { context, event } of runs) {
-    chain = chain.then(() => engine._run_workflow(context, event));
+    chain = chain.then(() => run_workflow(engine, context, event));
   }
   return chain.then(() => runs.map(({ event }) => event));
 }
@@ -92,7 +95,7 @@ export function should_events_run(
   runs: readonly Run[],
 ): PromiseClass<Run[]> {
   const answers = runs.map(({ context, event }) => {
-    const answer = run_once(TIMEOUT, () => engine.should_workflow_run(context, event));
+    const answer = run_once(TIMEOUT, () => should_workflow_run(context, event));
     if (!engine.is_debugged()) return answer;
     return answer.then((runs) => runs || show_skipped(engine, context, event));
   });
@@ -161,5 +164,5 @@ export function start_workflows_on_server(engine: WorkflowEngine, runs: readonly
     calls.push({ context, item: event });
     context.is_running_on_server = true;
   }
-  engine.start_server_call(calls);
+  start_server_call(engine, calls);
 }
