@@ -40,9 +40,9 @@ export function calendar_file(appointment: Appointment): MailedFile {
     (organizer ? ICalCalendarMethod.REQUEST : ICalCalendarMethod.PUBLISH);
   const is_cancelled = method === ICalCalendarMethod.CANCEL;
   const own_status = is_cancelled ? ICalEventStatus.CANCELLED : ICalEventStatus.CONFIRMED;
-  const file = calendar({ method });
+  const file = calendar({ method, prodId: { company: 'Kestro', product: 'Runtime' } });
   const event = file.createEvent({
-    ...{ start, end, summary, description, location, id: uid || undefined },
+    ...{ start, end, summary, location, id: uid || undefined, description: description || null },
     sequence: sequence ?? own_sequence(),
     status: one_of(ICalEventStatus, appointment.status) ?? own_status,
     organizer: organizer ? with_name(organizer) : null,

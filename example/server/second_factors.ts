@@ -59,18 +59,19 @@ export function second_factors(store: Store, { guess }: Pick<Accounts, 'guess'>)
   const recently_wrong = ({ wrong = [] }: Factor): number[] =>
     wrong.filter((at) => at > Date.now() - AN_HOUR);
 
-  async function find_code(factor: Factor, code: string): Promise<RightCode | undefined> {
+  function find_shown(factor: Factor, code: string): RightCode | undefined {
     const authenticator = new TOTP({ secret: Secret.fromBase32(factor.secret) });
     const timestamp = Date.now();
     // The clocks may differ a little.
     const delta = authenticator.validate({ token: code, timestamp, window: 1 });
-    if (delta !== null) {
-      const step = authenticator.counter({ timestamp }) + delta;
-      return step > (factor.last_step ?? 0) ? { step } : undefined;
-    }
-    if (!factor.codes?.hashes.length) return undefined;
-    const hash = await hash_code(code, factor.codes.salt);
-    return factor.codes.hashes.includes(hash) ? { hash } : undefined;
+    if (delta === null) return undefined;
+    const step = authenticator.counter({ timestamp }) + delta;
+    return step > (factor.last_step ?? 0) ? { step } : undefined;
+  }
+  async function find_one_time({ codes }: Factor, code: string): Promise<RightCode | undefined> {
+    if (!codes?.hashes.length || code.length !== CODE_LENGTH) return undefined;
+    const hash = await hash_code(code, codes.salt);
+    return codes.hashes.includes(hash) ? { hash } : undefined;
   }
 
   return {
@@ -88,18 +89,23 @@ export function second_factors(store: Store, { guess }: Pick<Accounts, 'guess'>)
       return picture_of_secret(new TOTP({ ...named, secret }).toString(), secret.base32);
     },
 
-    /** Whether the code is right. Guesses wait for their turn, as those of passwords do. */
-    check: (user_id: string, code: string, from: string): Promise<RightCode | undefined> =>
+    /**
+     * Whether the code is right. Guesses wait for their turn, as those of passwords do. Nobody guesses a
+     * one-time code, so it helps a user whom somebody else keeps out by wrong ones.
+     */
+    check: (user_id: string, typed: string, from: string): Promise<RightCode | undefined> =>
       guess({ account: `code of ${user_id}`, from }, async () => {
         const factor = factors.get(user_id);
         if (!factor) return undefined;
+        const code = plain(typed);
         const wrong = recently_wrong(factor);
-        if (wrong.length >= WRONG_AN_HOUR) {
+        const is_open = wrong.length < WRONG_AN_HOUR;
+        const right = (is_open && find_shown(factor, code)) || (await find_one_time(factor, code));
+        if (!right && !is_open) {
           const words = 'There were too many wrong codes. Please try again in an hour.';
           throw new Refusal(429, 'ClientError', 'Too many wrong codes', words);
         }
-        const right = await find_code(factor, plain(code));
-        change(user_id, { wrong: right ? [] : [...wrong, Date.now()] });
+        if (!right) change(user_id, { wrong: [...wrong, Date.now()] });
         return right;
       }),
 
@@ -108,7 +114,7 @@ export function second_factors(store: Store, { guess }: Pick<Accounts, 'guess'>)
       const { last_step = 0, codes = { salt: '', hashes: [] } } = factors.get(user_id) ?? {};
       if ('step' in code) {
         if (code.step <= last_step) return false;
-        change(user_id, { last_step: code.step });
+        change(user_id, { last_step: code.step, wrong: [] });
         return true;
       }
       const hashes = codes.hashes.filter((hash) => hash !== code.hash);
