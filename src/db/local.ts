@@ -59,6 +59,10 @@ export class Local {
   is_watching(): boolean {
     return this._watching;
   }
+  /** The server has told of a newer version: after an edit made here, it most likely has that. */
+  is_outdated(): boolean {
+    return (this.latest_version ?? 0) > (this.version ?? 0);
+  }
 
   /** Drops the data; whoever reads the thing next loads it. */
   flush(silent = false): void {

@@ -32,7 +32,7 @@ export interface ChangeRequest<Reply> {
   /** It holds a password, and is not to be found on the device. */
   is_secret?: boolean;
   /** Its place among the others. */
-  order: Pick<RequestOptions, 'is_edit' | 'waits_for' | 'holds_nobody'>;
+  order: Pick<RequestOptions, 'is_edit' | 'waits_for' | 'is_done' | 'holds_nobody'>;
   stream_client?: StreamClient;
   // biome-ignore lint/suspicious/noExplicitAny: whoever asks knows which errors to expect.
   cb: (error: any, reply?: Reply) => void;

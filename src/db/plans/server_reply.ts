@@ -19,12 +19,28 @@ export const read_reply =
     callback(failure, result);
   };
 
+/** Milliseconds between looks at whether the server has what was changed here. */
+const LOOK_AGAIN = 500;
+
 /**
  * Asks for numbers that the server works out, once it knows what was changed here: nobody can tell
- * whether a number that comes meanwhile counts a thing that was just made.
+ * whether a number that comes meanwhile counts a thing that was just made. The workflow that has made
+ * it may wait much longer, for a service.
  */
 export function when_saved(db: DB, type: string, ask: () => void): void {
-  const is_edited = [...db.local_changes].some((id) => db._get_type(id) === type);
-  if (is_edited) setTimeout(() => or_throw().workflow.wait_for_saved(ask));
-  else ask();
+  const is_edited = () =>
+    [...db.local_changes].some((id) => db._get_type(id) === type && !db._local(id).is_outdated());
+  if (!is_edited()) {
+    ask();
+    return;
+  }
+  let looks: ReturnType<typeof setInterval> | undefined;
+  const ask_once = () => {
+    if (!looks) return;
+    clearInterval(looks);
+    looks = undefined;
+    ask();
+  };
+  looks = setInterval(() => is_edited() || ask_once(), LOOK_AGAIN);
+  setTimeout(() => or_throw().workflow.wait_for_saved(ask_once));
 }

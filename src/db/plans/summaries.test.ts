@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { DONT_KNOW } from '@/constants/db';
 import { OfflineError } from '@/u/shared/errors';
 import { add_thing_types, MemoryDB } from '../../../test/memory_db';
@@ -8,12 +8,16 @@ import type { SearchConstraint } from '../search_constraints';
 
 const BOOK = 'custom.book';
 let db: MemoryDB;
+/** A workflow waits for a service. */
+let is_calling = false;
 
 beforeAll(() => {
   add_thing_types({ book: { title: 'text', pages: 'number' }, cat: {} });
   const current_user = () => ({ _id: () => 'ida' });
   const current_timezone = () => 'Europe/Paris';
-  open_world({ lib: { db_instance: () => db, current_timezone, current_user } });
+  const finish = (callback: () => void) => is_calling || callback();
+  const workflow = { wait_for_server: finish, wait_for_saved: finish };
+  open_world({ lib: { db_instance: () => db, current_timezone, current_user, workflow } });
 });
 beforeEach(() => {
   db = new MemoryDB();
@@ -184,6 +188,22 @@ test('a number is asked for anew once an edit that it counts has been taken back
   db.undo_edits(made._id());
   made.precache();
   expect(db.maybe_invalid).toHaveLength(1);
+});
+
+test('a number waits for what was changed here, not for the service that a workflow asks then', () => {
+  vi.useFakeTimers();
+  const asked = () => db.asked.some(([command]) => command === 'aggregate');
+  db.get('emma').precache();
+  db.get('emma').child('pages').set(4);
+  is_calling = true;
+  expect(() => db.execute_get_children(aggregate('sum'), 0, 1)).toThrow();
+  vi.advanceTimersByTime(5000);
+  expect(asked()).toBe(false);
+  db._local('emma').set_latest_version(2, 'NOTIFIER');
+  vi.advanceTimersByTime(1000);
+  expect(asked()).toBe(true);
+  is_calling = false;
+  vi.useRealTimers();
 });
 
 test('a number that was worked out between two changes of a thing is asked for anew', () => {

@@ -207,6 +207,21 @@ test('a workflow uses what was typed before it, and waits for no other workflow'
   expect(await order_of_edits(uses, uses)).toEqual(['1', '0']);
 });
 
+test('an edit of what a slow workflow has written leaves once the server has that, and holds up nobody', async () => {
+  const { setTimeout } = globalThis;
+  vi.stubGlobal('setTimeout', (fn: () => void, ms?: number, ...args: []) =>
+    setTimeout(fn, ms === 3000 ? 50 : ms, ...args),
+  );
+  const uses = { waits_for: 'edits' };
+  const edits = { is_edit: true, waits_for: 'thing' };
+  order({ delay: 600 });
+  expect(await order_of_edits(uses, edits, uses)).toEqual(['1', '2', '0']);
+  order({ delay: 300 });
+  const is_done = () => false;
+  expect(await order_of_edits(uses, { ...edits, is_done }, uses, {})).toEqual(['3', '0', '1', '2']);
+  vi.stubGlobal('setTimeout', setTimeout);
+});
+
 test('who signs out does so when all is saved, also what he does next', async () => {
   const signs = { waits_for: 'all' };
   order({ delay: 200 });

@@ -1,9 +1,10 @@
 /**
  * For whom a request waits in calm times, too: for edits of fields before it, since it may use what
- * they write; for all before it; or for all others. The last is for who signs in or out: whatever
- * reached the server later would be refused.
+ * they write; for all before it; for these until the server is known to have what they do to the
+ * thing that it edits; or for all others. The last is for who signs in or out: whatever reached the
+ * server later would be refused.
  */
-export type WaitsFor = 'edits' | 'earlier' | 'all';
+export type WaitsFor = 'edits' | 'earlier' | 'thing' | 'all';
 
 /** A request that changes data, as the others see it. */
 export interface Ordered {
@@ -30,29 +31,33 @@ export class SendOrder {
   private readonly open: Ordered[] = [];
   /** Behind all of these, however new they are. */
   private readonly last: Ordered[] = [];
-  /** Of both, all that leave only when it is their turn. */
+  /** Of both, all that leave only when it is their turn, as all do that come behind one of them. */
   private readonly held = new Set<Ordered>();
+  /** These do so, too, but hold back nobody who doesn't wait for edits. */
+  private readonly patient = new Set<Ordered>();
 
   join(request: Ordered): void {
     const { waits_for } = request;
     (waits_for === 'all' ? this.last : this.open).push(request);
     if (waits_for === 'all' || waits_for === 'earlier') this.held.add(request);
+    if (waits_for === 'thing') this.patient.add(request);
   }
 
   /** Asked before each attempt. Who may not leave now is told when his turn has come. */
   may_leave(request: Ordered): boolean {
     const before = this.holding_before(request);
     if (before.some((one) => this.held.has(one))) this.held.add(request);
-    if (this.held.has(request)) return !before.length;
-    return request.waits_for !== 'edits' || !before.some(({ is_edit }) => is_edit);
+    if (this.held.has(request) || this.patient.has(request)) return !before.length;
+    return !request.waits_for || !before.some(({ is_edit }) => is_edit);
   }
 
-  /** From now on it waits for no newer ones, and in calm times for nobody. */
+  /** From now on it waits for no newer ones, and in calm times for edits alone. */
   end_wait(request: Ordered): void {
     const place = this.last.indexOf(request);
-    if (place < 0) return;
-    this.open.push(...this.last.splice(place, 1));
-    this.held.delete(request);
+    if (place >= 0) {
+      this.open.push(...this.last.splice(place, 1));
+      this.held.delete(request);
+    } else if (!this.patient.delete(request)) return;
     request.take_turn();
   }
 
@@ -68,6 +73,7 @@ export class SendOrder {
   /** It is answered, or given up. */
   leave(request: Ordered): void {
     this.held.delete(request);
+    this.patient.delete(request);
     for (const list of [this.open, this.last]) {
       const place = list.indexOf(request);
       if (place >= 0) list.splice(place, 1);

@@ -38,6 +38,8 @@ export interface RequestOptions<T = AuthorValue> {
   /** Of those that change data: it writes what a user has given into a field. */
   is_edit?: boolean;
   waits_for?: WaitsFor;
+  /** Of one that waits for what others do to a thing: whether the server has done it. */
+  is_done?: () => boolean;
   /** Of those that change data: the others needn't wait for its reply. */
   holds_nobody?: boolean;
 }
@@ -61,6 +63,8 @@ const RETRIED_ON_OWN_SERVER: number[] = [...RETRIED, BadGateway, GatewayTimeout]
 const MOST_TIMES = 8;
 /** Milliseconds with a connection that a request waits for newer ones: there may always be one. */
 const LONGEST_WAIT = 10_000;
+/** The same for earlier ones whose replies take long: meanwhile they have reached the server. */
+const TIME_TO_ARRIVE = 3000;
 
 /** One request with all its attempts. Its promise settles once, when no further attempt follows. */
 export class ServerRequest<T> implements Ordered {
@@ -83,6 +87,7 @@ export class ServerRequest<T> implements Ordered {
   private readonly order?: SendOrder;
   readonly is_edit: boolean;
   readonly waits_for?: WaitsFor;
+  private readonly is_done: () => boolean;
   private readonly is_answered_late: boolean;
   private end_of_wait?: ReturnType<typeof setTimeout>;
   /** Attempts that the server could not answer, though it had answered others since the last one. */
@@ -111,6 +116,7 @@ export class ServerRequest<T> implements Ordered {
     if (options.changes_data) this.order = transport.send_order;
     this.is_edit = !!options.is_edit;
     this.waits_for = options.waits_for;
+    this.is_done = options.is_done ?? (() => true);
     this.is_answered_late = !!options.holds_nobody;
     this.refuse_when_late();
     this.promise = new PromiseClass<T>(undefined, `${method} ${uri}`);
@@ -124,7 +130,8 @@ export class ServerRequest<T> implements Ordered {
   start(): void {
     const { abort_signal, transport, order } = this;
     order?.join(this);
-    if (this.waits_for === 'all') this.limit_wait();
+    if (this.waits_for === 'all') this.limit_wait(LONGEST_WAIT);
+    if (this.waits_for === 'thing') this.limit_wait(TIME_TO_ARRIVE);
     abort_signal?.addEventListener('abort', this.abort);
     WaitFor(this.promise.ready_key(), () => {
       abort_signal?.removeEventListener('abort', this.abort);
@@ -136,12 +143,14 @@ export class ServerRequest<T> implements Ordered {
     else this.guarded(this.first_attempt)();
   }
 
-  private limit_wait(): void {
+  private limit_wait(milliseconds: number): void {
     const { transport, order, promise } = this;
+    const go_on = () => promise.ready_key().is_turned() || this.limit_wait(milliseconds);
     this.end_of_wait = setTimeout(() => {
-      if (transport.is_online()) order?.end_wait(this);
-      else transport.once_online(() => promise.ready_key().is_turned() || this.limit_wait());
-    }, LONGEST_WAIT);
+      if (!transport.is_online()) transport.once_online(go_on);
+      else if (this.is_done()) order?.end_wait(this);
+      else go_on();
+    }, milliseconds);
   }
 
   private first_attempt(): void {

@@ -152,7 +152,8 @@ export function do_auto_binding(
   changes: Changes = { 0: { key: field, value } },
   held: AuthorValue = instance.state('value', undefined, true),
 ): PromiseClass<AuthorValue> {
-  const is_unsaved = or_throw().db_instance().local_changes.has(thing._id());
+  const db = or_throw().db_instance();
+  const is_unsaved = db.local_changes.has(thing._id());
   update_thing(thing, changes).callback((error) => {
     if (error != null) log(error);
     else show_field(instance, held);
@@ -160,8 +161,12 @@ export function do_auto_binding(
   instance.state('currently_binding', true);
   const saved = save_changes(thing, type, changes, {
     is_secret: instance.is_secure(),
-    // The server may have yet to make the thing, or an older edit may come after this one.
-    order: { is_edit: true, waits_for: is_unsaved ? 'earlier' : undefined },
+    order: {
+      is_edit: true,
+      // The server may have yet to make the thing, or an older edit may come after this one.
+      waits_for: is_unsaved ? 'thing' : undefined,
+      is_done: () => db._local(thing._id()).is_outdated(),
+    },
   });
   latest.set(instance, saved);
   const end_wait = show_progress_line(saved);
@@ -171,7 +176,7 @@ export function do_auto_binding(
 
   saved.callback((error, versions) => {
     end_wait();
-    or_throw().db_instance().ensure_object_updates(versions);
+    db.ensure_object_updates(versions);
     if (latest.get(instance) === saved) instance.state('currently_binding', false);
     if (error != null) {
       thing.flush();
