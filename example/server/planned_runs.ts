@@ -8,14 +8,14 @@ import type { AppRuntime, Call } from './workflows/host.ts';
 
 interface World extends Hosts {
   sessions: Sessions;
-  /** Of the app as its author has left it. */
-  runtime: () => Promise<AppRuntime>;
+  /** Of the app as its authors have left it: the version that has those data. */
+  runtime: (database: string) => Promise<AppRuntime>;
 }
 
 /** Queues that are worked on at once: a slow outside service holds up its own alone. */
 const SIDE_BY_SIDE = 10;
 const LONGEST_TIMER = 2 ** 31 - 1;
-/** Until the app is tried again that can't be opened: its author may be in the midst of an edit. */
+/** Until what has failed is tried again: the app's author may be in the midst of an edit. */
 const A_MINUTE = 60_000;
 
 /** Starts the backend workflows whose time has come. What came due while nobody was there, it starts first. */
@@ -26,37 +26,27 @@ export function planned_runs(world: World) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let is_open = false;
 
-  function look_in(milliseconds: number): void {
-    clearTimeout(timer);
-    if (is_open) timer = setTimeout(look, Math.min(milliseconds, LONGEST_TIMER));
-  }
-
-  async function look(): Promise<void> {
-    try {
-      const app = await world.runtime();
-      while (is_open && busy.size < SIDE_BY_SIDE) {
-        const next = appointments.next(busy, Date.now());
-        if (!next) break;
-        void work_on(app, ...next);
-      }
-    } catch (error) {
-      print_log('error', 'The app can not be opened, and its workflows wait', error);
-      look_in(A_MINUTE);
-      return;
+  function look(): void {
+    while (is_open && busy.size < SIDE_BY_SIDE) {
+      const next = appointments.next(busy, Date.now());
+      if (!next) break;
+      void work_on(...next);
     }
     wait();
   }
   /** Also for whoever else wants something of the server. */
   function wait(): void {
     const due = busy.size < SIDE_BY_SIDE ? appointments.next_due(busy) : Number.POSITIVE_INFINITY;
-    if (due < Number.POSITIVE_INFINITY) look_in(Math.max(0, due - Date.now()));
+    if (!is_open || due === Number.POSITIVE_INFINITY) return;
+    clearTimeout(timer);
+    timer = setTimeout(look, Math.min(Math.max(0, due - Date.now()), LONGEST_TIMER));
   }
 
-  async function work_on(app: AppRuntime, id: string, appointment: Appointment): Promise<void> {
-    const { queue } = appointment;
+  async function work_on(id: string, appointment: Appointment): Promise<void> {
+    const { queue, database } = appointment;
     busy.add(queue);
     try {
-      await run(app, id, appointment);
+      await run(await world.runtime(database), id, appointment);
     } catch (error) {
       // A server that has ended does the rest when it is back.
       if (!is_open) return;

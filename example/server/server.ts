@@ -195,11 +195,18 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
           : versions.running(last_change, view_id, element_types),
       ),
   };
+  /** Has to be done before anything is asked of the version of the app that has these data. */
+  async function ready(database: string): Promise<void> {
+    await roles.ready();
+    if (database !== 'test') return;
+    await test.ready();
+    await test_roles.ready();
+  }
   const planned = planned_runs({
     ...hosts,
-    async runtime() {
-      await roles.ready();
-      return open(versions.definition);
+    async runtime(database) {
+      await ready(database);
+      return open(database === 'test' ? test.definition : versions.definition);
     },
   });
   const routes: Routes = {
@@ -235,11 +242,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     const request = await read_request(incoming, options);
     const path = path_of(request.url);
     const unread = watch && request.clone();
-    await roles.ready();
-    if (database_at(request.url) === 'test') {
-      await test.ready();
-      await test_roles.ready();
-    }
+    await ready(database_at(request.url));
     const response = await ordered.answer(path, () => answer(routes, request, path, apps));
     if (!public_settings(versions.definition).allow_iframe) keep_to_own_frames(response);
     if (unread) watch(unread, response);
