@@ -137,7 +137,8 @@ export function appointments(store: Store) {
     },
     /** Its run goes on later. */
     put_off(id: string, appointment: Appointment, milliseconds: number): void {
-      change(id, appointment, { due: Date.now() + milliseconds });
+      const changes = { due: Date.now() + milliseconds };
+      for (const place of [id, begun(appointment)]) change(place, appointment, changes);
     },
     on_change: (listener: () => void) => void listeners.push(listener),
   };

@@ -6,6 +6,7 @@ import { type Stored, value } from '../app/stored_forms.ts';
 import { type Appointment, appointments } from './appointments.ts';
 import { planned_runs } from './planned_runs.ts';
 import { reference } from './references.ts';
+import { open_store } from './store.ts';
 import type { Wire } from './workflows/host.ts';
 import { runtime } from './workflows/index.ts';
 import { next_time } from './workflows/recurrence.ts';
@@ -133,6 +134,17 @@ test('a workflow that ends its own recurrence comes to its end, also when the se
   start(server);
   await expect.poll(() => texts(server)).toEqual(['last']);
   await expect.poll(() => planned(server)).toEqual([]);
+});
+
+test('a workflow that has cancelled itself and then failed is tried again', () => {
+  const { make, next, cancel, put_off } = appointments(open_store());
+  const [id = ''] = make([plan('once', 1)], ann);
+  const look = () => next(new Set(), Date.now())?.[1].number;
+  const [, begun] = next(new Set(), Date.now()) ?? [];
+  cancel(id, 'live');
+  expect(look()).toBe(undefined);
+  put_off(id, begun as Appointment, 0);
+  expect(look()).toBe(begun?.number);
 });
 
 test('it runs as whoever has planned it, with the privacy rules or without them', async () => {
