@@ -7,6 +7,19 @@ vi.mock('./phone_script', async (load) => {
   const own = await load<typeof import('./phone_script')>();
   return { ...own, for_phones: vi.fn(own.for_phones) };
 });
+const device = vi.hoisted(() => ({ has_room: true }));
+vi.mock('./store', async (load) => {
+  const { open_store } = await load<typeof import('./store')>();
+  const open = (id: string) => {
+    const store = open_store(id);
+    const setItem: typeof store.setItem = (...entry) => {
+      if (!device.has_room) throw new Error('No room');
+      store.setItem(...entry);
+    };
+    return { ...store, setItem };
+  };
+  return { open_store: open };
+});
 beforeEach(() => vi.mocked(for_phones).mockClear());
 
 const loop = (end: string) =>
@@ -24,4 +37,9 @@ test('what phones would misread is written anew once, as long as it stays the sa
   expect(for_phones).toHaveBeenCalledTimes(3);
   expect(new_function('x', 'return x')(5)).toBe(5);
   expect(for_phones).toHaveBeenCalledTimes(3);
+});
+
+test('it runs on a phone that has no room to keep what was made', () => {
+  device.has_room = false;
+  expect(new_function('x', loop('.length'))(10)).toBe(2);
 });

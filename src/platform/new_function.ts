@@ -1,3 +1,4 @@
+import { warn } from '@/logger';
 import { for_phones, is_misread } from './phone_script';
 import { open_store } from './store';
 
@@ -18,8 +19,17 @@ function script_for_phones(code: string): string {
   const known = kept.getItem(name);
   if (known?.startsWith(original)) return known.slice(original.length);
   const made = for_phones(code);
-  // Plugins that are gone have left theirs.
-  if (kept.getAllKeys().length >= MOST_KEPT) kept.clear();
-  kept.setItem(name, original + made);
+  keep(name, original + made);
   return made;
+}
+
+/** A store that is full costs the next start a second, nothing else. */
+function keep(name: string, text: string): void {
+  try {
+    // Plugins that are gone have left theirs.
+    if (kept.getAllKeys().length >= MOST_KEPT) kept.clear();
+    kept.setItem(name, text);
+  } catch (err) {
+    warn('The device has no room for code that was written anew', { name, err });
+  }
 }
