@@ -48,12 +48,14 @@ let next_look: ReturnType<typeof setTimeout> | undefined;
 /** Who has left for another page, or for a login, may never have come back. */
 export function drop_old_runs(): void {
   clearTimeout(next_look);
+  let is_one_left = false;
   for (const key of get_all_keys() ?? []) {
     const run = is_UUID(key) ? (local_storage_get(key, true) as KeptRun | null) : null;
     if (!run?.to_resume) continue;
     if (is_outdated(run)) remove_entry(key);
-    else next_look = setTimeout(drop_old_runs, HOUR_MS);
+    else is_one_left = true;
   }
+  if (is_one_left) next_look = setTimeout(drop_old_runs, HOUR_MS);
 }
 
 // Secrets

@@ -150,7 +150,7 @@ test('a run whose next page nobody has opened within an hour is gone', async () 
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   vi.setSystemTime(Date.now() + 30 * 60_000);
   drop_old_runs();
-  expect(is_kept(first)).toBe(true);
+  expect([is_kept(first), vi.getTimerCount()]).toEqual([true, 1]);
   vi.setSystemTime(Date.now() + 31 * 60_000);
   expect(opened.engine.resume(first).inspect()).toMatchObject({ value: false });
   expect(is_kept(second)).toBe(true);
