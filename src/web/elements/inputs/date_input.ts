@@ -12,7 +12,7 @@ import { log } from '@/logger';
 import { register_focus, reset_input_div } from '@/web/inputs';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { load_pickers } from '@/web/pickers';
-import { run_pickers, show_day } from './date_pickers';
+import { DatePickers, show_day } from './date_pickers';
 import '@/web/pickers.css';
 
 /** Before this runtime version the two fields stood closer. */
@@ -58,7 +58,7 @@ function fill(instance: WebElementInstance): void {
   canvas.addClass(CLICKABLE_ELEMENT);
   register_focus(instance, fields);
   load_pickers().then(() => {
-    if (!instance.is_destroyed()) run_pickers(instance, date, time);
+    if (!instance.is_destroyed()) new DatePickers(instance, date, time).run();
   }, log);
 }
 

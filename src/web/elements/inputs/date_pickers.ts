@@ -20,48 +20,124 @@ const YEARS = 200;
 const OWN_FONT = 19;
 
 /** Lets the user of a page choose a day, and an hour where there is a field for it. */
-export function run_pickers(instance: WebElementInstance, date: JQuery, time?: JQuery): void {
-  const setting = (name: string) => instance.get_static_property(name);
-  let day: Day | undefined;
-  let hour: Hour | undefined;
-  let has_chosen = false;
-  let stop_following = () => {};
+export class DatePickers {
+  private readonly instance: WebElementInstance;
+  private readonly date: JQuery;
+  private readonly time: JQuery | undefined;
+  private readonly calendar: Picker;
+  private readonly clock: Picker | undefined;
+  private day: Day | undefined;
+  private hour: Hour | undefined;
+  private has_chosen = false;
+  private stop_following = (): void => {};
 
-  const write = (zone: string | null) => {
-    const at = (parts?: Day, hours: Hour = [0, 0]) =>
-      parts &&
-      require_date_library()
-        .tz([...parts, ...hours], zone ?? 'UTC')
-        .toDate();
-    const noon = at(day, [12, 0]);
-    date.val(noon ? show_day(instance, noon) : '');
-    const mask = setting('time_format') === 'ampm' ? 'h:MM TT' : 'H:MM';
-    time?.val(format_date(at([2000, 0, 1], hour), hour ? mask : '', null, zone));
-    if (!hour) time?.val('');
-  };
-
-  /** Called while the picker is still being made, where its field has the focus already. */
-  function open(this: Picker): void {
-    has_chosen = false;
-    instance.state('is_focused', true);
-    const [root] = this.$root;
-    if (!root) return;
-    root.style.fontFamily = getComputedStyle(date[0] as HTMLElement).fontFamily;
-    stop_following = follow_element(instance, root);
+  constructor(instance: WebElementInstance, date: JQuery, time?: JQuery) {
+    this.instance = instance;
+    this.date = date;
+    this.time = time;
+    this.calendar = this.make_calendar();
+    this.clock = time && this.make_clock(time);
+    if (or_throw().kestro_version() < OWN_FONT) {
+      for (const { $root } of this.pickers()) $root.addClass('datepicker-legacy-font');
+    }
   }
-  function close(this: Picker): void {
-    stop_following();
+
+  /** Until the element goes. */
+  run(): void {
+    const { instance } = this;
+    instance.on_destroy(() => {
+      this.stop_following();
+      for (const picker of this.pickers()) picker.stop();
+    });
+    instance.autorun(() => this.limit_days());
+    instance.autorun(() => this.limit_hours());
+    this.follow_value();
+    instance.autorun(() => this.keep_within_limits());
+    instance.on_message('set_focus', () => {
+      if (!this.date.prop('disabled')) this.calendar.open();
+    });
+    instance.on_message('reset_input', (is_for_another) => {
+      this.has_chosen = false;
+      if (!is_for_another) return;
+      for (const { $node } of this.pickers().map((picker) => picker.close())) $node.trigger('blur');
+    });
+  }
+
+  private pickers(): Picker[] {
+    return this.clock ? [this.calendar, this.clock] : [this.calendar];
+  }
+  private setting(name: string): AuthorValue {
+    return this.instance.get_static_property(name);
+  }
+
+  private make_calendar(): Picker {
+    return make_picker(this.date, 'pickadate', {
+      ...(this.setting('start_monday') && { firstDay: 1 }),
+      ...(this.setting('show_month_year_picker') && { selectMonths: true, selectYears: YEARS }),
+      ...this.coming_and_going(),
+      onSet: this.choose(() => {
+        const chosen = this.calendar.get('select');
+        this.day = chosen ? [chosen.year, chosen.month, chosen.date] : undefined;
+      }),
+    });
+  }
+  private make_clock(time: JQuery): Picker {
+    return make_picker(time, 'pickatime', {
+      interval: this.setting('time_interval') || 30,
+      format: this.setting('time_format') === 'ampm' ? 'h:i A' : 'H:i',
+      ...this.coming_and_going(),
+      onSet: this.choose(() => {
+        const chosen = this.clock?.get('select');
+        this.hour = chosen ? [chosen.hour, chosen.mins] : undefined;
+      }),
+    });
+  }
+
+  /** The pickers call these as their own methods. */
+  private coming_and_going() {
+    const pickers = this;
+    return {
+      onOpen(this: Picker): void {
+        pickers.opened(this);
+      },
+      onClose(this: Picker): void {
+        pickers.closed(this);
+      },
+    };
+  }
+  /** Called while the picker is still being made, where its field has the focus already. */
+  private opened({ $root }: Picker): void {
+    this.has_chosen = false;
+    this.instance.state('is_focused', true);
+    const [root] = $root;
+    if (!root) return;
+    root.style.fontFamily = getComputedStyle(this.date[0] as HTMLElement).fontFamily;
+    this.stop_following = follow_element(this.instance, root);
+  }
+  private closed({ $root, $node }: Picker): void {
+    this.stop_following();
     const { activeElement } = document;
     // Whoever was in the picker goes on from its field.
-    if (this.$root[0]?.contains(activeElement)) focus_shut(this.$node[0] as HTMLElement);
-    instance.state('is_focused', false);
-    if (has_chosen) submit();
-    has_chosen = false;
+    if ($root[0]?.contains(activeElement)) focus_shut($node[0] as HTMLElement);
+    this.instance.state('is_focused', false);
+    if (this.has_chosen) this.submit();
+    this.has_chosen = false;
   }
 
+  private choose(read: () => void) {
+    return (items: object) => {
+      if (!('select' in items) && !('clear' in items)) return;
+      this.has_chosen = true;
+      // From now on the element's own value leaves the fields alone.
+      this.instance.state('has_been_changed', true);
+      read();
+      run_once(TIMEOUT, () => this.write(get_timezone(this.instance)));
+    };
+  }
   /** Nothing is sent of a day without its hour. */
-  const submit = () =>
+  private submit(): void {
     run_once(TIMEOUT, () => {
+      const { day, hour, time, instance } = this;
       if (!day) return null;
       if (time && !hour) return undefined;
       const zone = get_timezone(instance) ?? or_throw().current_timezone();
@@ -69,102 +145,73 @@ export function run_pickers(instance: WebElementInstance, date: JQuery, time?: J
       return within_dates(instance, moment.toDate());
     }).callback((error, value) => {
       if (error) log(error);
-      else if (value !== undefined) instance.message('user_submit', value);
+      else if (value !== undefined) this.instance.message('user_submit', value);
     });
-
-  const choose = (read: () => void) => (items: object) => {
-    if (!('select' in items) && !('clear' in items)) return;
-    has_chosen = true;
-    // From now on the element's own value leaves the fields alone.
-    instance.state('has_been_changed', true);
-    read();
-    run_once(TIMEOUT, () => write(get_timezone(instance)));
-  };
-
-  const calendar: Picker = make_picker(date, 'pickadate', {
-    ...(setting('start_monday') && { firstDay: 1 }),
-    ...(setting('show_month_year_picker') && { selectMonths: true, selectYears: YEARS }),
-    onOpen: open,
-    onClose: close,
-    onSet: choose(() => {
-      const chosen = calendar.get('select');
-      day = chosen ? [chosen.year, chosen.month, chosen.date] : undefined;
-    }),
-  });
-  const clock: Picker | undefined =
-    time &&
-    make_picker(time, 'pickatime', {
-      interval: setting('time_interval') || 30,
-      format: setting('time_format') === 'ampm' ? 'h:i A' : 'H:i',
-      onOpen: open,
-      onClose: close,
-      onSet: choose(() => {
-        const chosen = clock?.get('select');
-        hour = chosen ? [chosen.hour, chosen.mins] : undefined;
-      }),
-    });
-  const pickers = clock ? [calendar, clock] : [calendar];
-  if (or_throw().kestro_version() < OWN_FONT) {
-    for (const { $root } of pickers) $root.addClass('datepicker-legacy-font');
   }
-  instance.on_destroy(() => {
-    stop_following();
-    for (const picker of pickers) picker.stop();
-  });
 
-  const show = (value: AuthorValue) => {
-    const zone = get_timezone(instance);
+  /** Fills the fields with what is chosen. */
+  private write(zone: string | null): void {
+    const at = (parts?: Day, hours: Hour = [0, 0]) =>
+      parts &&
+      require_date_library()
+        .tz([...parts, ...hours], zone ?? 'UTC')
+        .toDate();
+    const { day, hour, time } = this;
+    const noon = at(day, [12, 0]);
+    this.date.val(noon ? show_day(this.instance, noon) : '');
+    const mask = this.setting('time_format') === 'ampm' ? 'h:MM TT' : 'H:MM';
+    time?.val(hour ? format_date(at([2000, 0, 1], hour), mask, null, zone) : '');
+  }
+  private show(value: AuthorValue): void {
+    const zone = get_timezone(this.instance);
     const shown = mk_date(value);
     const at = shown && to_zoned_date(shown, zone);
-    day = at ? [at.year(), at.month(), at.date()] : undefined;
-    hour = at && time ? [at.hours(), at.minutes()] : undefined;
-    calendar.set(day ? { select: day } : { clear: null }, { muted: true });
-    clock?.set(hour ? { select: hour } : { clear: null }, { muted: true });
-    write(zone);
-  };
+    const day: Day | undefined = at ? [at.year(), at.month(), at.date()] : undefined;
+    const hour: Hour | undefined = at && this.time ? [at.hours(), at.minutes()] : undefined;
+    Object.assign(this, { day, hour });
+    this.calendar.set(day ? { select: day } : { clear: null }, { muted: true });
+    this.clock?.set(hour ? { select: hour } : { clear: null }, { muted: true });
+    this.write(zone);
+  }
 
-  instance.autorun(() => {
+  private follow_value(): void {
+    const { instance } = this;
+    let last_zone: string | null = or_throw().current_timezone();
+    follow_value(instance, {
+      is_kept() {
+        const zone = get_timezone(instance);
+        const is_same = zone === last_zone;
+        last_zone = zone;
+        return is_same && !!instance.state('has_been_changed');
+      },
+      write: (value) => this.show(value),
+    });
+  }
+
+  private limit_days(): void {
     const day_of = (name: string) => {
-      const limit = mk_date(evaluate_property(instance, name));
-      const at = limit && to_zoned_date(limit, get_timezone(instance));
+      const limit = mk_date(evaluate_property(this.instance, name));
+      const at = limit && to_zoned_date(limit, get_timezone(this.instance));
       return at ? [at.year(), at.month(), at.date()] : false;
     };
-    calendar.set({ min: day_of('min_date'), max: day_of('max_date') }, { muted: true });
-  });
-  instance.autorun(() => {
+    this.calendar.set({ min: day_of('min_date'), max: day_of('max_date') }, { muted: true });
+  }
+  private limit_hours(): void {
     const [min, max] = ['min_hour', 'max_hour'].map((name) =>
-      hour_of(evaluate_property(instance, name)),
+      hour_of(evaluate_property(this.instance, name)),
     );
-    clock?.set({ min, max }, { muted: true });
-  });
-  let last_zone: string | null = or_throw().current_timezone();
-  follow_value(instance, {
-    is_kept() {
-      const zone = get_timezone(instance);
-      const is_same = zone === last_zone;
-      last_zone = zone;
-      return is_same && !!instance.state('has_been_changed');
-    },
-    write: show,
-  });
-  // The limits may change after the choice.
-  instance.autorun(() => {
-    if (!instance.state('has_been_changed') || !day) return;
+    this.clock?.set({ min, max }, { muted: true });
+  }
+  /** The limits may change after the choice. */
+  private keep_within_limits(): void {
+    const { instance } = this;
+    if (!instance.state('has_been_changed') || !this.day) return;
     const value = instance.state('value');
     const allowed = within_dates(instance, value);
     if (k_object.compare(value, allowed)) return;
     instance.state('value', allowed);
-    show(allowed);
-  });
-
-  instance.on_message('set_focus', () => {
-    if (!date.prop('disabled')) calendar.open();
-  });
-  instance.on_message('reset_input', (is_for_another) => {
-    has_chosen = false;
-    if (!is_for_another) return;
-    for (const { $node } of pickers.map((picker) => picker.close())) $node.trigger('blur');
-  });
+    this.show(allowed);
+  }
 }
 
 /** 9.5 is half past nine. At 0 o'clock there is no limit. */

@@ -94,7 +94,7 @@ export function DividersAtPointer({ instance, table }: Properties): JSX.Element 
   createEffect(() => {
     main.axes();
     fits();
-    main.remeasure(undefined);
+    main.remeasure();
   });
   return undefined;
 }

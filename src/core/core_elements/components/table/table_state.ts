@@ -2,7 +2,7 @@ import { type Accessor, createMemo, createSignal } from 'solid-js';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { FIRST_DIVIDER } from '../EditorContext';
 import { reading_sides } from '../reading_sides';
-import { type Css, create_main_axes, type MainAxis } from './main_axes';
+import { type Css, MainAxes, type MainAxis } from './main_axes';
 import { type Separator, separator } from './separators';
 
 /** A row of a table, or a column where the table is horizontal. */
@@ -59,7 +59,7 @@ export function create_table_state(props: TableProperties, keeps_cells: boolean)
   const [main_separator, cross_separator]: Accessor<Separator>[] = is_horizontal
     ? [horizontal, vertical]
     : [vertical, horizontal];
-  const main = create_main_axes({
+  const main = new MainAxes({
     is_horizontal,
     separator: main_separator as Accessor<Separator>,
     padding: {
@@ -112,8 +112,8 @@ export function create_table_state(props: TableProperties, keeps_cells: boolean)
       return main.axes();
     },
     registerMainAxis: (id: string, axis: MainAxis): Accessor<Css> => main.register(id, axis),
-    deregisterMainAxis: main.deregister,
-    mainAxisSizingStyling: main.sizing,
+    deregisterMainAxis: (id: string): void => main.deregister(id),
+    mainAxisSizingStyling: (id: string): Css => main.sizing(id),
 
     registerCrossAxis: (id: string, axis: CrossAxis): void =>
       void set_cross((before) => ({ ...before, [id]: axis })),
