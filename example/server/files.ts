@@ -63,89 +63,87 @@ export function files({ store, privacy, sessions, accounts, uploaders }: World) 
     };
   }
 
-  const routes: Routes = {
-    'POST /fileupload/getpresignedurls': async (request) => {
-      const { file_names, file_sizes, content_types, token, attach_to_id } = await body_of(
-        request,
-        announcement,
-      );
-      if (!accounts.use_token('upload', String(token), true)) {
-        throw new Refusal(403, 'Unauthorized', 'An upload needs the token of its workflow');
+  async function announce_all(request: Request): Promise<Response> {
+    const { file_names, file_sizes, content_types, token, attach_to_id } = await body_of(
+      request,
+      announcement,
+    );
+    if (!accounts.use_token('upload', String(token), true)) {
+      throw new Refusal(403, 'Unauthorized', 'An upload needs the token of its workflow');
+    }
+    return Response.json(
+      file_names.map((name, at) =>
+        announce(request, {
+          ...{ name, size: file_sizes[at] ?? 0, type: content_types[at] ?? '' },
+          thing_id: attach_to_id,
+        }),
+      ),
+    );
+  }
+
+  async function announce_one(request: Request): Promise<Response> {
+    const wanted = await body_of(request, wanted_file);
+    const { name = '', size = 0, content_type = '', attach_to, serialized_context } = wanted;
+    const most = uploaders.size_for(serialized_context?.element_id ?? '');
+    if (!most) throw new Refusal(403, 'Unauthorized', 'Only an uploader of the app takes files');
+    if (size > most) throw new Refusal(400, 'UserError', 'FILE_TOO_LARGE');
+    return Response.json(
+      announce(request, { name, size, type: content_type, thing_id: attach_to }),
+    );
+  }
+
+  /** The older way: the whole file in one JSON body. */
+  async function take_whole(request: Request): Promise<Response> {
+    const wanted = await body_of(request, whole_file);
+    const { name = '', contents = '', attach_to, type = '' } = wanted;
+    const data = Buffer.from(contents, 'base64');
+    if (data.length > uploaders.largest_size()) {
+      // Phones know it by these words.
+      const words = 'Error parsing request body: request entity too large';
+      throw new Refusal(413, 'ClientError', words);
+    }
+    const { fields, file_url } = announce(request, {
+      ...{ name, size: data.length, type, thing_id: attach_to },
+    });
+    await take(fields.key, announced.get(fields.key) as Announced, [data]);
+    return Response.json(file_url);
+  }
+
+  /** Fields that come after the file are ignored, as storage services do. */
+  const take_form = (request: Request): Promise<Response> =>
+    read_form(request, async (parts) => {
+      let key = '';
+      for await (const { name, file_name, type, content } of parts) {
+        if (name === 'key') key = await text_of(content);
+        if (name !== 'file') continue;
+        const known = announced.get(key);
+        if (!known) break;
+        const is_file = names_of(file_name).includes(known.name) && is_of_type(type, known.type);
+        if (!is_file) throw not_announced(known);
+        await take(key, known, content);
+        return new Response(null, { status: 204 });
       }
-      return Response.json(
-        file_names.map((name, at) =>
-          announce(request, {
-            ...{ name, size: file_sizes[at] ?? 0, type: content_types[at] ?? '' },
-            thing_id: attach_to_id,
-          }),
-        ),
-      );
-    },
+      throw new Refusal(403, 'ClientError', 'No such upload was granted');
+    });
 
-    'POST /fileupload/geturl': async (request) => {
-      const wanted = await body_of(request, wanted_file);
-      const { name = '', size = 0, content_type = '', attach_to, serialized_context } = wanted;
-      const most = uploaders.size_for(serialized_context?.element_id ?? '');
-      if (!most) throw new Refusal(403, 'Unauthorized', 'Only an uploader of the app takes files');
-      if (size > most) throw new Refusal(400, 'UserError', 'FILE_TOO_LARGE');
-      return Response.json(
-        announce(request, { name, size, type: content_type, thing_id: attach_to }),
-      );
-    },
-
-    /** The older way: the whole file in one JSON body. */
-    'POST /fileupload': async (request) => {
-      const wanted = await body_of(request, whole_file);
-      const { name = '', contents = '', attach_to, type = '' } = wanted;
-      const data = Buffer.from(contents, 'base64');
-      if (data.length > uploaders.largest_size()) {
-        // Phones know it by these words.
-        const words = 'Error parsing request body: request entity too large';
-        throw new Refusal(413, 'ClientError', words);
-      }
-      const { fields, file_url } = announce(request, {
-        ...{ name, size: data.length, type, thing_id: attach_to },
-      });
-      await take(fields.key, announced.get(fields.key) as Announced, [data]);
-      return Response.json(file_url);
-    },
-
-    // Fields that come after the file are ignored, as storage services do.
-    'POST /storage': (request) =>
-      read_form(request, async (parts) => {
-        let key = '';
-        for await (const { name, file_name, type, content } of parts) {
-          if (name === 'key') key = await text_of(content);
-          if (name !== 'file') continue;
-          const known = announced.get(key);
-          if (!known) break;
-          const is_file = names_of(file_name).includes(known.name) && is_of_type(type, known.type);
-          if (!is_file) throw not_announced(known);
-          await take(key, known, content);
-          return new Response(null, { status: 204 });
-        }
-        throw new Refusal(403, 'ClientError', 'No such upload was granted');
-      }),
-
-    'GET /storage/*': (request, path) => {
-      const key = path.split('/')[0] ?? '';
-      const known = announced.get(key);
-      const content = known && store.file(key);
-      if (!content || !may_read(known, sessions.signed(request).user_id)) {
-        throw new Refusal(404, 'ClientError', 'No such file');
-      }
-      return new Response(content, {
-        headers: {
-          'content-type': known.type || 'application/octet-stream',
-          'content-length': String(known.size),
-          'content-disposition': `inline; filename*=UTF-8''${encodeURIComponent(known.name)}`,
-          // A page that somebody has uploaded runs no scripts as the app.
-          'content-security-policy': 'sandbox',
-          'x-content-type-options': 'nosniff',
-        },
-      });
-    },
-  };
+  function give(request: Request, path: string): Response {
+    const key = path.split('/')[0] ?? '';
+    const known = announced.get(key);
+    const content = known && store.file(key);
+    if (!content || !may_read(known, sessions.signed(request).user_id)) {
+      throw new Refusal(404, 'ClientError', 'No such file');
+    }
+    return new Response(content, {
+      headers: {
+        'content-type': known.type || 'application/octet-stream',
+        'content-length': String(known.size),
+        'content-disposition': `inline; filename*=UTF-8''${encodeURIComponent(known.name)}`,
+        // A page that somebody has uploaded runs no scripts as the app.
+        'content-security-policy': 'sandbox',
+        'x-content-type-options': 'nosniff',
+      },
+    });
+  }
 
   /** Stores the file, unless it isn't the one that was announced, or another one was stored. */
   async function take(
@@ -181,6 +179,13 @@ export function files({ store, privacy, sessions, accounts, uploaders }: World) 
   const may_read = ({ thing_id, database }: Announced, user_id?: string) =>
     !thing_id || privacy.shows_files(store.thing(database, thing_id), user_id);
 
+  const routes: Routes = {
+    'POST /fileupload/getpresignedurls': announce_all,
+    'POST /fileupload/geturl': announce_one,
+    'POST /fileupload': take_whole,
+    'POST /storage': take_form,
+    'GET /storage/*': give,
+  };
   return {
     routes,
     /** Keeps what an outside service gave the app, for all to see; tells the path of its address. */
