@@ -8,11 +8,15 @@ import { get_or_make } from '../src/u/shared/get_or_make.ts';
 import { lib_of } from './lib.ts';
 
 const entries = new Map<string, string>();
-const localStorage = {
+const storage = {
   getItem: (key: string) => entries.get(key) ?? null,
   setItem: (key: string, value: string) => void entries.set(key, String(value)),
+  removeItem: (key: string) => void entries.delete(key),
 };
-const page = { MessagePanel() {}, alert() {}, localStorage, kestro_bundle_name: 'edit' };
+const page = {
+  ...{ MessagePanel() {}, alert() {}, kestro_bundle_name: 'edit' },
+  ...{ localStorage: storage, sessionStorage: storage },
+};
 Object.assign(globalThis, { window: globalThis, ...page });
 
 /** 0 stands for no answer. */
@@ -134,12 +138,16 @@ export interface Editor {
   /** What is logged from now on: level, message and data. */
   log(): unknown[][];
   open(server: MemoryServer): EditorNode;
+  /** As when its page is loaded anew. Gives whether the author was asked before. */
+  leave(): boolean;
 }
 
 /** Modules of its own, as a browser tab has them. */
 export async function open_browser(): Promise<Editor> {
   const servers = new Map<string, MemoryServer>();
   let newest = '';
+  const listeners = new Map<string, (event: object) => void>();
+  Object.assign(globalThis, { addEventListener: listeners.set.bind(listeners) });
   vi.resetModules();
   vi.doMock('@/client/notifier_client', () => ({
     watch([topic, appname = '']: string[], _version: unknown, callback: Notice) {
@@ -208,6 +216,13 @@ export async function open_browser(): Promise<Editor> {
       newest = of.appname;
       servers.set(newest, of);
       return tree.EditorJSON(of.appname, 'test');
+    },
+    leave() {
+      const preventDefault = vi.fn();
+      listeners.get('beforeunload')?.({ preventDefault });
+      listeners.get('pagehide')?.({});
+      servers.clear();
+      return preventDefault.mock.calls.length > 0;
     },
   };
 }

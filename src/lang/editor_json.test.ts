@@ -314,3 +314,35 @@ test('the app model reads the tree as it reads what phones have, and follows edi
   const [, , properties] = (told as unknown[][]).find(([id]) => id === 'home') ?? [];
   expect(properties).toMatchObject({ order: 77 });
 });
+
+test('what waits to be saved when an author loads the page anew is saved by the next one', async () => {
+  await open({ settings: { a: 1, b: 1, secure: { key: 'old' } } });
+  const left = await open_browser();
+  const edit = (path: string, value: unknown) =>
+    (left.open(server).by_path(path) as EditorNode)._set(value);
+  left.open(server);
+  await pass(5);
+  expect(left.leave()).toBe(false);
+  left.open(server);
+
+  // The server has made the first edit, and its reply is lost. The others have not left.
+  server.write_ends = () => 'lost';
+  edit('settings.a', 2);
+  await pass(1.5);
+  edit('settings.b', 2);
+  edit('settings.secure.key', 'secret');
+  expect(left.leave()).toBe(true);
+  expect(JSON.stringify({ ...sessionStorage })).not.toContain('secret');
+  server.version.change(['settings', 'a'], 4);
+  server.write_ends = () => 'well';
+
+  const next = await open_browser();
+  const settings = next.open(server).by_path('settings') as EditorNode;
+  settings.ensure_loading();
+  await pass(1);
+  expect(next.tree.unsaved_writes.is_turned()).toBe(false);
+  await pass();
+  expect(next.tree.unsaved_writes.is_turned()).toBe(true);
+  expect(settings.cache).toMatchObject({ a: 4, b: 2 });
+  expect(server.version.stored).toMatchObject({ settings: { a: 4, b: 2 } });
+});

@@ -4,6 +4,7 @@ import { edit_mode_only } from '@/u/shared/run_environment';
 import type { IdNode } from './editor_json/id';
 import { prepare_hardcoded, save_app_to_server } from './editor_json/local';
 import { EditorNode } from './editor_json/node';
+import { save_what_was_left } from './editor_json/save';
 import {
   ensure_stable,
   get_stable_list,
@@ -32,7 +33,8 @@ export function EditorJSON(appname: string, app_version: string): EditorNode {
   const root = new EditorNode(null, '', { appname, app_version });
   roots.set(name, root);
   root.open();
-  if (!root._save_to_server) prepare_hardcoded(root, () => EditorJSON(appname, 'live'));
+  if (root._save_to_server) save_what_was_left(root);
+  else prepare_hardcoded(root, () => EditorJSON(appname, 'live'));
   return root;
 }
 

@@ -8,6 +8,7 @@ import { ensure_kestro_error, OfflineError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { UUID } from '@/u/shared/ids';
 import { edit_mode_only } from '@/u/shared/run_environment';
+import { keep_requests, take_kept_requests } from './editor_json/kept_requests';
 import { get_count_or_throw } from './editor_uid_counter';
 
 edit_mode_only();
@@ -33,6 +34,13 @@ export interface WriteReply {
 type Done = (error: unknown, reply?: WriteReply) => void;
 type Waiting = { write: Write; done: Done };
 
+interface Request {
+  /** The same for all attempts. */
+  name: string;
+  body: object;
+  done: Done[];
+}
+
 const SEND_DELAY = 1000;
 const ENOUGH_CHARACTERS = 300_000;
 const SLOW_AFTER = 5000;
@@ -52,6 +60,8 @@ const sent_counts = new Map<string, number>();
 /** The writes of one version of an app leave in their order, one request after the other. */
 class Queue {
   private to_send: Waiting[][] = [];
+  /** What leaves next, or has left and is without an answer. */
+  private requests: Request[] = [];
   private cur_transaction: Waiting[] = [];
   private is_sending = false;
   /** A request had to be repeated, and the author was told that his work is not saved. */
@@ -75,34 +85,64 @@ class Queue {
   }
 
   private send(): void {
-    const taken = this.take();
-    const writes = taken.flat();
-    let body: object;
     try {
-      body = request_body(writes.map(({ write }) => write));
+      if (!this.requests.length) this.make_request();
     } catch (failure) {
       // The ids are being counted anew. Nothing may leave before that, and nothing is lost.
       log(failure);
-      this.to_send.unshift(...taken);
       this.send_soon();
       return;
     }
+    const request = this.requests[0] as Request;
     const answer: Done = (error, reply) => {
-      for (const { done } of writes) {
+      this.requests.shift();
+      for (const done of request.done) {
         try {
           done(error, reply);
         } catch (failure) {
           log(failure);
         }
       }
-      if (this.to_send.length) this.send_soon();
+      if (this.requests.length || this.to_send.length) this.send_soon();
       else this.rest();
     };
     const repeat = () => {
       this.is_behind = true;
       setSavingStatus(SavingStatuses.TIMEOUT);
     };
-    post(body, answer, repeat);
+    post(request, answer, repeat);
+  }
+
+  private make_request(enough = ENOUGH_CHARACTERS): void {
+    const taken = this.take(enough);
+    const writes = taken.flat();
+    try {
+      const body = request_body(writes.map(({ write }) => write));
+      this.requests.push({ name: UUID(), body, done: writes.map(({ done }) => done) });
+    } catch (failure) {
+      this.to_send.unshift(...taken);
+      throw failure;
+    }
+  }
+
+  /** What an earlier page has left is saved first. */
+  resume(requests: Request[]): void {
+    this.requests.unshift(...requests);
+    if (!this.is_sending) this.send_soon();
+  }
+
+  is_saved(): boolean {
+    return !(this.requests.length || this.to_send.length || this.cur_transaction.length);
+  }
+
+  /** All that is without an answer, as it travels: each transaction by itself, and none that is half made. */
+  unsaved(): readonly Request[] {
+    try {
+      while (this.to_send.length) this.make_request(1);
+    } catch (failure) {
+      log(failure);
+    }
+    return this.requests;
   }
 
   private rest(): void {
@@ -114,9 +154,9 @@ class Queue {
   }
 
   /** Whole transactions, until there is enough for one request. */
-  private take(): Waiting[][] {
+  private take(enough: number): Waiting[][] {
     const taken: Waiting[][] = [];
-    for (let size = 0; size < ENOUGH_CHARACTERS && this.to_send.length; ) {
+    for (let size = 0; size < enough && this.to_send.length; ) {
       const transaction = this.to_send.shift() ?? [];
       taken.push(transaction);
       size += JSON.stringify(transaction.map(({ write }) => write)).length;
@@ -129,7 +169,7 @@ class Queue {
  * What may pass is sent again until there is an answer, and all later writes wait behind it. Its name stays
  * the same: the server may have made the changes, and only the reply was lost.
  */
-function post(body: object, done: Done, on_repeat: () => void, name = UUID(), failures = 0): void {
+function post(request: Request, done: Done, on_repeat: () => void, failures = 0): void {
   const end_warning = warn_when_slow();
   const answer: Done = (error, reply) => {
     end_warning();
@@ -137,11 +177,12 @@ function post(body: object, done: Done, on_repeat: () => void, name = UUID(), fa
       log(error);
       on_repeat();
       const pause = Math.min((failures + 1) ** 2 * 1000, LONGEST_PAUSE);
-      setTimeout(() => post(body, done, on_repeat, name, failures + 1), pause);
+      setTimeout(() => post(request, done, on_repeat, failures + 1), pause);
       return;
     }
     done(error ?? undefined, reply);
   };
+  const { name, body } = request;
   editor_lib().location.post<WriteReply>('server://appeditor/write', body, answer, {
     fiber_id: name,
   });
@@ -172,11 +213,29 @@ function request_body(writes: readonly Write[]) {
 
 const queues = new Map<string, Queue>();
 
+const name_of = (appname: string, app_version: string) => `${appname}_${app_version}`;
+const queue_of = (name: string) => get_or_make(queues, name, () => new Queue());
+
 /** Queues one change. `done` is told how the request went that carried it. */
 export function write(change: Write, done: Done): void {
-  const name = `${change.appname}_${change.app_version}`;
-  get_or_make(queues, name, () => new Queue()).add(change, done);
+  queue_of(name_of(change.appname, change.app_version)).add(change, done);
 }
+
+/** Saves what the author had not saved when he loaded the page anew. `begin` is called for each request. */
+export function resume_writes(appname: string, app_version: string, begin: () => Done): void {
+  const name = name_of(appname, app_version);
+  const requests = take_kept_requests(name).map((kept) => ({ ...kept, done: [begin()] }));
+  if (requests.length) queue_of(name).resume(requests);
+}
+
+const { addEventListener: listen } = globalThis.window ?? {};
+listen?.('beforeunload', (event) => {
+  // The page may be closed for good.
+  if ([...queues.values()].some((queue) => !queue.is_saved())) event.preventDefault();
+});
+listen?.('pagehide', () => {
+  for (const [name, queue] of queues) keep_requests(name, queue.unsaved());
+});
 
 /** The author hears of a request that takes long. Gives the way to end that. */
 function warn_when_slow(): () => void {

@@ -5,7 +5,7 @@ import { translation_data } from '../../example/app/texts.ts';
 import type { RunningServer } from '../../example/server/server.ts';
 import { expect, sign_in_author, test } from '../fixtures.ts';
 import { host_gives } from '../start.ts';
-import { element, view, web_address } from '../views.ts';
+import { element, view, web_address, web_page } from '../views.ts';
 
 test.use({ https: true });
 
@@ -19,6 +19,7 @@ const definition = {
     },
   },
   mobile_views: by_id(view('home', { view_type: 'scrollable' }, { elements: [title] })),
+  pages: by_id(web_page('index', {}, { elements: [element('Text', 'hours', { text: 'Closed' })] })),
   user_types: {},
 } as unknown as Definition;
 
@@ -32,6 +33,7 @@ async function open_editor(
   browser: Browser,
   server: RunningServer,
   errors: string[],
+  name = 'home',
 ): Promise<Page> {
   const page = await browser.newPage({ ignoreHTTPSErrors: true });
   await sign_in_author(page.context(), server);
@@ -43,7 +45,7 @@ async function open_editor(
     if (message.type() === 'error' && !is_of_network) errors.push(message.text());
   });
   page.on('dialog', (dialog) => dialog.accept('Done'));
-  await page.goto(`${web_address(server, 'editor')}/page?id=example&tab=Design&name=home`);
+  await page.goto(`${web_address(server, 'editor')}/page?id=example&tab=Design&name=${name}`);
   return page;
 }
 
@@ -113,4 +115,25 @@ test('two authors make an app side by side, also in a tunnel, and its phone foll
   await expect(phone.getByText('From the tunnel')).toBeVisible();
   await expect(phone.getByRole('textbox')).toBeVisible();
   expect(errors).toEqual([]);
+});
+
+test('who has a web page open hears that it was published anew, and finds the last edit there', async ({
+  browser,
+  page: visitor,
+  server,
+}) => {
+  server.serve(definition);
+  const author = await open_editor(browser, server, [], 'index');
+  await press(author, 'hours');
+  await visitor.goto(web_address(server));
+  await expect(visitor.getByText('Closed')).toBeVisible();
+
+  await write(author, 'text', 'Open');
+  await author.reload();
+  await expect(author.getByLabel('text', { exact: true })).toHaveValue('Open');
+  await write(author, 'text', 'Open until 5');
+  await press(author, 'Publish');
+  await visitor.locator('.bad-revision').click();
+  await expect(visitor.getByText('Open until 5')).toBeVisible();
+  await expect(visitor.locator('.bad-revision')).toHaveCount(0);
 });

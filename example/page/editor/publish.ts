@@ -1,9 +1,10 @@
 import type { AuthorValue } from '@/lang/contracts/values';
+import { unsaved_writes } from '@/lang/editor_json';
 import { load_data_from_server } from '@/lang/editor_json_load';
 import { transaction_list, write } from '@/lang/editor_json_write';
 import { shrink } from '@/lang/json/shrinks';
 import { or_throw } from '@/lib';
-import { MakeKey } from '@/u/shared/async/k_async';
+import { MakeKey, WaitFor } from '@/u/shared/async/k_async';
 import { VERSION } from './host.ts';
 
 const PARTS = [
@@ -24,8 +25,11 @@ const save = (part: string, data: AuthorValue) =>
     write(change, (error) => (error ? reject(error) : resolve()));
   });
 
+const all_is_saved = () => new Promise<void>((resolve) => WaitFor(unsaved_writes, resolve));
+
 /** Gives phones and pages the app as it is edited: all of it at once, so that none gets a half. */
 export async function publish(): Promise<void> {
+  await all_is_saved();
   const [edited, live] = await Promise.all(
     [VERSION, 'live'].map((version) => Promise.all(PARTS.map((part) => load(version, part)))),
   );

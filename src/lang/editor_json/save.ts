@@ -5,10 +5,11 @@ import { alert } from '@/platform/alert';
 import type { Key } from '@/u/shared/async/k_async';
 import { OwnerError, Unauthorized } from '@/u/shared/errors';
 import { LUID } from '@/u/shared/ids';
-import { type WriteReply, write } from '../editor_json_write';
+import { resume_writes, type WriteReply, write } from '../editor_json_write';
 import { update_count } from '../editor_uid_counter';
 import type { EditorNode } from './node';
 import { told_of_write, type WriteMetadata } from './set';
+import { unsaved_writes } from './stable';
 
 /** Sends an edit that the tree has made already. The feed knows of it until it brings it back. */
 export function save(
@@ -46,6 +47,19 @@ export function save(
   });
 }
 
+/** Saves what the last page in this tab has left unsaved. The feed brings it, as it does edits of others. */
+export function save_what_was_left(root: EditorNode): void {
+  resume_writes(root.appname(), root.app_version(), () => {
+    const unsaved = unsaved_writes.make(null, 'saving what was left');
+    const pending = editor_lib().undostack.make_pending_key();
+    return (error) => {
+      unsaved.turn();
+      pending.turn();
+      if (error) report(error, root, null, {});
+    };
+  });
+}
+
 function take_reply(root: EditorNode, path: string, id: string, response: WriteReply): void {
   const { last_change, last_change_date, id_counter } = response;
   if (last_change) root.add_change(path, id, Number.parseInt(String(last_change), 10));
@@ -79,12 +93,7 @@ const is_signed_out = (error: unknown, node: EditorNode): boolean =>
   editor_lib().current_user_rights.permissions.app !== 'can_view';
 
 /** The author is told once, and again when a save has succeeded since. */
-function report(
-  error: unknown,
-  node: EditorNode,
-  value: StoredJSON,
-  metadata: WriteMetadata,
-): void {
+function report(error: unknown, node: EditorNode, value: StoredJSON, metadata: object): void {
   const { undostack, location } = editor_lib();
   if (undostack.reported_error_saving) return;
   undostack.reported_error_saving = true;
