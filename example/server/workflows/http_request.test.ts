@@ -3,6 +3,7 @@ import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import type { TLSSocket } from 'node:tls';
+import { promisify } from 'node:util';
 import { gzipSync } from 'node:zlib';
 import { afterAll, expect, test, vi } from 'vitest';
 import { certificate } from '../certificate.ts';
@@ -53,8 +54,19 @@ async function start() {
   await new Promise<void>((resolve) => service.listen(0, host, resolve));
   afterAll(() => service.close());
   const { port } = service.address() as AddressInfo;
-  return { seen, port, url: `http://${host}:${port}/` };
+  const count_connections = promisify(service.getConnections.bind(service));
+  return { seen, port, url: `http://${host}:${port}/`, count_connections };
 }
+
+test('an answer without content frees its connection for the next call', async () => {
+  const { url, count_connections } = await start();
+  for (const _ of [1, 2, 3]) {
+    const reply = await http_request({ url, qs: { status: 204 }, cert: own.cert, key: own.key });
+    expect(reply.statusCode).toBe(204);
+    await new Promise((resolve) => setTimeout(resolve, 10));
+  }
+  expect(await count_connections()).toBe(1);
+});
 
 test('a small reply that unpacks into a huge one is cut off, and not asked for again', async () => {
   const { url, seen } = await start();

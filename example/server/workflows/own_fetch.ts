@@ -48,6 +48,8 @@ export const own_fetch =
     const [reply] = (await once(sent, 'response')) as [IncomingMessage];
     const { statusCode = 0, statusMessage } = reply;
     const has_body = ![204, 205, 304].includes(statusCode);
+    // Its connection is free for others only once it is read.
+    if (!has_body) reply.resume();
     return new Response(has_body ? decoded(reply) : null, {
       ...{ status: statusCode, statusText: statusMessage },
       headers: Object.entries(reply.headers).flatMap(([name, value]) =>
