@@ -6,7 +6,7 @@ import { addSessionListener, removeSessionListener, updateSessionUID } from '@/c
 import { set_global_lib } from '@/lib';
 import { register_logger } from '@/logger';
 import { createCookie, eraseCookie } from '@/u/client_storage';
-import { autorun, wait_for_updates } from '@/u/shared/async/autorun';
+import { autorun, Box, wait_for_updates } from '@/u/shared/async/autorun';
 import { current_user, instance, recheck_uid } from './client_db';
 import { get_temp_db } from './client_db_shared';
 
@@ -43,6 +43,21 @@ test('whoever reads the current user runs again when another one is signed in', 
   expect(users).toEqual(['no_user', 'ann', 'bob', 'no_user']);
   const data = { last_request_uri: 'server://user/hi', new_uid: 'bob', kestro_session_uid: 'ann' };
   expect(logged).toContainEqual(['info', 'kestro_session_uid not updated', data]);
+});
+
+test('the results of a list that nobody reads any more are gone with the next change', async () => {
+  const db = instance();
+  const length = Box(2);
+  const execute = vi.spyOn(db, 'execute_query').mockImplementation(() => Array(length()).fill(0));
+  const read = () => db.execute_with_dependency({ t: 'Books' }, 0, 3);
+  const readers = [autorun(read), autorun(read)];
+  const known = db.result_dependency_cache.size;
+  for (const reader of readers) reader.destroy();
+  length(3);
+  await new Promise<void>((resolve) => wait_for_updates(resolve));
+  expect(db.result_dependency_cache.size).toBe(known - 1);
+  expect([execute.mock.calls.length, read().length]).toEqual([1, 3]);
+  execute.mockRestore();
 });
 
 test('listeners hear of each change, in order', () => {

@@ -40,7 +40,11 @@ export class ClientDB extends ClientDBShared {
     if (!watcher) {
       // Who misses something already runs again, and may want something else by then.
       if (ReactiveGlobalState.CurrentNotReadyCatcher?.length) return [];
-      watcher = new ClientDBWatcher(range_id, () => this.execute_query(query, from, n));
+      watcher = new ClientDBWatcher(
+        range_id,
+        () => this.execute_query(query, from, n),
+        () => this.result_dependency_cache.delete(range_id),
+      );
       this.result_dependency_cache.set(range_id, watcher);
     }
     const results = watcher.read();

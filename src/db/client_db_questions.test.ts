@@ -59,3 +59,22 @@ test('who asks while newer data are on their way waits for them', () => {
   db.release();
   expect(pages()).toEqual([500]);
 });
+
+test('what nobody asks any more is forgotten with the next change', async () => {
+  db = new MemoryDB();
+  db.add('custom.book', { emma: { pages: 474 }, odes: { pages: 90 } });
+  const questions = new ThingQuestions(db);
+  const asked: string[] = [];
+  const ask = () =>
+    questions.ask('pages', ['emma', 'odes'], (thing) => {
+      asked.push(thing._id());
+      return thing.child('pages').get();
+    });
+  autorun(ask).destroy();
+  autorun(ask).destroy();
+  expect(asked.splice(0)).toEqual(['emma', 'odes']);
+  db.get('emma').child('pages').set(500);
+  await updates();
+  autorun(ask).destroy();
+  expect(asked).toEqual(['emma', 'odes']);
+});

@@ -49,7 +49,9 @@ export class ThingQuestions {
     for (const question of this.questions.values()) question.forget(id);
   }
   private changed(id: string): void {
-    for (const question of this.questions.values()) {
+    for (const [name, question] of this.questions) {
+      // Somebody has typed another word to search for, say.
+      if (!question.subs) this.questions.delete(name);
       question.forget(id);
       if (question.is_outdated(id)) question.tell_readers(1);
     }

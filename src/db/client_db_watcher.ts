@@ -37,11 +37,14 @@ export class ClientDBWatcher implements Source, Subscriber {
   _check = false;
 
   private readonly fn: () => AuthorValue[];
+  /** Told when something has changed and nobody reads the results any more. */
+  private readonly on_end?: () => void;
   private readonly cur_eval_node = get_current_eval_node();
 
-  constructor(id: string, fn: () => AuthorValue[]) {
+  constructor(id: string, fn: () => AuthorValue[], on_end?: () => void) {
     this.id = id;
     this.fn = fn;
+    this.on_end = on_end;
   }
 
   /** The results, for the current computation. */
@@ -63,7 +66,10 @@ export class ClientDBWatcher implements Source, Subscriber {
   }
 
   updateIfNecessary(force = false): void {
-    if (!force && !this.needed()) return;
+    if (!force && !this.needed()) {
+      this.end();
+      return;
+    }
     if (this._check) {
       for (let link = this.deps; link && !this._dirty; link = link.nextDep) {
         link.dep.updateIfNecessary();
@@ -71,6 +77,15 @@ export class ClientDBWatcher implements Source, Subscriber {
       this._check = false;
     }
     if (this._dirty) this.update();
+  }
+
+  /** It follows nothing until somebody reads it again. */
+  private end(): void {
+    this._dirty = true;
+    this._check = false;
+    this.depsTail = null;
+    updateSources(this);
+    this.on_end?.();
   }
 
   update(): void {
