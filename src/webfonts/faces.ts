@@ -6,11 +6,14 @@ const weights = new Map(
   Object.entries(FONT_VARIANT_TO_NAME).map(([weight, name]) => [name.toLowerCase(), weight]),
 );
 
+/** "SemiBold" is "600". */
+export const weight_of = (name: string): string | undefined => weights.get(name.toLowerCase());
+
 /** Of a file's name the end: "SemiBold", "Italic" or "700italic". */
 function face_of(variant: string): FontFaceDescriptors {
   const [, weight = '', slant] = /^(.*?)(italic)?$/i.exec(variant) ?? [];
   return {
-    weight: weights.get(weight.toLowerCase()) ?? (weight || '400'),
+    weight: weight_of(weight) ?? (weight || '400'),
     style: slant ? 'italic' : 'normal',
   };
 }

@@ -1,5 +1,4 @@
 import { evaluate_condition } from '@/client/debugger/evaluate_condition';
-import { FONT_VARIANT_TO_NAME } from '@/constants/fonts';
 import { SavingStatuses } from '@/constants/mobile_views';
 import { currentRoot } from '@/editor/current_root';
 import { setOverrideWarning, setSavingStatus } from '@/editor/editor_signals';
@@ -14,6 +13,7 @@ import type { AppData } from '@/mobile/app_data';
 import { FakeKey, MakeKey, WaitFor } from '@/u/shared/async/k_async';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { UUID } from '@/u/shared/ids';
+import { weight_of } from '@/webfonts/faces';
 import { check_issues } from './check_issues.ts';
 import { derived } from './derived.ts';
 import { get_set } from './sets.ts';
@@ -59,11 +59,6 @@ const globals: EditorGlobals = {
   change_to_version: nothing,
 };
 Object.assign(globalThis, globals);
-
-const weight_of = (name: string) =>
-  Object.entries(FONT_VARIANT_TO_NAME).find(
-    ([, known]) => known.toLowerCase() === name.toLowerCase(),
-  )?.[0];
 
 /** "Lato-Bold" is the variant "700" of "Lato". */
 function catalogue_of(app_fonts: Record<string, string> = {}): EditorLib['font_catalogue'] {
