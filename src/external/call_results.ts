@@ -6,12 +6,12 @@ import type { AskedCall, CallOutcome } from '@/lang/contracts/service';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { warn } from '@/logger';
-import { is_retryable } from '@/shared/is_retryable';
+import { is_retryable, is_unanswered } from '@/shared/is_retryable';
 import { Dependency } from '@/u/shared/async/dependency';
 import { ensure_ready, type Key, MakeKey, PromiseClass } from '@/u/shared/async/k_async';
 import { LONGEST_TIMER } from '@/u/shared/async/keys';
 import { ReactiveGlobalState, run_outside } from '@/u/shared/async/reactive_state';
-import { ensure_kestro_error, OfflineError } from '@/u/shared/errors';
+import { ensure_kestro_error } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { is_edit_mode } from '@/u/shared/run_environment';
 import type { ExternalCall } from './ExternalCall';
@@ -171,7 +171,7 @@ const passes = (status = 0): boolean =>
 function may_pass(failure: unknown): boolean {
   const error = ensure_kestro_error(failure);
   const { statusCode, code } = error.args as { statusCode?: number; code?: string };
-  if (error instanceof OfflineError || error.message === 'Could not reach server') return true;
+  if (is_unanswered(error)) return true;
   if (statusCode !== undefined) return passes(statusCode);
   return is_retryable(error) || NETWORK_FAILURE.test(code ?? '');
 }

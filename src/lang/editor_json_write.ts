@@ -3,8 +3,9 @@ import { setOverrideWarning, setSavingStatus } from '@/editor/editor_signals';
 import { editor_globals, editor_lib } from '@/editor/host';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { log } from '@/logger';
+import { is_unanswered } from '@/shared/is_retryable';
 import { MakeKeyList, WaitFor } from '@/u/shared/async/k_async';
-import { ensure_kestro_error, OfflineError } from '@/u/shared/errors';
+import { ensure_kestro_error } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { UUID } from '@/u/shared/ids';
 import { edit_mode_only } from '@/u/shared/run_environment';
@@ -191,7 +192,7 @@ function post(request: Request, done: Done, on_repeat: () => void, failures = 0)
 /** There was no answer, or none of a server in order. */
 function may_pass(failure: unknown): boolean {
   const error = ensure_kestro_error(failure);
-  if (error instanceof OfflineError || error.message === 'Could not reach server') return true;
+  if (is_unanswered(error)) return true;
   const { statusCode } = error.args as { statusCode?: number };
   return statusCode !== undefined && !(statusCode >= 400 && statusCode < 500);
 }

@@ -1,5 +1,5 @@
 import type { CallReply, CallRequest } from '@/lang/contracts/service';
-import { KestroError } from '@/u/shared/errors';
+import { KestroError, OfflineError } from '@/u/shared/errors';
 import { string_contains } from '@/u/shared/k_string';
 
 const PASSING_CODES: ReadonlySet<unknown> = new Set([
@@ -43,3 +43,9 @@ const NOT_BEGUN: ReadonlySet<unknown> = new Set([
 /** Whether a request that had no success can't have been carried out all the same. */
 export const was_not_begun = ({ statusCode, code }: CallReply): boolean =>
   NOT_BEGUN.has(statusCode) || (!statusCode && NOT_BEGUN.has(code));
+
+/** The message of a request that the app's own server has not answered in time. */
+export const NOT_REACHED = 'Could not reach server';
+
+export const is_unanswered = (error: Error): boolean =>
+  error instanceof OfflineError || error.message === NOT_REACHED;

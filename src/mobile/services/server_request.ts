@@ -6,6 +6,7 @@ import { Lib } from '@/lib';
 import { warn } from '@/logger';
 import { type AjaxRequest, ajax } from '@/mobile/ajax';
 import { offlineSupportEnabled } from '@/mobile/offline_support';
+import { NOT_REACHED } from '@/shared/is_retryable';
 import { rebuild_cookies } from '@/u/client_storage';
 import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { LONGEST_TIMER } from '@/u/shared/async/keys';
@@ -167,7 +168,7 @@ export class ServerRequest<T> implements Ordered {
   private refuse_when_late(): void {
     const limit = (client_config.REQUEST_TTL * 2) / 3;
     if (!offlineSupportEnabled() && Date.now() - this.start_time > limit) {
-      throw new OwnerError('Could not reach server');
+      throw new OwnerError(NOT_REACHED);
     }
   }
 
