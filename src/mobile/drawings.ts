@@ -51,8 +51,10 @@ export class Drawings {
 
   /** To be called when what was drawn last is on the screen, with those that nothing here holds. */
   show(instances: readonly ElementInstance[]): void {
-    for (const instance of this.outer) if (!instances.includes(instance)) this.remove(instance);
-    this.outer = instances;
+    if (instances !== this.outer) {
+      for (const instance of this.outer) if (!instances.includes(instance)) this.remove(instance);
+      this.outer = instances;
+    }
     for (const instance of instances) this.enter(instance);
     if (!this.is_outdated) return;
     this.is_outdated = false;
