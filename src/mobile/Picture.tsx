@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { or_throw } from '@/lib';
 import { load_in_session } from '@/platform/session_pictures';
 
-interface Props extends ImageProps {
+interface Props extends Omit<ImageProps, 'recyclingKey'> {
   source: string | undefined;
 }
 
@@ -27,8 +27,17 @@ export function Picture({ source, onError, ...props }: Props) {
     const { location } = or_throw();
     if (!location.is_online()) location.once_online(() => set_attempt(attempt + 1));
   };
-  // Another picture view asks again.
-  return <Image {...props} key={attempt} source={content ?? source} onError={answer_error} />;
+  return (
+    <Image
+      {...props}
+      // Another picture view asks again.
+      key={attempt}
+      source={content ?? source}
+      // The last picture goes before the next one has come: beside a new name it would be wrong.
+      recyclingKey={source}
+      onError={answer_error}
+    />
+  );
 }
 
 /** What fails here has failed before, and is told as that. */

@@ -40,7 +40,6 @@ export const ImageElement: NativeComponent = ({ instance }) => {
   const { src, alt, fit } = useLook(instance, get_picture) ?? {};
   const [shown, set_shown] = useState<{ instance: ElementInstance; ratio: number }>();
   const [undecodable, set_undecodable] = useState<string>();
-  const id = instance.toUniqueString();
 
   function report(error: string): void {
     if (error === 'Downloaded image decode failed' && src.startsWith('data:image/svg')) {
@@ -60,8 +59,7 @@ export const ImageElement: NativeComponent = ({ instance }) => {
         alt={alt}
         accessibilityLabel={alt}
         contentFit={fit}
-        recyclingKey={id}
-        testID={id}
+        testID={instance.toUniqueString()}
         onLoad={({ source: { width, height } }) => set_shown({ instance, ratio: width / height })}
         onError={({ error }) => report(error)}
       />

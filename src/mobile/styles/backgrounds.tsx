@@ -154,7 +154,6 @@ function draw_filling(data: BackgroundData) {
           source={data.source}
           contentFit={data.contentFit}
           contentPosition={data.contentPosition}
-          recyclingKey={data.instance.toUniqueString()}
         />
       );
     case 'lgradient':
