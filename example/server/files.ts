@@ -9,6 +9,7 @@ import type { Sessions } from './sessions.ts';
 import type { Store } from './store.ts';
 import type { Uploaders } from './uploaders.ts';
 import { Visit } from './visit.ts';
+import { text_of_bytes } from './workflows/text_of_bytes.ts';
 
 /** A file that an address was handed out for. */
 interface Announced {
@@ -179,6 +180,11 @@ export function files({ store, privacy, sessions, accounts, uploaders }: World) 
   const may_read = ({ thing_id, database }: Announced, user_id?: string) =>
     !thing_id || privacy.shows_files(store.thing(database, thing_id), user_id);
 
+  function find(file_url: string): [key: string, known?: Announced] {
+    const [, key = ''] = /\/storage\/([^/]+)/.exec(file_url) ?? [];
+    return [key, announced.get(key)];
+  }
+
   const routes: Routes = {
     'POST /fileupload/getpresignedurls': announce_all,
     'POST /fileupload/geturl': announce_one,
@@ -201,10 +207,17 @@ export function files({ store, privacy, sessions, accounts, uploaders }: World) 
       });
       return `/storage/${key}/${encodeURIComponent(known.name)}`;
     },
+    /** The text of one that the user may read; nothing where it is kept elsewhere. */
+    async read(file_url: string, user_id?: string): Promise<string | null> {
+      const [key, known] = find(file_url);
+      const content = known && may_read(known, user_id) && store.file(key);
+      if (content) return text_of_bytes(await new Response(content).bytes());
+      if (known) throw new Refusal(404, 'ClientError', 'No such file');
+      return null;
+    },
     /** Nothing happens to files that are kept elsewhere, or that the user may not read. */
     delete(file_url: string, user_id?: string): void {
-      const [, key = ''] = /\/storage\/([^/]+)/.exec(file_url) ?? [];
-      const known = announced.get(key);
+      const [key, known] = find(file_url);
       if (!known || !may_read(known, user_id)) return;
       announced.drop(key);
       store.drop_file(key);

@@ -69,6 +69,9 @@ export function app_news(
       publish({ ...search, message: JSON.stringify(ids) });
     }
   });
+  store.on_arrival((arrival) => {
+    for (const search of searches.concerned_by(arrival)) publish(search);
+  });
   versions.on_publish(() => publish(last_change()));
   edited.versions.on_change(() => {
     const subject = last_edit();

@@ -30,6 +30,16 @@ export interface Written {
   after: Thing;
 }
 
+/** Many things of a type, which came together. */
+export interface Arrival {
+  database: string;
+  type: string;
+  version: number;
+}
+
+/** A phone loads them before its workflow goes on. It hears of the others as everybody does. */
+const MOST_TOLD = 100;
+
 export type Store = ReturnType<typeof open_store>;
 
 /** Records of one kind that are no things, each under its key. */
@@ -82,6 +92,15 @@ export function open_store(file = ':memory:') {
   );
   const put = sqlite.prepare('REPLACE INTO things VALUES (?, ?, ?, ?, ?)');
 
+  // Of this connection: what a server that has ended left here is gone.
+  sqlite.exec('CREATE TEMP TABLE staged (batch TEXT, id TEXT, type TEXT, data TEXT)');
+  const stage = sqlite.prepare('INSERT INTO staged VALUES (?, ?, ?, ?)');
+  const take_staged = sqlite.prepare(
+    'INSERT INTO things SELECT ?, id, type, ?, data FROM staged WHERE batch = ? ORDER BY id',
+  );
+  const first_staged = sqlite.prepare('SELECT id, type FROM staged WHERE batch = ? LIMIT ?');
+  const drop_staged = sqlite.prepare('DELETE FROM staged WHERE batch = ?');
+
   const kept_by_key = sqlite.prepare('SELECT value FROM kept WHERE kind = ? AND key = ?');
   const kept_under = sqlite.prepare(
     'SELECT key, value FROM kept WHERE kind = ? AND key >= ? AND key < ? || char(1114111) ORDER BY key',
@@ -98,6 +117,7 @@ export function open_store(file = ':memory:') {
   const drop_file = sqlite.prepare('DELETE FROM file_parts WHERE key = ?');
 
   const listeners: Array<(written: Written[]) => void> = [];
+  const arrival_listeners: Array<(arrival: Arrival) => void> = [];
   /** What the open transaction has written. */
   let untold: Written[] | undefined;
   /** What has to be done when that stays. */
@@ -161,6 +181,25 @@ export function open_store(file = ':memory:') {
         untold?.push(...written);
         return Object.fromEntries(written.map(({ after }) => [after.id, after.version]));
       }),
+    /** Keeps new things where nobody sees them. Each has its id among its fields. */
+    stage: (batch: string, type: string, things: Fields[]): void =>
+      together(() => {
+        for (const data of things) stage.run(batch, String(data._id), type, JSON.stringify(data));
+      }),
+    /** All of them are there at once, however many. Gives the versions of the first. */
+    take_staged: (batch: string, database: string): Record<string, number> =>
+      together(() => {
+        const first = first_staged.all(batch, MOST_TOLD);
+        if (!first[0]) return {};
+        version = Math.max(Date.now(), version + 1);
+        take_staged.run(database, version, batch);
+        drop_staged.run(batch);
+        const arrival = { database, type: String(first[0].type), version };
+        later.push(() => {
+          for (const tell of arrival_listeners) tell(arrival);
+        });
+        return Object.fromEntries(first.map(({ id }) => [String(id), arrival.version]));
+      }),
     together,
     /** Runs the function as soon as all that is being written stays. */
     when_it_stays(fn: () => void): void {
@@ -196,6 +235,8 @@ export function open_store(file = ':memory:') {
     add_to_file: (key: string, data: Uint8Array): void => void add_to_file.run(key, data, key),
     rename_file: (from: string, to: string): void => void rename_file.run(to, from),
     drop_file: (key: string): void => void drop_file.run(key),
+    /** Many new things of a type. Of these no other listener hears. */
+    on_arrival: (listener: (arrival: Arrival) => void) => void arrival_listeners.push(listener),
     on_write: (listener: (written: Written[]) => void) => void listeners.push(listener),
     close: () => sqlite.close(),
   };

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Subject } from './notices.ts';
 import type { Privacy } from './privacy.ts';
 import { type Constraint, meets } from './search.ts';
-import type { Store, Thing, Written } from './store.ts';
+import type { Arrival, Store, Thing, Written } from './store.ts';
 
 interface WatchedSearch {
   id: string;
@@ -52,6 +52,15 @@ export function watched_searches({ store, privacy }: { store: Store; privacy: Pr
       const version = searches.get(id)?.version;
       return version === undefined ? undefined : { subject: id, version };
     },
+
+    /** Which searches may find some of many new things: to look at each would take long. */
+    concerned_by: ({ database, type, version }: Arrival): Subject[] =>
+      [...searches.values()]
+        .filter((search) => search.database === database && search.type === type)
+        .map((search) => {
+          search.version = version;
+          return { subject: search.id, version };
+        }),
 
     /** Which searches a write concerns, and the things for which it does. */
     concerned(written: Written[]): Array<[search: Subject, thing_ids: string[]]> {

@@ -88,6 +88,8 @@ export function host_of(
     Object.assign(updates, store.write(changes, visit.database));
   };
   const planner = () => ({ user_id: visit.signed().user_id, database: visit.database });
+  const as_visitor = <T>(made: T): T =>
+    JSON.parse(JSON.stringify(made).replaceAll(reference(OWES_CODE), reference(NO_USER)));
   /** What is made in the name of a user who owes his code is a visitor's. */
   function write_as_user(changes: Change[]): void {
     const { owes_code } = visit.signed();
@@ -98,8 +100,7 @@ export function host_of(
     if (changes.some(({ id }) => [owes_code, OWES_CODE].includes(id))) {
       throw new Refusal(401, 'Unauthorized', 'The user owes his code', CODE_FIRST);
     }
-    const text = JSON.stringify(changes);
-    write(JSON.parse(text.replaceAll(reference(OWES_CODE), reference(NO_USER))));
+    write(as_visitor(changes));
   }
   /** The user reads in his own thing that he has a second factor, and nothing else of it. */
   function tell_of_factor(id: string): void {
@@ -122,6 +123,11 @@ export function host_of(
         sees_all,
       }),
     write: changing(write_as_user),
+    stage: (batch, type, things) =>
+      store.stage(batch, type, visit.signed().owes_code ? as_visitor(things) : things),
+    take_staged: changing((batch: string) => {
+      Object.assign(updates, store.take_staged(batch, visit.database));
+    }),
 
     done() {
       const known = steps.under(`${name} `);
@@ -210,6 +216,7 @@ export function host_of(
       const found = ids.flatMap((id) => devices.find(id, visit.database) ?? []);
       messages.push(...found.map((device) => () => push({ device, ...text })));
     }),
+    read_file: (file_url) => files.read(file_url, visit.signed().user_id),
     delete_file: changing((file_url: string) => files.delete(file_url, visit.signed().user_id)),
     register_device: changing((token: string, type: string) =>
       devices.note({ token, type }, visit),

@@ -9,7 +9,7 @@ import type { Grant, Password } from '../accounts.ts';
 import type { Mail } from '../mails.ts';
 import type { PushText } from '../pushes.ts';
 import type { OneTimeCodes, RightCode } from '../second_factors.ts';
-import type { Change } from '../store.ts';
+import type { Change, Fields } from '../store.ts';
 
 /** Who reads what the server makes, and where. */
 export interface Reader {
@@ -76,6 +76,8 @@ export interface SlowHost {
   /** The user with that address, if the password is his. */
   user_with(email: string, password: string): Promise<string | null>;
   hash_password(password: string): Promise<Password>;
+  /** The text of a file that the user may open; nothing for one that is kept elsewhere. */
+  read_file(url: string): Promise<string | null>;
   /** The same one for all tries of a step. */
   random_password(): Promise<string>;
   /** Null when it is wrong. Who has signed in with his password alone is asked, too. */
@@ -94,6 +96,9 @@ export interface Host extends SlowHost {
   known_user(): string | null;
   ask_database(command: string, body: object, sees_all: boolean): unknown;
   write(changes: Change[]): void;
+  /** Makes things, each with its id. Nobody sees them before `take_staged`, which is quick. */
+  stage(batch: string, type: string, things: Fields[]): void;
+  take_staged(batch: string): void;
 
   done(): Record<string, Done>;
   note_done(path: string, done: Done): void;

@@ -63,7 +63,14 @@ const tell_over =
   };
 
 /** Those members of `SlowHost`. */
-const SLOW = ['user_with', 'hash_password', 'random_password', 'check_code', 'one_time_codes'];
+const SLOW = [
+  'read_file',
+  'user_with',
+  'hash_password',
+  'random_password',
+  'check_code',
+  'one_time_codes',
+];
 
 export function host_over(wire: Wire): Host {
   const read = (answer: string) => {

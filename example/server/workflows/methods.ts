@@ -28,7 +28,7 @@ export interface Step {
   host: Host;
   ask: AskSlowly;
   /** Gives way until the promise is settled. Within the step it has one name, and is made once. */
-  wait<T>(name: string, ask: () => PromiseClass<T>): T;
+  wait<T>(name: string, ask: () => PromiseClass<T> | Promise<T>): T;
   /** Has work done outside of the app: once, whatever becomes of the server. */
   work_outside<T>(work: () => PromiseClass<T> | Promise<T>): T;
   /** For such work: runs the function as a part of the workflow, and waits for what that reads. */

@@ -237,7 +237,7 @@ class Share {
     const means = {
       ...{ context, host, from_outside },
       ask: ask_slowly(host, in_step.waits, path),
-      wait: <T>(name: string, ask: () => PromiseClass<T>): T =>
+      wait: <T>(name: string, ask: () => PromiseClass<T> | Promise<T>): T =>
         in_step.waits.get(`${name} of ${path}`, ask),
       work_outside,
       meanwhile: async <T>(fn: () => T): Promise<Awaited<T>> =>

@@ -3,6 +3,7 @@ import { OwnerError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
 import { account_methods } from './account_methods.ts';
 import { call_methods } from './call_methods.ts';
+import { csv_methods } from './csv_methods.ts';
 import { data_methods } from './data_methods.ts';
 import { device_methods } from './device_methods.ts';
 import { message_methods } from './message_methods.ts';
@@ -15,6 +16,7 @@ import { second_factor_methods } from './second_factor_methods.ts';
 /** What actions have the server do, by the name of the method. */
 const server_methods: ServerMethods = {
   ...data_methods,
+  ...csv_methods,
   ...account_methods,
   ...second_factor_methods,
   ...device_methods,
