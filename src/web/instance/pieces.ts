@@ -1,6 +1,7 @@
 import { createSignal, getOwner, type JSX, runWithOwner } from 'solid-js';
 import { returns_to_position } from '@/client/scroll_positions';
 import { mustRegisterId } from '@/core/core_elements/core_elements_utilities/deferred_drawing';
+import { report_element } from '@/core/element_instance/report';
 import { type Key, MakeKey, WaitFor } from '@/u/shared/async/k_async';
 import type { WebElementInstance } from './WebElementInstance';
 
@@ -37,15 +38,22 @@ export class Pieces {
     const add = (children: Iterable<WebElementInstance>) => {
       const more: JSX.Element[] = [];
       for (const child of children) {
-        child.start_draw_tree();
-        more.push(draw(child));
+        try {
+          child.start_draw_tree();
+          more.push(draw(child));
+        } catch (failure) {
+          report_element(child.element, 'drawn', failure);
+        }
       }
       show((before) => [...before, ...more]);
     };
     this.add = (children) => {
       this.is_adding = true;
-      runWithOwner(owner, () => add(children));
-      this.is_adding = false;
+      try {
+        runWithOwner(owner, () => add(children));
+      } finally {
+        this.is_adding = false;
+      }
     };
     const children = this.page.children as WebElementInstance[];
     this.rest = children.filter(in_flow);
