@@ -21,6 +21,18 @@ test('a user who is deleted is signed out, and can not log in again', async () =
   expect(await who()).toEqual({});
 });
 
+test('what has ended of links and uploads is not kept for ever', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const store = open_store();
+  const count = () => ['token', 'mailed links'].map((kind) => store.kept(kind).under('').length);
+  accounts(store).make_mailed_token({ kind: 'log in', user_id: 'ann' }, 60_000);
+  accounts(store);
+  expect(count()).toEqual([1, 1]);
+  vi.setSystemTime(Date.now() + 2 * 60 * 60_000);
+  accounts(store);
+  expect(count()).toEqual([0, 0]);
+});
+
 test('while a password is checked, the server has time for others', async () => {
   let is_checked = false;
   const check = accounts(open_store())

@@ -45,6 +45,10 @@ export function accounts(store: Store) {
   /** By user: the last places from which he has come in, so that strangers' guesses don't hold him up. */
   const places = store.kept<string[]>('places');
 
+  const started = Date.now();
+  mailed.drop_before(started - AN_HOUR);
+  for (const [key, { expires }] of tokens.under('')) if (expires < started) tokens.drop(key);
+
   const guess = guesses();
 
   /** The user with that address, whatever its capitals. */
