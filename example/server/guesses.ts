@@ -1,7 +1,7 @@
 export type Guesses = ReturnType<typeof guesses>;
 
 /** Somebody who says that he is the user of an account, or wants a new password kept. */
-export interface Claim {
+interface Claim {
   /** None where nothing can be guessed: then only the work itself has to wait for its turn. */
   account?: string;
   /** The address of the client. */

@@ -12,8 +12,8 @@ export type Request = 'run_on_layout' | 'run_on_is_pressed';
 const requests: Record<Request, number> = { run_on_layout: 1, run_on_is_pressed: 2 };
 
 /**
- * States of all elements that begin as a function of the instance. Their first reader has the component report what
- * it knows, which then takes the function's place.
+ * States of all elements that begin as a function of the instance. Their first reader has the component
+ * report what it knows, which then takes the function's place.
  */
 const computed_states = new Map<string, (instance: ElementInstance) => AuthorValue>([
   ['current_width', (instance) => instance._first_size('current_width')],

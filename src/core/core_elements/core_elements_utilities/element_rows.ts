@@ -70,7 +70,7 @@ export function check_binding(element: GenericElement, report: (message: string)
   );
 }
 
-export function element_metadata(
+function element_metadata(
   definition: ElementDefinition,
   node: GenericElement | Style,
 ): FieldsMetadata {
