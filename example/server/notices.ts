@@ -20,13 +20,15 @@ const LONGEST_MESSAGE = 1_000_000;
 const MOST_TOPICS = 50_000;
 /** In characters. */
 const LONGEST_TOPIC = 1000;
+const A_MINUTE = 60_000;
 
 export type Notices = ReturnType<typeof notices>;
 
 /**
  * Tells phones over a WebSocket what changed. A phone sends its subscriptions, each with the version
  * that it holds; when the server knows a newer one, or has lost sight of the topic, it says so at
- * once. The first message to a phone is the time here.
+ * once. The first message to a phone is the time here, and each minute brings it again: a phone takes
+ * a connection that is silent for lost, and would subscribe to everything anew.
  */
 export function notices(topics: Record<string, (...parts: string[]) => Subject | undefined>) {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE });
@@ -51,7 +53,7 @@ export function notices(topics: Record<string, (...parts: string[]) => Subject |
 
   sockets.on('connection', (socket) => {
     const own = new Set<string>();
-    send(socket, { time: Date.now() });
+    tell_time(socket);
     // What is no WebSocket frame closes the connection. Unheard, it would end the server.
     socket.on('error', () => socket.terminate());
     socket.on('message', (text) => {
@@ -71,6 +73,8 @@ export function notices(topics: Record<string, (...parts: string[]) => Subject |
     });
   });
 
+  const clock = setInterval(() => sockets.clients.forEach(tell_time), A_MINUTE);
+
   return {
     publish({ subject, version, message }: Subject): void {
       for (const [socket, topic] of subscribers.get(subject) ?? []) {
@@ -81,9 +85,11 @@ export function notices(topics: Record<string, (...parts: string[]) => Subject |
       sockets.handleUpgrade(request, socket, head, (opened) => sockets.emit('connection', opened));
     },
     close(): void {
+      clearInterval(clock);
       for (const socket of sockets.clients) socket.terminate();
     },
   };
 }
 
+const tell_time = (socket: WebSocket): void => send(socket, { time: Date.now() });
 const send = (socket: WebSocket, message: object): void => socket.send(JSON.stringify(message));
