@@ -93,7 +93,7 @@ interface Placed {
 }
 
 const placed = (holder: GenericElement | null | undefined, depth = 0): Placed[] =>
-  (holder?.elements().to_array() ?? []).flatMap((element) => [
+  (holder ? add.elements_of(holder) : []).flatMap((element) => [
     { element, id: element.id() ?? '', name: element.get_name(), depth },
     ...placed(element, depth + 1),
   ]);

@@ -137,3 +137,43 @@ test('who has a web page open hears that it was published anew, and finds the la
   await expect(visitor.getByText('Open until 5')).toBeVisible();
   await expect(visitor.locator('.bad-revision')).toHaveCount(0);
 });
+
+test('what an author is typing stays while others edit beside him, and so does what they do', async ({
+  browser,
+  server,
+}) => {
+  server.serve(definition);
+  const open = () => open_editor(browser, server, [], 'index');
+  const [ann, bob] = await Promise.all([open(), open()]);
+  const types = ann.getByLabel('Data types as text');
+  const add_type = async (author: Page, name: string) => {
+    await press(author, 'Create a new type...');
+    await author.getByLabel('Name').fill(name);
+    await press(author, 'Create');
+  };
+
+  await Promise.all([press(ann, 'hours'), press(bob, 'hours')]);
+  await ann.getByLabel('text', { exact: true }).click();
+  await ann.keyboard.press('Control+a');
+  await ann.keyboard.type('Open ');
+  await write(bob, 'Top', '12');
+  await expect(ann.getByLabel('Top')).toHaveValue('12');
+  await ann.keyboard.type('daily');
+  await ann.keyboard.press('Tab');
+  await expect(bob.getByLabel('text', { exact: true })).toHaveValue('Open daily');
+
+  await add_type(ann, 'Order');
+  await press(ann, 'Data');
+  await ann.getByText('Data types as text').click();
+  await expect(types).toHaveValue(/Order/);
+  await types.fill((await types.inputValue()).replace('"Order"', '"Sale"'));
+  await add_type(bob, 'Client');
+  // Bob's browser shows it at once, and Ann's knows of it when it is in her own list.
+  await expect(bob.getByLabel('Saving')).toHaveText('Saved');
+  await expect
+    .poll(() => ann.evaluate(`Lib().app().json.child('user_types').child('client').exists()`))
+    .toBe(true);
+  await expect(types).toHaveValue(/Sale/);
+  await types.blur();
+  await expect(types).toHaveValue(/Sale.*Client|Client.*Sale/s);
+});

@@ -1,5 +1,16 @@
 /** @jsxImportSource solid-js */
-import { createSignal, For, type JSX, Match, Show, Switch } from 'solid-js';
+import is_equal from 'fast-deep-equal';
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  type JSX,
+  Match,
+  on,
+  Show,
+  Switch,
+} from 'solid-js';
 import { evaluate_condition } from '@/client/debugger/evaluate_condition';
 import { EditorType } from '@/constants/editor_types';
 import { createWatcher } from '@/core/core_elements/components/autorun_hooks';
@@ -44,6 +55,35 @@ const from_text = (text: string): AuthorValue =>
 
 const caption_of = (row: Row) => row.caption ?? row.name;
 
+type TextNode = HTMLInputElement | HTMLTextAreaElement;
+
+/**
+ * Shows what is stored, whoever has changed it, but for what the author is typing. `save` is also told
+ * the text that he began with.
+ */
+const typed =
+  (stored: () => string, save: (text: string, began_with: string) => void) =>
+  (node: TextNode): void => {
+    let began_with: string | undefined;
+    const text = createMemo(stored);
+    const show = () => {
+      if (began_with === undefined) node.value = text();
+    };
+    const end = () => {
+      const before = began_with;
+      began_with = undefined;
+      return before;
+    };
+    createEffect(on(text, show));
+    node.addEventListener('input', () => {
+      began_with ??= text();
+    });
+    node.addEventListener('change', () => save(node.value, end() ?? text()));
+    node.addEventListener('blur', () => {
+      if (end() !== undefined) show();
+    });
+  };
+
 function Control(props: { row: Row; write(value: AuthorValue): void }): JSX.Element {
   const is = (...kinds: EditorField['editor'][]) => kinds.includes(props.row.editor);
   return (
@@ -51,8 +91,10 @@ function Control(props: { row: Row; write(value: AuthorValue): void }): JSX.Elem
       fallback={
         <input
           aria-label={caption_of(props.row)}
-          value={to_text(props.row.value)}
-          onChange={(event) => props.write(from_text(event.currentTarget.value))}
+          ref={typed(
+            () => to_text(props.row.value),
+            (text) => props.write(from_text(text)),
+          )}
         />
       }
     >
@@ -83,9 +125,22 @@ function Control(props: { row: Row; write(value: AuthorValue): void }): JSX.Elem
   );
 }
 
+/** A row stays while its element is edited, also by others: somebody may be typing there. */
+function by_name(rows: readonly Row[]): Map<string, Row> {
+  const named = new Map<string, Row>();
+  for (const row of rows) {
+    let name = row.name;
+    while (named.has(name)) name += "'";
+    named.set(name, row);
+  }
+  return named;
+}
+
 /** The panel of an element, as far as its rows are simple. */
 export function Panel(props: { element: EditedElement }): JSX.Element {
-  const rows = createWatcher(rows_of, { inputs: [() => props.element], fallback: [] });
+  const all = createWatcher(rows_of, { inputs: [() => props.element], fallback: [] });
+  const rows = createMemo(() => by_name(all()));
+  const names = createMemo(() => [...rows().keys()]);
   const write = (row: Row, value: AuthorValue) => {
     if (row.change_cb) row.change_cb(value);
     else props.element.set_property(row.name, value);
@@ -94,28 +149,48 @@ export function Panel(props: { element: EditedElement }): JSX.Element {
   };
   return (
     <section aria-label="Panel">
-      <For each={rows()}>
-        {(row) => (
-          <Switch
-            fallback={
-              <p>
-                {caption_of(row)} <Control row={row} write={(value) => write(row, value)} />
-              </p>
-            }
-          >
-            <Match when={row.editor === EditorType.Button}>
-              <button type="button" onClick={() => row.click_cb?.()}>
-                {row.button_caption}
-              </button>
-            </Match>
-            <Match when={row.editor === EditorType.Label}>
-              <p>{row.label_text}</p>
-            </Match>
-          </Switch>
-        )}
+      <For each={names()}>
+        {(name) => {
+          const row = createMemo<Row>((last) => rows().get(name) ?? last, rows().get(name) as Row);
+          return (
+            <Switch
+              fallback={
+                <p>
+                  {caption_of(row())} <Control row={row()} write={(value) => write(row(), value)} />
+                </p>
+              }
+            >
+              <Match when={row().editor === EditorType.Button}>
+                <button type="button" onClick={() => row().click_cb?.()}>
+                  {row().button_caption}
+                </button>
+              </Match>
+              <Match when={row().editor === EditorType.Label}>
+                <p>{row().label_text}</p>
+              </Match>
+            </Switch>
+          );
+        }}
       </For>
     </section>
   );
+}
+
+type Data = Record<string, AuthorValue>;
+
+const is_data = (value: AuthorValue): value is Data =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Edits only the places that differ: a colleague may be at work on those beside them. */
+function write_changes(json: JSONNode, before: AuthorValue, after: AuthorValue): void {
+  if (is_equal(before, after)) return;
+  if (!is_data(before) || !is_data(after)) {
+    json.set(after);
+    return;
+  }
+  for (const key of Object.keys({ ...before, ...after })) {
+    write_changes(json.child(key), before[key] ?? null, after[key] ?? null);
+  }
 }
 
 /** Whatever has no panel here can be written down. */
@@ -125,9 +200,10 @@ export function AsText(props: { name: string; json: JSONNode }): JSX.Element {
     fallback: '',
   });
   const [problem, set_problem] = createSignal('');
-  const save = (text: string) => {
+  const save = (text: string, began_with: string) => {
     try {
-      props.json.set(text ? JSON.parse(text) : null);
+      const [before, after] = [began_with, text].map((one) => (one ? JSON.parse(one) : null));
+      write_changes(props.json, before, after);
       set_problem('');
     } catch (error) {
       set_problem(String(error));
@@ -136,12 +212,7 @@ export function AsText(props: { name: string; json: JSONNode }): JSX.Element {
   return (
     <details>
       <summary>{props.name} as text</summary>
-      <textarea
-        aria-label={`${props.name} as text`}
-        rows={12}
-        value={stored()}
-        onChange={(event) => save(event.currentTarget.value)}
-      />
+      <textarea aria-label={`${props.name} as text`} rows={12} ref={typed(stored, save)} />
       <Show when={problem()}>
         <p role="alert">{problem()}</p>
       </Show>

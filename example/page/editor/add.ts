@@ -3,6 +3,7 @@ import type { EditedApp, EditedElement } from '@/editor/host';
 import { appquery } from '@/lang/appquery';
 import type { JSONNode } from '@/lang/contracts/values';
 import type { EditorNode } from '@/lang/editor_json/node';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import { element_record } from '@/lang/mobile_views/element_records';
 import { run_once } from '@/u/shared/async/autorun';
@@ -18,7 +19,23 @@ const make = (change: () => void): void =>
 export const edited_app = () => appquery.app() as EditedApp;
 
 export const add_root = (name: string, type: 'Page' | 'MobileView'): void =>
-  make(() => void edited_app().new_page(name, { type }));
+  make(() => {
+    const app = edited_app();
+    const id = app.new_page(name, { type });
+    if (type === 'MobileView') return;
+    // Nobody places anything on this canvas: it would all lie in one corner.
+    app.json.child('pages').child(id).child('properties').child('container_layout').set('column');
+  });
+
+const place_of = (element: GenericElement): number =>
+  Number(element.get_static_property('order')) || 0;
+
+/** What it holds, as it stands there. */
+export const elements_of = (holder: GenericElement): GenericElement[] =>
+  holder
+    .elements()
+    .to_array()
+    .sort((one, other) => place_of(one) - place_of(other));
 
 /** Those that an author can place on the page or view. */
 export const types_for = (root: Root): [type: string, display: string][] =>
@@ -39,7 +56,9 @@ export const add_element = (parent: EditedElement, type: string): void =>
       // Some are worked out for the place.
       value instanceof Function ? value(parent) : value,
     ]);
-    const record = element_record(type, display, Object.fromEntries(properties));
+    const last = elements_of(parent).at(-1);
+    const order = last ? place_of(last) + 1 : 0;
+    const record = element_record(type, display, { ...Object.fromEntries(properties), order });
     const elements = generate_default_children?.(parent);
     parent.new_child_element(record.id, { ...record, ...(elements && { elements }) });
   });
