@@ -1,7 +1,10 @@
 import type { Page } from '@playwright/test';
+import { on_tap, text, value } from '../../example/app/stored_forms.ts';
 import { translation_data } from '../../example/app/texts.ts';
 import type { KestroNativeBridge } from '../../src/mobile/native_bridge/KestroNativeBridge.ts';
-import { expect, see_view, test } from '../fixtures.ts';
+import { expect, see_view, sign_in, test } from '../fixtures.ts';
+import { host_gives } from '../start.ts';
+import { element, serve, view } from '../views.ts';
 
 test.beforeEach(async ({ page }) => {
   await page.goto('/');
@@ -268,6 +271,46 @@ test('a device that takes push messages is known to the server from the start', 
   });
   await page.reload();
   await expect.poll(known).toEqual({ B: 'android' });
+});
+
+test('a push message reaches the phones of whoever is signed in there', async ({
+  page,
+  context,
+  server,
+}) => {
+  await sign_in(context, server);
+  await page.addInitScript(() => {
+    globalThis.device_answers = {
+      getNotificationPermissionsAsync: async () => ({ granted: true }),
+      getDevicePushTokenAsync: async () => ({ data: 'C', type: 'ios' }),
+    };
+  });
+  const mine = value('CurrentUser', {}, { name: 'devices' });
+  const count = text('Phones: ', value('CurrentUser', {}, { name: 'devices' }, { name: 'count' }));
+  const parts = {
+    elements: [
+      element('Text', 'count', { text: count, order: 1 }),
+      element('Button', 'Tell me', { text: 'Tell me', order: 2 }),
+    ],
+    workflows: [
+      on_tap('Tell me', [
+        'SendPushNotification',
+        { title: 'Tea', body: 'is ready', devices: mine },
+      ]),
+    ],
+  };
+  // As it is published: the preview app takes no messages.
+  await host_gives(page, {
+    originallyBundledAppData: serve(server, { views: [view('devices', {}, parts)] }),
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
+  });
+  await page.reload();
+  await expect(page.getByText('Phones: 1')).toBeVisible();
+  await page.getByText('Tell me').click();
+  await expect
+    .poll(() => server.pushes)
+    .toEqual([{ device: { token: 'C', type: 'ios' }, title: 'Tea', body: 'is ready' }]);
 });
 
 for (const { operation, args, allowed, failing } of [
