@@ -7,7 +7,9 @@
 const run_late = ({ template, types: t }) => {
   const keep = template.expression('KEPT || (KEPT = require(SOURCE))');
   /** Each is its own default export. */
-  const libraries = ['fast-deep-equal', 'moment-timezone', 'ngeohash', 'seedrandom'];
+  const libraries = ['fast-deep-equal', 'iso-639-1', 'moment-timezone', 'ngeohash', 'seedrandom'];
+  /** Of about a hundred modules, and few first views need it. */
+  const late_packages = ['react-native-svg'];
   const is_own_module = (source) => /^(?:\.|@\/)(?!.*\.(?!tsx?$)\w+$)/.test(source);
 
   /** What a name stands for, given its module. */
@@ -30,7 +32,9 @@ const run_late = ({ template, types: t }) => {
             if (!path.isImportDeclaration() || path.node.importKind === 'type') continue;
             const { source, specifiers } = path.node;
             const is_library = libraries.includes(source.value);
-            if (!specifiers.length || !(is_library || is_own_module(source.value))) continue;
+            const runs_late =
+              is_library || late_packages.includes(source.value) || is_own_module(source.value);
+            if (!specifiers.length || !runs_late) continue;
             const kept = program.scope.generateUidIdentifier(source.value);
             const uses = (specifier) =>
               program.scope.getBinding(specifier.local.name).referencePaths;

@@ -25,4 +25,10 @@ config.resolver.resolveRequest = (context, name, platform) => {
   return context.resolveRequest(context, name, platform);
 };
 
+const { getPolyfills } = config.serializer;
+config.serializer.getPolyfills = (options) =>
+  options.platform === 'web'
+    ? getPolyfills(options)
+    : [...getPolyfills(options), require.resolve('./src/platform/define_late.cjs')];
+
 module.exports = config;
