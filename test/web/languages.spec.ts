@@ -89,6 +89,9 @@ test('in a Hebrew text the numbers stand in their order', async ({ page, server 
     text('marked', `[center]${free}[/center]`, { order: 1 }),
     element('Button', 'pressed', { text: free, order: 2, ...fits }),
     element('Link', 'followed', { text: free, order: 3, ...fits }),
+    element('Checkbox', 'ticked', {
+      ...{ label: free, order: 4, single_height: true, min_height_css: '40px' },
+    }),
   ];
   await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
   /** How far each number stands from the left. */
@@ -102,7 +105,7 @@ test('in a Hebrew text the numbers stand in their order', async ({ page, server 
         return range.getBoundingClientRect().x;
       });
     });
-  for (const id of ['words', 'marked', 'pressed', 'followed']) {
+  for (const id of ['words', 'marked', 'pressed', 'followed', 'ticked']) {
     const [three = 0, none = 0] = await numbers(id);
     expect(three, id).toBeGreaterThan(none);
   }
