@@ -1,14 +1,11 @@
 import type { AuthorValue } from '@/lang/contracts/values';
-import { register_dependency, unlinkSub } from '@/u/shared/async/dependency_new';
+import { register_dependency, tell_readers, unlinkSub } from '@/u/shared/async/dependency_new';
 import {
-  type InvalidationLevel,
   type Link,
-  ReactiveGlobalState,
   run_for,
   type Source,
   type Subscriber,
 } from '@/u/shared/async/reactive_state_new';
-import { tell } from '@/u/shared/async/telling';
 import { get_or_make } from '@/u/shared/get_or_make';
 import type { DB } from './db';
 
@@ -53,7 +50,7 @@ export class ThingQuestions {
       // Somebody has typed another word to search for, say.
       if (!question.subs) this.questions.delete(name);
       question.forget(id);
-      if (question.is_outdated(id)) question.tell_readers(1);
+      if (question.is_outdated(id)) tell_readers(question, 1);
     }
   }
 }
@@ -119,7 +116,7 @@ class Question implements Source {
     if (!this.outdated.size) return;
     const outdated = [...this.outdated];
     this.outdated.clear();
-    if (!outdated.every(([id, answer]) => this.still_answers(id, answer))) this.tell_readers(2);
+    if (!outdated.every(([id, answer]) => this.still_answers(id, answer))) tell_readers(this, 2);
   }
   /** What can't be told is left to the readers: they load the thing if they still want it, or fail. */
   private still_answers(id: ThingId, answer: unknown): boolean {
@@ -130,11 +127,5 @@ class Question implements Source {
     } catch {
       return false;
     }
-  }
-  tell_readers(level: InvalidationLevel): void {
-    if (!this.subs) return;
-    ReactiveGlobalState.batch(() => {
-      for (let link = this.subs; link; link = link.nextSub) tell(link.sub, level);
-    });
   }
 }

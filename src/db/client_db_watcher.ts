@@ -1,7 +1,7 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { get_current_eval_node, with_eval_node } from '@/lang/evaluation/eval_node_state';
 import { schedule } from '@/u/shared/async/autorun_scheduler';
-import { register_dependency, updateSources } from '@/u/shared/async/dependency_new';
+import { register_dependency, tell_readers, updateSources } from '@/u/shared/async/dependency_new';
 import { type KeyBase, throw_not_ready } from '@/u/shared/async/k_async';
 import {
   type InvalidationLevel,
@@ -11,7 +11,6 @@ import {
   type Source,
   type Subscriber,
 } from '@/u/shared/async/reactive_state_new';
-import { tell } from '@/u/shared/async/telling';
 import { NotReadyError, UnexpectedError } from '@/u/shared/errors';
 
 /**
@@ -107,7 +106,7 @@ export class ClientDBWatcher implements Source, Subscriber {
     this.recomputing = false;
     const is_same = !error && !this.error && !!this.results && same_results(results, this.results);
     Object.assign(this, { results, ready_key, error, _dirty: false });
-    if (!is_same) this.tell_readers(2);
+    if (!is_same) tell_readers(this, 2);
   }
 
   _invalidate(level: InvalidationLevel): void {
@@ -122,14 +121,7 @@ export class ClientDBWatcher implements Source, Subscriber {
     }
     if (!was_clean) return;
     ReactiveGlobalState.batch(() => schedule(this));
-    this.tell_readers(1);
-  }
-
-  private tell_readers(level: InvalidationLevel): void {
-    if (!this.subs) return;
-    ReactiveGlobalState.batch(() => {
-      for (let link = this.subs; link; link = link.nextSub) tell(link.sub, level);
-    });
+    tell_readers(this, 1);
   }
 }
 

@@ -14,6 +14,7 @@
  */
 
 import {
+  type InvalidationLevel,
   type Link,
   ReactiveGlobalState,
   run_outside,
@@ -75,6 +76,14 @@ export function updateSources(sub: Subscriber | null = ReactiveGlobalState.Curre
   if (tail) tail.nextDep = null;
   else sub.deps = null;
   while (unread) unread = unlinkSub(unread);
+}
+
+/** Tells whoever has read the source. None of them runs before the walk is over. */
+export function tell_readers(source: Source, level: InvalidationLevel): void {
+  if (!source.subs) return;
+  ReactiveGlobalState.batch(() => {
+    for (let link = source.subs; link; link = link.nextSub) tell(link.sub, level);
+  });
 }
 
 /** Orders walks and one-time subscribers: a walk passes by those that were made after it began. */
