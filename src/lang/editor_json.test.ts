@@ -92,6 +92,20 @@ test('writes that may not be made are told without passwords, and change nothing
   expect(editor.tree.get_stable_list().is_turned()).toBe(true);
 });
 
+test('edits that touch each other are made in their order, whichever place is loaded first', async () => {
+  await open({ pages: { old: { '%p': { layout: 'fixed' } } } });
+  server.delay = () => Math.round(200 / (server.asked.length || 1));
+  place('pages.new')._set({ '%p': { layout: 'fixed', width: 1 } });
+  place('pages.new.%p.layout')._set('column');
+  place('pages.old.%p.layout')._set('row');
+  place('pages.old')._set(null);
+  await pass();
+  const made = { '%p': { layout: 'column', width: 1 } };
+  expect(place('pages.new').cache).toEqual(made);
+  expect(server.version.stored).toMatchObject({ pages: { new: made } });
+  expect(server.version.stored).not.toHaveProperty('pages.old');
+});
+
 test('a place comes with the one above it, and the whole definition never', async () => {
   await open({ x: { a: { b: 1 } }, y: { a: 1 } });
   server.asked.length = 0;

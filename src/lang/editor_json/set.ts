@@ -11,9 +11,10 @@ import {
   may_hold_secrets,
 } from '@/shared/version_control/changelog_validation';
 import { isLiveVersion } from '@/shared/version_control/multiple_live_versions';
-import { type Key, WaitFor } from '@/u/shared/async/k_async';
+import type { Key } from '@/u/shared/async/k_async';
 import { appquery } from '../appquery';
 import type { EditorJSONBase } from './base';
+import { when_loaded } from './in_order';
 import { open_modifications_key, unsaved_writes } from './stable';
 import { in_one_step } from './steps';
 import { firebase_compare, simplify_data } from './values';
@@ -53,7 +54,7 @@ export function set_value(node: EditorJSONBase, value: StoredJSON, given?: Given
   if (is_refused(node, value, metadata)) return;
   const setting = open_modifications_key.make(null, 'doing set');
   node.ensure_loading();
-  WaitFor(node.ready_key(), () =>
+  when_loaded(node, () =>
     in_one_step(() => {
       make_edit(node, value, metadata, setting);
     }),
