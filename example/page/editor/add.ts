@@ -1,7 +1,7 @@
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import type { EditedApp, EditedElement } from '@/editor/host';
 import { appquery } from '@/lang/appquery';
-import type { JSONNode } from '@/lang/contracts/values';
+import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { EditorNode } from '@/lang/editor_json/node';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
@@ -44,6 +44,14 @@ export const types_for = (root: Root): [type: string, display: string][] =>
     .map(([type, E]): [string, string] => [type, E.display ?? type])
     .sort(([, a], [, b]) => a.localeCompare(b));
 
+/** On this canvas nobody draws it larger. */
+function height_for_new(type: string): Record<string, AuthorValue> {
+  const { properties_for_new = {}, updated_default_sizing } = registered_elements[type] ?? {};
+  const { height } = updated_default_sizing ?? {};
+  if (!height || properties_for_new.min_height_css) return { fit_height: true };
+  return { single_height: true, min_height_css: `${height}px`, max_height_css: `${height}px` };
+}
+
 export const add_element = (parent: EditedElement, type: string): void =>
   make(() => {
     const {
@@ -58,7 +66,11 @@ export const add_element = (parent: EditedElement, type: string): void =>
     ]);
     const last = elements_of(parent).at(-1);
     const order = last ? place_of(last) + 1 : 0;
-    const record = element_record(type, display, { ...Object.fromEntries(properties), order });
+    const record = element_record(type, display, {
+      ...height_for_new(type),
+      ...Object.fromEntries(properties),
+      order,
+    });
     const elements = generate_default_children?.(parent);
     parent.new_child_element(record.id, { ...record, ...(elements && { elements }) });
   });
