@@ -1,4 +1,4 @@
-import type { Browser, Page } from '@playwright/test';
+import type { Browser, Locator, Page } from '@playwright/test';
 import { type Definition, ship } from '../../example/app/ship.ts';
 import { by_id } from '../../example/app/stored_forms.ts';
 import { translation_data } from '../../example/app/texts.ts';
@@ -176,4 +176,23 @@ test('what an author is typing stays while others edit beside him, and so does w
   await expect(types).toHaveValue(/Sale/);
   await types.blur();
   await expect(types).toHaveValue(/Sale.*Client|Client.*Sale/s);
+});
+
+test('what an author adds to a new page is seen on the canvas, one below the other', async ({
+  browser,
+  server,
+}) => {
+  server.serve(definition);
+  const author = await open_editor(browser, server, [], 'index');
+  await press(author, 'New page');
+  await press(author, 'Done');
+  for (const type of ['Input', 'Dropdown']) {
+    await author.getByLabel('New element').selectOption(type);
+    await expect(author.getByRole('button', { name: type, exact: true })).toBeVisible();
+  }
+  const [input, dropdown] = ['input', 'select'].map((kind) => canvas(author).locator(kind));
+  await expect(dropdown as Locator).toBeVisible();
+  const [above, below] = await Promise.all([input?.boundingBox(), dropdown?.boundingBox()]);
+  expect(above).toMatchObject({ width: 1000, height: 48 });
+  expect(below).toMatchObject({ ...above, y: 48 });
 });

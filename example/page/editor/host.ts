@@ -90,7 +90,7 @@ export function editor_host({ appjson, app_fonts }: AppData): Partial<LibObject>
       set_edited_element: (element) => select(element.id() ?? ''),
       root_width: () => {
         const root = currentRoot() as Page | null;
-        return root?.is_mobile() ? 390 : (root?.default_width() ?? 0);
+        return root?.is_mobile() ? 390 : root?.default_width() || 1000;
       },
       get_root: () => currentRoot() as Page | null,
       ...{ get_instance: () => null, current_editor_canvas: () => null },
