@@ -15,20 +15,19 @@ config.transformer.getTransformOptions = async (...request) => {
 const node_for_babel = `${__dirname}/src/platform/node_for_babel.cjs`;
 config.resolver.extraNodeModules = { path: node_for_babel, assert: node_for_babel };
 
-const list_measures = `${__dirname}/src/platform/list_measures.web.ts`;
-const own_app = process.env.APP && resolve(__dirname, process.env.APP);
-config.resolver.resolveRequest = (context, name, platform) => {
-  if (platform === 'web' && name === './utils/measureLayout') {
-    return { type: 'sourceFile', filePath: list_measures };
-  }
-  if (own_app && name === '../served_app.ts') return { type: 'sourceFile', filePath: own_app };
-  return context.resolveRequest(context, name, platform);
-};
-
 const { getPolyfills } = config.serializer;
 config.serializer.getPolyfills = (options) =>
   options.platform === 'web'
     ? getPolyfills(options)
     : [...getPolyfills(options), require.resolve('./src/platform/define_late.cjs')];
+
+const own_app = process.env.APP && resolve(__dirname, process.env.APP);
+const served = (name) => (name === '../served_app.ts' && own_app) || name;
+
+const list_measures = `${__dirname}/src/platform/list_measures.web.ts`;
+config.resolver.resolveRequest = (context, asked, platform, name = served(asked)) =>
+  platform === 'web' && name === './utils/measureLayout'
+    ? { type: 'sourceFile', filePath: list_measures }
+    : context.resolveRequest(context, name, platform);
 
 module.exports = config;
