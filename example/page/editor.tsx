@@ -93,10 +93,14 @@ interface Placed {
 }
 
 const placed = (holder: GenericElement | null | undefined, depth = 0): Placed[] =>
-  (holder ? add.elements_of(holder) : []).flatMap((element) => [
-    { element, id: element.id() ?? '', name: element.get_name(), depth },
-    ...placed(element, depth + 1),
-  ]);
+  (holder ? add.elements_of(holder) : []).flatMap((element) => {
+    // The canvas draws only what has come.
+    element.get_style_if_exists()?.raw();
+    return [
+      { element, id: element.id() ?? '', name: element.get_name(), depth },
+      ...placed(element, depth + 1),
+    ];
+  });
 
 const selection = () => read('elements')?.split('-') ?? [];
 
@@ -106,14 +110,15 @@ const GATHERING_TIME = 50;
 /** The page as it is made. What comes or goes has it drawn anew. */
 function Preview(props: { root: Root }) {
   const [drawn, draw] = createSignal<WebElementInstance>();
-  const elements = createWatcher(placed, { inputs: [() => props.root], fallback: [] });
+  const elements = createWatcher(placed, { inputs: [() => props.root] });
   const ids = createMemo(() =>
     elements()
-      .map(({ id }) => id)
+      ?.map(({ id }) => id)
       .join(),
   );
   createEffect(
-    on(ids, () => {
+    on(ids, (known) => {
+      if (known === undefined) return;
       const timer = setTimeout(() => {
         untrack(drawn)?.destroy();
         draw(make_instance(props.root, 'edit'));

@@ -9,7 +9,8 @@ import { element, view, web_address, web_page } from '../views.ts';
 
 test.use({ https: true });
 
-const title = element('Text', 'title', { text: 'To do', order: 1 });
+// The editor has the styles a moment later than the page.
+const title = element('Text', 'title', { text: 'To do', order: 1 }, { style: 'Text_big_' });
 const definition = {
   ...{ _id: 'example', app_version: 'live', last_change: 1 },
   settings: {
@@ -21,6 +22,7 @@ const definition = {
   mobile_views: by_id(view('home', { view_type: 'scrollable' }, { elements: [title] })),
   pages: by_id(web_page('index', {}, { elements: [element('Text', 'hours', { text: 'Closed' })] })),
   user_types: {},
+  styles: by_id({ id: 'Text_big_', type: 'Text', display: 'Big', properties: { font_size: 24 } }),
 } as unknown as Definition;
 
 const app_data = ({ url }: RunningServer) => ({
@@ -78,6 +80,7 @@ test('two authors make an app side by side, also in a tunnel, and its phone foll
   ]);
   await phone.goto('/index.html');
   await expect(phone.getByText('To do')).toBeVisible();
+  for (const author of [ann, bob]) await expect(canvas(author)).toContainText('To do');
 
   await Promise.all([
     ann.getByLabel('New element').selectOption('Input'),
