@@ -97,6 +97,8 @@ test('in a Hebrew text the numbers stand in their order', async ({ page, server 
   /** How far each number stands from the left. */
   const numbers = (id: string) =>
     page.locator(`.${id}`).evaluate((node) => {
+      // Takes out empty texts.
+      node.normalize();
       const words = document.createTreeWalker(node, NodeFilter.SHOW_TEXT).nextNode() as Text;
       return [...words.data.matchAll(/\d/g)].map(({ index }) => {
         const range = document.createRange();
@@ -105,7 +107,7 @@ test('in a Hebrew text the numbers stand in their order', async ({ page, server 
         return range.getBoundingClientRect().x;
       });
     });
-  for (const id of ['words', 'marked', 'pressed', 'followed', 'ticked']) {
+  for (const id of ['words', 'marked', 'pressed', 'followed', 'ticked label']) {
     const [three = 0, none = 0] = await numbers(id);
     expect(three, id).toBeGreaterThan(none);
   }
