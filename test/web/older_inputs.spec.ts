@@ -79,6 +79,13 @@ test('on an older page inputs have the places where they were drawn, and grow wi
   below(agree, size_box);
   below(cup, day);
   expect(agree?.[3]).toBeGreaterThan(40);
+  for (const width of [390, 320, 600]) {
+    await page.setViewportSize({ width, height: 844 });
+    const boxes = () =>
+      Promise.all(['.Input', '.tt-input'].map((one) => page.locator(one).boundingBox()));
+    const wide = { x: 20, width: width - 50, height: 40 };
+    await expect.poll(boxes).toMatchObject([wide, wide]);
+  }
 
   await page.getByPlaceholder('Name').fill('Ann');
   await page.getByLabel('coffee').check();

@@ -42,9 +42,6 @@ function fill(instance: WebElementInstance): void {
   canvas.css('overflow', 'visible').append(wrapper.append(is_running ? hint : '', field));
   reset_input_div(field.add(hint));
   if (!instance.element.is_responsive_v1()) {
-    for (const size of ['width', 'height']) {
-      on_property_change(instance, size, (pixels) => wrapper.css(size, pixels));
-    }
     register_tab_index_listener(instance, (index) => field.attr('tabindex', index));
   }
   on_property_change(instance, 'placeholder', (text) => field.attr('placeholder', text ?? ''));
