@@ -17,6 +17,9 @@ test('a user who is deleted is signed out, and can not log in again', async () =
   const headers = { cookie: server.session('eva') };
   const who = async () => (await ask('/user/hi', { method: 'POST', headers })).json();
   expect(await who()).toEqual({ kestro_session_uid: 'eva' });
+  server.write([{ id: 'eva', type, changes: { user_signed_up: true } }], 'test');
+  server.write([{ id: 'eva', type, changes: null }], 'test');
+  expect(await who()).toEqual({ kestro_session_uid: 'eva' });
   server.write([{ id: 'eva', type, changes: null }]);
   expect(await who()).toEqual({});
 });

@@ -1,10 +1,12 @@
 import type { LoginTokens } from '../../src/lang/contracts/service.ts';
+import type { Accounts } from './accounts.ts';
 import type { Files } from './files.ts';
 import type { Store } from './store.ts';
 import type { CallStorage } from './workflows/host.ts';
 
 interface World {
   store: Store;
+  accounts: Pick<Accounts, 'find_login'>;
   files: Files;
   url(): string;
 }
@@ -22,15 +24,20 @@ interface Login {
 const LONGEST_LOGIN = 60 * 60_000;
 
 /** What calls to outside services leave with the server. */
-export function call_storage({ store, files, url }: World): CallStorage {
+export function call_storage({ store, accounts, files, url }: World): CallStorage {
   const logins = store.kept<Login>('login');
   const settings = store.kept<string>('private setting');
-  const accounts = store.kept<LoginTokens>('login tokens');
+  const kept_tokens = store.kept<LoginTokens>('login tokens');
+  /** In the published app and in its test version the same person may sign in. */
+  const is_known = (provider: string, id: string) =>
+    ['live', 'test'].some((database) => accounts.find_login(database, provider, id));
   store.on_write((written) => {
     for (const { before, after } of written) {
       if (after.type !== 'user' || after.data) continue;
       const logins = Object.entries((before?.data?.authentication ?? {}) as Record<string, Known>);
-      for (const [provider, { id }] of logins) accounts.drop(`${provider} ${id}`);
+      for (const [provider, { id }] of logins) {
+        if (id && !is_known(provider, id)) kept_tokens.drop(`${provider} ${id}`);
+      }
     }
   });
   return {
@@ -43,8 +50,8 @@ export function call_storage({ store, files, url }: World): CallStorage {
       return logins.get(key)?.text;
     },
     login_tokens(account, tokens) {
-      if (tokens) accounts.put(account, tokens);
-      return accounts.get(account);
+      if (tokens) kept_tokens.put(account, tokens);
+      return kept_tokens.get(account);
     },
     private_settings: () => Object.fromEntries(settings.under('')),
     set_private_setting: (name, value) => settings.put(name, value),

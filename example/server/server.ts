@@ -143,7 +143,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   }
   store.on_write((written) => {
     for (const { after } of written) {
-      if (after.type !== 'user' || after.data) continue;
+      if (after.type !== 'user' || store.is_anywhere(after.id)) continue;
       world.accounts.forget(after.id);
       factors.drop(after.id);
       world.sessions.close_all(after.id);
@@ -155,7 +155,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...world,
     uploaders: uploaders(() => [...versions.all(), test.definition, element_types]),
   });
-  const kept = call_storage({ store, files: storage, url: () => url });
+  const kept = call_storage({ ...world, files: storage });
   const known_devices = devices(store);
   const mails: Mail[] = [];
   const pushes: Push[] = [];

@@ -237,6 +237,9 @@ export function open_store(file = ':memory:') {
     drop_file: (key: string): void => void drop_file.run(key),
     /** Many new things of a type. Of these no other listener hears. */
     on_arrival: (listener: (arrival: Arrival) => void) => void arrival_listeners.push(listener),
+    /** Whether one of the databases has it: the published app and its test version share accounts. */
+    is_anywhere: (id: string): boolean =>
+      ['live', 'test'].some((database) => !!thing(database, id)?.data),
     on_write: (listener: (written: Written[]) => void) => void listeners.push(listener),
     close: () => sqlite.close(),
   };
