@@ -219,6 +219,12 @@ test('an edit of what a slow workflow has written leaves once the server has tha
   order({ delay: 300 });
   const is_done = () => false;
   expect(await order_of_edits(uses, { ...edits, is_done }, uses, {})).toEqual(['3', '0', '1', '2']);
+  // After a while without a connection, too; but who signs out waits for it.
+  order({ drop: true, times: 3 });
+  order({ delay: 600 });
+  const notifier = setInterval(() => location.set_server_reachable(true), 50);
+  expect(await order_of_edits(uses, uses, {}, { waits_for: 'all' })).toEqual(['1', '2', '0', '3']);
+  clearInterval(notifier);
   vi.stubGlobal('setTimeout', setTimeout);
 });
 

@@ -13,6 +13,8 @@ export interface Ordered {
   readonly waits_for?: WaitsFor;
   /** Its reply may take long, or may never come: nobody waits for it. */
   readonly holds_nobody: boolean;
+  /** It has been on its way for so long that the server must have it: a workflow waits for a service. */
+  readonly has_arrived: boolean;
   /** Those before it are answered: it may ask again whether it may leave. */
   take_turn(): void;
   /** Breaks off the attempt that is on its way. Another follows. */
@@ -45,7 +47,8 @@ export class SendOrder {
 
   /** Asked before each attempt. Who may not leave now is told when his turn has come. */
   may_leave(request: Ordered): boolean {
-    const before = this.holding_before(request);
+    const needs_replies = request.waits_for === 'all' || this.patient.has(request);
+    const before = this.holding_before(request).filter((one) => needs_replies || !one.has_arrived);
     if (before.some((one) => this.held.has(one))) this.held.add(request);
     if (this.held.has(request) || this.patient.has(request)) return !before.length;
     return !request.waits_for || !before.some(({ is_edit }) => is_edit);
@@ -81,11 +84,12 @@ export class SendOrder {
     this.call_next();
   }
 
-  private call_next(): void {
+  /** Whoever may leave now is told. */
+  call_next(): void {
     let is_first = true;
     for (const one of this.all()) {
       if (is_first || !this.held.has(one)) one.take_turn();
-      if (one.holds_nobody) continue;
+      if (one.holds_nobody || one.has_arrived) continue;
       // Behind an edit everybody waits who does.
       if (one.is_edit) return;
       is_first = false;

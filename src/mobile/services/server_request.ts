@@ -90,6 +90,8 @@ export class ServerRequest<T> implements Ordered {
   readonly waits_for?: WaitsFor;
   private readonly is_done: () => boolean;
   private readonly is_answered_late: boolean;
+  has_arrived = false;
+  private arrival?: ReturnType<typeof setTimeout>;
   private end_of_wait?: ReturnType<typeof setTimeout>;
   /** Attempts that the server could not answer, though it had answered others since the last one. */
   private times_passed_over = 0;
@@ -138,6 +140,7 @@ export class ServerRequest<T> implements Ordered {
       abort_signal?.removeEventListener('abort', this.abort);
       transport.cut_off.delete(this);
       clearTimeout(this.end_of_wait);
+      clearTimeout(this.arrival);
       order?.leave(this);
     });
     if (abort_signal?.aborted) this.abort();
@@ -196,6 +199,7 @@ export class ServerRequest<T> implements Ordered {
     );
     const context = { uri: address.url, request_data, method, fiber_id };
     this.news_when_sent = session_news();
+    if (this.order && !this.is_edit) this.await_arrival(this.order);
     this.sent = ajax(address.url, request_data)
       .done(this.guarded((value, _status, reply) => this.succeed(address, value, reply)))
       .fail(
@@ -203,6 +207,14 @@ export class ServerRequest<T> implements Ordered {
           this.fail(address, reply, status, error_text, context),
         ),
       );
+  }
+
+  private await_arrival(order: SendOrder): void {
+    this.arrival = setTimeout(() => {
+      this.has_arrived = this.transport.is_online();
+      if (this.has_arrived) order.call_next();
+      else this.await_arrival(order);
+    }, TIME_TO_ARRIVE);
   }
 
   private succeed(address: ServerAddress, value: unknown, reply: AjaxRequest): void {
@@ -239,6 +251,8 @@ export class ServerRequest<T> implements Ordered {
     context: FailedRequest,
   ): void {
     if (this.abort_signal?.aborted) return;
+    clearTimeout(this.arrival);
+    this.has_arrived = false;
 
     const page = reply.getResponseHeader('x-kestro-change-page');
     // A phone has no page to leave: there the reply is a failure like others.
