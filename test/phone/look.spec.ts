@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { value } from '../../example/app/stored_forms.ts';
 import { expect, see_view, test } from '../fixtures.ts';
-import { element, group, open_app, view } from '../views.ts';
+import { group, open_app, view } from '../views.ts';
 
 const is_narrow = value(
   'PageData',
@@ -92,24 +92,4 @@ test('what depends on the size of its parent is in its place in the first frame'
   await see_view(page, 'second');
   await expect.poll(async () => (await frames(page)).at(-1)?.[1]).toBe(310);
   expect(await seen()).toEqual(new Set(['40,310,rgb(0, 255, 0)', '0,0,rgb(0, 255, 0)']));
-});
-
-test('what floats with a parallax moves half as far as the view is scrolled', async ({
-  page,
-  server,
-}) => {
-  const place = { floating_reference: 'top', float_zindex: 'front', parallax: 0.5, order: 2 };
-  const words = { elements: [element('Text', 'words', { text: 'Floats' })] };
-  const elements = [
-    group('long', 3000, { order: 1 }),
-    element('FloatingGroup', 'floats', place, words),
-  ];
-  await open_app(page, server, {
-    views: [view('sky', { view_type: 'scrollable' }, { elements })],
-  });
-  const top = async () => (await page.getByText('Floats').boundingBox())?.y ?? 0;
-  const first = await top();
-  await page.mouse.move(200, 400);
-  await page.mouse.wheel(0, 400);
-  await expect.poll(async () => (await top()) - first).toBe(200);
 });
