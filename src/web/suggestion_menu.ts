@@ -11,6 +11,8 @@ interface Options {
   /** Shows how the text may go on, while this holds. */
   hint?: JQuery<HTMLInputElement>;
   has_hint(): boolean;
+  /** Whether who goes on to the next field has meant what the hint shows. */
+  takes_hint(): boolean;
   choose(text: string): void;
   on_open(menu: JQuery): void;
   on_close(): void;
@@ -27,6 +29,8 @@ export class SuggestionMenu {
   private texts: readonly string[] = [];
   private cursor = -1;
   private query = '';
+  /** What the hint goes on to, as it is written. */
+  private hinted: string | undefined = undefined;
   private stop_following: (() => void) | undefined = undefined;
 
   constructor(instance: WebElementInstance, field: HTMLInputElement, options: Options) {
@@ -103,8 +107,8 @@ export class SuggestionMenu {
   private show_hint(text?: string): void {
     const { value } = this.field;
     const goes_on = !!text?.toLowerCase().startsWith(value.toLowerCase());
-    const is_shown = goes_on && this.options.has_hint();
-    this.options.hint?.val(is_shown ? value + text?.slice(value.length) : '');
+    this.hinted = goes_on && this.options.has_hint() ? text : undefined;
+    this.options.hint?.val(this.hinted ? value + this.hinted.slice(value.length) : '');
   }
 
   private press(event: KeyboardEvent): void {
@@ -116,9 +120,11 @@ export class SuggestionMenu {
       this.move(key === 'ArrowDown' ? 1 : -1);
     } else if (key === 'Enter' && this.cursor >= 0) this.choose(this.cursor);
     else if (key === 'Escape') this.close();
-    else if (key === 'ArrowRight' && selectionStart === value.length) {
-      const hint = this.options.hint?.val();
-      if (hint) this.field.value = hint;
+    else if (
+      (key === 'ArrowRight' && selectionStart === value.length) ||
+      (key === 'Tab' && !event.shiftKey && this.options.takes_hint())
+    ) {
+      if (this.hinted) this.field.value = this.hinted;
     }
   }
 

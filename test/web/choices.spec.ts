@@ -149,6 +149,13 @@ test('a search box offers what begins with the letters, by hand and by keys', as
   await expect(page.getByText('tea is <Darjeeling (green)>')).toBeVisible();
   await expect(offered).toHaveCount(0);
 
+  await tea?.fill('');
+  await tea?.pressSequentially('ass');
+  await expect(offered).toHaveText(['Assam']);
+  await page.keyboard.press('Tab');
+  await expect(page.getByText('tea is <Assam>')).toBeVisible();
+  await expect(cup as Locator).toBeFocused();
+
   await page.getByPlaceholder('guest').pressSequentially('ida');
   await expect(offered).toHaveText(['Ida']);
   await offered.click();

@@ -95,6 +95,7 @@ function run(
       source.ask(query, (texts) => answer(most == null ? texts : texts.slice(0, most))),
     hint,
     has_hint: () => is_left_aligned,
+    takes_hint: () => !setting('allow_not_in_list'),
     choose: () => leave.now(),
     on_close: leave.soon,
     on_open(list) {
