@@ -155,6 +155,25 @@ test('whoever chooses a date by keys goes on in the form', async ({ page, server
   expect(await focused(page)).toBe('after');
 });
 
+test('nobody writes a date in vain while the calendar is on its way, and it opens once it is there', async ({
+  page,
+  server,
+}) => {
+  const comes = Promise.withResolvers<void>();
+  await page.route('**/picker.date*.js', async (route) => {
+    await comes.promise;
+    await route.continue();
+  });
+  const elements = [element('DateInput', 'date', { min_height_css: '30px' })];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  const date = page.locator('.date_picker_element input');
+  await date.click();
+  await page.keyboard.type('12/30/2026');
+  await expect(date).toHaveValue('');
+  comes.resolve();
+  await expect(page.locator('.picker--opened')).toBeVisible();
+});
+
 test('the keys that end a word in Japanese send no form and close no popup', async ({
   page,
   server,

@@ -51,14 +51,15 @@ function fill(instance: WebElementInstance): void {
   on_property_change(instance, 'time_format', (format) =>
     time?.attr('placeholder', own_noon.get(format) ?? ''),
   );
-  if (!is_running) {
-    fields.prop('readonly', true);
-    return;
-  }
+  // Nobody writes here: days are chosen, as soon as there is a calendar.
+  fields.prop('readonly', true);
+  if (!is_running) return;
   canvas.addClass(CLICKABLE_ELEMENT);
   register_focus(instance, fields);
   load_pickers().then(() => {
-    if (!instance.is_destroyed()) new DatePickers(instance, date, time).run();
+    if (instance.is_destroyed()) return;
+    new DatePickers(instance, date, time).run();
+    if (date.is(':focus')) instance.message('set_focus');
   }, log);
 }
 
