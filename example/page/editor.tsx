@@ -302,6 +302,10 @@ function Editor() {
           </For>
           <NewThing kind="New view" create={(name) => add.add_root(name, 'MobileView')} />
           <NewThing kind="New page" create={(name) => add.add_root(name, 'Page')} />
+          <NewThing
+            kind="New reusable element"
+            create={(name) => add.add_reusable(name, !!root()?.root_is_mobile())}
+          />
         </nav>
         <nav aria-label="Tabs">
           <For each={Object.values(MainTab)}>

@@ -199,3 +199,22 @@ test('what an author adds to a new page is seen on the canvas, one below the oth
   expect(above).toMatchObject({ width: 1000, height: 48 });
   expect(below).toMatchObject({ ...above, y: 48 });
 });
+
+test('a reusable element is made, placed and seen', async ({ browser, page: visitor, server }) => {
+  server.serve(definition);
+  const author = await open_editor(browser, server, [], 'index');
+  const add = (type: string) =>
+    author.getByLabel('New element').selectOption({ label: type }, { timeout: 30_000 });
+  await press(author, 'New reusable element');
+  await press(author, 'Done');
+  await add('Text');
+  await press(author, 'Text');
+  await write(author, 'text', 'Fern & Sons');
+  await press(author, 'index');
+  await add('Done');
+  await expect(canvas(author)).toContainText('Fern & Sons');
+  await press(author, 'Publish');
+  await expect(author.getByLabel('Publishing')).toHaveText('Published');
+  await visitor.goto(web_address(server));
+  await expect(visitor.getByText('Fern & Sons')).toBeVisible();
+});

@@ -1,3 +1,4 @@
+import { LATEST_ELEMENT_VERSION, LATEST_RESPONSIVE_VERSION } from '@/constants/elements';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import type { EditedApp, EditedElement } from '@/editor/host';
 import { appquery } from '@/lang/appquery';
@@ -27,6 +28,21 @@ export const add_root = (name: string, type: 'Page' | 'MobileView'): void =>
     app.json.child('pages').child(id).child('properties').child('container_layout').set('column');
   });
 
+/** For pages, or for views when one is open. */
+export const add_reusable = (name: string, is_for_views: boolean): void =>
+  make(() => {
+    const app = edited_app();
+    const id = app.uid();
+    const properties = {
+      ...{ element_type: 'Group', container_layout: 'column', background_style: 'none' },
+      ...(is_for_views && { custom_element_platform: 'mobile' }),
+      responsive_version: LATEST_RESPONSIVE_VERSION,
+      element_version: LATEST_ELEMENT_VERSION,
+    };
+    const definition = { id, name, type: 'CustomDefinition', properties };
+    app.json.child('element_definitions').child(id).set(definition);
+  });
+
 const place_of = (element: GenericElement): number =>
   Number(element.get_static_property('order')) || 0;
 
@@ -37,11 +53,21 @@ export const elements_of = (holder: GenericElement): GenericElement[] =>
     .to_array()
     .sort((one, other) => place_of(one) - place_of(other));
 
+/** Before the id of a reusable element. */
+const REUSABLE = 'reusable ';
+
+const reusables_for = (root: Root): [type: string, display: string][] =>
+  appquery
+    .custom_definitions()
+    .filter((one: Root) => one.id() !== root.id() && one.is_mobile() === root.root_is_mobile())
+    .map((one: Root) => [REUSABLE + one.id(), one.name() ?? '']);
+
 /** Those that an author can place on the page or view. */
 export const types_for = (root: Root): [type: string, display: string][] =>
   Object.entries(registered_elements)
     .filter(([, E]) => E.category && !E.is_pseudo && E.condition?.(root))
     .map(([type, E]): [string, string] => [type, E.display ?? type])
+    .concat(reusables_for(root))
     .sort(([, a], [, b]) => a.localeCompare(b));
 
 /** On this canvas nobody draws it larger. */
@@ -52,8 +78,24 @@ function height_for_new(type: string): Record<string, AuthorValue> {
   return { single_height: true, min_height_css: `${height}px`, max_height_css: `${height}px` };
 }
 
+const next_place = (parent: EditedElement): number => {
+  const last = elements_of(parent).at(-1);
+  return last ? place_of(last) + 1 : 0;
+};
+
+function place_reusable(parent: EditedElement, custom_id: string): void {
+  const name = appquery.custom_definition(custom_id)?.name() ?? '';
+  const properties = { custom_id, fit_height: true, order: next_place(parent) };
+  const record = element_record('CustomElement', name, properties);
+  parent.new_child_element(record.id, record);
+}
+
 export const add_element = (parent: EditedElement, type: string): void =>
   make(() => {
+    if (type.startsWith(REUSABLE)) {
+      place_reusable(parent, type.slice(REUSABLE.length));
+      return;
+    }
     const {
       display = type,
       properties_for_new,
@@ -64,12 +106,10 @@ export const add_element = (parent: EditedElement, type: string): void =>
       // Some are worked out for the place.
       value instanceof Function ? value(parent) : value,
     ]);
-    const last = elements_of(parent).at(-1);
-    const order = last ? place_of(last) + 1 : 0;
     const record = element_record(type, display, {
       ...height_for_new(type),
       ...Object.fromEntries(properties),
-      order,
+      order: next_place(parent),
     });
     const elements = generate_default_children?.(parent);
     parent.new_child_element(record.id, { ...record, ...(elements && { elements }) });
