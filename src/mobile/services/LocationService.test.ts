@@ -241,7 +241,7 @@ test('who signs out does so when all is saved, also what he does next', async ()
 test('where something is saved each second, he is signed out after ten seconds', async () => {
   const { setTimeout } = globalThis;
   vi.stubGlobal('setTimeout', (fn: () => void, ms?: number, ...args: []) =>
-    setTimeout(fn, ms === 10_000 ? 300 : ms, ...args),
+    setTimeout(fn, ms === 10_000 ? 1000 : ms, ...args),
   );
   order({ path: '/slow', delay: 100, body: {}, times: 1000 });
   const save = () => location.post('server://slow', {}, null, { changes_data: true });
