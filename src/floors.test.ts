@@ -4,7 +4,7 @@ import { posix } from 'node:path';
 import { parseSync } from 'vite';
 import { expect, test } from 'vitest';
 
-const MAP = 'docs/architecture.md';
+const LIST = 'src/floors.txt';
 
 // Naming the modules this way, though none is loaded, makes `vitest --changed` run this file for each.
 const FILES = Object.keys(
@@ -13,14 +13,13 @@ const FILES = Object.keys(
 const module_of = (file: string) => file.replace(/(\.(web|page))?\.tsx?$/, '');
 const MODULES = new Set(FILES.map(module_of));
 
-/** The map's list. The longest name that fits a module holds, so the long ones come first. */
-const FLOORS = floors_of_map();
+/** The longest name that fits a module holds, so the long ones come first. */
+const FLOORS = read_floors();
 
-function floors_of_map() {
-  const list = /```floors\n(.*?)```/s.exec(readFileSync(MAP, 'utf8'))?.[1];
-  if (!list) throw new Error(`${MAP} has lost its list of floors.`);
+function read_floors() {
   const floors: { name: string; floor: number }[] = [];
-  for (const line of list.split('\n')) {
+  for (const line of readFileSync(LIST, 'utf8').split('\n')) {
+    if (line.startsWith('#')) continue;
     const floor = /^\d/.exec(line)?.[0] ?? floors.at(-1)?.floor;
     const names = line.replace(/^\d/, '').trim().split(/\s+/).filter(Boolean);
     floors.push(...names.map((name) => ({ name, floor: Number(floor) })));
@@ -76,7 +75,7 @@ const loads_older = (file: string, module: string) =>
 function complaints(file: string, source = readFileSync(`src/${file}`, 'utf8')) {
   const floor = floor_of(module_of(file));
   if (floor === undefined) {
-    return [`src/${file} has no floor: add it, or its folder, to the list of floors in ${MAP}.`];
+    return [`src/${file} has no floor: add it, or its folder, to ${LIST}.`];
   }
   return [...value_imports(file, source)].flatMap((request) => {
     if (!/^(@\/|\.)/.test(request)) {
@@ -95,7 +94,7 @@ function complaints(file: string, source = readFileSync(`src/${file}`, 'utf8')) 
     }
     const other = floor_of(MODULES.has(path) ? path : `${path}/index`);
     return other !== undefined && other > floor
-      ? `src/${file} (floor ${floor}) imports ${request} (floor ${other}). Import its types alone, ask for it through a registry or Lib() when called, or move one of the two; ${MAP} tells how.`
+      ? `src/${file} (floor ${floor}) imports ${request} (floor ${other}). Import its types alone, ask for it through a registry or Lib() when called, or move one of the two; docs/architecture.md tells how.`
       : [];
   });
 }

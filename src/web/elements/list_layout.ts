@@ -16,7 +16,9 @@ type Items = AuthorValue[];
 
 /**
  * What an element of a web page shows of its list: a page, or as much as somebody has scrolled to.
- * Whoever draws the cells asks it for their items.
+ * `RunRepeatingComponent` asks it for the items of cells and rows, which go with their items and stand in
+ * the document in the order of these. In the editor nobody reads a list: its canvas repeats what the
+ * author works on.
  */
 export abstract class ListLayout extends RepeatingGroupLayoutStyle {
   abstract readonly type: 'RepeatingGroup' | 'Table';

@@ -18,7 +18,10 @@ function outer_size(instance: WebElementInstance, dimension: Dimension): number 
   return size;
 }
 
-/** Of a table: the items of the row that repeats. In a horizontal table that is a column. */
+/**
+ * Of a table: the items of the row that repeats. In a horizontal table that is a column. The columns lie
+ * behind the cells, and find them through `TableContext`; the largest cell makes the others as wide.
+ */
 export class TableLayout extends ListLayout {
   readonly type = 'Table';
 

@@ -19,6 +19,14 @@ import { height_of_layer } from './layers';
 import { follow_heights } from './placement';
 import { forget_popup, hide_popup, show_popup } from './showing';
 
+/*
+ * Above a web page stand popups, panels, floating groups and alerts, each in a box of its own at the end
+ * of the document (`components/BodyPortal`). This folder keeps the layers of the popups that are open,
+ * what darkens and blurs the page behind them, whether that scrolls, and the focus, which stays in them.
+ * Where an element stands is told once, as a style: its component follows it, and so do the hooks that
+ * draw it elsewhere (`components/hook_styles`).
+ */
+
 export const popup_layer = (instance: ElementInstance): number =>
   POPUP_ZINDEX + height_of_layer(instance as WebElementInstance);
 

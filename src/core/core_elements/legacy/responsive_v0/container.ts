@@ -14,6 +14,15 @@ import { type BoxMargins, margins_around } from './margin_records';
 import { missing_index } from './missing_index';
 import { tab_container } from './tab_container';
 
+/*
+ * Pages of the older layout know the place where the author drew each element, and the editor stores
+ * beside the elements (`responsive_data`) what stands with what. A container lays out what one element
+ * holds: in lines that break as the window gets narrower, or at fixed places. What grows tells its
+ * container through `set_height`, which moves what stands below. Containers write and never measure, and
+ * texts are measured together (`shared/fitting`), so a page is laid out a few times, however large it is.
+ * Newer pages whose elements hooks draw have a container, too, which leaves the places to the browser.
+ */
+
 type MakeContainer = new (owner: WebElementInstance, canvas: JQuery) => AnyContainer;
 
 let ResponsiveContainer: MakeContainer | undefined;
