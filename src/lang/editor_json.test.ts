@@ -344,6 +344,7 @@ test('what waits to be saved when an author loads the page anew is saved by the 
   edit('settings.a', 2);
   await pass(1.5);
   edit('settings.b', 2);
+  for (let at = 0; at < 10; at++) edit(`settings.more${at}`, at);
   edit('settings.secure.key', 'secret');
   expect(left.leave()).toBe(true);
   expect(JSON.stringify({ ...sessionStorage })).not.toContain('secret');
@@ -355,8 +356,9 @@ test('what waits to be saved when an author loads the page anew is saved by the 
   settings.ensure_loading();
   await pass(1);
   expect(next.tree.unsaved_writes.is_turned()).toBe(false);
-  await pass();
+  await pass(3);
   expect(next.tree.unsaved_writes.is_turned()).toBe(true);
-  expect(settings.cache).toMatchObject({ a: 4, b: 2 });
-  expect(server.version.stored).toMatchObject({ settings: { a: 4, b: 2 } });
+  await pass();
+  expect(settings.cache).toMatchObject({ a: 4, b: 2, more9: 9 });
+  expect(server.version.stored).toMatchObject({ settings: { a: 4, b: 2, more9: 9 } });
 });

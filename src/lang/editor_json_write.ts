@@ -4,6 +4,7 @@ import { editor_globals, editor_lib } from '@/editor/host';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { log } from '@/logger';
 import { is_unanswered } from '@/shared/is_retryable';
+import { may_hold_secrets } from '@/shared/version_control/changelog_validation';
 import { MakeKeyList, WaitFor } from '@/u/shared/async/k_async';
 import { ensure_kestro_error } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
@@ -104,7 +105,8 @@ class Queue {
           log(failure);
         }
       }
-      if (this.requests.length || this.to_send.length) this.send_soon();
+      if (this.requests.length) this.send();
+      else if (this.to_send.length) this.send_soon();
       else this.rest();
     };
     const repeat = () => {
@@ -136,10 +138,13 @@ class Queue {
     return !(this.requests.length || this.to_send.length || this.cur_transaction.length);
   }
 
-  /** All that is without an answer, as it travels: each transaction by itself, and none that is half made. */
+  /** All that is without an answer, as it travels. No transaction is half made, and secrets go alone. */
   unsaved(): readonly Request[] {
+    const has_secret = this.to_send
+      .flat()
+      .some(({ write }) => may_hold_secrets(write.path.join('.')));
     try {
-      while (this.to_send.length) this.make_request(1);
+      while (this.to_send.length) this.make_request(has_secret ? 1 : ENOUGH_CHARACTERS);
     } catch (failure) {
       log(failure);
     }
