@@ -265,6 +265,26 @@ test('what the server alone has made counts in the next step', async () => {
   expect(phone.read('count')).toBe(before + 1);
 });
 
+test('what the server alone has changed counts in the sum that the next step reads', async () => {
+  const sum = set_state('count', value('Search', books, { name: 'pages_number' }, { name: 'sum' }));
+  const to_change = value('Search', books, { name: 'first_element' });
+  const change = (pages: unknown): Parameters<typeof actions>[number] => [
+    'ChangeThing',
+    { to_change, changes: { 0: { key: 'pages_number', value: pages } } },
+  ];
+  const phone = open({
+    read: workflow('ButtonClicked', {}, actions(change(10), sum)),
+    change: workflow('ButtonClicked', {}, actions(change(1010), sum)),
+  });
+  server.write([{ id: 'never seen', type: 'custom.book', changes: { pages_number: 1 } }]);
+  await phone.run('read');
+  const before = phone.read('count');
+  // The phone has nothing but the sum.
+  instance()._locals.clear();
+  await phone.run('change');
+  expect(phone.read('count')).toBe(before + 1000);
+});
+
 test('a request that comes again gets the first answer, also after a restart, and runs nothing', async () => {
   const phone = open({
     add: workflow('ButtonClicked', {}, actions(new_book({ title_text: 'Odes' }))),

@@ -61,6 +61,8 @@ export interface ResultCacheEntry {
   /** Changes of things have changed it since it was last kept on the device. */
   is_edited?: boolean;
   invalidated: boolean;
+  /** Something has changed, and nobody here can tell what that means for the results. */
+  is_doubtful?: boolean;
   /** Kept on the device from an earlier run: nobody has read it yet. */
   from_storage?: boolean;
   dependency?: DependencyClass;
@@ -329,8 +331,17 @@ export function invalidate_plan(db: DB, cache_key: string): void {
   const entry = db.result_cache.get(cache_key);
   if (!entry) return;
   entry.invalidated = true;
+  entry.is_doubtful = false;
   entry.ranges = [];
   db.invalidate_call_dependency(cache_key);
+}
+
+/** For whoever goes by what he reads next: elements may show doubtful results for a while. */
+export function drop_doubtful_results(db: DB): void {
+  for (const [cache_key, { is_doubtful, ranges }] of db.result_cache) {
+    const is_loading = ranges.some(({ state }) => state === LOADING);
+    if (is_doubtful && !is_loading) invalidate_plan(db, cache_key);
+  }
 }
 
 /** That of the oldest results. */

@@ -380,6 +380,7 @@ export function publish_change(
       const answer = local_change?.call(db, plan, range, id, type ?? '', before, new_raw);
       if (answer === true) is_changed = true;
       if (answer !== DONT_KNOW) continue;
+      entry.is_doubtful = true;
       const search = watch_search_call?.(plan);
       if (search) db.notify_maybe_invalid(search, true);
     }

@@ -2,6 +2,7 @@ import client_config from '@/client_config';
 import { MINUTE_MS } from '@/constants/time';
 import { dehydrate_wf_params } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
 import { dehydrate_tree } from '@/db/hydrate';
+import { drop_doubtful_results } from '@/db/result_cache';
 import type { ObjectUpdates } from '@/db/thing_cache';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type {
@@ -228,13 +229,16 @@ function take_reply(
   });
 }
 
-/** What the server alone has made is here before the next step reads the lists in which it stands. */
+/** What the server alone has made or changed counts in the lists and numbers that the next step reads. */
 function load_updates(updates: ObjectUpdates | undefined, go_on: () => void): void {
   const db = or_throw().db_instance();
-  const new_here = Object.keys(updates ?? {})
+  const changed = Object.keys(updates ?? {});
+  const unknown = changed.filter((id) => !db._get_ready_key(id).is_turned());
+  const changed_there = changed.filter((id) => !db.local_changes.has(id));
+  db.ensure_object_updates(updates);
+  const new_here = [...new Set([...unknown, ...changed_there])]
     .map((id) => db._get_ready_key(id))
     .filter((key) => !key.is_turned());
-  db.ensure_object_updates(updates);
   if (!new_here.length) {
     go_on();
     return;
@@ -245,6 +249,9 @@ function load_updates(updates: ObjectUpdates | undefined, go_on: () => void): vo
   WaitFor(...new_here, () => {
     clearTimeout(limit);
     // Lists hear of a thing just after it is ready.
-    setTimeout(() => loaded.resolve());
+    setTimeout(() => {
+      drop_doubtful_results(db);
+      loaded.resolve();
+    });
   });
 }
