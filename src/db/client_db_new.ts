@@ -4,7 +4,8 @@ import { or_throw } from '@/lib';
 import { MakeKey } from '@/u/shared/async/k_async';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state_new';
 import { OfflineError } from '@/u/shared/errors';
-import { type ThingId, ThingQuestions } from './client_db_questions';
+import { ThingFields } from './client_db_fields';
+import { type ThingId, ThingQuestions, ThingReader } from './client_db_questions';
 import { ClientDBShared } from './client_db_shared';
 import { ClientDBWatcher } from './client_db_watcher';
 import { _uid, recheck_uid } from './current_uid';
@@ -22,6 +23,7 @@ export class ClientDB extends ClientDBShared {
   /** By the query's JSON text and the range. */
   readonly result_dependency_cache = new Map<string, ClientDBWatcher>();
   private readonly questions = new ThingQuestions(this);
+  private readonly fields = new ThingFields(this);
 
   override ask_things<Answer>(
     name: string,
@@ -29,6 +31,13 @@ export class ClientDB extends ClientDBShared {
     answer: (thing: AuthorValue) => Answer,
   ): Answer[] {
     return this.questions.ask(name, ids, answer);
+  }
+  override _register_field(id: string, path: readonly string[]): void {
+    const reader = ReactiveGlobalState.CurrentAutoRun;
+    if (!reader) return;
+    // What lists ask is compared by its answer.
+    if (id === NO_USER || reader instanceof ThingReader) this._register_dependency(id);
+    else this.fields.register(id, path);
   }
   override thing_is_outdated(id: string): void {
     this.questions.outdated(id);

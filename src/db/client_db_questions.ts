@@ -56,7 +56,7 @@ export class ThingQuestions {
 }
 
 /** Reads one thing, for all questions. */
-class ThingReader implements Subscriber {
+export class ThingReader implements Subscriber {
   deps: Link | null = null;
   depsTail: Link | null = null;
   readonly recomputing = false;

@@ -234,6 +234,10 @@ export abstract class DB {
   _register_dependency(id: string): void {
     things.register_dependency(this, id);
   }
+  /** The reader may be told of changes in other fields, too. */
+  _register_field(id: string, _path: readonly string[]): void {
+    this._register_dependency(id);
+  }
   _get_data(id: string): Raw | null {
     return things.get_data(this, id);
   }

@@ -60,7 +60,8 @@ export class ClientDBNode extends NodeBase {
     db.thing_is_read(id);
     db._ensure_loading(id);
     ensure_ready(db._get_ready_key(id), may_collect);
-    db._register_dependency(id);
+    if (this._path) db._register_field(id, this._path);
+    else db._register_dependency(id);
     return this._extract(db._get_data(id));
   }
   raw_shallow(): AuthorValue {
