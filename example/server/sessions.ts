@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { A_MONTH, type Store } from './store.ts';
+import { A_MONTH, type Change, type Store } from './store.ts';
 
 export type Sessions = ReturnType<typeof sessions>;
 
@@ -9,6 +9,8 @@ interface Session {
   until: number;
   /** A code of the user's second factor was right here. */
   has_code?: boolean;
+  /** What was written here before that, with the fields that name the user. Stored, they name nobody. */
+  unsigned?: Change[];
 }
 
 /** Who asks. */
@@ -114,9 +116,16 @@ export function sessions(store: Store, codes = no_codes) {
       return key && kept.get(key)?.user_id;
     },
     has_code: (key: string): boolean => !!session_of(key)?.has_code,
-    note_code(key: string): void {
+    note_unsigned(key: string, changes: Change[]): void {
       const session = session_of(key);
-      if (session) kept.put(key, { ...session, has_code: true });
+      if (!session || !changes.length) return;
+      kept.put(key, { ...session, unsigned: [...(session.unsigned ?? []), ...changes] });
+    },
+    /** Gives what was written without the code. */
+    note_code(key: string): Change[] {
+      const session = session_of(key);
+      if (session) kept.put(key, { ...session, has_code: true, unsigned: undefined });
+      return session?.unsigned ?? [];
     },
     close(request: Request): void {
       const key = key_of(request);

@@ -6,6 +6,7 @@ import {
   set_cookie,
   set_spared_cookie,
 } from './sessions.ts';
+import type { Change } from './store.ts';
 
 export interface Became {
   user_id?: string;
@@ -70,11 +71,18 @@ export class Visit {
     const has_code = !!session && this.sessions.has_code(session);
     if (!user_id || (session && this.sessions.end(session))) this.become(user_id, stays, has_code);
   }
-  /** The user has shown his second factor. A token spares this phone or browser the next code. */
-  note_code(token?: string): void {
+  /** Fields that will name the user once he has shown his second factor. */
+  note_unsigned(changes: Change[]): void {
+    if (this.session) this.sessions.note_unsigned(this.session, changes);
+  }
+  /**
+   * The user has shown his second factor. A token spares this phone or browser the next code. Gives what
+   * he has written before.
+   */
+  note_code(token?: string): Change[] {
     this.has_code = true;
-    if (this.session) this.sessions.note_code(this.session);
     if (token) this.spared_cookie = set_spared_cookie(this.request, token);
+    return this.session ? this.sessions.note_code(this.session) : [];
   }
   end_sessions(user_id: string, but_this_one: boolean): void {
     this.sessions.close_all(user_id, but_this_one ? this.session : undefined);

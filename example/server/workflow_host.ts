@@ -88,9 +88,10 @@ export function host_of(
     Object.assign(updates, store.write(changes, visit.database));
   };
   const planner = () => ({ user_id: visit.signed().user_id, database: visit.database });
-  const as_visitor = <T>(made: T): T =>
-    JSON.parse(JSON.stringify(made).replaceAll(reference(OWES_CODE), reference(NO_USER)));
-  /** What is made in the name of a user who owes his code is a visitor's. */
+  const naming = <T>(id: string, made: T): T =>
+    JSON.parse(JSON.stringify(made).replaceAll(reference(OWES_CODE), reference(id)));
+  const as_visitor = <T>(made: T): T => naming(NO_USER, made);
+  /** What is made in the name of a user who owes his code is a visitor's until he has shown it. */
   function write_as_user(changes: Change[]): void {
     const { owes_code } = visit.signed();
     if (!owes_code) {
@@ -101,6 +102,24 @@ export function host_of(
       throw new Refusal(401, 'Unauthorized', 'The user owes his code', CODE_FIRST);
     }
     write(as_visitor(changes));
+    visit.note_unsigned(changes.flatMap(fields_naming_user));
+  }
+  function fields_naming_user({ id, type, changes }: Change): Change[] {
+    const fields = Object.entries(changes ?? {}).filter(([, value]) =>
+      JSON.stringify(value)?.includes(reference(OWES_CODE)),
+    );
+    return fields.length ? [{ id, type, changes: Object.fromEntries(fields) }] : [];
+  }
+  /** Whatever somebody has changed since stays as it is. */
+  function sign(unsigned: Change[]): void {
+    for (const { id, type, changes } of unsigned) {
+      const { data } = store.thing(visit.database, id) ?? {};
+      const fields = Object.entries(changes ?? {}).filter(
+        ([name, value]) => JSON.stringify(data?.[name]) === JSON.stringify(as_visitor(value)),
+      );
+      if (!data || !fields.length) continue;
+      write([{ id, type, changes: naming(own_id(), Object.fromEntries(fields)) }]);
+    }
   }
   /** The user reads in his own thing that he has a second factor, and nothing else of it. */
   function tell_of_factor(id: string): void {
@@ -187,7 +206,7 @@ export function host_of(
       const id = own_id();
       if (!second_factors.use(id, code)) return false;
       if ('hash' in code) tell_of_factor(id);
-      visit.note_code(spares ? second_factors.spare(id) : undefined);
+      sign(visit.note_code(spares ? second_factors.spare(id) : undefined));
       return true;
     }),
     turn_second_factor: changing((is_on: boolean) => {

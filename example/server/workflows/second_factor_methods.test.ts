@@ -119,8 +119,11 @@ test('with the password alone a user is a visitor who is asked for his code', as
   await expect(holder.run('generate_2fa_qr_code', { password })).rejects.toThrow('CODE_MISSING');
   await expect(holder.run('check_2fa_token', { token: '12' })).rejects.toThrow('WRONG_CODE');
 
+  const [made] = store.things('live', 'custom.poster').filter((poster) => poster.id !== '0');
   const token = code();
   await holder.run('check_2fa_token', { token });
+  // What he has made meanwhile was nobody's, and is his now.
+  expect(store.thing('live', made?.id ?? '')?.data).toMatchObject({ 'Created By': reference(id) });
   expect(await copied()).toMatchObject(by);
   await run('repaint');
   expect(text_of()).toBe('new');
