@@ -3,7 +3,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { autorun, wait_for_updates } from '@/u/shared/async/autorun';
 import { add_thing_types, MemoryDB } from '../../test/memory_db';
 import { open_world } from '../../test/world';
-import { ThingFields } from './client_db_fields';
+import { read_present, ThingFields } from './client_db_fields';
 
 const updates = () => new Promise<void>((resolve) => wait_for_updates(resolve));
 class FieldsDB extends MemoryDB {
@@ -75,4 +75,16 @@ test('data that are dropped are loaded again for whoever reads a field', async (
   db.get('emma').delete();
   await updates();
   expect(pages.at(-1)).toBeFalsy();
+});
+
+test('what rests on the present moment is worked out anew with each change of its thing', async () => {
+  let runs = 0;
+  autorun(() => {
+    runs++;
+    db.get('emma').child('pages').get();
+    read_present();
+  });
+  db.get('emma').child('title').set('Emma Woodhouse');
+  await updates();
+  expect(runs).toBe(2);
 });

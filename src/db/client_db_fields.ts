@@ -1,7 +1,18 @@
 import are_equal from 'fast-deep-equal';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { register_dependency, tell_readers, unlinkSub } from '@/u/shared/async/dependency_new';
-import type { Link, Source, Subscriber } from '@/u/shared/async/reactive_state_new';
+import {
+  DependencyClass,
+  register_dependency,
+  tell_readers,
+  unlinkSub,
+} from '@/u/shared/async/dependency_new';
+import {
+  type Link,
+  ReactiveGlobalState,
+  type Source,
+  type Subscriber,
+} from '@/u/shared/async/reactive_state_new';
+import { tell } from '@/u/shared/async/telling';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { extract_from_object } from '@/u/shared/k_object';
 import type { DB } from './db';
@@ -10,6 +21,19 @@ import type { DB } from './db';
  * Whoever has read a field of a thing runs again when that field has another value. A view shows a
  * dozen fields of one thing, and most edits change a single one.
  */
+
+const present = new DependencyClass();
+
+/**
+ * For whoever asks what time it is. He runs again with each change of a thing of which he has read a
+ * field, whichever it is: it is later by then.
+ */
+export const read_present = (): void => present.register();
+
+function has_read_present({ deps }: Subscriber): boolean {
+  for (let link = deps; link; link = link.nextDep) if (link.dep === present) return true;
+  return false;
+}
 
 type Path = readonly string[];
 /** Undefined while nobody can tell. */
@@ -87,7 +111,11 @@ class Field implements Source {
   }
   may_have_changed(): void {
     this.is_unsure = true;
-    tell_readers(this, 1);
+    ReactiveGlobalState.batch(() => {
+      for (let link = this.subs; link; link = link.nextSub) {
+        tell(link.sub, has_read_present(link.sub) ? 3 : 1);
+      }
+    });
   }
   updateIfNecessary(): void {
     if (!this.is_unsure) return;

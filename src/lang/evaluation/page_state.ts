@@ -1,4 +1,5 @@
 import type { ElementInstance } from '@/core/element_instance';
+import { read_present } from '@/db/client_db_fields';
 import { get_current_geographic_position } from '@/geolocation/current_position';
 import type { DataSources, EvalContext } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
@@ -160,6 +161,7 @@ function current_page_name({ datasources }: EvalContext): string {
 
 /** All that is evaluated in one context sees the same moment, the server included. */
 function moment_of(context: EvalContext): Date {
+  read_present();
   context._current_date_time ??= new Date(timestamp());
   return context._current_date_time;
 }
