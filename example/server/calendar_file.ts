@@ -1,7 +1,7 @@
 import calendar, { ICalAttendeeRole, ICalCalendarMethod, ICalEventStatus } from 'ical-generator';
 import type { MailedFile } from './mails.ts';
 
-export interface Appointment {
+export interface CalendarEvent {
   start: Date;
   end?: Date;
   summary: string;
@@ -9,7 +9,7 @@ export interface Appointment {
   location: string;
   /** Addresses, with commas between them. */
   to: string;
-  /** What has been sent with the same one is the same appointment, which this one changes. */
+  /** What has been sent with the same one is the same event, which this one changes. */
   uid: string;
   /** Of several changes the one with the highest number counts. */
   sequence?: number;
@@ -27,28 +27,34 @@ const one_of = <T extends string>(names: Record<string, T>, name: string): T | u
 const own_sequence = () => Math.floor(Date.now() / 60_000);
 
 const with_name = (address: string): { name: string; email: string } => {
-  const [, name = '', email = address] = /^\s*(.*?)\s*<(.+)>\s*$/.exec(address) ?? [];
-  return { name: name || email, email: email.trim().replace(/^mailto:/i, '') };
+  const [, name = '', email = address] = /^\s*"?(.*?)"?\s*<(.+)>\s*$/.exec(address) ?? [];
+  return { name: name || email.trim(), email: email.trim().replace(/^mailto:/i, '') };
 };
 
+/** A name in quotation marks may have a comma of its own. */
+const addresses_in = (list: string): string[] =>
+  (list.match(/("[^"]*"|[^,])+/g) ?? []).filter((address) => address.trim());
+
 /** The file that calendars open. Its times are those of the whole world: each calendar shows its own. */
-export function calendar_file(appointment: Appointment): MailedFile {
-  const { uid, organizer, sequence, to } = appointment;
-  const { start, end, summary, description, location } = appointment;
+export function calendar_file(told: CalendarEvent): MailedFile {
+  const { uid, organizer, sequence, to } = told;
+  const { start, end, summary, description, location } = told;
   const method =
-    one_of(ICalCalendarMethod, appointment.method) ??
+    one_of(ICalCalendarMethod, told.method) ??
     (organizer ? ICalCalendarMethod.REQUEST : ICalCalendarMethod.PUBLISH);
   const is_cancelled = method === ICalCalendarMethod.CANCEL;
   const own_status = is_cancelled ? ICalEventStatus.CANCELLED : ICalEventStatus.CONFIRMED;
   const file = calendar({ method, prodId: { company: 'Kestro', product: 'Runtime' } });
   const event = file.createEvent({
-    ...{ start, end, summary, location, id: uid || undefined, description: description || null },
+    ...{ start, end, summary, location, description: description || null },
+    // It stands in the file as it is, where another line would say something else.
+    id: uid.replace(/\s+/g, ' ') || undefined,
     sequence: sequence ?? own_sequence(),
-    status: one_of(ICalEventStatus, appointment.status) ?? own_status,
+    status: one_of(ICalEventStatus, told.status) ?? own_status,
     organizer: organizer ? with_name(organizer) : null,
   });
-  // Whoever publishes an appointment invites nobody.
-  const invited = method === ICalCalendarMethod.PUBLISH ? [] : to.split(',').filter(Boolean);
+  // Whoever publishes an event invites nobody.
+  const invited = method === ICalCalendarMethod.PUBLISH ? [] : addresses_in(to);
   for (const address of invited) {
     event.createAttendee({
       ...with_name(address),

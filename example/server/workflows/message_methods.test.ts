@@ -40,6 +40,13 @@ test('an appointment is a file that calendars open, and is changed by another of
   );
   expect(cancelled.find((line) => line.startsWith('ORGANIZER'))).toMatch(/Bob.*:bob@example.com/i);
   expect(cancelled.find((line) => line.startsWith('ATTENDEE'))).toMatch(/:ann@example.com/i);
+  const to = '"Doe, Ann" <ann@example.com>, bob@example.com, ';
+  const invited = await send({ to, UID: 'a\r\nb', ORGANIZER: 'carl@example.com' });
+  expect(invited.filter((line) => line.startsWith('ATTENDEE'))).toEqual([
+    expect.stringMatching(/CN="Doe, Ann":MAILTO:ann@example.com$/),
+    expect.stringMatching(/:MAILTO:bob@example.com$/),
+  ]);
+  expect(invited).toContain('UID:a b');
   await expect(send({ start: undefined })).rejects.toThrow('needs a start');
   await expect(send({ end: new Date(0) })).rejects.toThrow('before it begins');
 });

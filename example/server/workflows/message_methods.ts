@@ -1,6 +1,6 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { OwnerError } from '@/u/shared/errors';
-import { type Appointment, calendar_file } from '../calendar_file.ts';
+import { type CalendarEvent, calendar_file } from '../calendar_file.ts';
 import { text } from './account_methods.ts';
 import type { ServerMethods, Step } from './methods.ts';
 
@@ -18,7 +18,7 @@ function end_of({ action, properties }: Step): Date | undefined {
   return new Date(start.getTime() + Number(event_length ?? 0) * (is_interval ? 1 : MINUTE));
 }
 
-function appointment_of(step: Step): Appointment {
+function event_of(step: Step): CalendarEvent {
   const { to, start, summary, event_description, location } = step.properties;
   const { SEQUENCE, UID, METHOD, ORGANIZER, STATUS } = step.properties;
   if (!start) throw new OwnerError('An appointment needs a start');
@@ -45,7 +45,7 @@ export const message_methods: ServerMethods = {
     const { to, sender_name, summary, body } = step.properties;
     step.host.send({
       ...{ to: text(to), subject: text(summary), body: text(body), sender_name },
-      files: [calendar_file(appointment_of(step))],
+      files: [calendar_file(event_of(step))],
     });
   },
   send_push_notification({ properties: { title, subtitle, body, devices }, host }) {
