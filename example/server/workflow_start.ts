@@ -31,7 +31,12 @@ async function start(request: Request, world: World, running: WorkflowCalls): Pr
     ...common
   } = await body_of(request, workflow_request);
   const visit = new Visit(request, world.sessions);
-  const { app_last_change } = common;
+  const { app_last_change, push_notification_token } = common;
+  const note_phone = () => {
+    if (push_notification_token) world.devices.note(push_notification_token, visit);
+  };
+  const { user_id: holder } = visit.signed();
+  note_phone();
   const app = await world.runtime(app_last_change, calls[0]?.page_id, visit.database);
   await running.wait_for(open);
   visit.is_refused = running.is_signed_out(user_id, open, visit);
@@ -50,10 +55,8 @@ async function start(request: Request, world: World, running: WorkflowCalls): Pr
       Object.assign(object_updates, updates);
       outcomes[call.server_call_id] = outcome;
     }
-    // Who has signed in or out holds the same phone.
-    if (common.push_notification_token) {
-      world.devices.note(common.push_notification_token, visit);
-    }
+    // Who has signed in or out holds the same phone. Else another request may know better by now.
+    if (visit.signed().user_id !== holder) note_phone();
     const data = { object_updates, ...outcomes };
     stream?.tell({ event: 'metadata', data: { type: 'res', data: visit.with_user(data) } });
     return visit.reply(data);

@@ -94,4 +94,15 @@ test('a push message reaches the phones that a user holds, whose tokens nobody s
     await start([call('tap')], { cookie: one.cookie(), push_notification_token });
   }
   expect(await reached()).toEqual(['B']);
+
+  // A call from before she signs out there, too, may end after it.
+  const push_notification_token = { token: 'B', type: 'ios' };
+  const wait_for = [{ server_call_id: 'last', action_id: 'any' }];
+  const late = start([call('tap')], { cookie: bob.cookie(), push_notification_token, wait_for });
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  await bob.run('log_out');
+  await start([call('tap')], { cookie: bob.cookie(), push_notification_token });
+  await start([call('tap', { server_call_id: 'last' })]);
+  await late;
+  expect(await reached()).toEqual([]);
 });
