@@ -57,7 +57,7 @@ export const oauth_methods: ServerMethods = {
     extend({ ignore_privacy_rules: true }, () => {
       const db = or_throw().db_instance();
       const user = known || own ? db.get(user_id) : db.create('user', undefined, user_id);
-      const others = user.child('authentication').get();
+      const others = user.child('authentication').raw();
       user.child('user_signed_up').set(true);
       user.child('authentication').set({ ...others, [provider]: Object.fromEntries(kept) });
     });
