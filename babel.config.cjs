@@ -10,6 +10,8 @@ const run_late = ({ template, types: t }) => {
   const libraries = ['fast-deep-equal', 'iso-639-1', 'moment-timezone', 'ngeohash', 'seedrandom'];
   /** Of about a hundred modules, and few first views need it. */
   const late_packages = ['react-native-svg'];
+  /** What packages import without need for a first view: the navigation mixes colours for badges. */
+  const late_in_packages = ['color'];
   const is_own_module = (source) => /^(?:\.|@\/)(?!.*\.(?!tsx?$)\w+$)/.test(source);
 
   /** What a name stands for, given its module. */
@@ -26,14 +28,17 @@ const run_late = ({ template, types: t }) => {
       Program: {
         // Types are gone by then, and elements have become calls.
         exit(program, { filename }) {
-          if (filename.includes('node_modules')) return;
+          const is_package = filename.includes('node_modules');
+          const names_late = ({ source }) => late_in_packages.includes(source?.value);
+          if (is_package && !program.node.body.some(names_late)) return;
           program.scope.crawl();
           for (const path of program.get('body')) {
             if (!path.isImportDeclaration() || path.node.importKind === 'type') continue;
             const { source, specifiers } = path.node;
-            const is_library = libraries.includes(source.value);
-            const runs_late =
-              is_library || late_packages.includes(source.value) || is_own_module(source.value);
+            const is_library = [...libraries, ...late_in_packages].includes(source.value);
+            const runs_late = is_package
+              ? names_late(path.node)
+              : is_library || late_packages.includes(source.value) || is_own_module(source.value);
             if (!specifiers.length || !runs_late) continue;
             const kept = program.scope.generateUidIdentifier(source.value);
             const uses = (specifier) =>
