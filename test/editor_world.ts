@@ -7,12 +7,14 @@ import type { EditorNode } from '../src/lang/editor_json/node.ts';
 import { get_or_make } from '../src/u/shared/get_or_make.ts';
 import { lib_of } from './lib.ts';
 
-const entries = new Map<string, string>();
-const storage = {
-  getItem: (key: string) => entries.get(key) ?? null,
-  setItem: (key: string, value: string) => void entries.set(key, String(value)),
-  removeItem: (key: string) => void entries.delete(key),
-};
+/** As in browsers, its entries are its own properties. */
+const storage: Record<string, string> = Object.create({
+  getItem: (key: string) => storage[key] ?? null,
+  setItem: (key: string, value: string) => {
+    storage[key] = String(value);
+  },
+  removeItem: (key: string) => delete storage[key],
+});
 const page = {
   ...{ MessagePanel() {}, alert() {}, kestro_bundle_name: 'edit' },
   ...{ localStorage: storage, sessionStorage: storage },

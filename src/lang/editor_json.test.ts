@@ -338,6 +338,16 @@ test('what waits to be saved when an author loads the page anew is saved by the 
   await pass(5);
   expect(left.leave()).toBe(false);
   left.open(server);
+  // The browser may bring a page back as it was left, which then saves by itself.
+  edit('settings.c', 1);
+  await pass(0.5);
+  left.leave();
+  expect(JSON.stringify({ ...sessionStorage })).toContain('unsaved');
+  left.open(server);
+  await pass(5);
+  left.leave();
+  expect(JSON.stringify({ ...sessionStorage })).not.toContain('unsaved');
+  left.open(server);
 
   // The server has made the first edit, and its reply is lost. The others have not left.
   server.write_ends = () => 'lost';

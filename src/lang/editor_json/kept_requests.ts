@@ -21,6 +21,8 @@ export function keep_requests(queue: string, requests: readonly KeptRequest[]): 
   const kept = requests.filter(may_be_kept).map(({ name, body }) => ({ name, body }));
   try {
     if (kept.length) sessionStorage.setItem(key_of(queue), JSON.stringify(kept));
+    // The page may have been left before, and brought back as it was.
+    else sessionStorage.removeItem(key_of(queue));
   } catch (failure) {
     log(failure);
   }
