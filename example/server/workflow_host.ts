@@ -61,6 +61,8 @@ export function host_of(
   /** Leaves when the step stays. */
   const messages: Array<() => void> = [];
   let has_changed = false;
+  /** Who has begun the step: he may be somebody else at its end. */
+  let { owes_code } = visit.signed();
   const changing = <Args extends unknown[], T>(fn: (...args: Args) => T) => {
     return (...args: Args): T => {
       has_changed = true;
@@ -71,6 +73,7 @@ export function host_of(
   function together<T>(fn: () => T): T {
     has_changed = false;
     messages.length = 0;
+    owes_code = visit.signed().owes_code;
     const result = visit.attempt(() =>
       store.together(() => {
         const made = fn();
@@ -93,7 +96,6 @@ export function host_of(
   const as_visitor = <T>(made: T): T => naming(NO_USER, made);
   /** What is made in the name of a user who owes his code is a visitor's until he has shown it. */
   function write_as_user(changes: Change[]): void {
-    const { owes_code } = visit.signed();
     if (!owes_code) {
       write(changes);
       return;

@@ -27,3 +27,20 @@ test('who adds an outside account keeps his password, and comes in by both', asy
     readers: { id: '7' },
   });
 });
+
+test('who has shown his second factor, and adds an outside account, is not asked again', async () => {
+  const settings = { check_2fa_page: 'code' };
+  const { hosts } = open_server_world({ settings, user_types: { user: { fields: {} } } });
+  const { sessions, second_factors } = hosts;
+  const ann = server_phone(hosts);
+  await ann.run('sign_up', { email: 'ann@example.com', password: 'correct horse' });
+  const user_id = ann.user() as string;
+  second_factors.begin(user_id, 'Shop', 'Ann');
+  second_factors.turn_on(user_id);
+  sessions.note_code(sessions.key_of(ann.request()) as string);
+  await ann.run('oauth_login_resume', { oauth_provider: 'readers' }, undefined, { wait });
+  expect(sessions.signed(ann.request())).toEqual({ user_id });
+  const other = server_phone(hosts);
+  await other.run('oauth_login_resume', { oauth_provider: 'readers' }, undefined, { wait });
+  expect(sessions.signed(other.request())).toEqual({ owes_code: user_id });
+});

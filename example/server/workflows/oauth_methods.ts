@@ -61,6 +61,7 @@ export const oauth_methods: ServerMethods = {
       user.child('user_signed_up').set(true);
       user.child('authentication').set({ ...others, [provider]: Object.fromEntries(kept) });
     });
-    host.become(user_id, true);
+    // Who has shown his second factor here is not asked again.
+    if (user_id !== own || !host.uses_second_factor()) host.become(user_id, true);
   },
 };
