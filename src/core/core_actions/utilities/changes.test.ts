@@ -55,6 +55,18 @@ test.each([
   expect(book.raw()).not.toHaveProperty('color');
 });
 
+test('all new values are written at once, of a field the last one', async () => {
+  const write = vi.spyOn(or_throw().db_instance(), '_set_local');
+  const [misspelt, tags, title] = [
+    change('title', 'Ema'),
+    change('tags', ['x']),
+    change('title', 'Emma'),
+  ];
+  await update_thing(book, { 0: misspelt, 1: tags, 2: title });
+  expect(write).toHaveBeenCalledTimes(1);
+  expect(book.raw()).toMatchObject({ title: 'Emma', tags: ['x'] });
+});
+
 test('changes apply in order, up to one that nobody knows', async () => {
   const changes = { 10: change('tags', 'x', 'shuffle'), 2: change('title', 'Emma') };
   await expect(update_thing(book, changes)).rejects.toThrow('unrecognized action: shuffle');

@@ -1,3 +1,4 @@
+import { ClientDBObject } from '@/db/values/ClientDBObject';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';
@@ -7,6 +8,7 @@ import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { timestamp } from '@/u/shared/dates';
 import { UnexpectedError } from '@/u/shared/errors';
+import { on_server } from '@/u/shared/run_environment';
 
 /** One entry of what an action changes; the entries are called "0", "1" and so on. */
 export interface FieldChange {
@@ -44,8 +46,7 @@ export function update_thing(
             const data = { id: thing._id(), changes, expected_type, type, cast };
             debug('update_thing processed values', data);
           }
-          for (const change of cast) apply(thing.child(change.key), change);
-          update_modified_date(thing);
+          write(thing, cast);
         },
       );
     })
@@ -92,11 +93,34 @@ function items_of(value: AuthorValue): AuthorValue[] {
   return Array.isArray(value) ? [...value] : [value];
 }
 
+/**
+ * Fields that get new values are written together: each write tells all who have read the thing. On a
+ * server a field decides how it is written.
+ */
+function write(thing: AuthorValue, changes: CastChange[]): void {
+  const is_plain = ({ key, action }: CastChange) =>
+    Object.hasOwn(new_values, action) && !key.includes('.');
+  if (!on_server() && thing instanceof ClientDBObject && changes.every(is_plain)) {
+    const values = changes.map(({ key, action, value }) => [key, new_values[action]?.(value)]);
+    thing.set({ ...Object.fromEntries(values), 'Modified Date': timestamp() });
+    return;
+  }
+  for (const change of changes) apply(thing.child(change.key), change);
+  update_modified_date(thing);
+}
+
 function apply(node: AuthorValue, { action, value }: CastChange): void {
   const write = Object.hasOwn(writers, action) ? writers[action] : undefined;
   if (!write) throw new UnexpectedError(`unrecognized action: ${action}`);
   write(node, value);
 }
+
+/** What a field gets, where that doesn't depend on what it has. */
+const new_values: Record<string, (value: AuthorValue) => AuthorValue> = {
+  set: (value) => value,
+  set_list: (items) => items,
+  clear_list: () => [],
+};
 
 const writers: Record<string, (node: AuthorValue, value: AuthorValue) => void> = {
   set: (node, value) => node.set(value),
