@@ -55,7 +55,7 @@ export class Pieces {
         this.is_adding = false;
       }
     };
-    const children = this.page.children as WebElementInstance[];
+    const { children } = this.page;
     this.rest = children.filter(in_flow);
     this.add(children.filter((child) => !in_flow(child)));
     this.add(this.take(AT_ONCE));
