@@ -36,7 +36,8 @@ export function devices(store: Store) {
       const { database } = holder;
       const { user_id } = holder.signed();
       const [key, old_key] = [key_of(token, database), key_of(old_token, database)];
-      const id = ids.get(key) ?? ids.get(old_key) ?? randomUUID();
+      const newer_id = ids.get(key);
+      const id = ids.get(old_key) ?? newer_id ?? randomUUID();
       const known = store.thing(database, id)?.data;
       const is_new = known?.push_notification_token !== token || known.device_type !== type;
       if (!is_new && referred_id(known.current_user) === user_id) return;
@@ -49,6 +50,10 @@ export function devices(store: Store) {
         ids.drop(old_key);
         ids.put(key, id);
         store.write([{ id, type: DEVICE, changes }], database);
+        // Another request has told the new token before.
+        if (newer_id && newer_id !== id) {
+          store.write([{ id: newer_id, type: DEVICE, changes: null }], database);
+        }
       });
     },
     /** Nothing for a thing that is no device, or is gone. */
