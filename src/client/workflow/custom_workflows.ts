@@ -112,14 +112,25 @@ export function child_context(
     original_context: caller.original_context ?? caller,
     element: find_custom_event_element(trigger, caller.element),
     server_call_context: `${caller.server_call_context ?? ''}${id}.`,
-    get_server_outcome: (action: Action, callback: ActionCallback) =>
-      get_inner_outcome(child, action, callback),
-    _fetch_updates: (action: Action) =>
-      caller
-        ._fetch_updates(trigger)
-        .then((changes) => own(changes, action.id() as string) ?? ({} as AuthorValue)),
+    ...ways_through_caller(child),
   });
 }
+
+/** How a custom workflow reads what the server call of the whole run has brought. */
+export const ways_through_caller = (
+  child: WorkflowRunContext,
+): Pick<WorkflowRunContext, 'get_server_outcome' | '_fetch_updates'> => ({
+  get_server_outcome: (action, callback) => get_inner_outcome(child, action, callback),
+  _fetch_updates(action) {
+    const { caller, trigger } = triggered(child);
+    return caller
+      ._fetch_updates(trigger)
+      .then((changes) => own(changes, action.id() as string) ?? ({} as AuthorValue));
+  },
+});
+
+const triggered = ({ triggered_by }: WorkflowRunContext) =>
+  triggered_by as NonNullable<WorkflowRunContext['triggered_by']>;
 
 /** The server tells the results of a custom workflow as the result of its trigger. */
 function get_inner_outcome(
@@ -127,7 +138,7 @@ function get_inner_outcome(
   action: Action,
   callback: ActionCallback,
 ): void {
-  const { caller, trigger } = child.triggered_by as NonNullable<WorkflowRunContext['triggered_by']>;
+  const { caller, trigger } = triggered(child);
   const id = action.id() as string;
   const read = (step?: StepResult) => callback(null, read_step(child, step).return_value);
   const streamed = child.stream_client?.getServerActionOutcome(id, child);

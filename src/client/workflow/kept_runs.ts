@@ -14,10 +14,16 @@ import { is_UUID, type SeedRecord } from '@/u/shared/ids';
  * clear, so what was typed into password inputs stays out of it, and it ends with the hour.
  */
 
-export interface KeptRun {
+/** A workflow of the run: where it was started, and with what. */
+export interface KeptPlace {
   element_instance: string;
   element_id: string;
   current_wf_params: Record<string, unknown>;
+}
+
+export interface KeptRun extends KeptPlace {
+  /** Of a custom workflow: those that have triggered it, the last one first, each by its trigger. */
+  callers?: Array<KeptPlace & { trigger: string }>;
   to_resume: string;
   frozen_state: ClientState;
   run_id: string;
@@ -87,6 +93,10 @@ function without_secrets<Run extends Omit<KeptRun, 'left_at'>>(run: Run): Run {
   return {
     ...run,
     current_wf_params: keep(run.current_wf_params),
+    callers: run.callers?.map((caller) => ({
+      ...caller,
+      current_wf_params: keep(caller.current_wf_params),
+    })),
     frozen_state: {
       values: keep(values),
       element_state: keep_in_each(element_state),

@@ -159,6 +159,43 @@ test('a run whose next page nobody has opened within an hour is gone', async () 
   vi.useRealTimers();
 });
 
+test('behind a custom workflow that has left the page, the one that triggered it goes on', async () => {
+  const { left, definition } = leaving({
+    resume: (_action, _context, callback) => callback(),
+  });
+  const given = value('CurrentWorkflowItem', { param_id: 'amount' });
+  const trigger = (
+    custom_event: string,
+    arg_value: unknown,
+  ): Parameters<typeof actions>[number] => [
+    'TriggerCustomEvent',
+    { custom_event, arguments: { 0: { param_id: 'amount', arg_value } } },
+    `to_${custom_event}`,
+  ];
+  const parameters = { parameters: { 0: { param_id: 'amount', ktype_id: 'number' } } };
+  const opened: ReturnType<typeof open_workflows> = open_workflows(
+    {
+      go: workflow('CustomEvent', {}, actions(trigger('outer', 7))),
+      outer: workflow(
+        'CustomEvent',
+        parameters,
+        actions(trigger('inner', 8), set_state('count', given)),
+      ),
+      inner: workflow('CustomEvent', parameters, actions(['Leave', {}, 'left'])),
+    },
+    {
+      definitions: { 'Action:Leave': definition },
+      lib: { app_language: () => 'en_us', element: { get_page: () => opened.page } },
+    },
+  );
+  void opened.run('go');
+  await expect.poll(() => left.context).toBeDefined();
+  const { context, action } = left as Required<typeof left>;
+  expect(opened.read('count')).toBeUndefined();
+  await opened.engine.resume(opened.engine.make_resume_key(context, action) as string);
+  expect(opened.read('count')).toBe(7);
+});
+
 test('there is nothing to resume behind the last action of a workflow', async () => {
   const { left, definition } = leaving();
   const opened = open(definition, actions(['Leave']));

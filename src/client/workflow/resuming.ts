@@ -17,9 +17,9 @@ import { error as log_error, warn } from '@/logger';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { get_uuid_seed } from '@/u/shared/ids';
-import { go_on_in_callers } from './custom_workflows';
+import { go_on_in_callers, ways_through_caller } from './custom_workflows';
 import { add_error_handling, follow_server_share } from './failures';
-import { type KeptRun, keep_run, take_run } from './kept_runs';
+import { type KeptPlace, type KeptRun, keep_run, take_run } from './kept_runs';
 import { find_instance, find_left, without_instances } from './left_elements';
 import { ResumedElementInstance } from './ResumedElementInstance';
 import { read_return } from './return_to_page';
@@ -119,6 +119,52 @@ export function resume_action(
   return promise;
 }
 
+/** The last one first. */
+function callers_of({ triggered_by }: WorkflowRunContext) {
+  const callers: Array<NonNullable<WorkflowRunContext['triggered_by']>> = [];
+  for (let one = triggered_by; one; one = one.caller.triggered_by) callers.push(one);
+  return callers;
+}
+
+const place_of = (context: WorkflowRunContext): KeptPlace => ({
+  element_instance: context.element.dehydrate(),
+  element_id: context.element.element_id(),
+  current_wf_params: dehydrate_wf_params(context, (value) => value?.dehydrate?.() ?? value),
+});
+
+/** The workflows that have triggered the one that goes on, which do so behind it. */
+function link_callers(
+  context: WorkflowRunContext,
+  callers: NonNullable<KeptRun['callers']>,
+  elements: Array<ElementInstance | null>,
+): void {
+  let child = context;
+  for (const [index, kept] of callers.entries()) {
+    const trigger = or_throw().app().action(kept.trigger) as Action;
+    const caller: WorkflowRunContext = {
+      ...context,
+      event: trigger.event(),
+      element:
+        elements[index] ?? new ResumedElementInstance(kept.element_instance, kept.element_id),
+      datasources: with_parameters(context, kept),
+      triggered_by: undefined,
+    };
+    Object.assign(caller, ways_to_server(caller));
+    Object.assign(child, { triggered_by: { caller, trigger } }, ways_through_caller(child));
+    child = caller;
+  }
+}
+
+const with_parameters = (
+  { datasources }: WorkflowRunContext,
+  { current_wf_params }: KeptPlace,
+): WorkflowRunContext['datasources'] => ({
+  ...datasources,
+  get_wf_param: generate_wf_param_datasource(
+    rehydrate_tree(or_throw().db_instance(), current_wf_params),
+  ),
+});
+
 /** Stores what the run needs to go on after the page was left, and gives the key to it. */
 export function make_resume_key(
   engine: WorkflowEngine,
@@ -126,20 +172,23 @@ export function make_resume_key(
   action: Action,
   server_workflow_terminated?: boolean,
 ): string | undefined {
-  if (!action.next() && !engine.resume_uses_server(action, server_workflow_terminated)) {
+  const callers = callers_of(context);
+  const has_next = [action, ...callers.map(({ trigger }) => trigger)].some((one) => one.next());
+  if (!has_next && !engine.resume_uses_server(action, server_workflow_terminated)) {
     return undefined;
   }
   const outcome = context.server_completion_promise?.inspect();
   if (outcome?.state !== 'fulfilled') {
     warn('bad server outcome before navigation', { state: outcome?.state });
   }
-  const { element, run_id, uid_generator, UUID_SEED, frozen_state } = context;
+  const { run_id, uid_generator, UUID_SEED, frozen_state } = context;
   uid_generator.iterations = UUID_SEED.iterations;
-  const parameters = dehydrate_wf_params(context, (value) => value?.dehydrate?.() ?? value);
   keep_run({
-    element_instance: element.dehydrate(),
-    element_id: element.element_id(),
-    current_wf_params: parameters,
+    ...place_of(context),
+    callers: callers.map(({ caller, trigger }) => ({
+      ...place_of(caller),
+      trigger: trigger.id() as string,
+    })),
     to_resume: action.id() as string,
     frozen_state: frozen_state.serialize(),
     run_id,
@@ -164,10 +213,13 @@ export function resume(
   }
   const action = or_throw().app().action(record.to_resume) as Action;
   const from_outside = typeof brought === 'function' ? brought(action) : brought;
-  const shown = run_once(TIMEOUT, () => find_instance(record.element_instance));
+  const { callers = [] } = record;
+  const shown = run_once(TIMEOUT, () =>
+    [record, ...callers].map((place) => find_instance(place.element_instance)),
+  );
   shown.then(null, (error) => tell_failure(record, null, error));
-  return shown.then((found) => {
-    const { element_instance, element_id, run_id, uid_generator, current_wf_params } = record;
+  return shown.then(([found = null, ...elements]) => {
+    const { element_instance, element_id, run_id, uid_generator } = record;
     const element = found ?? new ResumedElementInstance(element_instance, element_id);
     const { page_context_id } = engine;
     const starting: StartingContext = {
@@ -177,12 +229,7 @@ export function resume(
     };
     FrozenState.deserialize(starting, without_instances(record.frozen_state));
     const context = create_context(starting, action.event());
-    context.datasources = {
-      ...context.datasources,
-      get_wf_param: generate_wf_param_datasource(
-        rehydrate_tree(or_throw().db_instance(), current_wf_params),
-      ),
-    };
+    context.datasources = with_parameters(context, record);
     note_resumption(context, action);
     const outcome = record.server_outcome_value;
     if (engine.resume_uses_server(action, record.server_workflow_terminated)) {
@@ -191,9 +238,12 @@ export function resume(
       start_server_call(engine, [
         { context, item: action, send_to_server: from_outside, resume_token },
       ]);
+      link_callers(context, callers, elements);
+      share_call(context);
     } else {
       context.server_completion_promise = new PromiseClass<WorkflowCallOutcome>(outcome);
       context.server_initiation_promise = new PromiseClass();
+      link_callers(context, callers, elements);
     }
     return go_on(engine, context, action);
   });

@@ -20,8 +20,9 @@ import { open_tab } from './open_tab';
 const TIME_FOR_LOGIN = 15;
 const TIME_FOR_DATA = 30;
 
-/** Opens a page of the app. The rest of the workflow goes on there. */
+/** Opens a page of the app. The rest of the workflow goes on there, also that of those that triggered it. */
 export const ChangePage: Partial<ActionDefinition> = {
+  resume: (_action, _context, callback) => callback(),
   run(action, properties, context, callback) {
     const { location, user, workflow, pageparam } = or_throw();
     const go = () => {
