@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { add_type } from '../../example/page/editor/add';
 import { derived } from '../../example/page/editor/derived';
 import { EditableJSON } from '../../test/editable_json';
 import { editor_host } from '../../test/editor_host';
@@ -575,4 +576,14 @@ test('the panel of a view gives it bars and takes them, each in one step', () =>
   set('include_as_tab_item', false);
   expect(rows()).toEqual([true, false]);
   expect(host.told().filter(([name]) => name === 'commit')).toHaveLength(4);
+});
+
+test('a new data type never takes the place of another one', () => {
+  const before = stored('user_types');
+  for (const name of ['Book', 'User', '本', '船']) add_type(name);
+  const made = (display: string) => ({ display, fields: {} });
+  expect(stored('user_types')).toEqual({
+    ...before,
+    ...{ book2: made('Book'), user2: made('User'), type: made('本'), type2: made('船') },
+  });
 });

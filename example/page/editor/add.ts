@@ -123,11 +123,18 @@ export const add_workflow = (root: Root, element_id: string): void =>
     root.json.child('workflows').child(id).set(event);
   });
 
-/** By its name in lower case: "To do" is the type `todo`. */
-export function add_type(display: string): void {
-  const name = display.toLowerCase().replace(/\W/g, '');
-  edited_app().json.child('user_types').child(name).set({ display, fields: {} });
-}
+/** Every app has it, whatever is stored. */
+const USER = 'user';
+
+/** By its name in lower case: "To do" is the type `todo`, and the next one of that name `todo2`. */
+export const add_type = (display: string): void =>
+  make(() => {
+    const types = edited_app().json.child('user_types');
+    const name = display.toLowerCase().replace(/\W/g, '') || 'type';
+    let free = name;
+    for (let count = 2; free === USER || types.child(free).exists(); count++) free = name + count;
+    types.child(free).set({ display, fields: {} });
+  });
 
 const ROOTS = ['pages', 'mobile_views', 'element_definitions'];
 const HOLD_OTHERS = ['elements', 'soft_deleted_elements', 'workflows', 'actions'];
