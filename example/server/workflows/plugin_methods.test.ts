@@ -153,6 +153,8 @@ test.each([
 ])('a workflow ends with the words: %s', async (words, fn) => {
   const { outcome, note } = await run(fn);
   expect(outcome).toMatchObject({ outcome: 'error', error: failure(words) });
+  // Nothing of how the server runs it.
+  expect(JSON.stringify(outcome)).not.toContain('file:');
   expect(note).toBeUndefined();
 });
 

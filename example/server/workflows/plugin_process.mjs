@@ -249,6 +249,12 @@ const with_hints = (context) =>
       return members[name];
     },
   });
+/** Of where it has failed, only the places in the plugin's code tell its owner something. */
+const without_own_code = (stack) =>
+  stack
+    .split('\n')
+    .filter((line) => !/^ +at /.test(line) || line.includes('PLUGIN_'))
+    .join('\n');
 const hint = () => (lacking.size ? `This server has no ${[...lacking].join(', ')}. ` : '');
 
 const first_line = next_line();
@@ -260,7 +266,7 @@ try {
   const { properties } = revive(first_line);
   write(AT_ONCE, { result: (await run(code, properties, with_hints(make_context()))) ?? null });
 } catch (error) {
-  write(AT_ONCE, { failure: hint() + String(error?.stack ?? error) });
+  write(AT_ONCE, { failure: hint() + without_own_code(String(error?.stack ?? error)) });
 }
 // Whatever the code has left running.
 process.exit();
