@@ -36,6 +36,15 @@ test('what has ended of links and uploads is not kept for ever', () => {
   expect(count()).toEqual([0, 0]);
 });
 
+test('a session notes only so much of what its user writes before he has shown his code', () => {
+  const { open, key_of, note_unsigned, note_code } = sessions(open_store());
+  const key = key_of(new Request('http://any.test', { headers: { cookie: open('ann') } })) ?? '';
+  const changes = (count: number) =>
+    Array(count).fill({ id: 'a', type: 'custom.note', changes: {} });
+  for (const count of [999, 5, 5]) note_unsigned(key, changes(count));
+  expect(note_code(key)).toHaveLength(1000);
+});
+
 test('while a password is checked, the server has time for others', async () => {
   let is_checked = false;
   const check = accounts(open_store())

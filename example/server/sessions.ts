@@ -35,6 +35,8 @@ const COOKIE = 'example_live_u2main';
 const SPARED = 'example_live_u2spared';
 /** In seconds, as phones keep it. */
 const A_YEAR = 365 * 24 * 60 * 60;
+/** Each request reads its session, so this can't grow at will. What is written beyond it stays nobody's. */
+const MOST_UNSIGNED = 1000;
 
 /**
  * Browsers take a name that begins so from this host alone, and by HTTPS: other apps of the platform may
@@ -118,8 +120,9 @@ export function sessions(store: Store, codes = no_codes) {
     has_code: (key: string): boolean => !!session_of(key)?.has_code,
     note_unsigned(key: string, changes: Change[]): void {
       const session = session_of(key);
-      if (!session || !changes.length) return;
-      kept.put(key, { ...session, unsigned: [...(session.unsigned ?? []), ...changes] });
+      const { unsigned = [] } = session ?? {};
+      const noted = changes.slice(0, MOST_UNSIGNED - unsigned.length);
+      if (session && noted.length) kept.put(key, { ...session, unsigned: [...unsigned, ...noted] });
     },
     /** Gives what was written without the code. */
     note_code(key: string): Change[] {
