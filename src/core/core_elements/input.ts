@@ -122,7 +122,7 @@ export const Input: ElementDefinition = {
   },
   content_validated(value, instance) {
     const is_empty = value == null || (typeof value === 'string' && !value.trim());
-    if (is_empty) return !is_mandatory(instance);
+    if (is_empty) return !is_mandatory(instance) && !is_unknown_place(value, instance);
     const format = format_of(instance);
     const mask = mask_of(format);
     return mask
@@ -130,6 +130,13 @@ export const Input: ElementDefinition = {
       : (own(tests, format)?.(value, instance) ?? true);
   },
 };
+
+/** Somebody has typed an address, and the geocoder knows none: it would be saved as nothing. */
+const is_unknown_place = (value: AuthorValue, instance: ElementInstance): boolean =>
+  value === null &&
+  format_of(instance) === 'geographic_address' &&
+  !!instance.state('has_been_changed') &&
+  typeof instance.state('value', undefined, true) === 'function';
 
 const looked_up = (value: AuthorValue): AuthorValue =>
   typeof value === 'function' ? value() : value;

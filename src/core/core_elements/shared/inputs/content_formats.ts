@@ -47,7 +47,7 @@ export function character_limit(
 const formats: Record<string, (value: AuthorValue, instance: ElementInstance) => AuthorValue> = {
   int_number: (value) => Math.round(Number.parseFloat(value)),
   // The address is looked up only where it is read: there the answer can be waited for.
-  geographic_address: (value) => () => from_address(value),
+  geographic_address: (value) => () => from_address(value?.trim?.() ?? value),
   date: (value, instance) => mk_date(value, get_timezone(instance)),
   date_2: (value, instance) => mk_date(value, get_timezone(instance)),
 };
