@@ -4,6 +4,7 @@ import {
   inputChangeKeyupHandlers,
 } from '@/core/core_elements/components/event_handlers';
 import { character_limit } from '@/core/core_elements/shared/inputs';
+import { choice_label } from '@/core/core_elements/shared/inputs/input_label';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { on_property_change } from '@/lang/evaluation/element_eval';
@@ -34,6 +35,18 @@ export function format_to_type(format: string | null | undefined): string {
 /** Takes off what browsers draw around a field. */
 export function reset_input_div(field: JQuery): void {
   field.css({ border: 'none', 'background-color': 'transparent' });
+}
+
+/** For screen readers. */
+export function name_fields(
+  instance: ElementInstance,
+  fields: Iterable<Element>,
+  read_label = choice_label,
+): void {
+  instance.autorun(() => {
+    const label = read_label(instance);
+    for (const field of fields) if (label) field.setAttribute('aria-label', label);
+  });
 }
 
 export function register_focus(instance: WebElementInstance, field: JQuery): void {

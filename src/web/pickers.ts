@@ -53,21 +53,36 @@ async function load(): Promise<void> {
 /** With the first field that needs them, and in the language of the page. */
 export const load_pickers = load_once(load);
 
-/** Opens a picker when the field gets the focus. They must have loaded. */
+/**
+ * A click on the field opens its picker, and so do the keys that move in it: whoever only passes by
+ * with the Tab key goes on. They must have loaded.
+ */
 export function make_picker(
   field: JQuery,
   kind: 'pickadate' | 'pickatime',
   settings: object,
 ): Picker {
   const common = { container: document.body, updateInput: false };
-  return ($(field) as PickerField)[kind]({ ...common, ...settings })[kind]('picker');
+  // The widget opens with the focus, also with one that is there already.
+  const has_focus = field.is(':focus');
+  if (has_focus) field.trigger('blur');
+  const picker = ($(field) as PickerField)[kind]({ ...common, ...settings })[kind]('picker');
+  field.off(`focus.${field.attr('id')}`);
+  if (has_focus) field.trigger('focus');
+  picker.$root.on('keydown', (event) => leave_by_tab(picker, event));
+  picker.$root.on('focusout', ({ relatedTarget: next }) => {
+    if (next instanceof Element && !picker.$root[0]?.contains(next)) picker.close();
+  });
+  return picker;
 }
 
-/** Gives the node the focus. Of a field with a picker that stays shut. */
-export function focus_shut(node: HTMLElement): void {
-  const keep_shut = (event: Event) => event.stopImmediatePropagation();
-  const has_picker = node.matches('.picker__input');
-  if (has_picker) document.addEventListener('focus', keep_shut, true);
-  node.focus({ preventScroll: true });
-  document.removeEventListener('focus', keep_shut, true);
+/** A picker stands at the end of the page, but people go on from its field. */
+function leave_by_tab(picker: Picker, event: JQuery.KeyDownEvent): void {
+  if (event.key !== 'Tab') return;
+  const stops = picker.$root.find('button, select').toArray();
+  const { shiftKey: is_back, target } = event;
+  if (is_back ? stops.slice(1).includes(target) : target !== stops.at(-1)) return;
+  if (is_back) event.preventDefault();
+  picker.close();
+  picker.$node.trigger('focus');
 }

@@ -279,6 +279,7 @@ test('a visitor of the reading list adds a book by the keys alone', async ({ pag
   const day = page.getByPlaceholder(/\d{4}/);
   await expect(day).toBeVisible();
   await page.keyboard.press('Tab');
+  await page.keyboard.press('ArrowDown');
   // Today is marked in it, which Enter takes.
   await expect(page.locator('.picker--opened .picker__holder')).toBeFocused();
   await page.keyboard.press('Enter');
@@ -290,4 +291,26 @@ test('a visitor of the reading list adds a book by the keys alone', async ({ pag
   await expect
     .poll(() => read(page, `${JSON.stringify(fields)}.map((name) => ${book}.child(name).get())`))
     .toEqual(['Persuasion', 'Jane Austen', 249]);
+});
+
+test('a screen reader names each kind of input', async ({ page, server }) => {
+  const named = (type: string, properties = {}) => ({
+    ...element(type, type, { ...size, ...properties }),
+    name: `The ${type}`,
+  });
+  const types = {
+    textbox: ['Input', 'MultiLineInput', 'DateInput'],
+    combobox: ['Dropdown', 'AutocompleteDropdown'],
+    button: ['FileInput', 'PictureInput'],
+    radiogroup: ['RadioButtons'],
+    slider: ['SliderInput'],
+  } as const;
+  const elements = Object.values(types).flatMap((names) => names.map((name) => named(name)));
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  for (const [role, names] of Object.entries(types)) {
+    for (const name of names) {
+      const field = page.getByRole(role as keyof typeof types, { name: `The ${name}` });
+      await expect.soft(field, name).toHaveCount(1);
+    }
+  }
 });

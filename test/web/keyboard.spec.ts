@@ -129,7 +129,10 @@ for (const kestro_version of [20, 30]) {
   });
 }
 
-test('whoever chooses a date by keys goes on in the form', async ({ page, server }) => {
+test('a date is chosen by keys, and who only passes by goes on in the form', async ({
+  page,
+  server,
+}) => {
   const elements = [
     field('before', { order: 0 }),
     element('DateInput', 'date', { order: 1, min_height_css: '30px' }),
@@ -141,7 +144,25 @@ test('whoever chooses a date by keys goes on in the form', async ({ page, server
   await expect(date).toHaveClass(/picker__input/);
   await page.locator('input.before').focus();
   await page.keyboard.press('Tab');
+  await expect(date).toBeFocused();
+  await page.keyboard.press('Tab');
+  expect(await focused(page)).toBe('after');
+  await expect(calendar).toHaveCount(0);
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('ArrowDown');
   await expect(calendar).toBeVisible();
+  await expect(page.locator('.picker__holder')).toBeFocused();
+  await page.keyboard.press('Shift+Tab');
+  await expect(calendar).toHaveCount(0);
+  await expect(date).toBeFocused();
+  await page.keyboard.press('ArrowDown');
+  await expect(page.locator('.picker__holder')).toBeFocused();
+  // Past its three buttons.
+  await tab_through(page, 4);
+  await expect(calendar).toHaveCount(0);
+  expect(await focused(page)).toBe('after');
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('ArrowDown');
   await expect(page.locator('.picker__holder')).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(calendar).toHaveCount(0);

@@ -1,5 +1,6 @@
 import { useCallback } from 'react';
 import { parse_icon } from '@/constants/icon_sets';
+import { input_label } from '@/core/core_elements/shared/inputs/input_label';
 import {
   font_spacing_style,
   font_style,
@@ -17,7 +18,6 @@ import { draw_icon, icon_look } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type StyleRule } from '../styles/rules';
 import { beside_icon } from './Button';
-import { input_label } from './input_label';
 
 const content_place: StyleRule = {
   get: (instance) => ({

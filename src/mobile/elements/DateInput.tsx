@@ -2,6 +2,7 @@ import { useCallback, useLayoutEffect, useState } from 'react';
 import { Text } from 'react-native';
 import { parse_icon } from '@/constants/icon_sets';
 import { get_dateFormat_fmt_string } from '@/core/core_elements/shared/inputs/content_formats';
+import { input_label } from '@/core/core_elements/shared/inputs/input_label';
 import type { ElementInstance } from '@/core/element_instance';
 import { get_custom_tz } from '@/core/timezone_fields';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
@@ -24,7 +25,6 @@ import { ElementView, element_look } from '../styles/element_look';
 import { draw_icon, icon_look } from '../styles/icons';
 import { placement_style } from '../styles/layoutHooks';
 import type { Style } from '../styles/rules';
-import { input_label } from './input_label';
 
 const row: Style = { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' };
 const one_line: Style = { lineHeight: undefined, flex: 1 };

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { input_label } from '@/core/core_elements/shared/inputs/input_label';
 import '@/mobile/prelude';
 import { act } from 'react';
 import { expect, test, vi } from 'vitest';
@@ -9,7 +10,6 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { draw, settle } from '../../../test/draw';
 import { open_view, type StoredElements } from '../../../test/world';
 import { InputElement } from './Input';
-import { input_label } from './input_label';
 
 // Its module can't be loaded here, and no input of these tests stands in a sheet.
 vi.mock('@gorhom/bottom-sheet', () => ({ BottomSheetTextInput: () => null }));

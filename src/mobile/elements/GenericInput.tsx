@@ -3,6 +3,7 @@ import { useContext, useMemo } from 'react';
 import type { TextInputProps } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { character_limit } from '@/core/core_elements/shared/inputs';
+import { input_label } from '@/core/core_elements/shared/inputs/input_label';
 import type { ElementInstance } from '@/core/element_instance';
 import { KeyboardAwareInput } from '@/native/keyboard';
 import {
@@ -24,7 +25,6 @@ import { ElementView, element_look } from '../styles/element_look';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type Style } from '../styles/rules';
 import { is_animated } from '../styles/transitions';
-import { input_label } from './input_label';
 import { useTextEdit } from './text_edit';
 
 type Keyboard = Pick<

@@ -1,6 +1,7 @@
 import $ from 'jquery';
 import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
 import { run_element_workflow } from '@/core/core_elements/core_elements_utilities/element_workflows';
+import { input_label } from '@/core/core_elements/shared/inputs/input_label';
 import type { WebHalf } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property, on_property_change } from '@/lang/evaluation/element_eval';
@@ -14,6 +15,7 @@ import {
   assign_enter_handler_in_input,
   flag_focus,
   follow_value,
+  name_fields,
   register_focus,
   reset_input_div,
 } from '@/web/inputs';
@@ -41,6 +43,7 @@ function fill(instance: WebElementInstance): void {
   );
   canvas.css('overflow', 'visible').append(wrapper.append(is_running ? hint : '', field));
   reset_input_div(field.add(hint));
+  name_fields(instance, field, input_label);
   if (!instance.element.is_responsive_v1()) {
     register_tab_index_listener(instance, (index) => field.attr('tabindex', index));
   }

@@ -9,7 +9,7 @@ import type { WebHalf } from '@/lang/contracts/element_definition';
 import { evaluate_property, on_property_change } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
-import { register_focus, reset_input_div } from '@/web/inputs';
+import { name_fields, register_focus, reset_input_div } from '@/web/inputs';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { load_pickers } from '@/web/pickers';
 import { DatePickers, show_day } from './date_pickers';
@@ -39,6 +39,7 @@ function fill(instance: WebElementInstance): void {
   canvas.addClass('date_picker_element').css('overflow', 'visible').append(fields);
   if (or_throw().kestro_version() < NEWER_SIZES) canvas.addClass('older-sizes');
   reset_input_div(fields);
+  name_fields(instance, fields);
   if (instance.element.root_is_mobile()) draw_icon(instance, canvas, date);
   if (!instance.element.is_responsive_v1()) {
     register_tab_index_listener(instance, (index) => date.attr('tabindex', index));
@@ -56,10 +57,14 @@ function fill(instance: WebElementInstance): void {
   if (!is_running) return;
   canvas.addClass(CLICKABLE_ELEMENT);
   register_focus(instance, fields);
+  let is_awaited = false;
+  fields.one('click keydown', () => {
+    is_awaited = true;
+  });
   load_pickers().then(() => {
     if (instance.is_destroyed()) return;
     new DatePickers(instance, date, time).run();
-    if (date.is(':focus')) instance.message('set_focus');
+    if (is_awaited && date.is(':focus')) instance.message('set_focus');
   }, log);
 }
 

@@ -10,7 +10,7 @@ import * as k_object from '@/u/shared/k_object';
 import { follow_element } from '@/web/floating_list';
 import { follow_value } from '@/web/inputs';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { type Day, focus_shut, type Hour, make_picker, type Picker } from '@/web/pickers';
+import { type Day, type Hour, make_picker, type Picker } from '@/web/pickers';
 
 /** Seconds that the element's zone may take to load. */
 const TIMEOUT = 30;
@@ -105,7 +105,6 @@ export class DatePickers {
       },
     };
   }
-  /** Called while the picker is still being made, where its field has the focus already. */
   private opened({ $root }: Picker): void {
     this.has_chosen = false;
     this.instance.state('is_focused', true);
@@ -118,7 +117,7 @@ export class DatePickers {
     this.stop_following();
     const { activeElement } = document;
     // Whoever was in the picker goes on from its field.
-    if ($root[0]?.contains(activeElement)) focus_shut($node[0] as HTMLElement);
+    if ($root[0]?.contains(activeElement)) $node[0]?.focus({ preventScroll: true });
     this.instance.state('is_focused', false);
     if (this.has_chosen) this.submit();
     this.has_chosen = false;

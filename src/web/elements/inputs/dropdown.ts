@@ -9,6 +9,7 @@ import { Box } from '@/u/shared/async/autorun';
 import { NotReadyError } from '@/u/shared/errors';
 import {
   input_change_autorun,
+  name_fields,
   register_focus,
   reset_input_div,
   switch_disabled_or_not,
@@ -118,6 +119,7 @@ function fill(instance: WebElementInstance): void {
   if (!instance.run_mode()) return;
 
   switch_disabled_or_not(instance);
+  name_fields(instance, canvas);
   register_focus(instance, canvas);
   canvas.on('focus', () => has_focus.set(true));
   canvas.on('blur', () => has_focus.set(false));

@@ -1,9 +1,11 @@
+import { input_label } from '@/core/core_elements/shared/inputs/input_label';
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import { Box } from '@/u/shared/async/autorun';
 import {
   assign_change_keyup_handlers,
   assign_enter_handler_in_input,
   follow_value,
+  name_fields,
   reset_input_div,
   set_character_limit_on_input,
 } from '@/web/inputs';
@@ -42,6 +44,7 @@ export function fill_multi_line(instance: WebElementInstance, growing: Growing):
     field.placeholder = text ?? '';
     growing.measure();
   });
+  name_fields(instance, canvas, input_label);
   set_character_limit_on_input(instance);
   const measurements = Box(0);
   const count = (change: number) => measurements.set(measurements.dangerously_peek() + change);

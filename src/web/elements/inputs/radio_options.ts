@@ -5,7 +5,7 @@ import { dehydrate_tree_to_string_safe } from '@/db/hydrate';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property, on_property_change } from '@/lang/evaluation/element_eval';
 import { LUID } from '@/u/shared/ids';
-import { input_change_autorun } from '@/web/inputs';
+import { input_change_autorun, name_fields } from '@/web/inputs';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { type Choice, read_choices } from './choices';
 import './radio_buttons.css';
@@ -90,6 +90,7 @@ export function run_options(
   input_change_autorun(instance, select_value);
   if (!is_running) return;
   canvas.addClass(CLICKABLE_ELEMENT);
+  name_fields(instance, box.attr('role', 'radiogroup'));
   instance.on_message('set_focus', () => {
     const [first] = buttons.values();
     first?.focus();

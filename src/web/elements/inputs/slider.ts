@@ -1,6 +1,7 @@
 import $ from 'jquery';
 import type { API, Options, target as SliderBox } from 'nouislider';
 import { CLICKABLE_ELEMENT } from '@/constants/runmode';
+import { choice_label } from '@/core/core_elements/shared/inputs/input_label';
 import { ends_of, has_range } from '@/core/core_elements/slider_input';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
@@ -94,7 +95,9 @@ function run(library: Library, instance: WebElementInstance, drawing: Drawing): 
       slider.on('slide', tell('user_change'));
       slider.on('change', tell('user_submit'));
     }
-    when_drawn(box.find('.noUi-handle').toArray());
+    const handles = box.find('.noUi-handle');
+    handles.attr('aria-label', choice_label(instance) ?? null);
+    when_drawn(handles.toArray());
   });
   input_change_autorun(instance, show);
   instance.on_message('set_focus', () => void box.find('.noUi-handle').first().trigger('focus'));

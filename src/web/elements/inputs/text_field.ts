@@ -4,6 +4,7 @@ import {
   get_timezone,
   is_datelike_format,
 } from '@/core/core_elements/shared/inputs';
+import { input_label } from '@/core/core_elements/shared/inputs/input_label';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';
@@ -11,7 +12,7 @@ import { or_throw } from '@/lib';
 import { log } from '@/logger';
 import { own } from '@/u/shared/k_object';
 import { use_masks } from '@/web/field_masks';
-import { flag_focus, follow_value } from '@/web/inputs';
+import { flag_focus, follow_value, name_fields } from '@/web/inputs';
 import { make_numeric } from '@/web/make_numeric';
 import { rate_password } from '@/web/password_meter';
 import { read_number, show_number } from './numbers';
@@ -73,6 +74,7 @@ export function show_placeholder(field: MaskedField, text: string): void {
 
 export function run_text_field(instance: ElementInstance, field: HTMLInputElement): void {
   flag_focus(field);
+  name_fields(instance, [field], input_label);
   const write_number =
     instance.run_mode() &&
     is_number(instance) &&

@@ -11,7 +11,7 @@ import { on_property_change } from '@/lang/evaluation/element_eval';
 import { begin_upload, end_upload } from '@/lang/workflow/uploads_underway';
 import { run_once } from '@/u/shared/async/autorun';
 import { UserError } from '@/u/shared/errors';
-import { register_focus } from '@/web/inputs';
+import { name_fields, register_focus } from '@/web/inputs';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import './uploads.css';
 
@@ -106,6 +106,7 @@ export function run_uploader(instance: WebElementInstance, uploader: Uploader): 
     field.disabled = !!is_disabled;
     uploader.parts.add(input).css('cursor', is_disabled ? 'default' : 'pointer');
   });
+  name_fields(instance, input);
   register_focus(instance, input);
   instance.on_message('set_focus', () => field.focus());
   return {

@@ -2,7 +2,6 @@ import { is_same_target, type Target, target_of } from '@/core/core_elements/sha
 import type { ElementInstance } from '@/core/element_instance';
 import { instance_at, nearest_instance } from '@/web/instance/canvas';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
-import { focus_shut } from '@/web/pickers';
 import { standing_in_body } from './greyout';
 import { get_top_layer } from './layers';
 
@@ -76,5 +75,7 @@ export function give_focus_back(popup: WebElementInstance): void {
     activeElement === document.body || !!popup.drawn_node?.[0]?.contains(activeElement);
   if (!origin || !is_free) return;
   const { node, target } = origin;
-  if (!target || is_same_target(target, target_of(target.instance))) focus_shut(node);
+  if (!target || is_same_target(target, target_of(target.instance))) {
+    node.focus({ preventScroll: true });
+  }
 }
