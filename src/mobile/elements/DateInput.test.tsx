@@ -41,7 +41,7 @@ test.each<[string, object, chosen: string, given: string]>([
   ['a day begins before a limit within it', { min_date: +at('05T18:00') }, '05T14:20', '04T23:00'],
   ['a day too early is the first', { min_date: +at('05T18:00') }, '03T14:20', '05T18:00'],
   ['a day too late is the last', { max_date: +at('05T18:00') }, '06T14:20', '05T18:00'],
-  ['a time is the one that was picked', { input_type: 'time' }, '05T14:20', '05T14:20'],
+  ['a time is the minute that was picked', { input_type: 'time' }, '05T14:20:57', '05T14:20'],
 ])('%s', async (_, properties, chosen, given) => {
   const { children } = open_view(
     { date: { type: 'DateInput', properties: { input_type: 'date', ...properties } } },

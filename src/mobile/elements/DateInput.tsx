@@ -140,11 +140,16 @@ function Picker({ instance, close }: { instance: ElementInstance; close(): void 
 
 type Settings = ReturnType<typeof get_settings>;
 
-/** A day is its midnight, and in bounds with any part of it. A date that had a time keeps it. */
+/**
+ * A day is its midnight, and in bounds with any part of it. A date that had a time keeps it. Pickers of
+ * a time show no seconds, and leave those of the moment at which they opened.
+ */
 function get_answer(chosen: Date, last: Date | null | undefined, settings: Settings): Date {
   const { mode, timezone, minimum, maximum } = settings;
-  const midnight = (date: Date) => to_zoned_date(date, timezone).startOf('day');
-  const has_time = mode === 'time' || (last && midnight(last).valueOf() !== last.getTime());
+  const start = (unit: 'day' | 'minute', date: Date) => to_zoned_date(date, timezone).startOf(unit);
+  if (mode === 'time') return within(start('minute', chosen).toDate(), minimum, maximum);
+  const midnight = (date: Date) => start('day', date);
+  const has_time = last && midnight(last).valueOf() !== last.getTime();
   if (has_time) return within(chosen, minimum, maximum);
   const day = midnight(chosen).toDate();
   return minimum && day < midnight(minimum).toDate() ? minimum : within(day, undefined, maximum);
