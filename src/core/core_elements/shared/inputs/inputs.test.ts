@@ -8,7 +8,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { get_current_eval_node } from '@/lang/evaluation/eval_node_state';
 import { or_throw } from '@/lib';
 import { register_logger } from '@/logger';
-import { wait_for_updates } from '@/u/shared/async/autorun';
+import { Box, wait_for_updates } from '@/u/shared/async/autorun';
 import { MakeKeyList } from '@/u/shared/async/k_async';
 import { database_cipher } from '../../../../../example/app/cipher.ts';
 import { user_types } from '../../../../../example/app/data.ts';
@@ -97,6 +97,27 @@ test('nobody is told of a mistake before he could make it', () => {
   expect(read(input, ...states)).toEqual([true, true]);
   input.message('reset_input');
   expect(read(input, ...states)).toEqual([true, false]);
+});
+
+test.each([
+  ['password', null],
+  ['text', 'hunter2'],
+])('what somebody has typed as %s when he logs out', async (content_format, left) => {
+  const is_logged_in = Box(false);
+  const { input } = open(
+    'Input',
+    { content_format },
+    { current_user: () => ({ is_logged_in }) as never },
+  );
+  await settle();
+  input.message('user_change', 'hunter2');
+  await settle();
+  is_logged_in(true);
+  await settle();
+  expect(input.state('value')).toBe('hunter2');
+  is_logged_in(false);
+  await settle();
+  expect(input.state('value')).toBe(left);
 });
 
 test('a change is told once, when its user is done', () => {

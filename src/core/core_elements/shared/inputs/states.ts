@@ -9,6 +9,7 @@ import { on_visibility_change } from '@/platform/visibility';
 import { Watcher } from '@/u/shared/async/autorun';
 import * as k_object from '@/u/shared/k_object';
 import { present_target, run_auto_binding, type Target } from './auto_binding';
+import { forget_at_log_out } from './secrets';
 import { typing } from './typing';
 
 type Answers = NonNullable<ElementDefinition['answers']>;
@@ -163,5 +164,6 @@ function change(instance: ElementInstance, given: AuthorValue): boolean {
   if (k_object.compare(instance.state('value', undefined, true), value)) return false;
   instance.state('has_been_changed', true);
   instance.state('value', value);
+  if (instance.is_secure()) forget_at_log_out(instance);
   return true;
 }
