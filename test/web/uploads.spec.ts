@@ -87,6 +87,15 @@ test('a form that is sent while its file is on the way has it, and else stays as
   await expect(field).toBeFocused();
   await expect(page.getByText('sent:')).toHaveText('sent:');
 
+  // What only the network has kept back is sent again with the form.
+  await page.route('**/storage*', (route) => route.abort(), { times: 1 });
+  const failed = page.waitForEvent('dialog');
+  await choose();
+  await (await failed).accept();
+  await page.getByRole('button', { name: 'Send' }).click();
+  await expect(page.getByText(/sent: .*notes.txt/)).toBeVisible();
+  await page.reload();
+
   server.misbehave({ path, delay: 1000 });
   await choose();
   await page.getByRole('button', { name: 'Send' }).click();

@@ -225,7 +225,7 @@ test('a workflow waits for a file on its way, however long that takes, and never
   await run('cope');
   expect([read('copy'), read('told')]).toEqual(['old.pdf', true]);
 
-  end_upload(file, true, () => file.state('value', 'new.pdf'));
+  end_upload(file, true, { tell: () => file.state('value', 'new.pdf') });
   await vi.advanceTimersByTimeAsync(10);
   expect((await sent).map((event) => event.id())).toEqual(['send']);
   expect([read('copy'), engine.all_changes_saved.is_turned()]).toEqual(['new.pdf', true]);
@@ -237,5 +237,14 @@ test('a workflow waits for a file on its way, however long that takes, and never
   expect(await lost).toEqual([]);
   // Pressed again, it is sent as it stands.
   expect(await run('send')).toHaveLength(1);
+
+  begin_upload(file);
+  const send_again = () => {
+    begin_upload(file);
+    end_upload(file, true, { tell: () => file.state('value', 'late.pdf') });
+  };
+  end_upload(file, false, { send_again });
+  await run('send');
+  expect(read('copy')).toBe('late.pdf');
   vi.useRealTimers();
 });

@@ -10,19 +10,40 @@ export interface Upload {
 
 const underway = new WeakMap<ElementInstance, Upload>();
 
-export const upload_underway = (input: ElementInstance): Upload | undefined => underway.get(input);
+/** Files that the network has kept from arriving, each with what sends it again. */
+const kept_back = new WeakMap<ElementInstance, () => void>();
+
+/** Whoever asks for a file that the network has kept back has it sent again. */
+export function upload_underway(input: ElementInstance): Upload | undefined {
+  kept_back.get(input)?.();
+  return underway.get(input);
+}
+
+export const forget_upload = (input: ElementInstance): void => void kept_back.delete(input);
 
 /** Another file for the same input takes the place of the first. */
 export function begin_upload(input: ElementInstance): void {
+  forget_upload(input);
   if (underway.has(input)) return;
   const ended = MakeKey(Number.POSITIVE_INFINITY, 'a file on its way');
   underway.set(input, { ended });
 }
 
-/** Whoever has waited goes on after `tell`, which gives the input its value. */
-export function end_upload(input: ElementInstance, has_arrived: boolean, tell?: () => void): void {
+interface Ending {
+  /** Gives the input its value, before those go on who have waited. */
+  tell?: () => void;
+  /** Where another try may succeed. */
+  send_again?: () => void;
+}
+
+export function end_upload(
+  input: ElementInstance,
+  has_arrived: boolean,
+  { tell, send_again }: Ending = {},
+): void {
   const upload = underway.get(input);
   underway.delete(input);
+  if (send_again) kept_back.set(input, send_again);
   tell?.();
   if (!upload) return;
   upload.has_arrived = has_arrived;

@@ -8,9 +8,9 @@ import { make_presigned_uploader } from '@/core/presigned_uploader';
 import type { GetAdditionalData, SizeLimit } from '@/core/uploads';
 import { MakeImageUploader } from '@/core/widgets';
 import { on_property_change } from '@/lang/evaluation/element_eval';
-import { begin_upload, end_upload } from '@/lang/workflow/uploads_underway';
+import { begin_upload, end_upload, forget_upload } from '@/lang/workflow/uploads_underway';
 import { run_once } from '@/u/shared/async/autorun';
-import { UserError } from '@/u/shared/errors';
+import { ensure_kestro_error, OfflineError, UserError } from '@/u/shared/errors';
 import { name_fields, register_focus } from '@/web/inputs';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import './uploads.css';
@@ -57,7 +57,10 @@ export function run_uploader(instance: WebElementInstance, uploader: Uploader): 
   // Browsers tell of another file only, and who tries again after a failure takes the same.
   field.addEventListener('click', () => {
     field.value = '';
+    forget_upload(instance);
   });
+  instance.on_message('reset_input', () => forget_upload(instance));
+  const send_again = () => void field.dispatchEvent(new Event('change'));
   let size: number | null = null;
   field.addEventListener('change', () => {
     const file = field.files?.[0];
@@ -78,18 +81,19 @@ export function run_uploader(instance: WebElementInstance, uploader: Uploader): 
     cb_success(address?: string | null) {
       if (address) instance.state('file_size', size);
       end(address ? 1 : 0);
-      end_upload(instance, !!address, () => {
+      const tell = () => {
         if (!address) return;
         uploader.show(address);
         instance.message('user_submit', address);
-      });
+      };
+      end_upload(instance, !!address, { tell });
       // The same file can be chosen again.
       field.value = '';
     },
     cb_fail(error?: unknown) {
       if (error) tell_uncaught_error(error, ERROR_SOURCES.ELEMENT);
       end(0);
-      end_upload(instance, false);
+      end_upload(instance, false, may_pass(error) ? { send_again } : {});
     },
   };
   const service = instance.get_static_property('service') || 'kestro';
@@ -115,9 +119,17 @@ export function run_uploader(instance: WebElementInstance, uploader: Uploader): 
       abort();
       end(0);
       end_upload(instance, false);
+      forget_upload(instance);
       field.value = '';
     },
   };
+}
+
+/** A refusal is told again and again, a bad connection gets better. */
+function may_pass(thrown: unknown): boolean {
+  const error = ensure_kestro_error(thrown);
+  const { statusCode: status } = error.args;
+  return error instanceof OfflineError || status === 0 || Number(status) >= 500;
 }
 
 /** With two decimals. */
