@@ -9,7 +9,7 @@ import { page_current_scroll_position, page_width } from '@/lang/evaluation/page
 import { type LibObject, or_throw } from '@/lib';
 import { type AppData, setWindowValues } from '@/mobile/app_data';
 import { PageParamService } from '@/services/client/page_param_service';
-import { install_app, start_services } from '@/services/client/start_app';
+import { install_app, session_key, start_services } from '@/services/client/start_app';
 import { missing_page } from './missing_page';
 import { speak } from './visitors_language';
 import { WebElementService } from './WebElementService';
@@ -33,6 +33,7 @@ export function load_app(data: AppData, more: Partial<LibObject> = {}): WebEleme
 export function load_page(data: AppData): void {
   const element = load_app(data);
   create_slug_watcher();
+  follow_session(session_key(data.appjson));
   (or_throw().workflow as WebWorkflowEngine).watch_page();
   or_throw().user.on_page_load_for_confirmation_email();
 
@@ -56,6 +57,13 @@ function switch_page(element: WebElementService, name: string, on_switched: () =
   element.display(page);
   or_throw().workflow.initialize();
   return true;
+}
+
+/** Who signs in or out in one tab does so in all: none goes on showing what was somebody else's. */
+function follow_session(key: string): void {
+  addEventListener('storage', (change) => {
+    if (change.key?.endsWith(key)) or_throw().user.beat();
+  });
 }
 
 /** What expressions know of the window. */

@@ -1,4 +1,4 @@
-import { on_tap, told_by } from '../../example/app/stored_forms.ts';
+import { on_tap, told_by, value } from '../../example/app/stored_forms.ts';
 import { example_reader } from '../../example/server/first_things.ts';
 import { expect, test } from '../fixtures.ts';
 import { element, open_page, web_address, web_page } from '../views.ts';
@@ -55,4 +55,21 @@ test('who has forgotten his password chooses a new one on the web page to which 
   await page.locator('input').fill('battery staple horse');
   await page.getByText('choose').click();
   await expect(page.getByText('welcome')).toBeVisible();
+});
+
+test('who signs in or out in one tab does so in the others', async ({ page, context, server }) => {
+  const { email, password } = example_reader;
+  const is_in = element('Text', 'is_in', {
+    text: value('CurrentUser', {}, { name: 'logged_in' }),
+    fit_height: true,
+  });
+  const elements = [button('come'), button('go'), is_in];
+  const workflows = [on_tap('come', ['LogIn', { email, password }]), on_tap('go', ['LogOut'])];
+  const app = { pages: [web_page('index', {}, { elements, workflows })] };
+  const other = await context.newPage();
+  for (const tab of [page, other]) await open_page(tab, server, app);
+  await page.getByText('come').click();
+  await expect(other.locator('.is_in')).toHaveText('true');
+  await other.getByText('go').click();
+  await expect(page.locator('.is_in')).toHaveText('false');
 });

@@ -84,7 +84,7 @@ export class UserService extends EventEmitter<'cookie_opt_in'> {
    * The transport tries again until the server answers, which may never happen. So each heartbeat
    * takes the place of the last: a second would only add to the crowd after an outage.
    */
-  private beat(): void {
+  beat(): void {
     this.last_beat?.abort();
     this.last_beat = new AbortController();
     const { signal } = this.last_beat;

@@ -54,9 +54,12 @@ export function start_services(app_json: AppJSON, later?: (run: () => void) => v
   user.initialize(later);
 }
 
+export const session_key = ({ _id, app_version }: AppJSON): string =>
+  `${_id}_${canonicalizeLiveVersion(app_version)}_kestro_session_uid`;
+
 /** The session outlives the run, in the store that all versions called "live" share. */
-function restore_session({ _id, app_version }: AppJSON): void {
-  const key = `${_id}_${canonicalizeLiveVersion(app_version)}_kestro_session_uid`;
+function restore_session(app_json: AppJSON): void {
+  const key = session_key(app_json);
   const stored = getItem(key);
   if (stored) updateSessionUID(stored);
   addSessionListener((uid) => {
