@@ -69,14 +69,17 @@ const normal = (code: string): string => code.toLowerCase().replace(/[_-]/g, '')
 export const find_language = (codes: readonly string[], tag: string): string | undefined =>
   codes.find((code) => normal(code) === normal(tag));
 
-/** The language that somebody asks for, if the platform or the app's author has texts in it. */
-export const known_language = (translations: object | undefined, tag: string): string | undefined =>
-  find_language(
-    [translations, or_throw().app().get_public_setting('text')].flatMap((texts) =>
-      Object.keys(texts ?? {}),
-    ),
-    tag,
+/**
+ * The language that somebody asks for, if the platform or the app's author has texts in it: in this
+ * region's form, else in another's.
+ */
+export function known_language(translations: object | undefined, tag: string): string | undefined {
+  const codes = [translations, or_throw().app().get_public_setting('text')].flatMap((texts) =>
+    Object.keys(texts ?? {}),
   );
+  const spoken = (code: string) => code.toLowerCase().split(/[_-]/)[0];
+  return find_language(codes, tag) ?? codes.find((code) => spoken(code) === spoken(tag));
+}
 
 /** The language that the query of a page's address asks for, if the app speaks it. */
 export const asked_language = ({ lang }: Record<string, unknown>): string | undefined =>

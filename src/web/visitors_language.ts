@@ -23,8 +23,9 @@ const FROM_RIGHT_TO_LEFT = /^(ar|ckb|dv|fa|he|iw|ps|sd|ug|ur|yi)(_|-|$)/i;
 export function speak(translations: NonNullable<AppData['translation_data']>): void {
   const chosen = asked_language(or_throw().location.get_query());
   if (chosen) session_storage?.setItem(CHOSEN, chosen);
-  const kept = session_storage?.getItem(CHOSEN) ?? '';
-  setUserLanguage(translations, chosen ?? known_language(translations, kept));
+  const others = [session_storage?.getItem(CHOSEN) ?? '', ...navigator.languages];
+  const known = others.map((tag) => known_language(translations, tag)).find(Boolean);
+  setUserLanguage(translations, chosen ?? known);
 
   const language = app_language();
   const record = globalThis.language_data?.[language];

@@ -130,5 +130,20 @@ test('the words of a document are in the language of its address, else in that o
     );
   expect(await title(url, 'fr-FR,de-DE;q=0.8,en;q=0.5')).toBe('Hallo');
   expect(await title(`${url}/?lang=he_il`, 'de-DE')).toBe('שלום');
+  expect(await title(`${url}/?lang=he`, 'de-DE')).toBe('שלום');
   expect(await title(url, 'fr')).toBe('Hello');
+});
+
+test.describe('in a browser that speaks Austrian German', () => {
+  test.use({ locale: 'de-AT' });
+  test('a page speaks the German that its app knows, or another language by its short name', async ({
+    page,
+    server,
+  }) => {
+    const elements = [text('greeting', app_text('hello'))];
+    await open_page(page, server, { pages: [web_page('index', {}, { elements })], settings });
+    await expect(page.getByText('Hallo')).toBeVisible();
+    await page.goto(`${web_address(server, 'small-app')}/?lang=he`);
+    await expect(page.getByText('שלום')).toBeVisible();
+  });
 });
