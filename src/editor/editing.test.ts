@@ -190,6 +190,21 @@ test('an author makes views, settings and global elements, and deletes what he n
   expect(find('a').exists()).toBe(false);
 });
 
+test('with an element go the workflows that only it and what it holds would start', () => {
+  const home = json.child_by_path('mobile_views.home');
+  const button = { id: 'key', type: 'Button', properties: {} };
+  home
+    .child('elements')
+    .child('row')
+    .set({ id: 'row', type: 'Group', elements: { key: button } });
+  for (const [id, element_id] of Object.entries({ of_row: 'row', of_key: 'key', of_a: 'a' })) {
+    const event = { id, type: 'ButtonClicked', properties: { element_id }, actions: {} };
+    home.child('workflows').child(id).set(event);
+  }
+  find('row').delete();
+  expect(Object.keys(stored('mobile_views.home.workflows'))).toEqual(['tap', 'of_a']);
+});
+
 test.each([
   ['custom.book', 'title_text', 'field title', 'user_types.book.fields.title_text.deleted'],
   ['option.mood', 'hue_', 'attribute hue', 'option_sets.mood.attributes.hue_.deleted'],
@@ -238,7 +253,7 @@ test.each<[string, object, [string, object?][], (string | RegExp)[]]>([
     [/more than one unconditional/, /must be at the end/],
   ],
   ['APIEvent', { wf_name: 'find-books' }, [], []],
-  ['APIEvent', {}, [], [/ - the API workflow name should not be empty$/]],
+  ['APIEvent', {}, [], [/^New API workflow\.\.\. - the API workflow name should not be empty$/]],
   ['APIEvent', { wf_name: 'find books' }, [], [/should not have any spaces/]],
   ['APIEvent', { wf_name: 'find books', expose: false }, [], []],
   ['APIEvent', { wf_name: 'books/?' }, [], [/illegal characters/]],

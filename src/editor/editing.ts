@@ -17,6 +17,7 @@ import {
 import { once_loaded } from '@/lang/mobile_views/once_loaded';
 import { has_type, new_element } from '@/lang/nodes';
 import { Action } from '@/lang/workflow/Action';
+import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { edit_mode_only } from '@/u/shared/run_environment';
 import {
   type Deletion,
@@ -57,14 +58,35 @@ function move(element: GenericElement, place: 'elements' | typeof SOFT_DELETED):
   );
 }
 
+const with_all_in = (element: GenericElement): GenericElement[] => [
+  element,
+  ...element.elements().to_array().flatMap(with_all_in),
+];
+
+/** Workflows that nothing starts once the element is gone. Those of a page go with it. */
+function answering(element: EditedElement): GenericEvent[] {
+  const root = element.root();
+  if (!root || root.id() === element.id()) return [];
+  const ids = new Set(with_all_in(element).map((one) => one.id()));
+  return [...root.events()].filter((event) => ids.has(event.get_static_property('element_id')));
+}
+
 const of_element: Members<EditedElement, GenericElement> & ThisType<EditedElement> = {
   commit() {
     editor_lib().undostack.commit();
   },
   delete(options = { user_action: 'Delete element' }) {
     const view_id = this.json.parent()?.name() === 'mobile_views' ? this.id() : null;
-    this.json.set(null, reason(options));
-    if (view_id) deleteTabItem(view_id);
+    let workflows: GenericEvent[] = [];
+    once_loaded(
+      () => {
+        workflows = answering(this);
+      },
+      () => {
+        for (const node of [this, ...workflows]) node.json.set(null, reason(options));
+        if (view_id) deleteTabItem(view_id);
+      },
+    );
   },
   new_child_element(id, record) {
     const json = this.json.child('elements').child(id);

@@ -146,7 +146,8 @@ test('what names a deleted element opens, and the list of issues follows the wor
   expect(await run_once(20, () => action?.my_element()?.exists())).toBe(false);
 
   const issues = async () => JSON.parse((await load('_index', 'issues_list', 'w')).data);
-  await expect.poll(issues).toEqual([{ id: 'w', message: 'Could not find Nowhere' }]);
+  const deleted = { id: 's', message: 'Show element: the element was deleted' };
+  await expect.poll(issues).toEqual([{ id: 'w', message: 'Could not find Nowhere' }, deleted]);
   place.set(workflow(true));
-  await expect.poll(issues).toEqual([]);
+  await expect.poll(issues).toEqual([deleted]);
 });
