@@ -64,7 +64,7 @@ function check_returns(event: GenericEvent, report: Report): void {
 
 /** The name and the parameters of an exposed workflow are parts of addresses. */
 function check_address(event: GenericEvent, report: Report): void {
-  const tell = (problem: string) => report(`${event.display()} - the ${problem}`);
+  const tell = (problem: string) => report(`${event.E.display?.(event)} - the ${problem}`);
   const name: string = event.get_static_property('wf_name') ?? '';
   const exposed = event.get_static_property('expose') !== false;
   const in_api = 'since it can be used via the Workflow API';
