@@ -34,6 +34,7 @@ export const definition: Definition = {
       twofa_auth: true,
       twofa_name: 'Reading list',
       check_2fa_page: sign_in.id,
+      mobile: { photo_library_access_enabled: true },
       built_in_mobile_views: { reset_password: new_password.id },
       project: { mobile_app_editor: true, web_app_editor: false },
       plugins: { apiconnector2: true, ...plugin_versions },

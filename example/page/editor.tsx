@@ -23,9 +23,9 @@ import { definition } from '../served_app.ts';
 import * as add from './editor/add.ts';
 import { take_key } from './editor/author.ts';
 import { Choice } from './editor/Choice.tsx';
-import type { Issue } from './editor/check_issues.ts';
 import { Elements } from './editor/Elements.tsx';
 import { editor_host } from './editor/host.ts';
+import { Issues } from './editor/Issues.tsx';
 import { NewThing } from './editor/NewThing.tsx';
 import { NewType, NewTypeButton } from './editor/NewType.tsx';
 import { AsText } from './editor/Panel.tsx';
@@ -45,18 +45,25 @@ const root = () => currentRoot() as Root | null | undefined;
 
 const all_roots = () => [...appquery.pages(), ...appquery.custom_definitions()];
 
-/** What is wrong on the pages that somebody has worked on since the issue checker was there. */
-const all_issues = (): Issue[] =>
-  Object.values<string>(appquery.app().json.raw_index('issues_list') ?? {}).flatMap((issues) =>
-    JSON.parse(issues),
-  );
+/** What of the app has no panel here stands in its tab as text: its name, and its place in the definition. */
+const WRITTEN: Record<string, [name: string, ...place: string[]][]> = {
+  [MainTab.BACKEND_WORKFLOWS]: [['Backend workflows', 'api']],
+  [MainTab.DATA]: [
+    ['Data types', 'user_types'],
+    ['Option sets', 'option_sets'],
+  ],
+  [MainTab.STYLES]: [['Styles', 'styles']],
+  [MainTab.SETTINGS]: [
+    ['Settings', 'settings', 'client_safe'],
+    ['Private settings', 'settings', 'secure'],
+  ],
+};
 
 function Editor() {
   const roots = createWatcher(
     () => all_roots().map((one) => ({ id: one.id(), name: one.name() ?? '', json: one.json })),
     { fallback: [] },
   );
-  const issues = createWatcher(all_issues, { fallback: [] });
   createWatcher(add.index_ids, { inputs: [root] });
   return (
     <>
@@ -102,18 +109,15 @@ function Editor() {
             </>
           )}
         </Show>
-        <Show when={read('tab') === MainTab.DATA}>
-          <AsText name="Data types" json={appquery.app().json.child('user_types')} />
-        </Show>
-        <Show when={read('tab') === MainTab.SETTINGS}>
-          <AsText
-            name="Settings"
-            json={appquery.app().json.child('settings').child('client_safe')}
-          />
-        </Show>
-        <ul aria-label="Issues">
-          <For each={issues()}>{({ message }) => <li>{message}</li>}</For>
-        </ul>
+        <For each={WRITTEN[read('tab') ?? '']}>
+          {([name, ...place]) => (
+            <AsText
+              name={name}
+              json={place.reduce((json, key) => json.child(key), appquery.app().json)}
+            />
+          )}
+        </For>
+        <Issues />
       </aside>
       <Show when={read('tab') === MainTab.DESIGN && root()} keyed>
         {(of) => <Preview root={of} />}

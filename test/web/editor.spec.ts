@@ -67,7 +67,7 @@ test('a selection that is cleared stays so, and other tabs keep theirs', async (
   await press(page, 'a1');
   await press(page, 'Workflow');
   await see_place(page, { tab: 'Workflow' });
-  await press(page, 'w1');
+  await press(page, 'Page is loaded');
   await expect(page.locator('[data-id=w1]')).toBeFocused();
   await see_place(page, { tab: 'Workflow', wf_item: 'w1' });
   await press(page, 'Design');
@@ -151,4 +151,17 @@ test('an author sees fonts before he chooses them, and hears which can not be sh
     ];
   }, address);
   expect(shown).toEqual(['Figtree loaded', false, false, true]);
+});
+
+test('the editor finds nothing wrong with the reading list', async ({ page, server }) => {
+  await sign_in_author(page.context(), server);
+  await page.goto(`${web_address(server, 'editor')}/page?id=example&tab=Design&name=index`);
+  const find_issues = `(() => {
+    const { app, apptests } = Lib();
+    const roots = [...app().pages(), ...app().custom_definitions()];
+    const parts = roots.flatMap((root) => [...root.elements().to_array(), ...root.events()]);
+    return [parts.length > 50, parts.flatMap(apptests.check_issues)];
+  })()`;
+  // Until all of the app is loaded it throws.
+  await expect(async () => expect(await page.evaluate(find_issues)).toEqual([true, []])).toPass();
 });

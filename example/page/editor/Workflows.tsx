@@ -4,6 +4,7 @@ import { createWatcher } from '@/core/core_elements/components/autorun_hooks';
 import { selectWorkflowItem } from '@/editor/select_workflow_item';
 import type { Root } from '@/lang/elements/Root';
 import { Choice } from './Choice.tsx';
+import { name_of_workflow } from './names.ts';
 import { AsText } from './Panel.tsx';
 import { read } from './place.ts';
 
@@ -12,6 +13,10 @@ export function Workflows(props: { root: Root }) {
     inputs: [() => props.root],
     fallback: [],
   });
+  const names = createWatcher(
+    (of: Root) => new Map([...of.events()].map((event) => [event.id(), name_of_workflow(event)])),
+    { inputs: [() => props.root], fallback: new Map<string | null, string>() },
+  );
   const chosen = () => events().find((event) => event.id() === read('wf_item'));
   return (
     <>
@@ -20,7 +25,7 @@ export function Workflows(props: { root: Root }) {
           {(event) => (
             <Choice
               id={event.id() ?? ''}
-              name={event.id() ?? ''}
+              name={names().get(event.id()) ?? ''}
               isChosen={read('wf_item') === event.id()}
               choose={() => selectWorkflowItem(event.id() ?? '', ([node]) => node?.focus())}
             />

@@ -156,6 +156,8 @@ function index_whole(json: JSONNode): void {
 export function index_ids(open_root: Root | null | undefined): void {
   const { json } = appquery.app();
   for (const root of ROOTS.flatMap((place) => children(json, place))) index(root);
-  for (const element of children(json, 'global_elements')) index_whole(element);
+  for (const place of ['global_elements', 'api']) {
+    for (const one of children(json, place)) index_whole(one);
+  }
   if (open_root) index_whole(open_root.json);
 }

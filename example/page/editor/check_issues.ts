@@ -1,11 +1,19 @@
 import { evaluate_condition } from '@/client/debugger/evaluate_condition';
+import { appquery } from '@/lang/appquery';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
+import type { State } from '@/lang/elements/State';
 import type { DataSource } from '@/lang/expressions/DataSource';
 import type { Expression } from '@/lang/expressions/Expression';
+import type { LiveExpression } from '@/lang/expressions/LiveExpression';
+import { MessageNode } from '@/lang/expressions/MessageNode';
+import { kestro_null } from '@/lang/ktype_ids';
+import * as ktypes from '@/lang/ktypes';
 import { type AppNode, is } from '@/lang/nodes';
 import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
+import { check_choices, check_needs } from './check_choices.ts';
+import { check_changes, check_search, has_field } from './check_fields.ts';
 
 /** One line of the editor's list of issues. */
 export interface Issue {
@@ -33,13 +41,18 @@ function check(node: AuthorValue, report: Report): AppNode[] {
   if (is(node, 'GenericElement')) return check_element(node, report);
   if (is(node, 'GenericEvent')) return check_event(node, report);
   if (is(node, 'Action')) return check_action(node, report);
-  if (is(node, 'State')) return [node.condition(), ...node.properties()];
+  if (is(node, 'State')) return check_state(node, report);
   return check_expression(node, report);
 }
 
 function check_element(element: GenericElement, report: Report): AppNode[] {
   const children = element.check_for_errors(report)?.children;
   if (!children) return [];
+  check_choices(element, (what) => report(`The ${what} of this element was deleted`));
+  const style = element.json.text('style');
+  if (style && !appquery.app().json.child('styles').child(style).exists()) {
+    report('The style of this element was deleted');
+  }
   for (const { name, condition, value_setter } of element.fields()) {
     const data = value_setter && element.property(name);
     if (!data || data.is_empty() || !evaluate_condition(condition, element)) continue;
@@ -52,12 +65,33 @@ function check_element(element: GenericElement, report: Report): AppNode[] {
 
 function check_event(event: GenericEvent, report: Report): AppNode[] {
   event.E.check_for_errors?.(event, report);
+  check_choices(event, (what) => report(`The ${what} of this workflow was deleted`));
+  check_condition(event.condition(), report);
   return [...event.properties(), ...event.actions()];
 }
 
 function check_action(action: Action, report: Report): AppNode[] {
   action.A.check_for_errors?.(action, report);
+  if (action.A.display?.(action).startsWith('[missing')) report(`Could not find ${action.type()}`);
+  check_needs(action, report);
+  check_choices(action, (what) => report(`${action.display()}: the ${what} was deleted`));
+  check_changes(action, (message) => report(`${action.display()}: ${message}`));
+  check_condition(action.property('condition'), report);
   return [...action.properties()];
+}
+
+function check_state(state: State, report: Report): AppNode[] {
+  check_condition(state.condition(), report);
+  return [state.condition(), ...state.properties()];
+}
+
+/** Anything else than a yes or no never holds. */
+function check_condition(condition: Expression, report: Report): void {
+  const type = condition.get_eval_value();
+  const has_type = !condition.is_empty() && type.id() !== kestro_null;
+  if (has_type && !ktypes.get('sys.bool').matches(type)) {
+    report(`This condition should be a yes or no but right now it is of type ${type.display()}`);
+  }
 }
 
 /** An expression may hold others: in a text, as an argument. */
@@ -67,9 +101,25 @@ function check_expression(expression: Expression, report: Report): AppNode[] {
   );
   const sources = new Map(parts.map((part) => [part.path(), part as DataSource]));
   for (const source of sources.values()) {
-    source.get_eval_value(report);
+    source.get_eval_value((message, argument) => {
+      const operator = argument.is_empty() && argument.parent_expression()?.display().trim();
+      report(operator ? `"${operator}" needs something behind it` : message);
+    });
     const issue = source.D.check_for_errors?.(source.get_static_property_fetcher(), source);
     if (issue) report(issue);
+    check_choices(source, (what) => report(`An expression reads from a deleted ${what}`));
+    check_search(source, report);
+    check_chain(source, report);
   }
   return [];
+}
+
+/** Behind a field that is gone nothing can be said of the others. */
+function check_chain(link: LiveExpression, report: Report): void {
+  const next = link.next();
+  const type = link.get_ktype();
+  if (!(next instanceof MessageNode) || type.id() === kestro_null) return;
+  if (type.is_missing()) report(`There is nothing here that has a "${next.name()}"`);
+  else if (!has_field(type, next.name())) report(`${type.display()} has no "${next.name()}"`);
+  else check_chain(next, report);
 }

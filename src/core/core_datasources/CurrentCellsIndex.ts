@@ -6,6 +6,7 @@ import {
 } from '@/lang/evaluation/element_ancestors';
 import type { Instance } from '@/lang/evaluation/instance';
 import * as state_keys from '@/lang/evaluation/state_keys';
+import { is } from '@/lang/nodes';
 
 const repeating = ['RepeatingGroup', 'TableCrossAxis', ...LIST_TYPES];
 
@@ -26,6 +27,8 @@ export const CurrentCellsIndex: DatasourcePlugin = {
   check_for_errors(_get_property, node) {
     const element = node.context_element();
     if (repeating.some((type) => element?.parents?.(type).length > 0)) return null;
+    // Who presses a list presses one of its cells.
+    if (is(node.owner, 'WorkflowObject') && repeating.includes(element?.type())) return null;
     return 'You are trying to get the cell index, but this is not in the context of a repeating group, table, or list';
   },
 };

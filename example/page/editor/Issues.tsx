@@ -1,0 +1,64 @@
+/** @jsxImportSource solid-js */
+import { For } from 'solid-js';
+import { createWatcher } from '@/core/core_elements/components/autorun_hooks';
+import { MainTab } from '@/editor/main_tab';
+import { appquery } from '@/lang/appquery';
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import { is } from '@/lang/nodes';
+import type { WorkflowObject } from '@/lang/workflow/WorkflowObject';
+import { check_issues, type Issue } from './check_issues.ts';
+import { name_of_workflow } from './names.ts';
+import { go } from './place.ts';
+
+interface Shown {
+  message: string;
+  /** What has the issue, and the way there. */
+  name: string;
+  address: Record<string, string | null>;
+}
+
+/**
+ * What is wrong with the app's backend workflows, and on the pages that somebody has worked on since the
+ * issue checker was there.
+ */
+function all_issues(): Shown[] {
+  const kept: Record<string, string> = appquery.app().json.raw_index('issues_list') ?? {};
+  const issues: Issue[] = Object.values(kept).flatMap((list) => JSON.parse(list));
+  return [...issues, ...appquery.api().events().flatMap(check_issues)].flatMap(shown);
+}
+
+/** What was deleted takes its issues along. */
+function shown({ id, message }: Issue): Shown[] {
+  const node = appquery.by_id(id);
+  const root = node?.exists() && node.root();
+  if (!node || !root) return [];
+  const is_backend = root.type() === 'API';
+  const page: Shown['address'] = is_backend ? {} : { name: root.name(), type: null };
+  if (!is(node, 'WorkflowObject')) {
+    const element = node as GenericElement;
+    const address = { ...page, tab: MainTab.DESIGN, elements: id };
+    return [{ message, name: element.get_name(), address }];
+  }
+  const event = (node as WorkflowObject).event();
+  const tab = is_backend ? MainTab.BACKEND_WORKFLOWS : MainTab.WORKFLOW;
+  const address = { ...page, tab, wf_item: event.id() };
+  return [{ message, name: name_of_workflow(event), address }];
+}
+
+export function Issues() {
+  const issues = createWatcher(all_issues, { fallback: [] });
+  return (
+    <ul aria-label="Issues">
+      <For each={issues()}>
+        {({ message, name, address }) => (
+          <li>
+            <button type="button" onClick={() => go(address)}>
+              {name}
+            </button>{' '}
+            {message}
+          </li>
+        )}
+      </For>
+    </ul>
+  );
+}

@@ -1,0 +1,71 @@
+import { appquery } from '@/lang/appquery';
+import type { AuthorValue } from '@/lang/contracts/values';
+import { is_list, list_element_type } from '@/lang/ktype_ids';
+import * as ktypes from '@/lang/ktypes';
+import type { AppNode } from '@/lang/nodes';
+import type { Action } from '@/lang/workflow/Action';
+import { own } from '@/u/shared/k_object';
+
+/* What an author chooses from his own app: he may have to do it yet, or have deleted it since. */
+
+type Id = string;
+type Report = (message: string) => void;
+
+const is_there = (node: AppNode | null | undefined) => !!node?.exists();
+
+function is_type(id: Id): boolean {
+  const type = ktypes.get(is_list(id) ? list_element_type(id) : id);
+  const made = type.custom_type() ?? type.option_set();
+  return made ? made.exists() && !made.deleted() : !type.is_missing();
+}
+
+const element = ['element', (id: Id) => is_there(appquery.element(id))] as const;
+const data_type = ['data type', is_type] as const;
+const workflow = ['workflow', (id: Id) => is_there(appquery.event(id))] as const;
+
+type Choice = readonly [what: string, is_there: (id: Id, node: AuthorValue) => boolean];
+
+const CHOICES: Record<string, Choice> = {
+  element_id: element,
+  ...{ custom_event: workflow, api_event: workflow, recurring_event: workflow },
+  ...{ thing_type: data_type, type_to_find: data_type, type_to_change: data_type },
+  ...{ type_to_copy: data_type, type_to_delete: data_type, group_type: data_type },
+  ...{ option_set: data_type, page_item_type: data_type },
+  action_id: ['step', (id) => is_there(appquery.action(id))],
+  custom_id: ['reusable element', (id) => is_there(appquery.custom_definition(id))],
+  custom_state: ['state', (id, action) => is_there(action.my_element()?.element_custom_state(id))],
+};
+
+interface Chooser {
+  get_static_property(name: string): AuthorValue;
+}
+
+/** Tells of each choice that leads nowhere any more. */
+export function check_choices(node: Chooser, report: (what: string) => void): void {
+  for (const [name, [what, is_there]] of Object.entries(CHOICES)) {
+    const chosen = node.get_static_property(name);
+    if (typeof chosen === 'string' && chosen && !is_there(chosen, node)) report(what);
+  }
+}
+
+/** Without them an action does nothing. */
+const NEEDED: Record<string, string> = {
+  ...{ thing_type: 'a data type', type_to_change: 'a data type', type_to_copy: 'a data type' },
+  ...{ type_to_delete: 'a data type', custom_event: 'a workflow', recurring_event: 'a workflow' },
+  ...{ to_change: 'what to change', to_delete: 'what to delete', to_copy: 'what to copy' },
+  ...{ element_id: 'an element', to: 'whom to write to' },
+};
+
+/** Their way may be told otherwise. */
+const NAVIGATION = new Set(['ChangePage', 'MobileNavigate', 'WebBrowserLogin']);
+/** What it asks for, its maker knows. */
+const may_do_without = (action: Action) => action.A.is_plugin || NAVIGATION.has(action.type());
+
+export function check_needs(action: Action, report: Report): void {
+  const { field_names } = action.A;
+  if (field_names === 'DETECT' || may_do_without(action)) return;
+  for (const [name, what] of Object.entries(NEEDED)) {
+    if (!own(field_names, name) || !action.property(name).is_empty()) continue;
+    report(`${action.display()}: choose ${what}`);
+  }
+}

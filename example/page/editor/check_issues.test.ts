@@ -1,0 +1,143 @@
+import { expect, test, vi } from 'vitest';
+
+vi.hoisted(() => Object.assign(globalThis, { window: globalThis, kestro_bundle_name: 'edit' }));
+
+import '@/core/core_actions';
+import core_actions from '@/core/core_actions';
+import '@/core/core_elements';
+import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
+import { load_custom } from '@/core/core_elements/load_custom';
+import core_events from '@/core/core_events';
+import '@/editor/editing';
+import { appquery } from '@/lang/appquery';
+import type { AppNode } from '@/lang/nodes';
+import { editor_host } from '../../../test/editor_host.ts';
+import { open_world } from '../../../test/world.ts';
+import type { Definition } from '../../app/ship.ts';
+import { type Stored, text, value } from '../../app/stored_forms.ts';
+import { check_issues } from './check_issues.ts';
+
+function open(app: Partial<Definition>) {
+  const tables = { Element: registered_elements, Action: core_actions, Event: core_events };
+  const definitions = Object.entries(tables).flatMap(([kind, table]) =>
+    Object.keys(table).map((type) => [`${kind}:${type}`, (table as Record<string, unknown>)[type]]),
+  );
+  const plugin_prefixes = {
+    ...{ datasource: 'Datasource:', element: 'Element:' },
+    ...{ action: 'Action:', event: 'Event:' },
+  } as const;
+  const lib = { ...editor_host().lib, appname: () => 'shop', load_custom, plugin_prefixes };
+  open_world({ app, definitions: Object.fromEntries(definitions), lib });
+}
+
+const messages = (node: AppNode | null) => node && check_issues(node).map(({ message }) => message);
+
+const quotes = (...messages: Stored[]) =>
+  value('Search', { type_to_find: 'custom.quote' }, ...messages);
+const count = (...more: Stored[]) => quotes({ name: 'count' }, ...more);
+const first = (...more: Stored[]) => quotes({ name: 'first_element' }, ...more);
+
+const shop = (workflow: Stored, element: Stored = {}) => ({
+  user_types: {
+    quote: {
+      display: 'Quote',
+      fields: {
+        number_number: { display: 'number', value: 'number' },
+        old_text: { display: 'old', value: 'text', deleted: true },
+      },
+    },
+  },
+  styles: {},
+  pages: {
+    page: {
+      ...{ id: 'page', name: 'index', type: 'Page', properties: { responsive_version: 1 } },
+      elements: { title: { id: 'title', type: 'Text', name: 'Title', properties: {}, ...element } },
+      workflows: { tap: { id: 'tap', type: 'ButtonClicked', ...workflow } },
+    },
+  },
+});
+
+test.each<[string, Stored, string[]]>([
+  ['a number behind a number', { text: text(count({ name: 'plus', args: 1 })) }, []],
+  ['a field that there is', { text: text(first({ name: 'number_number' })) }, []],
+  [
+    'nothing behind an operator',
+    { text: text(count({ name: 'plus' })) },
+    ['"+" needs something behind it'],
+  ],
+  ['a deleted field', { text: text(first({ name: 'old_text' })) }, ['Quote has no "old_text"']],
+  [
+    'a deleted element',
+    { text: text(value('GetElement', { element_id: 'gone' }, { name: 'get_data' })) },
+    ['An expression reads from a deleted element'],
+  ],
+  [
+    'a search by a deleted field',
+    {
+      text: text(
+        value('Search', {
+          type_to_find: 'custom.quote',
+          constraints: { 0: { key: 'old_text', constraint_type: 'equals', value: 'a' } },
+        }),
+      ),
+    },
+    ['A search asks for "old_text", which Quote has no field for'],
+  ],
+])('an author hears what is wrong with an expression: %s', (_, properties, told) => {
+  open(shop({}, { properties }));
+  expect(messages(appquery.element('title'))).toEqual(told);
+});
+
+test('an author hears of a style and of a condition that lead nowhere', () => {
+  const states = { 0: { name: 'full', condition: count(), properties: { text: 'a' } } };
+  open(shop({}, { style: 'gone', states }));
+  expect(messages(appquery.element('title'))).toEqual([
+    'The style of this element was deleted',
+    'This condition should be a yes or no but right now it is of type number',
+  ]);
+});
+
+test.each<[string, string, Stored, string[]]>([
+  [
+    'NewThing',
+    'title',
+    { thing_type: 'custom.quote', initial_values: { 0: { key: 'number_number', value: 1 } } },
+    [],
+  ],
+  [
+    'NewThing',
+    'gone',
+    { thing_type: 'custom.quote' },
+    ['The element of this workflow was deleted'],
+  ],
+  ['NewThing', 'title', {}, ['New thing: choose a data type']],
+  ['NewThing', 'title', { thing_type: 'custom.gone' }, ['New thing: the data type was deleted']],
+  [
+    'NewThing',
+    'title',
+    {
+      thing_type: 'custom.quote',
+      initial_values: {
+        0: { key: 'old_text', value: 'a' },
+        1: { key: 'number_number', value: 'a' },
+      },
+    },
+    [
+      'New thing: Quote has no field "old_text"',
+      'New thing: number should be a number but right now it is a text',
+    ],
+  ],
+  [
+    'TriggerCustomEvent',
+    'title',
+    { custom_event: 'gone' },
+    ['Trigger custom event: the workflow was deleted'],
+  ],
+  ['GoneWithPlugin', 'title', {}, ['Could not find GoneWithPlugin']],
+])(
+  'an author hears what is wrong with a workflow: %s by "%s" with %j',
+  (type, element_id, properties, told) => {
+    open(shop({ properties: { element_id }, actions: { 0: { id: 'step', type, properties } } }));
+    expect(messages(appquery.event('tap'))).toEqual(told);
+  },
+);
