@@ -6,6 +6,7 @@ import { open_database } from '../example/server/database.ts';
 import { devices } from '../example/server/devices.ts';
 import { files } from '../example/server/files.ts';
 import type { Mail } from '../example/server/mails.ts';
+import { outbox } from '../example/server/outbox.ts';
 import { privacy } from '../example/server/privacy.ts';
 import type { Push } from '../example/server/pushes.ts';
 import { role_conditions } from '../example/server/role_conditions.ts';
@@ -92,8 +93,10 @@ export function open_server_world({
     files: files({ ...world, uploaders: uploaders(() => [definition]) }),
     devices: devices(store),
     appointments: appointments(store),
-    send: (mail: Mail) => void mails.push(mail),
-    push: (push: Push) => void pushes.push(push),
+    outbox: outbox(store, {
+      mail: (mail) => void mails.push(mail),
+      push: (push) => void pushes.push(push),
+    }),
     url: () => 'https://shop.example',
   };
   let dies: When | undefined;

@@ -29,6 +29,7 @@ import { look_routes } from './look.ts';
 import type { Mail } from './mails.ts';
 import { misbehaviour, type Order } from './misbehaviour.ts';
 import { app_news } from './news.ts';
+import { outbox } from './outbox.ts';
 import { outside_call_routes } from './outside_calls.ts';
 import { page, type WebApps, web_address } from './page.ts';
 import { page_words } from './page_words.ts';
@@ -174,9 +175,8 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...{ versions: edited_versions, ids: editor_ids(store) },
   };
   const news = app_news(store, searches, versions, edited);
-  const hosts: Hosts = {
-    ...{ ...world, ask, files: storage, devices: known_devices, appointments: appointments(store) },
-    send(mail) {
+  const messages = outbox(store, {
+    mail(mail) {
       mails.push(mail);
       on_mail?.(mail);
     },
@@ -184,6 +184,10 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
       pushes.push(push);
       on_push?.(push);
     },
+  });
+  const hosts: Hosts = {
+    ...{ ...world, ask, files: storage, devices: known_devices, appointments: appointments(store) },
+    outbox: messages,
     web_pages(page_id) {
       const app = versions.with_page(page_id) ?? with_page(page_id, test.definition);
       return app && web_address(url, app._id);
@@ -270,6 +274,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   catalogue_url = `http://${name}:${catalogue.port}`;
 
   if (options.store) await open(versions.definition);
+  messages.send_rest();
   planned.start();
 
   return {

@@ -8,8 +8,9 @@ import type { Devices } from './devices.ts';
 import type { Files } from './files.ts';
 import { print_log } from './log.ts';
 import type { Mail } from './mails.ts';
+import type { Outbox } from './outbox.ts';
 import { address_near } from './places.ts';
-import type { Push, PushText } from './pushes.ts';
+import type { PushText } from './pushes.ts';
 import { reference } from './references.ts';
 import { error_record, Refusal } from './refusal.ts';
 import type { OneTimeCodes, RightCode, SecondFactors } from './second_factors.ts';
@@ -25,8 +26,7 @@ export interface World {
   files: Files;
   devices: Devices;
   appointments: Appointments;
-  send(mail: Mail): void;
-  push(push: Push): void;
+  outbox: Outbox;
   /** Where the server is: requests may name any host. */
   url(): string;
   /** Where the web pages of the app are that has this one, if it is one. */
@@ -52,14 +52,12 @@ export function host_of(
   world: World,
 ): { host: Host; updates: Record<string, number> } {
   const { store, ask, accounts, second_factors, files, devices, appointments } = world;
-  const { send, push, url, web_pages } = world;
+  const { outbox, url, web_pages } = world;
   const steps = store.kept<Noted>('step');
   const stops = store.kept<Stop & { user_id?: string }>('stop');
   const updates: Record<string, number> = {};
   /** Steps that have changed nothing are noted with the next that does. */
   const unnoted = new Map<string, Noted>();
-  /** Leaves when the step stays. */
-  const messages: Array<() => void> = [];
   let has_changed = false;
   /** Who has begun the step: he may be somebody else at its end. */
   let { owes_code } = visit.signed();
@@ -72,9 +70,8 @@ export function host_of(
 
   function together<T>(fn: () => T): T {
     has_changed = false;
-    messages.length = 0;
     owes_code = visit.signed().owes_code;
-    const result = visit.attempt(() =>
+    return visit.attempt(() =>
       store.together(() => {
         const made = fn();
         if (!has_changed) return made;
@@ -83,8 +80,6 @@ export function host_of(
         return made;
       }),
     );
-    for (const send_message of messages) send_message();
-    return result;
   }
 
   const write = (changes: Change[]): void => {
@@ -232,10 +227,10 @@ export function host_of(
       const place = pages ? pages + visit.version_path : url();
       return `${place}/${page}?${name}=${token}`;
     },
-    send: changing((mail: Mail) => void messages.push(() => send(mail))),
+    send: changing((mail: Mail) => outbox.mail(mail)),
     push: changing((ids: string[], text: PushText) => {
       const found = ids.flatMap((id) => devices.find(id, visit.database) ?? []);
-      messages.push(...found.map((device) => () => push({ device, ...text })));
+      for (const device of found) outbox.push({ device, ...text });
     }),
     read_file: (file_url) => files.read(file_url, visit.signed().user_id),
     delete_file: changing((file_url: string) => files.delete(file_url, visit.signed().user_id)),
