@@ -175,6 +175,8 @@ function receive(message: Message): void {
   if ('time' in message) {
     const offset = message.time - Date.now();
     time_offset = offset;
+    // Somebody may set the device's clock while the app runs.
+    globalThis.server_time_offset = offset;
     const waiting = waiting_for_time;
     waiting_for_time = [];
     for (const callback of waiting) callback(offset);

@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { set_global_lib } from '@/lib';
 import { lib_of } from '../../../test/lib';
 import {
@@ -7,6 +7,7 @@ import {
   format_date_interval,
   mk_date,
   print_date_interval,
+  timestamp,
   to_zoned_date,
 } from './dates';
 
@@ -186,4 +187,13 @@ test('intervals', () => {
     '0 seconds',
     '',
   ]);
+});
+
+test('what is saved on a device whose clock is wrong has the date of its server', () => {
+  const difference = (server_time_offset: number) => {
+    vi.stubGlobal('server_time_offset', server_time_offset);
+    return Math.round((timestamp() - Date.now()) / 1000);
+  };
+  expect([86_400_000, -7_200_000, 900, 0].map(difference)).toEqual([86_400, -7200, 0, 0]);
+  vi.unstubAllGlobals();
 });

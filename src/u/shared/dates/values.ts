@@ -5,8 +5,14 @@ import { read_date_text } from './read_text';
 /** The date library, with its zones. */
 export const require_date_library = () => moment;
 
-/** The current time in milliseconds. */
-export const timestamp = () => Date.now();
+/** In milliseconds. Clocks that differ by less may both be right: news from the server are on their way. */
+const MOST_INACCURATE = 60_000;
+
+/** The current time in milliseconds: the server's, where the clock of the device is wrong. */
+export function timestamp(): number {
+  const { server_time_offset = 0 } = globalThis;
+  return Date.now() + (Math.abs(server_time_offset) > MOST_INACCURATE ? server_time_offset : 0);
+}
 
 /**
  * Reads a date, a number of milliseconds or a text. A text without an offset of its own is read in
