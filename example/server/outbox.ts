@@ -1,3 +1,4 @@
+import { print_log } from './log.ts';
 import type { Mail } from './mails.ts';
 import type { Push } from './pushes.ts';
 import type { Store } from './store.ts';
@@ -24,7 +25,11 @@ export function outbox(store: Store, post: Post) {
   function leave(key: string, message: Message): void {
     if ('mail' in message) post.mail(message.mail);
     else post.push(message.push);
-    kept.drop(key);
+    try {
+      kept.drop(key);
+    } catch (error) {
+      print_log('error', 'What was sent may be sent again after a restart', error);
+    }
   }
   function put(message: Message): void {
     last = Math.max(last + 1, Date.now() * 1000);

@@ -1,4 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Appointment } from './appointments.ts';
 import { print_log } from './log.ts';
 import type { Sessions } from './sessions.ts';
@@ -51,10 +52,19 @@ export function planned_runs(world: World) {
       // A server that has ended does the rest when it is back.
       if (!is_open) return;
       print_log('error', 'A planned workflow can not run', error);
-      appointments.put_off(id, appointment, A_MINUTE);
+      if (!put_off(id, appointment)) await pause(A_MINUTE, undefined, { ref: false });
     }
     busy.delete(queue);
     wait();
+  }
+  /** On a full disk nothing can be noted: then the whole queue has to wait. */
+  function put_off(id: string, appointment: Appointment): boolean {
+    try {
+      appointments.put_off(id, appointment, A_MINUTE);
+      return true;
+    } catch {
+      return false;
+    }
   }
 
   async function run(app: AppRuntime, id: string, appointment: Appointment): Promise<void> {
@@ -71,11 +81,9 @@ export function planned_runs(world: World) {
     const visit = new Visit(new Request(new URL(place, world.url())), sessions);
     // Whoever is gone has left it to nobody.
     visit.user_id = is_there(user_id) ? user_id : undefined;
-    const { host } = host_of({ name, visit }, world);
-    const again = await app.run_planned(
-      JSON.stringify(call_of(appointment)),
-      wire_to(host),
-      recurs,
+    const { host, whole } = host_of({ name, visit }, world);
+    const again = whole(
+      await app.run_planned(JSON.stringify(call_of(appointment)), wire_to(host), recurs),
     );
     store.together(() => {
       for (const [key] of steps.under(`${name} `)) steps.drop(key);

@@ -28,7 +28,11 @@ export const error_record = (error: unknown) =>
 
 /** What goes wrong inside the server is told here, and not to phones. */
 export function error_reply(error: unknown): Response {
-  if (error instanceof Refusal) return Response.json(error_record(error), { status: error.status });
+  if (error instanceof Refusal) {
+    const { status, message } = error;
+    if (status >= 500) print_log('error', 'A request has to come again', message);
+    return Response.json(error_record(error), { status });
+  }
   // The stack is only so deep, and "%" alone is no letter.
   if (error instanceof RangeError || error instanceof URIError) {
     return error_reply(

@@ -1,4 +1,5 @@
-import { DatabaseSync } from 'node:sqlite';
+import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
+import { Refusal } from './refusal.ts';
 
 /** For so long a phone that asks again gets the answer that it has missed. */
 export const A_MONTH = 30 * 24 * 60 * 60_000;
@@ -37,6 +38,18 @@ export interface Arrival {
   version: number;
 }
 
+/** Of SQLite: busy, a failure of the device, full, can't open. */
+const OF_DISK = [5, 10, 13, 14];
+/** In milliseconds. Somebody may look at the file with another program. */
+const LONGEST_WAIT = 2000;
+
+/** The disk is full, or does not answer. What was to be written is not to blame: it may come again. */
+export class DiskFault extends Refusal {
+  constructor(cause: unknown) {
+    super(503, 'UnexpectedError', `The app's data can't be written: ${cause}`);
+  }
+}
+
 /** A phone loads them before its workflow goes on. It hears of the others as everybody does. */
 const MOST_TOLD = 100;
 
@@ -58,7 +71,7 @@ export interface Kept<T> {
  * world of its own. Deleted things leave their version behind, for phones that still show them.
  */
 export function open_store(file = ':memory:') {
-  const sqlite = new DatabaseSync(file);
+  const sqlite = new DatabaseSync(file, { timeout: LONGEST_WAIT });
   // A write is as safe as in the other modes, and holds up the server for a seventh of the time.
   sqlite.exec('PRAGMA journal_mode = WAL');
   sqlite.exec(`
@@ -83,6 +96,23 @@ export function open_store(file = ':memory:') {
   if (sqlite.prepare("SELECT 1 FROM sqlite_master WHERE name = 'files'").get()) {
     sqlite.exec('INSERT INTO file_parts SELECT key, 0, data FROM files; DROP TABLE files');
   }
+  /** Why nothing of the open transaction can stay. */
+  let fault: DiskFault | undefined;
+  function attempt<T>(write: () => T): T {
+    try {
+      return write();
+    } catch (error) {
+      const { errcode } = error as { errcode?: number };
+      if (errcode === undefined || !OF_DISK.includes(errcode & 0xff)) throw error;
+      fault = new DiskFault(error);
+      throw fault;
+    }
+  }
+  function writer(sql: string) {
+    const statement = sqlite.prepare(sql);
+    return { run: (...values: SQLInputValue[]) => attempt(() => statement.run(...values)) };
+  }
+
   const by_id = sqlite.prepare('SELECT * FROM things WHERE database = ? AND id = ?');
   const by_type = sqlite.prepare(
     'SELECT * FROM things WHERE database = ? AND type = ? AND data IS NOT NULL ORDER BY id',
@@ -90,31 +120,31 @@ export function open_store(file = ':memory:') {
   const latest_of_type = sqlite.prepare(
     'SELECT max(version) AS version FROM things WHERE database = ? AND type = ?',
   );
-  const put = sqlite.prepare('REPLACE INTO things VALUES (?, ?, ?, ?, ?)');
+  const put = writer('REPLACE INTO things VALUES (?, ?, ?, ?, ?)');
 
   // Of this connection: what a server that has ended left here is gone.
   sqlite.exec('CREATE TEMP TABLE staged (batch TEXT, id TEXT, type TEXT, data TEXT)');
-  const stage = sqlite.prepare('INSERT INTO staged VALUES (?, ?, ?, ?)');
-  const take_staged = sqlite.prepare(
+  const stage = writer('INSERT INTO staged VALUES (?, ?, ?, ?)');
+  const take_staged = writer(
     'INSERT INTO things SELECT ?, id, type, ?, data FROM staged WHERE batch = ? ORDER BY id',
   );
   const first_staged = sqlite.prepare('SELECT id, type FROM staged WHERE batch = ? LIMIT ?');
-  const drop_staged = sqlite.prepare('DELETE FROM staged WHERE batch = ?');
+  const drop_staged = writer('DELETE FROM staged WHERE batch = ?');
 
   const kept_by_key = sqlite.prepare('SELECT value FROM kept WHERE kind = ? AND key = ?');
   const kept_under = sqlite.prepare(
     'SELECT key, value FROM kept WHERE kind = ? AND key >= ? AND key < ? || char(1114111) ORDER BY key',
   );
-  const keep = sqlite.prepare('REPLACE INTO kept VALUES (?, ?, ?, ?)');
-  const drop = sqlite.prepare('DELETE FROM kept WHERE kind = ? AND key = ?');
-  const drop_before = sqlite.prepare('DELETE FROM kept WHERE kind = ? AND put_at < ?');
+  const keep = writer('REPLACE INTO kept VALUES (?, ?, ?, ?)');
+  const drop = writer('DELETE FROM kept WHERE kind = ? AND key = ?');
+  const drop_before = writer('DELETE FROM kept WHERE kind = ? AND put_at < ?');
 
   const file_part = sqlite.prepare('SELECT data FROM file_parts WHERE key = ? AND part = ?');
-  const add_to_file = sqlite.prepare(
+  const add_to_file = writer(
     'INSERT INTO file_parts SELECT ?, count(*), ? FROM file_parts WHERE key = ?',
   );
-  const rename_file = sqlite.prepare('UPDATE file_parts SET key = ? WHERE key = ?');
-  const drop_file = sqlite.prepare('DELETE FROM file_parts WHERE key = ?');
+  const rename_file = writer('UPDATE file_parts SET key = ? WHERE key = ?');
+  const drop_file = writer('DELETE FROM file_parts WHERE key = ?');
 
   const listeners: Array<(written: Written[]) => void> = [];
   const arrival_listeners: Array<(arrival: Arrival) => void> = [];
@@ -144,17 +174,21 @@ export function open_store(file = ':memory:') {
     if (untold) return fn();
     const last_version = version;
     const written: Written[] = [];
+    attempt(() => sqlite.exec('BEGIN IMMEDIATE'));
     untold = written;
-    sqlite.exec('BEGIN IMMEDIATE');
+    fault = undefined;
     let result: T;
     try {
       result = fn();
-      sqlite.exec('COMMIT');
+      // Somebody may have caught it.
+      if (fault) throw fault;
+      attempt(() => sqlite.exec('COMMIT'));
     } catch (error) {
-      sqlite.exec('ROLLBACK');
+      // After some faults SQLite has done so by itself.
+      if (sqlite.isTransaction) sqlite.exec('ROLLBACK');
       version = last_version;
       later = [];
-      throw error;
+      throw fault ?? error;
     } finally {
       untold = undefined;
     }

@@ -133,12 +133,12 @@ export class WorkflowCalls {
   ): Promise<Answer> {
     const name = `${call.server_call_id} ${digest}`;
     visit.became = undefined;
-    const { host, updates } = host_of({ ...call, name, visit }, this.world);
+    const { host, updates, whole } = host_of({ ...call, name, visit }, this.world);
     const has_begun = this.steps.under(`${name} `).length > 0;
     const outcome =
       visit.is_refused && !has_begun
         ? refused
-        : JSON.parse(await app.run(JSON.stringify(call), wire_to(host), tell));
+        : JSON.parse(whole(await app.run(JSON.stringify(call), wire_to(host), tell)));
     const answer: Answer = { digest, outcome, updates, became: visit.became };
     this.world.store.together(() => {
       this.keep_answer(call.server_call_id, answer, text);

@@ -14,7 +14,7 @@ import type { PushText } from './pushes.ts';
 import { reference } from './references.ts';
 import { error_record, Refusal } from './refusal.ts';
 import type { OneTimeCodes, RightCode, SecondFactors } from './second_factors.ts';
-import type { Change, Store } from './store.ts';
+import { type Change, DiskFault, type Store } from './store.ts';
 import type { Became, Visit } from './visit.ts';
 import type { CallStorage, Done, Host, Planned, Stop, Wire } from './workflows/host.ts';
 
@@ -46,11 +46,14 @@ interface Run {
   page_url?: string;
 }
 
-/** What one call may do here. `updates` become the new versions of what it writes. */
+/**
+ * What one call may do here. `updates` become the new versions of what it writes. `whole` gives what the
+ * run has come to, if it could: where the disk has failed, the call has to come again, and goes on there.
+ */
 export function host_of(
   { name, visit, mobile_password_reset_token, page_id, page_url }: Run,
   world: World,
-): { host: Host; updates: Record<string, number> } {
+): { host: Host; updates: Record<string, number>; whole<T>(outcome: T): T } {
   const { store, ask, accounts, second_factors, files, devices, appointments } = world;
   const { outbox, url, web_pages } = world;
   const steps = store.kept<Noted>('step');
@@ -59,6 +62,7 @@ export function host_of(
   /** Steps that have changed nothing are noted with the next that does. */
   const unnoted = new Map<string, Noted>();
   let has_changed = false;
+  let fault: DiskFault | undefined;
   /** Who has begun the step: he may be somebody else at its end. */
   let { owes_code } = visit.signed();
   const changing = <Args extends unknown[], T>(fn: (...args: Args) => T) => {
@@ -71,15 +75,20 @@ export function host_of(
   function together<T>(fn: () => T): T {
     has_changed = false;
     owes_code = visit.signed().owes_code;
-    return visit.attempt(() =>
-      store.together(() => {
-        const made = fn();
-        if (!has_changed) return made;
-        for (const [path, done] of unnoted) steps.put(`${name} ${path}`, done);
-        unnoted.clear();
-        return made;
-      }),
-    );
+    try {
+      return visit.attempt(() =>
+        store.together(() => {
+          const made = fn();
+          if (!has_changed) return made;
+          for (const [path, done] of unnoted) steps.put(`${name} ${path}`, done);
+          store.when_it_stays(() => unnoted.clear());
+          return made;
+        }),
+      );
+    } catch (error) {
+      if (error instanceof DiskFault) fault = error;
+      throw error;
+    }
   }
 
   const write = (changes: Change[]): void => {
@@ -247,7 +256,11 @@ export function host_of(
     ),
     log: print_log,
   };
-  return { host, updates };
+  function whole<T>(outcome: T): T {
+    if (fault) throw fault;
+    return outcome;
+  }
+  return { host, updates, whole };
 }
 
 /** Members are asked for by name. What they throw is told, not thrown, into the other world. */
