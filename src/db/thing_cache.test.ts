@@ -67,6 +67,23 @@ test('data that are older than what is known change nothing', async () => {
   expect([title(), settled]).toEqual(['new', true]);
 });
 
+test('news that come while the thing is loaded are not forgotten, though the answer brings nothing new', () => {
+  title();
+  const answers: Array<(error: unknown, answer: object) => void> = [];
+  vi.spyOn(db, 'elasticsearch').mockImplementation((_, __, answer) => void answers.push(answer));
+  const answer = (text: string, _version: number) =>
+    answers.shift()?.(null, { found: true, _type: BOOK, _version, _source: { title: text } });
+  const local = db._local('emma');
+  local.set_latest_version(2, 'NOTIFIER');
+  // A search was quicker.
+  db._set_data('emma', { title: 'second' }, BOOK, 2);
+  local.set_latest_version(3, 'NOTIFIER');
+  answer('second', 2);
+  answer('third', 3);
+  expect(title()).toBe('third');
+  expect(answers).toEqual([]);
+});
+
 test('an answer from an outdated copy is never shown, and asked for again with pauses', () => {
   vi.useFakeTimers();
   title();

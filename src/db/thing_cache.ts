@@ -183,6 +183,8 @@ function accepts(
   if (!is_news(local, raw, version)) {
     local.is_unconfirmed = false;
     promise.resolve();
+    // Newer ones may have been told while these were on their way.
+    if (local.is_outdated()) local.db._reload(local.id);
     return false;
   }
   if ((local.latest_version ?? 0) > version) {
