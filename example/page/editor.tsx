@@ -43,6 +43,15 @@ declare global {
 
 const root = () => currentRoot() as Root | null | undefined;
 
+/** It opens as soon as it is there. */
+function make(type: add.RootType, typed: string, create: (name: string) => void): void {
+  const name = add.name_of_new(type, typed);
+  if (!name) return;
+  create(name);
+  go({ name, type: null });
+}
+const add_reusable = (name: string) => add.add_reusable(name, !!root()?.root_is_mobile());
+
 const all_roots = () => [...appquery.pages(), ...appquery.custom_definitions()];
 
 /** What of the app has no panel here stands in its tab as text: its name, and its place in the definition. */
@@ -83,11 +92,11 @@ function Editor() {
               />
             )}
           </For>
-          <NewThing kind="New view" create={(name) => add.add_root(name, 'MobileView')} />
-          <NewThing kind="New page" create={(name) => add.add_root(name, 'Page')} />
+          <NewThing kind="New view" create={(name) => make('MobileView', name, add.add_view)} />
+          <NewThing kind="New page" create={(name) => make('Page', name, add.add_page)} />
           <NewThing
             kind="New reusable element"
-            create={(name) => add.add_reusable(name, !!root()?.root_is_mobile())}
+            create={(name) => make('CustomDefinition', name, add_reusable)}
           />
         </nav>
         <nav aria-label="Tabs">

@@ -1,4 +1,4 @@
-import type { Browser, Locator, Page } from '@playwright/test';
+import type { Browser, Page } from '@playwright/test';
 import { type Definition, ship } from '../../example/app/ship.ts';
 import { by_id } from '../../example/app/stored_forms.ts';
 import { translation_data } from '../../example/app/texts.ts';
@@ -102,6 +102,7 @@ test('two authors make an app side by side, also in a tunnel, and its phone foll
   await press(ann, 'title');
   await write(ann, 'text', 'From the office');
   await press(ann, 'New view');
+  await press(ann, 'home');
   await expect(ann.getByLabel('Saving')).toHaveText('Saved');
   await expect(canvas(ann)).toContainText('From the office');
   await expect(canvas(bob)).toContainText('From the tunnel');
@@ -118,6 +119,30 @@ test('two authors make an app side by side, also in a tunnel, and its phone foll
   await expect(phone.getByText('From the tunnel')).toBeVisible();
   await expect(phone.getByRole('textbox')).toBeVisible();
   expect(errors).toEqual([]);
+});
+
+test('an app made from nothing opens on phones with its first view', async ({
+  browser,
+  page: phone,
+  server,
+  baseURL,
+}) => {
+  const empty = { ...definition, mobile_views: {}, pages: {}, settings: { client_safe: {} } };
+  server.serve(empty as unknown as Definition);
+  await host_gives(phone, {
+    originallyBundledAppData: { ...app_data(server), base_url: String(baseURL) },
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '7',
+  });
+  const author = await open_editor(browser, server, []);
+  await press(author, 'New view');
+  await author.getByLabel('New element').selectOption('Text');
+  await press(author, 'Text');
+  await write(author, 'text', 'Quotes and invoices');
+  await press(author, 'Publish');
+  await expect(author.getByLabel('Publishing')).toHaveText('Published');
+  await phone.goto('/index.html');
+  await expect(phone.getByText('Quotes and invoices')).toBeVisible();
 });
 
 test('who has a web page open hears that it was published anew, and finds the last edit there', async ({
@@ -188,16 +213,19 @@ test('what an author adds to a new page is seen on the canvas, one below the oth
   server.serve(definition);
   const author = await open_editor(browser, server, [], 'index');
   await press(author, 'New page');
-  await press(author, 'Done');
+  await expect(author.getByRole('button', { name: 'done', pressed: true })).toBeVisible();
   for (const type of ['Input', 'Dropdown']) {
     await author.getByLabel('New element').selectOption(type);
     await expect(author.getByRole('button', { name: type, exact: true })).toBeVisible();
   }
-  const [input, dropdown] = ['input', 'select'].map((kind) => canvas(author).locator(kind));
-  await expect(dropdown as Locator).toBeVisible();
-  const [above, below] = await Promise.all([input?.boundingBox(), dropdown?.boundingBox()]);
-  expect(above).toMatchObject({ width: 1000, height: 48 });
-  expect(below).toMatchObject({ ...above, y: 48 });
+  const boxes = () =>
+    Promise.all(['input', 'select'].map((kind) => canvas(author).locator(kind).boundingBox()));
+  // What was added has the page drawn anew.
+  const [size, x] = [{ width: 1000, height: 48 }, expect.any(Number)];
+  await expect.poll(boxes).toEqual([
+    { x, y: 0, ...size },
+    { x, y: 48, ...size },
+  ]);
 });
 
 test('a reusable element is made, placed and seen', async ({ browser, page: visitor, server }) => {
@@ -206,7 +234,7 @@ test('a reusable element is made, placed and seen', async ({ browser, page: visi
   const add = (type: string) =>
     author.getByLabel('New element').selectOption({ label: type }, { timeout: 30_000 });
   await press(author, 'New reusable element');
-  await press(author, 'Done');
+  await expect(author.getByRole('button', { name: 'Done', pressed: true })).toBeVisible();
   await add('Text');
   await press(author, 'Text');
   await write(author, 'text', 'Fern & Sons');

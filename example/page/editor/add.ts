@@ -1,12 +1,14 @@
 import { LATEST_ELEMENT_VERSION, LATEST_RESPONSIVE_VERSION } from '@/constants/elements';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import type { EditedApp, EditedElement } from '@/editor/host';
+import { BUILT_IN_INDEX, validate_custom_name, validate_page_name } from '@/lang/app/page_names';
 import { appquery } from '@/lang/appquery';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { EditorNode } from '@/lang/editor_json/node';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import { element_record } from '@/lang/mobile_views/element_records';
+import { alert } from '@/platform/alert';
 import { run_once } from '@/u/shared/async/autorun';
 
 /** Seconds that ids may take to be there. */
@@ -19,13 +21,36 @@ const make = (change: () => void): void =>
 
 export const edited_app = () => appquery.app() as EditedApp;
 
-export const add_root = (name: string, type: 'Page' | 'MobileView'): void =>
+export type RootType = 'Page' | 'MobileView' | 'CustomDefinition';
+
+/** The name as it may be used. Its author hears why another one is wanted. */
+export function name_of_new(type: RootType, typed: string): string | undefined {
+  const is_first = typed === BUILT_IN_INDEX && !appquery.get_page_by_name(BUILT_IN_INDEX);
+  if (type === 'Page' && is_first) return typed;
+  const [problem, name] =
+    type === 'CustomDefinition'
+      ? validate_custom_name(typed)
+      : validate_page_name({ name: typed, skip_sanitize: type === 'MobileView' });
+  if (problem) alert(problem);
+  return name || undefined;
+}
+
+export const add_page = (name: string): void =>
   make(() => {
     const app = edited_app();
-    const id = app.new_page(name, { type });
-    if (type === 'MobileView') return;
+    const id = app.new_page(name);
     // Nobody places anything on this canvas: it would all lie in one corner.
     app.json.child('pages').child(id).child('properties').child('container_layout').set('column');
+  });
+
+/** Phones open the first one that is made. */
+export const add_view = (name: string): void =>
+  make(() => {
+    const app = edited_app();
+    const is_first = !app.get_public_setting('initial_mobile_view');
+    const id = app.new_page(name, { type: 'MobileView' });
+    if (is_first) app.set_setting(true, 'initial_mobile_view', id);
+    if (!app.has_mobile_app()) app.set_project_app_enabled('mobile', true);
   });
 
 /** For pages, or for views when one is open. */
