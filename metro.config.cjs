@@ -1,5 +1,6 @@
 const { resolve } = require('node:path');
 const { getDefaultConfig } = require('expo/metro-config');
+const { define_late } = require('./src/platform/define_late.cjs');
 
 const config = getDefaultConfig(__dirname);
 const { getTransformOptions } = config.transformer;
@@ -15,11 +16,7 @@ config.transformer.getTransformOptions = async (...request) => {
 const node_for_babel = `${__dirname}/src/platform/node_for_babel.cjs`;
 config.resolver.extraNodeModules = { path: node_for_babel, assert: node_for_babel };
 
-const { getPolyfills } = config.serializer;
-config.serializer.getPolyfills = (options) =>
-  options.platform === 'web'
-    ? getPolyfills(options)
-    : [...getPolyfills(options), require.resolve('./src/platform/define_late.cjs')];
+config.serializer.customSerializer = define_late(config.serializer.customSerializer);
 
 const own_app = process.env.APP && resolve(__dirname, process.env.APP);
 const served = (name) => (name === '../served_app.ts' && own_app) || name;
