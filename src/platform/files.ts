@@ -1,14 +1,40 @@
-import { Directory, File, Paths } from 'expo-file-system';
+import { requireNativeModule } from 'expo';
+import { Directory, type File, Paths } from 'expo-file-system';
 import { limit_silence } from '@/lib/silence';
+
+/**
+ * What the classes of the package stand on. They read each path as an address, with a parser that is
+ * written in JavaScript: too slow for the files that the first view waits for.
+ */
+interface Device {
+  documentDirectory: string;
+  cacheDirectory: string;
+  FileSystemFile: new (uri: string) => File;
+  FileSystemDirectory: new (uri: string) => Directory;
+  downloadFileAsync(address: string, to: File, options: object, name: string): Promise<string>;
+  cancelDownloadAsync(name: string): void;
+  addListener(
+    event: 'downloadProgress',
+    listener: (progress: { uuid: string }) => void,
+  ): { remove(): void };
+}
+
+let found: Device | undefined;
+const device = () => (found ??= requireNativeModule<Device>('FileSystem'));
+
+const inside = (directory: string, path: string) =>
+  `${directory.replace(/\/$/, '')}/${path.split('/').map(encodeURIComponent).join('/')}`;
 
 /**
  * The files of the app's private document directory, named by their path in it ("fonts/Inter.ttf").
  * A file appears whole or not at all: it is made elsewhere and moved to its place.
  */
-const at = (path: string) => new File(Paths.document, path);
+const at = (path: string) =>
+  new (device().FileSystemFile)(inside(device().documentDirectory, path));
 
 let made = 0;
-const elsewhere = () => new File(Paths.cache, `${Date.now()}-${made++}`);
+const elsewhere = () =>
+  new (device().FileSystemFile)(inside(device().cacheDirectory, `${Date.now()}-${made++}`));
 
 export const exists = async (path: string): Promise<boolean> => at(path).exists;
 
@@ -26,7 +52,16 @@ export async function write(path: string, text: string): Promise<void> {
 export async function download(address: string, path: string): Promise<void> {
   const file = elsewhere();
   const { signal, renew, end } = limit_silence();
-  await File.downloadFileAsync(address, file, { signal, onProgress: renew }).finally(end);
+  const progress = device().addListener('downloadProgress', ({ uuid }) => {
+    if (uuid === file.uri) renew();
+  });
+  signal.addEventListener('abort', () => device().cancelDownloadAsync(file.uri));
+  try {
+    await device().downloadFileAsync(address, file, {}, file.uri);
+  } finally {
+    end();
+    progress.remove();
+  }
   await file.move(at(path), { overwrite: true });
 }
 
@@ -36,7 +71,8 @@ export async function remove(path: string): Promise<void> {
 }
 
 export async function make_directory(path: string): Promise<void> {
-  new Directory(Paths.document, path).create({ intermediates: true, idempotent: true });
+  const directory = new (device().FileSystemDirectory)(inside(device().documentDirectory, path));
+  directory.create({ intermediates: true, idempotent: true });
 }
 
 /** The names of the files in a directory: none when there is no such directory. */
@@ -50,7 +86,7 @@ export const address_of = async (path: string): Promise<string> => at(path).uri;
 
 /** The size in bytes of any local file, given by its address. */
 export async function size(uri: string): Promise<number> {
-  const file = new File(uri);
+  const file = new (device().FileSystemFile)(uri);
   if (!file.exists) throw new Error(`There is no file at ${uri}`);
   return file.size;
 }

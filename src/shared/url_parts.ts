@@ -29,9 +29,10 @@ export function parse_url(address: string): UrlParts {
 }
 
 /** Has no prototype, since the names come from outside. Of two equal names the last counts. */
-function parse_query(text = ''): Record<string, string> {
+function parse_query(text?: string): Record<string, string> {
   const query: Record<string, string> = Object.create(null);
-  for (const [name, value] of new URLSearchParams(text)) query[name] = value;
+  // Where phones read one, a whole parser has to run first.
+  if (text) for (const [name, value] of new URLSearchParams(text)) query[name] = value;
   return query;
 }
 

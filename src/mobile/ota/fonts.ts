@@ -1,10 +1,10 @@
-import * as Font from 'expo-font';
 import client_config from '@/client_config';
 import { SECOND_MS } from '@/constants/time';
 import { or_throw } from '@/lib';
 import { warn } from '@/logger';
 import { error_json } from '@/mobile/error_json';
 import * as files from '@/platform/files';
+import { register_font } from '@/platform/fonts';
 
 /** Addresses of font files by font key. */
 type FontMap = Record<string, string>;
@@ -38,7 +38,7 @@ export async function loadFonts(fonts?: FontMap): Promise<void> {
       report('error downloading font; skipping', { err: error_json(error), uri, key }),
     );
     if (!file || !fonts) return;
-    await Font.loadAsync({ [key]: file }).catch((err) => report('Error loading fonts', { err }));
+    await register_font(key, file).catch((err) => report('Error loading fonts', { err }));
   });
   const too_late = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS));
   await Promise.race([Promise.all(loaded), too_late]);
