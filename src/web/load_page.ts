@@ -14,6 +14,7 @@ import { missing_page } from './missing_page';
 import { speak } from './visitors_language';
 import { WebElementService } from './WebElementService';
 import { WebWorkflowEngine } from './WebWorkflowEngine';
+import { load_waits_early } from './waits';
 
 /** Has the browser run the app. `more` is what the editor adds to its services. */
 export function load_app(data: AppData, more: Partial<LibObject> = {}): WebElementService {
@@ -33,6 +34,7 @@ export function load_app(data: AppData, more: Partial<LibObject> = {}): WebEleme
 export function load_page(data: AppData): void {
   const element = load_app(data);
   create_slug_watcher();
+  load_waits_early();
   follow_session(session_key(data.appjson));
   (or_throw().workflow as WebWorkflowEngine).watch_page();
   or_throw().user.on_page_load_for_confirmation_email();

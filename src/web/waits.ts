@@ -8,9 +8,13 @@ import 'spin.js/spin.css';
 import './waits.css';
 
 /**
- * The thin line at the top of a page, and the spinners in its elements. Both load when they are needed:
- * without a network nothing tells of the wait.
+ * The thin line at the top of a page, and the spinners in its elements. They load with the first key or
+ * touch: by the time that somebody waits for something, there may be no network.
  */
+export function load_waits_early(): void {
+  const load = () => void Promise.all([import('nprogress'), import('spin.js')]).catch(() => {});
+  for (const event of ['pointerdown', 'keydown']) addEventListener(event, load, { once: true });
+}
 
 type Line = typeof import('nprogress')['default'];
 let line: Promise<Line | undefined> | undefined;

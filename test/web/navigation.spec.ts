@@ -150,13 +150,26 @@ test('a link that somebody made up signs nobody in', async ({ page, server }) =>
   expect(started).not.toContain('/workflow/start');
 });
 
+test('who has lost his network is told that he waits', async ({ page, server }) => {
+  const elements = [button('ready'), button('long')];
+  const workflows = [on_tap('long', ['PauseWFClient', { length: 1500 }])];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  const loaded = page.waitForResponse(/nprogress.*js/);
+  await page.getByText('ready').click();
+  await (await loaded).finished();
+  await page.context().setOffline(true);
+  await page.getByText('long').click();
+  await expect(page.locator('#nprogress .bar')).toBeVisible();
+});
+
 test('a line that could not be loaded harms nobody, and comes with the next wait', async ({
   page,
   server,
 }) => {
   const failures: Error[] = [];
   page.on('pageerror', (failure) => failures.push(failure));
-  await page.route(/nprogress.*js/, (route) => route.abort(), { times: 1 });
+  // With the press, and when the wait begins.
+  await page.route(/nprogress.*js/, (route) => route.abort(), { times: 2 });
   const elements = [button('long')];
   const workflows = [on_tap('long', ['PauseWFClient', { length: 1500 }])];
   await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
