@@ -51,5 +51,8 @@ function convert(found: AuthorValue, ktype: KtypeObject): AuthorValue {
     const is_id = typeof found === 'string' && found !== '';
     return is_id ? or_throw().db_instance().get(found) : ktype.get_kestro_null();
   }
-  return ktype.option_set() ? ktype.from_human(found) : ktype.cast(found);
+  const option_set = ktype.option_set();
+  if (!option_set) return ktype.cast(found);
+  // A page that was sent the option itself has it by its name.
+  return ktype.from_human(found) ?? (option_set.value(found ?? '').exists() ? found : null);
 }

@@ -143,7 +143,7 @@ test('a value of the address has the type that its author chose', () => {
     pageparam: { _dependency: { register: vi.fn() } },
     location: {
       get_pieces: () => ({ path: ['page', '12'] }),
-      get_query: () => ({ sort: '7', book: 'b1', genre: 'Essay' }),
+      get_query: () => ({ sort: '7', book: 'b1', genre: 'Essay', sent: 'essay', old: 'ode' }),
     },
   });
   const named = (parameter_name: string, ktype_id?: string) =>
@@ -152,6 +152,11 @@ test('a value of the address has the type that its author chose', () => {
   expect(named('sort', 'number')).toEqual([7, 'number']);
   expect(named('book', 'custom.book')).toEqual(['b1', 'custom.book']);
   expect(named('none', 'custom.book')).toEqual([null, 'custom.book']);
+  expect(['genre', 'sent', 'old'].map((name) => named(name, 'option.genre')[0])).toEqual([
+    'essay',
+    'essay',
+    null,
+  ]);
   expect(read('GetParamFromUrl', { type: 'path' })).toEqual(['12', 'text']);
   expect(read('GetParamFromUrl', { type: 'path_segment' })).toEqual([['page', '12'], 'list.text']);
 

@@ -4,7 +4,7 @@ import {
   update_url,
 } from '@/client/internal_navigation';
 import { get_page } from '@/core/core_actions/utilities/generic_actions_utilities';
-import { forbidden_url_keys, segment_of } from '@/core/core_elements/shared/links';
+import { forbidden_url_keys, query_of, segment_of } from '@/core/core_elements/shared/links';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { Page } from '@/lang/elements/Page';
@@ -123,10 +123,9 @@ export function build_page_url_for_action(
   _page: Page,
   data_text?: string | null,
 ): { pg_thing: string; data_fr_link: Record<string, AuthorValue> } {
-  const added: AuthorValue[] = add_parameters ? Object.values(url_parameters ?? {}) : [];
   const query = {
     ...(keep_current_page_params && or_throw().location.get_query()),
-    ...Object.fromEntries(added.filter(Boolean).map(({ key, value }) => [key, value])),
+    ...(add_parameters && query_of(url_parameters)),
   };
   const allowed = Object.entries(query).filter(([key]) => key && !forbidden_url_keys.includes(key));
   return {

@@ -6,7 +6,7 @@ import { Watcher } from '@/u/shared/async/autorun';
 import { open_view, source } from '../../../../test/world';
 import { Link } from '../link';
 import { WebView } from '../web_view';
-import { getLink, getLinkedPage, getPageName } from './links';
+import { getLink, getLinkedPage, getPageName, query_of } from './links';
 import { get_data_to_send, make_URL_friendly_string } from './slugs';
 
 // Where a window exists, the code runs on a phone or in a page.
@@ -87,6 +87,12 @@ test.each([
 ])('a link with %j leads to %j', (properties, address) => {
   const link = open_link(properties);
   expect(Watcher(() => getLinkedPage(link)).get()).toBe(base + address);
+});
+
+test('a thing goes to the next page by its id, and a moment so that any page can read it', () => {
+  const values = [new Date(5), new Date(Number.NaN), { _id: () => '17x42' }, 'essay', 0];
+  const query = query_of(values.map((value, at) => ({ key: `p${at}`, value })));
+  expect(Object.values(query)).toEqual(['1970-01-01T00:00:00.005Z', null, '17x42', 'essay', 0]);
 });
 
 test('a link may keep the query of the page that it stands on', () => {

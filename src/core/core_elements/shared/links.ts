@@ -62,14 +62,22 @@ export function segment_of(value: AuthorValue, page: Page): string {
 function own_query(instance: Instance): Record<string, AuthorValue> {
   if (!evaluate_property(instance, 'add_parameters')) return {};
   const context = instance.prop_eval_context();
-  const parameters: AuthorValue[] = Object.values(
-    eval_property(instance.element, 'url_parameters', context) ?? {},
-  );
+  return query_of(eval_property(instance.element, 'url_parameters', context));
+}
+
+/** What an author adds to the address of a page, as that page can read it. */
+export function query_of(parameters: AuthorValue): Record<string, AuthorValue> {
+  const entries: AuthorValue[] = Object.values(parameters ?? {});
   return Object.fromEntries(
-    parameters
-      .filter((parameter) => parameter?.key && !forbidden_url_keys.includes(parameter.key))
-      .map(({ key, value }) => [key, value]),
+    entries
+      .filter((entry) => entry?.key && !forbidden_url_keys.includes(entry.key))
+      .map(({ key, value }) => [key, as_parameter(value)]),
   );
+}
+
+function as_parameter(value: AuthorValue): AuthorValue {
+  if (value instanceof Date) return Number.isNaN(value.getTime()) ? null : value.toISOString();
+  return typeof value?._id === 'function' ? value._id() : value;
 }
 
 /**
