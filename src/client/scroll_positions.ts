@@ -1,6 +1,8 @@
+import { session_storage } from '@/u/client_storage';
+
 /*
- * How far down somebody was on the pages that he has left within the same document. The browser knows it
- * only as long as a page stands.
+ * How far down somebody was on the pages that he has left. The browser knows it only as long as a page
+ * stands, and finds the place only in one that fills at once.
  */
 
 /** By the numbers of the history's entries. */
@@ -20,6 +22,20 @@ export function begin_positions(first_entry = 0): void {
   addEventListener('pagehide', () => {
     history.scrollRestoration = 'auto';
   });
+}
+
+const place_of_address = () => `kestro_scrolled_to_${location.href}`;
+
+/** A document that is loaded again, or on the way back, returns to where it was left. */
+export function follow_loads(): void {
+  addEventListener('pagehide', () => {
+    session_storage?.setItem(place_of_address(), String(scrollY));
+  });
+  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  const top = Number(session_storage?.getItem(place_of_address()));
+  if (!top || load?.type === 'navigate') return;
+  positions.set(entry, top);
+  return_to_position();
 }
 
 /** Before a page goes. */

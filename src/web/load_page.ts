@@ -3,6 +3,7 @@ import {
   push_initial_browser_state,
   unload_page,
 } from '@/client/internal_navigation';
+import { follow_loads } from '@/client/scroll_positions';
 import { create_slug_watcher } from '@/core/core_ktypes/utilities/slug_utilities';
 import { appquery } from '@/lang/appquery';
 import { page_current_scroll_position, page_width } from '@/lang/evaluation/page_state';
@@ -44,6 +45,7 @@ export function load_page(data: AppData): void {
   if (!page?.exists()) throw missing_page(name);
   globalThis.switch_page = (name, on_switched) => switch_page(element, name, on_switched);
   push_initial_browser_state();
+  follow_loads();
   add_popstate_handler();
   element.display(page);
 }

@@ -1,4 +1,5 @@
-import { on_tap } from '../../example/app/stored_forms.ts';
+import { user_types } from '../../example/app/data.ts';
+import { on_tap, value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
 import { element, group, open_page, web_address, web_page } from '../views.ts';
 
@@ -106,6 +107,49 @@ test('a page opens at its top, and the ways back and forward lead to where one w
   await expect.poll(top).toBe(2000);
   await page.reload();
   await expect.poll(top).toBe(2000);
+});
+
+test('who comes back to a long list is where he left it, however late its data come', async ({
+  page,
+  server,
+}) => {
+  const book = element('Link', 'book', {
+    ...{ text: value('ElementParent', {}, { name: 'title_text' }), page: 'second' },
+    ...{ single_height: true, min_height_css: '100px', max_height_css: '100px' },
+  });
+  const books = element(
+    'RepeatingGroup',
+    'books',
+    {
+      ...{
+        group_type: 'custom.book',
+        data_source: value('Search', { type_to_find: 'custom.book' }),
+      },
+      ...{
+        show_all_items: true,
+        fixed_rows: false,
+        fixed_columns: true,
+        columns: 1,
+        container_layout: 'column',
+      },
+      ...{ fit_height: true, min_height_css: '0px' },
+    },
+    { elements: [book] },
+  );
+  const app = [web_page('first', {}, { elements: [books] }), ...pages().slice(1)];
+  await open_page(page, server, { pages: app, user_types });
+  const last = page.getByText('The Time Machine');
+  await last.scrollIntoViewIfNeeded();
+  const top = await page.evaluate(() => scrollY);
+  expect(top).toBeGreaterThan(1000);
+  await last.click();
+  await expect(page.getByText('on the second')).toBeVisible();
+  await page.route('**/elasticsearch/**', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 700));
+    await route.continue();
+  });
+  await page.goBack();
+  await expect.poll(() => page.evaluate(() => scrollY)).toBe(top);
 });
 
 test('a thin line tells of a long wait, and of no short one', async ({ page, server }) => {
