@@ -1,4 +1,5 @@
 import type { Definition } from '../app/ship.ts';
+import { records_in } from '../app/stored_forms.ts';
 import { built_file } from './built_files.ts';
 import { type ReadWords, written_for } from './page_head.ts';
 import { reader_at } from './reader.ts';
@@ -61,5 +62,7 @@ export async function page(
   const text = (await document.text())
     .replace(/<title>.*<\/title>/, () => head + app_data)
     .replace('<body>', () => `<body>${body}`);
-  return new Response(text, document);
+  // Search engines forget a page that is gone.
+  const is_known = records_in(app.pages).some(([, one]) => one.name === name);
+  return new Response(text, { headers: document.headers, status: is_known ? 200 : 404 });
 }

@@ -37,6 +37,15 @@ test('search engines, link previews and trackers find what an author has written
   await expect.poll(() => page.title()).toBe('A dish');
   expect(await page.evaluate('[tracker, dish]')).toEqual(['$&', 'Fish &amp; &#96;&lt;b&gt;&#96;']);
 
+  const status = (path: string) =>
+    page.evaluate(
+      async (from) => (await fetch(from)).status,
+      `${new URL(page.url()).origin}/${path}`,
+    );
+  expect([await status('dish'), await status('version-test/dish'), await status('gone')]).toEqual([
+    200, 200, 404,
+  ]);
+
   for (const place of ['fish-and-chips', id]) {
     const address = `${web_address(server, 'small-app')}/dish/${place}`;
     const document = await page.evaluate(async (from) => (await fetch(from)).text(), address);
