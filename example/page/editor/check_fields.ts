@@ -8,12 +8,17 @@ import type { Action } from '@/lang/workflow/Action';
 
 type Report = (message: string) => void;
 
-/** A deleted one is kept with its data, and nobody is offered it any more. */
-export function has_field(type: KtypeObject, name: string): boolean {
-  const field = type.custom_type()?.field(name);
-  if (field?.exists()) return !field.deleted();
+/** What is wrong with asking something of the type for the field or operator of that name. */
+export function problem_with(type: KtypeObject, name: string): string | undefined {
+  const made = type.custom_type();
+  if (made && !made.exists()) return 'Its data type was deleted';
+  const field = made?.field(name);
+  if (field?.exists()) {
+    return field.deleted() ? `${type.display()}'s ${field.display()} was deleted` : undefined;
+  }
   const { spec } = type.get_message(name);
-  return !!spec && spec.description !== `[missing: ${name}]`;
+  const is_known = spec && spec.description !== `[missing: ${name}]`;
+  return is_known ? undefined : `${type.display()} has no "${name}"`;
 }
 
 /** The entries of a list that the author makes: fields, each with its value. */
@@ -38,9 +43,10 @@ export function check_changes(action: Action, report: Report): void {
     for (const entry of entries_of(action, name)) {
       const key = entry.get_static_property('key');
       const type = type_of(action);
-      if (!key || !type.custom_type()) continue;
-      if (!has_field(type, key)) {
-        report(`${type.display()} has no field "${key}"`);
+      if (!key || !type.custom_type()?.exists()) continue;
+      const problem = problem_with(type, key);
+      if (problem) {
+        report(problem);
         continue;
       }
       const field = type.get_message(key);
@@ -60,7 +66,7 @@ export function check_search(source: DataSource, report: Report): void {
   if (!type.custom_type()?.exists()) return;
   for (const entry of entries_of(source, 'constraints')) {
     const key = entry.get_static_property('key');
-    if (!key || key.startsWith('_') || has_field(type, key)) continue;
-    report(`A search asks for "${key}", which ${type.display()} has no field for`);
+    const problem = key && !key.startsWith('_') && problem_with(type, key);
+    if (problem) report(`A search: ${problem}`);
   }
 }

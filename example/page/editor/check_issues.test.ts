@@ -65,7 +65,7 @@ test.each<[string, Stored, string[]]>([
     { text: text(count({ name: 'plus' })) },
     ['"+" needs something behind it'],
   ],
-  ['a deleted field', { text: text(first({ name: 'old_text' })) }, ['Quote has no "old_text"']],
+  ['a deleted field', { text: text(first({ name: 'old_text' })) }, ["Quote's old was deleted"]],
   [
     'a deleted element',
     { text: text(value('GetElement', { element_id: 'gone' }, { name: 'get_data' })) },
@@ -81,7 +81,7 @@ test.each<[string, Stored, string[]]>([
         }),
       ),
     },
-    ['A search asks for "old_text", which Quote has no field for'],
+    ["A search: Quote's old was deleted"],
   ],
 ])('an author hears what is wrong with an expression: %s', (_, properties, told) => {
   open(shop({}, { properties }));
@@ -123,7 +123,7 @@ test.each<[string, string, Stored, string[]]>([
       },
     },
     [
-      'New thing: Quote has no field "old_text"',
+      "New thing: Quote's old was deleted",
       'New thing: number should be a number but right now it is a text',
     ],
   ],

@@ -13,7 +13,7 @@ import { type AppNode, is } from '@/lang/nodes';
 import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { check_choices, check_needs } from './check_choices.ts';
-import { check_changes, check_search, has_field } from './check_fields.ts';
+import { check_changes, check_search, problem_with } from './check_fields.ts';
 
 /** One line of the editor's list of issues. */
 export interface Issue {
@@ -119,7 +119,9 @@ function check_chain(link: LiveExpression, report: Report): void {
   const next = link.next();
   const type = link.get_ktype();
   if (!(next instanceof MessageNode) || type.id() === kestro_null) return;
-  if (type.is_missing()) report(`There is nothing here that has a "${next.name()}"`);
-  else if (!has_field(type, next.name())) report(`${type.display()} has no "${next.name()}"`);
+  const problem = type.is_missing()
+    ? `There is nothing here that has a "${next.name()}"`
+    : problem_with(type, next.name());
+  if (problem) report(problem);
   else check_chain(next, report);
 }
