@@ -32,6 +32,7 @@ import { AsText } from './editor/Panel.tsx';
 import { Preview } from './editor/Preview.tsx';
 import { Publishing } from './editor/Publishing.tsx';
 import { go, open_tab, read } from './editor/place.ts';
+import { can_redo, can_undo, redo, undo } from './editor/undo.ts';
 import { Workflows } from './editor/Workflows.tsx';
 
 declare global {
@@ -78,6 +79,12 @@ function Editor() {
     <>
       <aside>
         <NewTypeButton />
+        <button type="button" disabled={!can_undo()} onClick={undo}>
+          Undo
+        </button>
+        <button type="button" disabled={!can_redo()} onClick={redo}>
+          Redo
+        </button>
         <Publishing />
         <output aria-label="Saving" class={savingStatusWarning() ? 'warning' : ''}>
           {savingStatusText()}

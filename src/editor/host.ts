@@ -3,7 +3,8 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import type { Choices, DropdownItem } from '@/lang/contracts/fields';
 import type { PluginField } from '@/lang/contracts/plugin_definition';
-import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
+import type { AuthorValue, JSONNode, StoredJSON } from '@/lang/contracts/values';
+import type { EditorJSONBase } from '@/lang/editor_json/base';
 import type { CustomState } from '@/lang/elements/CustomState';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
@@ -114,7 +115,17 @@ export interface EditorSets {
   ) => Choices;
 }
 
+/** A change of the definition that this page has made. */
+export interface Edit {
+  place: EditorJSONBase;
+  /** Stored values: what was there before, and what is there now. */
+  before: StoredJSON;
+  after: StoredJSON;
+}
+
 export interface UndoStack {
+  /** Told of each edit, so that the author can take it back. */
+  note?(edit: Edit): void;
   /** Ends one step of the author. */
   commit(options?: CommitOptions): void;
   /** Adds what was changed to the step before. */

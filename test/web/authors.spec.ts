@@ -121,7 +121,7 @@ test('two authors make an app side by side, also in a tunnel, and its phone foll
   expect(errors).toEqual([]);
 });
 
-test('an app made from nothing opens on phones with its first view', async ({
+test('an app made from nothing, with a step taken back, opens on phones with its first view', async ({
   browser,
   page: phone,
   server,
@@ -139,6 +139,10 @@ test('an app made from nothing opens on phones with its first view', async ({
   await author.getByLabel('New element').selectOption('Text');
   await press(author, 'Text');
   await write(author, 'text', 'Quotes and invoices');
+  await press(author, 'Delete');
+  await expect(canvas(author)).not.toContainText('Quotes and invoices');
+  await press(author, 'Undo');
+  await expect(canvas(author)).toContainText('Quotes and invoices');
   await press(author, 'Publish');
   await expect(author.getByLabel('Publishing')).toHaveText('Published');
   await phone.goto('/index.html');

@@ -17,8 +17,9 @@ import { weight_of } from '@/webfonts/faces';
 import { check_issues } from './check_issues.ts';
 import { derived } from './derived.ts';
 import { get_set } from './sets.ts';
+import { note } from './undo.ts';
 
-/* What the runtime asks of an editor's page, in its smallest form: no canvas, and nothing is undone. */
+/* What the runtime asks of an editor's page, in its smallest form. */
 
 /** Where authors work. Phones have "live". */
 export const VERSION = 'test';
@@ -39,6 +40,7 @@ function follow_saving(): void {
 const undostack: UndoStack = {
   ...{ WRITE: 'write', CONFLICTS_ONLY: 'conflicts', reported_error_saving: false },
   get_write_mode: () => 'write',
+  note,
   make_pending_key() {
     follow_saving();
     return MakeKey(null, 'an edit');

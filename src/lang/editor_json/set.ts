@@ -12,6 +12,7 @@ import {
 } from '@/shared/version_control/changelog_validation';
 import { isLiveVersion } from '@/shared/version_control/multiple_live_versions';
 import type { Key } from '@/u/shared/async/k_async';
+import { is_record } from '@/u/shared/k_object';
 import { appquery } from '../appquery';
 import type { EditorJSONBase } from './base';
 import { when_loaded } from './in_order';
@@ -68,10 +69,12 @@ function make_edit(node: EditorJSONBase, value: StoredJSON, metadata: Given, set
     setting.turn();
     return;
   }
+  const note_change = undo_note(node);
   const saving = unsaved_writes.make(null, 'doing save');
   // A copy: later edits change the tree's, and each leaves as it was made.
   node._set_on_parent(simplify_data(simplified));
   setting.turn();
+  note_change?.();
   const is_index = base_path.startsWith('_index');
   const intent = metadata.intent ?? (is_index ? { name: 'Update index' } : undefined);
   const { version_control_api_version = redesign } = metadata.changelog_info ?? {};
@@ -81,6 +84,17 @@ function make_edit(node: EditorJSONBase, value: StoredJSON, metadata: Given, set
     { intent, version_control_api_version, changelog_data },
     saving,
   );
+}
+
+/** Tells the undo stack, once the edit is made, of the place that holds all that it has changed. */
+function undo_note(node: EditorJSONBase): (() => void) | undefined {
+  const { undostack } = editor_lib();
+  if (!undostack.note) return undefined;
+  let place = node;
+  // What is no record becomes one for a value below it.
+  while (place._parent?._has_value && !is_record(place._parent.cache)) place = place._parent;
+  const before = simplify_data(place.cache);
+  return () => undostack.note?.({ place, before, after: simplify_data(place.cache) });
 }
 
 function changelog(path: string, { changelog_info = {} }: Given): ChangelogEntry[] {

@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { EditorNode } from '@/lang/editor_json/node';
+import { MemoryServer, make_dice, open_browser } from '../../../test/editor_world.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+async function open(stored: object) {
+  const editor = await open_browser();
+  await import('@/lang/lang');
+  const steps = await import('./undo.ts');
+  Object.assign(editor.lib.undostack, { note: steps.note });
+  const server = new MemoryServer('shop', stored);
+  const root = editor.open(server);
+  await vi.advanceTimersByTimeAsync(5000);
+  const place = (path: string) => root.by_path(path) as EditorNode;
+  const write = async (path: string, value: unknown) => {
+    place(path)._set(value);
+    await vi.advanceTimersByTimeAsync(10);
+  };
+  return { ...steps, server, place, write };
+}
+
+test('an author takes back what he has done, but for what a colleague has changed since', async () => {
+  const { server, place, write, undo, redo, can_undo, can_redo } = await open({
+    settings: { title: 'a', colour: 'red' },
+  });
+  await write('settings', { title: 'b', colour: 'blue', size: 2 });
+  await write('settings.title', 'c');
+  await vi.advanceTimersByTimeAsync(20_000);
+  server.version.change(['settings', 'colour'], 'green');
+  server.tell();
+  await vi.advanceTimersByTimeAsync(20_000);
+  undo();
+  expect(place('settings').cache).toEqual({ title: 'b', colour: 'green', size: 2 });
+  undo();
+  expect(place('settings').cache).toEqual({ title: 'a', colour: 'green' });
+  expect([can_undo(), can_redo()]).toEqual([false, true]);
+  redo();
+  redo();
+  expect(place('settings').cache).toEqual({ title: 'c', colour: 'green', size: 2 });
+  undo();
+  await write('settings.size', 3);
+  expect(can_redo()).toBe(false);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(server.version.stored).toMatchObject({ settings: place('settings').cache });
+});
+
+test('any chain of edits can be undone to its beginning and done again to its end', async () => {
+  const dice = make_dice(7);
+  const { place, write, undo, redo } = await open({ settings: { a: { b: 1 }, c: 'text' } });
+  const now = () => JSON.stringify(place('settings').cache, (_, value) => sorted(value));
+  const chain = [now()];
+  while (chain.length < 300) {
+    const path = [
+      'settings',
+      ...Array.from({ length: dice.below(3) + 1 }, () => dice.one_of(KEYS)),
+    ];
+    await write(path.join('.'), dice.one_of([null, 1, 'text', { a: 2 }, { b: { c: 3 } }]));
+    if (now() !== chain.at(-1)) chain.push(now());
+  }
+  for (const state of chain.slice(0, -1).reverse()) {
+    undo();
+    expect(now()).toBe(state);
+  }
+  for (const state of chain.slice(1)) {
+    redo();
+    expect(now()).toBe(state);
+  }
+});
+
+const KEYS = ['a', 'b', 'c'];
+
+const sorted = (value: unknown) =>
+  typeof value === 'object' && value !== null
+    ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)))
+    : value;
