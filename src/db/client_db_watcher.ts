@@ -63,6 +63,9 @@ export class ClientDBWatcher implements Source, Subscriber {
   needed(): boolean {
     return this.subs !== null;
   }
+  serves_readers(): boolean {
+    return this.needed();
+  }
 
   updateIfNecessary(force = false): void {
     if (!force && !this.needed()) {

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
-import { on_tap, open_view } from '../../example/app/stored_forms.ts';
+import { height } from '../../example/app/parts/basics.ts';
+import { on_tap, open_view, text, value } from '../../example/app/stored_forms.ts';
 import { expect, see_view, test } from '../fixtures.ts';
 import { element, group, open_app, view } from '../views.ts';
 
@@ -47,6 +48,43 @@ test('each view that opens has values of its own, and ends once its user has lef
 
   await run(page, "globalThis.left = view(); view().message('go_back')");
   await expect.poll(() => run(page, 'return view() === essays && left.is_destroyed()')).toBe(true);
+});
+
+test('a view that lies under another one is seen again with all that has changed', async ({
+  page,
+  server,
+}) => {
+  const books = value('Search', { type_to_find: 'custom.book' }, { name: 'count' });
+  const count = element('Text', 'count', { text: text(books, ' books'), fit_height: true });
+  const shelf = view('shelf', {}, { elements: [count] });
+  const add = on_tap('add', ['NewThing', { thing_type: 'custom.book' }], ['GoPrevious']);
+  const button = element('Button', 'add', { text: 'Add', ...height(48) });
+  const desk = view('desk', {}, { elements: [button], workflows: [add] });
+  const everyone = { permissions: { view_all: true, search_for: true } };
+  await open_app(page, server, {
+    views: [shelf, desk],
+    user_types: { book: { display: 'Book', fields: {}, privacy_role: { everyone } } },
+  });
+  await expect(page.getByText(/\d+ books/)).toBeVisible();
+  const before = (await page.getByText(/\d+ books/).textContent()) ?? '';
+  await run(page, "await send(view(), 'push_page', 'desk')");
+  await see_view(page, 'desk');
+  // All texts that stand in any frame.
+  await page.evaluate(`{
+    globalThis.seen = new Set();
+    const look = () => {
+      for (const one of document.querySelectorAll('[dir=auto]')) {
+        if (one.textContent.endsWith(' books') && one.checkVisibility()) seen.add(one.textContent);
+      }
+      requestAnimationFrame(look);
+    };
+    look();
+  }`);
+  await page.getByText('Add').click();
+  await see_view(page, 'shelf');
+  const after = before.replace(/\d+/, (number) => String(Number(number) + 1));
+  await expect(page.getByText(after)).toBeVisible();
+  expect(await page.evaluate('[...seen]')).toEqual([after]);
 });
 
 test.describe('a workflow goes on after its user has left the view', () => {

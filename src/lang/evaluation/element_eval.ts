@@ -1,4 +1,5 @@
 import { NOT_STATIC_PROP } from '@/constants/elements';
+import { is_covered } from '@/core/element_instance/cover';
 import type { EvalContext } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -121,9 +122,16 @@ function property_watcher(instance: Instance, name: string): Watcher<AuthorValue
 function make_property_watcher(instance: Instance, name: string): Watcher<AuthorValue> {
   const evaluate = evaluator_or_failure(instance.element.stored_node, name);
   if (typeof evaluate !== 'function') return FakeWatcher(evaluate);
-  const read = () =>
-    name === 'is_visible' ? evaluate_visibility(instance, evaluate) : evaluate(instance);
-  const watcher = owned_watcher(instance, at_its_moment(instance, read));
+  const watcher =
+    name === 'is_visible'
+      ? owned_watcher(instance, {
+          fn: at_its_moment(instance, () => evaluate_visibility(instance, evaluate)),
+          may_wait: () => is_covered(instance),
+        })
+      : owned_watcher(
+          instance,
+          at_its_moment(instance, () => evaluate(instance)),
+        );
   if (!or_throw().is_edit_mode()) {
     watcher.on_error((error) => instance.on_run_eval_error(name, error));
   }

@@ -137,7 +137,7 @@ function useItems(instance: ElementInstance, is_reversed: boolean) {
       (groupings ?? no_groupings).map((grouping) =>
         read_items(grouping, loading.count_of(grouping)),
       ),
-    [groupings, counts],
+    [instance, groupings, counts],
     { recyclingKey: instance },
   );
 

@@ -1,8 +1,12 @@
 import { useEffect, useState } from 'react';
+import { set_cover } from '@/core/element_instance/cover';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { usePlace } from '../scopes/place';
 import { useSheetLayer } from '../sheet_layer';
 import { SheetElement } from './Sheet';
+
+/** An open sheet stays in sight when another view opens below it. */
+const is_covered = () => false;
 
 /** Where a sheet stands among the other elements. It is drawn, over them all, once it is opened. */
 export const SheetPlace: NativeComponent = ({ instance, children }) => {
@@ -13,6 +17,7 @@ export const SheetPlace: NativeComponent = ({ instance, children }) => {
     const show = instance.on_message('show_sheet', () => open(true));
     return () => instance.off_message('show_sheet', show);
   }, [instance, was_opened]);
+  useEffect(() => set_cover(instance, is_covered), [instance]);
   const from_place = usePlace();
   useSheetLayer(
     was_opened && from_place(<SheetElement instance={instance}>{children}</SheetElement>),

@@ -1,4 +1,6 @@
 import { useLayoutEffect, useState } from 'react';
+import { ElementInstance } from '@/core/element_instance';
+import { is_covered } from '@/core/element_instance/cover';
 import { Autorun, run_anew, wait_for_updates } from '@/u/shared/async/autorun';
 
 export type Dependencies = readonly unknown[];
@@ -55,7 +57,10 @@ class Following<T> {
   }
 
   private start(fn: Compute<T>, memory?: Memory<T>): void {
-    const watcher = new Autorun(() => fn(this.value), { watcher: true });
+    // The element that is drawn comes first.
+    const [element] = this.dependencies ?? [];
+    const may_wait = element instanceof ElementInstance ? () => is_covered(element) : undefined;
+    const watcher = new Autorun(() => fn(this.value), { watcher: true, may_wait });
     const is_ready = this.pull(watcher);
     if (watcher.deps) {
       this.watcher = watcher;

@@ -4,6 +4,7 @@ import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { StatusBar, type StatusBarProps } from 'react-native';
 import { announce_page_events } from '@/core/core_events/announce_page_events';
 import type { ElementInstance } from '@/core/element_instance';
+import { set_cover } from '@/core/element_instance/cover';
 import type { Root } from '@/lang/elements/Root';
 import { or_throw } from '@/lib';
 import { owner_error } from '@/logger';
@@ -13,6 +14,7 @@ import { NativeElement } from '../NativeElement';
 import { page_drawn } from '../run_app';
 import { useNavigationActions } from './navigationActions';
 import { gets_focus, view_closes, view_opens } from './open_views';
+import { is_out_of_sight } from './out_of_sight';
 import { answer_page_messages } from './page_messages';
 import { read_ahead } from './read_ahead';
 import { destroy_when_idle, show_root } from './root_instances';
@@ -44,16 +46,17 @@ function open_page(params: ViewRouteParams): ElementInstance | undefined {
   return page;
 }
 
-function OpenPage({ page, navigation }: Props & { page: ElementInstance }) {
+function OpenPage({ page, navigation, route }: Props & { page: ElementInstance }) {
   const actions = useNavigationActions();
   const [place] = useState(() => ({ navigation, ...actions }));
   Object.assign(place, { navigation }, actions);
 
   useLayoutEffect(() => {
+    set_cover(page, () => is_out_of_sight(place.navigation, route));
     view_opens(page);
     answer_page_messages(page, place);
     return () => view_closes(page);
-  }, [page, place]);
+  }, [page, place, route]);
   // Later than that: fields that go with the view still tell what was typed into them.
   useEffect(() => () => destroy_when_idle(page), [page]);
   useEffect(() => announce_page_events(page), [page]);

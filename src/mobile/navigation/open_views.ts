@@ -1,5 +1,6 @@
 import { holds_input } from '@/core/core_elements/shared/inputs/states';
 import type { ElementInstance } from '@/core/element_instance';
+import { catch_up } from '@/u/shared/async/autorun';
 
 /**
  * Workflows speak to the view on which they began, also when their user has left it by then. So it is
@@ -47,6 +48,7 @@ export function with_focused_view(callback: Callback): void {
 /** Makes a step that gives the focus to another view, and settles when that has it. */
 export function move_focus(step: () => void): Promise<void> {
   focused = undefined;
+  catch_up();
   step();
   return new Promise((settle) => with_focused_view(() => settle()));
 }

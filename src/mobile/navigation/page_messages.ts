@@ -4,6 +4,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { log, owner_error, warn } from '@/logger';
+import { catch_up } from '@/u/shared/async/autorun';
 import { view_must_exist } from './deleted_views';
 import { is_in_open_tab, type NavigationActions } from './navigationActions';
 import { is_open, with_focused_view } from './open_views';
@@ -67,7 +68,9 @@ export function answer_page_messages(page: ElementInstance, place: Place): void 
   });
   page.on_message('go_back', () => {
     // Whoever has left the view is back already.
-    if (is_open(page)) place.navigation.goBack();
+    if (!is_open(page)) return;
+    catch_up();
+    place.navigation.goBack();
   });
 }
 

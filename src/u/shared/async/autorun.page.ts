@@ -17,6 +17,7 @@ export const {
   autotop,
   Box,
   BoxClass,
+  catch_up,
   closes_ring,
   FakeWatcher,
   fixed_value,

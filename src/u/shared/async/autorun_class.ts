@@ -35,6 +35,8 @@ export interface AutorunOptions<T> {
   log_errors?: boolean;
   /** A watcher that belongs to the computation that makes it, as an effect does. */
   autorun_return?: boolean;
+  /** Asked before a change is told: whether that may wait until all that is seen has been drawn. */
+  may_wait?: () => boolean;
   debug?: boolean;
 }
 
@@ -60,6 +62,7 @@ export class Autorun<T = unknown> extends Computation {
   private readonly _compare: Equality<T> | null | undefined;
   private readonly _watcher: boolean;
   private readonly _log_errors: boolean;
+  readonly may_wait: (() => boolean) | undefined;
 
   /** The last run ended with a value or an error. */
   ready = false;
@@ -81,6 +84,7 @@ export class Autorun<T = unknown> extends Computation {
     this._compare = options.compare;
     this._watcher = !!options.watcher;
     this._log_errors = options.log_errors !== false;
+    this.may_wait = options.may_wait;
     if (!this._watcher || options.autorun_return)
       ReactiveGlobalState.CurrentAutoRun?.add_sub?.(this);
   }
@@ -245,6 +249,10 @@ export class Autorun<T = unknown> extends Computation {
   get_ready_key(): KeyList {
     this.ready_keys ??= TransientKeyList([]);
     return this.ready_keys;
+  }
+
+  serves_readers(): boolean {
+    return this._watcher && !!this.subs && !this.audience?.value.any();
   }
 
   stop_track_scheduling(): void {

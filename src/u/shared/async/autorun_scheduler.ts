@@ -9,6 +9,10 @@ export interface Effect {
   dont_track_scheduling?: boolean;
   /** The queue on which it stands already. */
   _queue_number?: number;
+  /** Asked at each flush: whether nobody sees what comes of it now. */
+  may_wait?: (() => boolean) | undefined;
+  /** Whether it does nothing but keep a value for readers, which they bring up to date themselves. */
+  serves_readers?(): boolean;
 }
 
 /** An open queue collects what one task of the event loop marks; a timer flushes it in a later one. */
@@ -21,6 +25,11 @@ let urgent: Effect[] = [];
 let spare: Effect[] | undefined;
 /** Scheduled while no queue was open: the next flush takes them along. */
 let backup: Effect[] = [];
+
+/** Nobody sees what comes of these: they run once what is seen has been drawn. */
+let waiting: Effect[] = [];
+/** Milliseconds that a phone takes to draw it. */
+export const TIME_TO_DRAW = 30;
 
 /** On while nothing that is tracked waits to run again. */
 export const scheduled_key = MakeSwitch(null, 'autorun.scheduled_key');
@@ -72,7 +81,8 @@ function flush(): void {
     urgent = [];
     for (const effect of first.reverse()) update(effect);
   }
-  for (const effect of queued) update(effect);
+  if (queued.some(may_wait)) run_what_is_seen(queued);
+  else for (const effect of queued) update(effect);
   queued.length = 0;
   spare = queued;
   if (backup.length) {
@@ -83,11 +93,37 @@ function flush(): void {
 
   if (backup.length) open_queue();
   // An open queue turns the key on at its own end.
-  if (!is_open && !scheduled_key.is_turned()) queueMicrotask(become_idle);
+  if (is_idle() && !scheduled_key.is_turned()) queueMicrotask(become_idle);
 }
 
+const is_idle = () => !is_open && !waiting.length;
+
 function become_idle(): void {
-  if (!is_open) scheduled_key.turn_on();
+  if (is_idle()) scheduled_key.turn_on();
+}
+
+const may_wait = (effect: Effect): boolean => !!effect.may_wait?.();
+
+/** A value that something seen reads is worked out with that. What then is left only the others read. */
+function run_what_is_seen(queued: readonly Effect[]): void {
+  if (!waiting.length) setTimeout(run_waiting, TIME_TO_DRAW);
+  for (const effect of queued) {
+    if (may_wait(effect) || effect.serves_readers?.()) waiting.push(effect);
+    else update(effect);
+  }
+}
+
+function run_waiting(): void {
+  const effects = waiting;
+  waiting = [];
+  open_queue();
+  measure(() => effects.forEach(update));
+}
+
+/** Before something is seen again: all that may wait runs at once, and nothing else. */
+export function catch_up(): void {
+  const left_behind = [...waiting, ...effects].filter((effect) => effect.may_wait);
+  if (left_behind.length) batch(() => left_behind.forEach(update));
 }
 
 function update(effect: Effect): void {

@@ -82,12 +82,12 @@ const plain_watcher = { watcher: true };
  * or else after the current task, and belongs to its maker, who destroys it.
  */
 export function Watcher<T>(
-  source: (() => T) | { fn: () => T; compare?: AutorunOptions<T>['compare'] },
+  source: (() => T) | ({ fn: () => T } & Pick<AutorunOptions<T>, 'compare' | 'may_wait'>),
 ): Autorun<T> {
   const watcher =
     typeof source === 'function'
       ? new Autorun(source, plain_watcher)
-      : new Autorun(source.fn, { watcher: true, compare: source.compare });
+      : new Autorun(source.fn, { ...source, watcher: true });
   open_queue();
   schedule(watcher);
   return watcher;

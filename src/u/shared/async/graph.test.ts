@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { register_logger } from '@/logger';
 import { NotReadyError, OwnerError } from '@/u/shared/errors';
 import { type Autorun, autorun, BoxClass, Watcher } from './autorun';
+import { TIME_TO_DRAW } from './autorun_scheduler';
 import { type KeyBase, WaitFor } from './k_async';
 
 // Random graphs that change at random, beside a plain recomputation of every value.
@@ -54,6 +55,8 @@ class Graph {
   }[] = [];
   readonly waiting = new Set<Source>();
   readonly faults: string[] = [];
+  /** Whether nobody sees what half of the watchers give. */
+  is_covered = false;
   private readonly changes = new Map<Source, number>();
 
   /** Small numbers, which are the likely ones, stand for the latest sources: graphs grow deep. */
@@ -71,7 +74,9 @@ class Graph {
   }
 
   add_watcher(steps: Step[]): void {
-    const watcher: Autorun<number> = Watcher(this.function_of(steps, () => this.changed(watcher)));
+    const fn = this.function_of(steps, () => this.changed(watcher));
+    const may_wait = this.sources.length % 2 ? () => this.is_covered : undefined;
+    const watcher: Autorun<number> = Watcher({ fn, may_wait });
     this.add(watcher, steps);
   }
 
@@ -152,8 +157,9 @@ class Graph {
     );
   }
 
-  async settle(): Promise<void> {
-    await vi.runAllTimersAsync();
+  /** No effect waits for what nobody sees. */
+  async draw(): Promise<void> {
+    await vi.advanceTimersByTimeAsync(TIME_TO_DRAW / 2);
     const outcomes = this.anew();
     for (const { writes, state } of this.effects) {
       for (const box of state === 'on' ? writes : []) {
@@ -161,6 +167,12 @@ class Graph {
         if (typeof expected === 'number') expect(box.state).toBe(expected);
       }
     }
+  }
+
+  async settle(): Promise<void> {
+    await vi.runAllTimersAsync();
+    await this.draw();
+    const outcomes = this.anew();
     for (const source of this.waiting) expect(outcomes.get(source)).toBe(LOADING);
   }
 }
@@ -202,6 +214,10 @@ const actions: Record<string, Action> = {
     look();
   },
   settle: (graph) => graph.settle(),
+  draw: (graph) => graph.draw(),
+  cover(graph, at) {
+    graph.is_covered = at % 2 === 0;
+  },
   pause(graph, at) {
     const effect = effect_at(graph, at);
     if (effect) effect.state = 'paused';
@@ -227,7 +243,7 @@ const a_node = fc.record({
   inner: a_program,
 });
 const an_action = fc.tuple(
-  fc.constantFrom('set', 'set', 'set', 'set', 'read', 'settle', ...Object.keys(actions)),
+  fc.constantFrom('set', 'set', 'set', 'set', 'read', 'draw', 'settle', ...Object.keys(actions)),
   fc.nat(),
   fc.nat(5),
 );
