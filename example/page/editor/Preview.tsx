@@ -1,9 +1,9 @@
 /** @jsxImportSource solid-js */
-import { createEffect, createMemo, createSignal, on, onCleanup, Show, untrack } from 'solid-js';
+import { createEffect, createMemo, on, onCleanup, Show, untrack } from 'solid-js';
 import { createWatcher } from '@/core/core_elements/components/autorun_hooks';
 import type { Root } from '@/lang/elements/Root';
-import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { Canvas, make_instance } from '../canvas.tsx';
+import { draw, drawn } from './drawn.ts';
 import { placed } from './placed.ts';
 
 /** Milliseconds: what changes together is drawn together. */
@@ -11,7 +11,6 @@ const GATHERING_TIME = 50;
 
 /** The page as it is made. What comes or goes has it drawn anew. */
 export function Preview(props: { root: Root }) {
-  const [drawn, draw] = createSignal<WebElementInstance>();
   const elements = createWatcher(placed, { inputs: [() => props.root] });
   const ids = createMemo(() =>
     elements()
@@ -28,7 +27,10 @@ export function Preview(props: { root: Root }) {
       onCleanup(() => clearTimeout(timer));
     }),
   );
-  onCleanup(() => untrack(drawn)?.destroy());
+  onCleanup(() => {
+    untrack(drawn)?.destroy();
+    draw(undefined);
+  });
   return (
     <section aria-label="Canvas">
       <Show when={drawn()} keyed>

@@ -3,12 +3,15 @@ import { registered_elements } from '@/core/core_elements/core_elements_utilitie
 import type { EditedApp, EditedElement } from '@/editor/host';
 import { BUILT_IN_INDEX, validate_custom_name, validate_page_name } from '@/lang/app/page_names';
 import { appquery } from '@/lang/appquery';
+import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { EditorNode } from '@/lang/editor_json/node';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import { element_record } from '@/lang/mobile_views/element_records';
+import { or_throw } from '@/lib';
 import { alert } from '@/platform/alert';
+import { from_app_plugins } from '@/services/shared/plugin_getter';
 import { run_once } from '@/u/shared/async/autorun';
 
 /** Seconds that ids may take to be there. */
@@ -87,9 +90,21 @@ const reusables_for = (root: Root): [type: string, display: string][] =>
     .filter((one: Root) => one.id() !== root.id() && one.is_mobile() === root.root_is_mobile())
     .map((one: Root) => [REUSABLE + one.id(), one.name() ?? '']);
 
+/** Of one that the runtime has, or a plugin of the app. */
+function definition_of(type: string): Partial<ElementDefinition> {
+  const { load_plugin, plugin_prefixes } = or_throw();
+  return load_plugin(`${plugin_prefixes.element}${type}`, true) ?? {};
+}
+
+const types_of_plugins = () =>
+  from_app_plugins((plugin, plugin_id) =>
+    Object.keys(plugin?.elements?.() ?? {}).map((name) => `${plugin_id}-${name}`),
+  );
+
 /** Those that an author can place on the page or view. */
 export const types_for = (root: Root): [type: string, display: string][] =>
-  Object.entries(registered_elements)
+  [...Object.keys(registered_elements), ...types_of_plugins()]
+    .map((type) => [type, definition_of(type)] as const)
     .filter(([, E]) => E.category && !E.is_pseudo && E.condition?.(root))
     .map(([type, E]): [string, string] => [type, E.display ?? type])
     .concat(reusables_for(root))
@@ -97,7 +112,7 @@ export const types_for = (root: Root): [type: string, display: string][] =>
 
 /** On this canvas nobody draws it larger. */
 function height_for_new(type: string): Record<string, AuthorValue> {
-  const { properties_for_new = {}, updated_default_sizing } = registered_elements[type] ?? {};
+  const { properties_for_new = {}, updated_default_sizing } = definition_of(type);
   const { height } = updated_default_sizing ?? {};
   if (!height || properties_for_new.min_height_css) return { fit_height: true };
   return { single_height: true, min_height_css: `${height}px`, max_height_css: `${height}px` };
@@ -121,11 +136,7 @@ export const add_element = (parent: EditedElement, type: string): void =>
       place_reusable(parent, type.slice(REUSABLE.length));
       return;
     }
-    const {
-      display = type,
-      properties_for_new,
-      generate_default_children,
-    } = registered_elements[type] ?? {};
+    const { display = type, properties_for_new, generate_default_children } = definition_of(type);
     const properties = Object.entries({ ...properties_for_new }).map(([name, value]) => [
       name,
       // Some are worked out for the place.

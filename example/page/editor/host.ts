@@ -16,6 +16,7 @@ import { UUID } from '@/u/shared/ids';
 import { weight_of } from '@/webfonts/faces';
 import { check_issues } from './check_issues.ts';
 import { derived } from './derived.ts';
+import { drawn } from './drawn.ts';
 import { get_set } from './sets.ts';
 import { note } from './undo.ts';
 
@@ -95,7 +96,8 @@ export function editor_host({ appjson, app_fonts }: AppData): Partial<LibObject>
         return root?.is_mobile() ? 390 : root?.default_width() || 1000;
       },
       get_root: () => currentRoot() as Page | null,
-      ...{ get_instance: () => null, current_editor_canvas: () => null },
+      get_instance: (element) => drawn()?.find_instance_by_id_no_retry(element.id() ?? ''),
+      current_editor_canvas: () => null,
       ...{ is_state_shown: () => false, is_active: () => true, get_responsive_version: () => 1 },
       ...{
         allow_issue_indexer_runs: () => true,
