@@ -142,6 +142,13 @@ function Editor() {
   );
 }
 
+// What the author is typing when he leaves is an edit, too. The queue asks for what isn't saved after this.
+window.addEventListener(
+  'beforeunload',
+  () => (document.activeElement as HTMLElement | null)?.blur(),
+  { capture: true },
+);
+
 take_key();
 setup();
 set_data({ saving: 'Saving…', saved: 'Saved', timeout: 'Not saved yet', read_only: 'Read only' });

@@ -1,4 +1,4 @@
-import type { Browser, Page } from '@playwright/test';
+import type { Browser, Locator, Page } from '@playwright/test';
 import { type Definition, ship } from '../../example/app/ship.ts';
 import { by_id } from '../../example/app/stored_forms.ts';
 import { translation_data } from '../../example/app/texts.ts';
@@ -160,7 +160,7 @@ test('who has a web page open hears that it was published anew, and finds the la
   await visitor.goto(web_address(server));
   await expect(visitor.getByText('Closed')).toBeVisible();
 
-  await write(author, 'text', 'Open');
+  await author.getByLabel('text', { exact: true }).fill('Open');
   await author.reload();
   await expect(author.getByLabel('text', { exact: true })).toHaveValue('Open');
   await write(author, 'text', 'Open until 5');
@@ -208,6 +208,24 @@ test('what an author is typing stays while others edit beside him, and so does w
   await expect(types).toHaveValue(/Sale/);
   await types.blur();
   await expect(types).toHaveValue(/Sale.*Client|Client.*Sale/s);
+
+  // Both make the first option set.
+  await press(bob, 'Data');
+  const [of_ann, of_bob] = [ann, bob].map((author) => author.getByLabel('Option sets as text'));
+  for (const author of [ann, bob]) await author.getByText('Option sets as text').click();
+  await of_ann?.fill('{"size": {"display": "Size"');
+  await of_ann?.blur();
+  await expect(ann.getByRole('alert')).toBeVisible();
+  await of_bob?.fill('{"mood": {"display": "Mood"}}');
+  await of_bob?.blur();
+  await expect(bob.getByLabel('Saving')).toHaveText('Saved');
+  await expect
+    .poll(() => ann.evaluate(`Lib().app().json.child('option_sets').child('mood').exists()`))
+    .toBe(true);
+  await of_ann?.press('End');
+  await of_ann?.pressSequentially('}}');
+  await of_ann?.blur();
+  for (const sets of [of_ann, of_bob]) await expect(sets as Locator).toHaveValue(/Mood.*Size/s);
 });
 
 test('what an author adds to a new page is seen on the canvas, one below the other', async ({

@@ -47,11 +47,16 @@ function rows_of(element: EditedElement): Row[] {
     }));
 }
 
-/** A text stands for itself, an expression begins with a brace. */
+/** A text stands for itself, an expression is written as it is stored. */
 const to_text = (value: AuthorValue) =>
   typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? '');
-const from_text = (text: string): AuthorValue =>
-  text.startsWith('{') ? JSON.parse(text) : text || null;
+function from_text(text: string): AuthorValue {
+  try {
+    return text.startsWith('{') ? JSON.parse(text) : text || null;
+  } catch {
+    return text;
+  }
+}
 
 const caption_of = (row: Row) => row.caption ?? row.name;
 
@@ -59,28 +64,29 @@ type TextNode = HTMLInputElement | HTMLTextAreaElement;
 
 /**
  * Shows what is stored, whoever has changed it, but for what the author is typing. `save` is also told
- * the text that he began with.
+ * the text that he began with, and gives whether the new one can be stored: else it waits for him.
  */
 const typed =
-  (stored: () => string, save: (text: string, began_with: string) => void) =>
+  (stored: () => string, save: (text: string, began_with: string) => boolean) =>
   (node: TextNode): void => {
     let began_with: string | undefined;
+    let is_refused = false;
     const text = createMemo(stored);
     const show = () => {
       if (began_with === undefined) node.value = text();
-    };
-    const end = () => {
-      const before = began_with;
-      began_with = undefined;
-      return before;
     };
     createEffect(on(text, show));
     node.addEventListener('input', () => {
       began_with ??= text();
     });
-    node.addEventListener('change', () => save(node.value, end() ?? text()));
+    node.addEventListener('change', () => {
+      is_refused = !save(node.value, began_with ?? text());
+      if (!is_refused) began_with = undefined;
+    });
     node.addEventListener('blur', () => {
-      if (end() !== undefined) show();
+      if (is_refused || began_with === undefined) return;
+      began_with = undefined;
+      show();
     });
   };
 
@@ -93,7 +99,10 @@ function Control(props: { row: Row; write(value: AuthorValue): void }): JSX.Elem
           aria-label={caption_of(props.row)}
           ref={typed(
             () => to_text(props.row.value),
-            (text) => props.write(from_text(text)),
+            (text) => {
+              props.write(from_text(text));
+              return true;
+            },
           )}
         />
       }
@@ -202,11 +211,14 @@ export function AsText(props: { name: string; json: JSONNode }): JSX.Element {
   const [problem, set_problem] = createSignal('');
   const save = (text: string, began_with: string) => {
     try {
-      const [before, after] = [began_with, text].map((one) => (one ? JSON.parse(one) : null));
+      // Where there is nothing, others may be adding something, too.
+      const [before, after] = [began_with, text].map((one) => JSON.parse(one || 'null') ?? {});
       write_changes(props.json, before, after);
       set_problem('');
+      return true;
     } catch (error) {
       set_problem(String(error));
+      return false;
     }
   };
   return (
