@@ -90,7 +90,8 @@ test('a call that the server did not survive is not made a second time', async (
   server.die('at a call');
   await expect(server.start([interrupted])).rejects.toThrow('died');
   const { outcomes } = await server.start([interrupted]);
-  expect(outcomes).toMatchObject([{ outcome: 'error' }]);
+  const display = expect.stringContaining('check whether that has done its part');
+  expect(outcomes).toMatchObject([{ outcome: 'error', error: { args: { display } } }]);
   expect(texts_of(server)).toEqual(['before']);
 });
 

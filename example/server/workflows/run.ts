@@ -14,7 +14,7 @@ import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
 import type { PromiseClass } from '@/u/shared/async/k_async';
-import { ExpectedError, ensure_kestro_error } from '@/u/shared/errors';
+import { ExpectedError, ensure_kestro_error, OwnerError } from '@/u/shared/errors';
 import { make_run, type Run, runs_later, within } from './app.ts';
 import { context_of, RESULT, with_parameters } from './contexts.ts';
 import type { SeenDB } from './databases.ts';
@@ -35,6 +35,10 @@ import { told_error } from './told_error.ts';
 import { refuse_calls_in_lists } from './told_lists.ts';
 
 type Parameters = Record<string, unknown>;
+
+/** Who pays twice is worse off than who has to look. */
+const MAY_BE_DONE =
+  'The server was interrupted while it waited for another service. Please check whether that has done its part before you try again.';
 
 /** One workflow of a run: the one that the phone has started, or a custom one that this triggers. */
 interface Workflow {
@@ -183,7 +187,9 @@ class Share {
     step: () => Done,
   ): Promise<Done> {
     const known = this.done[path];
-    if (known?.is_calling) throw new ExpectedError('The server has stopped during a call');
+    if (known?.is_calling) {
+      throw new OwnerError('The server has stopped during a call', { display: MAY_BE_DONE });
+    }
     if (known) return known;
     const start_anew = context ? draws_again(context) : () => {};
     const { in_step, host, db } = this;
