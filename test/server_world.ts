@@ -83,7 +83,7 @@ export function open_server_world({
     }),
     privacy: privacy(served, (...asked) => roles.meets(...asked)),
   };
-  const ask = open_database({ ...world, searches: watched_searches(world) });
+  const { ask } = open_database({ ...world, searches: watched_searches(world) });
   const roles = role_conditions({ store, served, ask, open: async () => runtime });
   const mails: Mail[] = [];
   const pushes: Push[] = [];

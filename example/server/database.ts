@@ -8,10 +8,11 @@ import { name_of_request, once } from './once.ts';
 import type { Privacy } from './privacy.ts';
 import { referred_id } from './references.ts';
 import { IS_GONE, Refusal, SIGN_IN_FIRST } from './refusal.ts';
-import { filter, sort, value } from './search.ts';
+import { type Found, filter, first_sorted, value } from './search.ts';
 import type { Routes } from './server.ts';
 import type { Sessions, Signed } from './sessions.ts';
 import type { Fields, Store, Thing } from './store.ts';
+import { at_once, in_turns, type Work } from './turns.ts';
 import { database_of } from './visit.ts';
 import type { WatchedSearches } from './watched_searches.ts';
 
@@ -64,58 +65,64 @@ function database_commands({ store, privacy, searches }: World) {
     return { found: !!_source, _id: id, _type: thing?.type, _version: thing?.version, _source };
   }
 
-  function find({ type, constraints }: Find, asker: Asker): Fields[] {
-    const things = store.things(asker.database, type).map((thing) => searched(thing, asker));
-    return filter(
-      things.filter((thing) => thing !== undefined),
-      constraints,
-    );
-  }
+  /** As things are when it begins, whatever is written meanwhile. */
+  const find = ({ type, constraints }: Find, asker: Asker): Work<Found[]> =>
+    filter(store.things(asker.database, type), constraints, (thing) => searched(thing, asker));
 
-  function search(wanted: Requests['search'], asker: Asker) {
+  function* search(wanted: Requests['search'], asker: Asker) {
     const { sorts_list, from = 0, n, columns, extra } = wanted;
-    const found = sort(find(wanted, asker), sorts_list, asker.visit);
-    const page = found.slice(from, from + n);
+    yield* store.load_things(asker.database, wanted.type);
+    const search_version = store.version();
+    const found = yield* find(wanted, asker);
+    const first = yield* first_sorted(found, from + n, sorts_list, asker.visit);
+    const page = first.slice(from);
     return {
       hits: {
-        hits: page.map((thing) => ({
-          _id: thing._id,
+        hits: page.map(({ thing, fields }) => ({
+          _id: thing.id,
           _type: wanted.type,
-          _version: store.thing(asker.database, String(thing._id))?.version,
-          _source: columns ? pick(thing, ['_id', ...columns]) : thing,
+          _version: thing.version,
+          _source: columns ? pick(fields, ['_id', ...columns]) : fields,
         })),
       },
       at_end: from + n >= found.length,
-      search_version: store.version(),
-      extras: related(page, extra?.lookup).map((id) => get({ id }, asker)),
+      search_version,
+      extras: related(
+        page.map(({ fields }) => fields),
+        extra?.lookup,
+      ).map((id) => get({ id }, asker)),
     };
   }
 
-  function aggregate(wanted: Requests['aggregate'], asker: Asker) {
-    const found = find(wanted, asker);
+  function* aggregate(wanted: Requests['aggregate'], asker: Asker) {
+    yield* store.load_things(asker.database, wanted.type);
+    const search_version = store.version();
+    const found = yield* find(wanted, asker);
     return {
       fns: wanted.aggregate.fns.map(({ n, field = '' }) => {
         if (n === 'count') return found.length;
         const operation = numeric_operations.get(n);
         if (!operation) throw new Refusal(400, 'ClientError', `There is no aggregate "${n}"`);
-        return operation(found.map((thing) => value(thing, field)));
+        return operation(found.map(({ fields }) => value(fields, field)));
       }),
-      search_version: store.version(),
+      search_version,
     };
   }
 
-  function group_by(wanted: Requests['group_by'], asker: Asker) {
+  function* group_by(wanted: Requests['group_by'], asker: Asker) {
     const { groupings, aggregations, last, n } = wanted;
-    const bucketer = new Bucketer<Fields>(groupings, {
-      read: value,
+    yield* store.load_things(asker.database, wanted.type);
+    const search_version = store.version();
+    const bucketer = new Bucketer<Found>(groupings, {
+      read: ({ fields }, field) => value(fields, field),
       error: (message) => new Refusal(400, 'ClientError', message),
     });
-    const rows = group_rows(find(wanted, asker), bucketer, aggregations);
+    const rows = group_rows(yield* find(wanted, asker), bucketer, aggregations);
     const rest = rows_after(rows, last);
     return {
       groups: rest.slice(0, n),
       at_end: rest.length <= n,
-      search_version: store.version(),
+      search_version,
     };
   }
 
@@ -143,37 +150,64 @@ function database_commands({ store, privacy, searches }: World) {
     return store.write(changes, database);
   }
 
-  return {
+  const quick = {
     get,
     mget: ({ ids }: Requests['mget'], asker: Asker) => ({
       docs: ids.map((id) => get({ id }, asker)),
     }),
-    search,
-    msearch: ({ searches }: Requests['msearch'], asker: Asker) => ({
-      responses: searches.map((one) => search(one, asker)),
-    }),
-    aggregate,
-    maggregate: ({ aggregates }: Requests['maggregate'], asker: Asker) => ({
-      responses: aggregates.map((one) => aggregate(one, asker)),
-    }),
-    group_by,
     bulk_watch: (wanted: Requests['bulk_watch'], { database, user_id }: Asker) =>
       wanted.searches.map(({ type, constraints = [] }) =>
         searches.watch({ database, user_id, type, constraints }),
       ),
     modify,
   };
+  /** They look at all things of a type. */
+  const long = {
+    search,
+    *msearch({ searches }: Requests['msearch'], asker: Asker) {
+      const responses: unknown[] = [];
+      for (const one of searches) responses.push(yield* search(one, asker));
+      return { responses };
+    },
+    aggregate,
+    *maggregate({ aggregates }: Requests['maggregate'], asker: Asker) {
+      const responses: unknown[] = [];
+      for (const one of aggregates) responses.push(yield* aggregate(one, asker));
+      return { responses };
+    },
+    group_by,
+  };
+  return { quick, long };
 }
 
-export function open_database(world: World): AskDatabase {
-  const commands: { [Command in keyof Requests]: (body: never, asker: Asker) => unknown } =
-    database_commands(world);
-  return (command, body, asker) => {
+type Commands<Name extends keyof Requests, Answer> = {
+  [Command in Name]: (body: never, asker: Asker) => Answer;
+};
+
+export function open_database(world: World) {
+  const { quick, long } = database_commands(world);
+  const quick_commands: Commands<keyof typeof quick, unknown> = quick;
+  const long_commands: Commands<keyof typeof long, Work<unknown>> = long;
+
+  function answer<Answer>(
+    [command, body, asker]: Parameters<AskDatabase>,
+    finish: (work: Work<unknown>) => Answer,
+  ): unknown {
     if (!Object.hasOwn(requests, command)) {
       throw new Refusal(404, 'ClientError', `The database knows no "${command}"`);
     }
     const known = command as keyof Requests;
-    return commands[known](requests[known](body, command) as never, asker);
+    const wanted = requests[known](body, command) as never;
+    return known in long_commands
+      ? finish(long_commands[known as keyof typeof long](wanted, asker))
+      : quick_commands[known as keyof typeof quick](wanted, asker);
+  }
+  const ask: AskDatabase = (...asked) => answer(asked, at_once);
+  return {
+    ask,
+    /** The same for who can wait: others have their turns meanwhile. */
+    ask_in_turns: async (...asked: Parameters<AskDatabase>): Promise<unknown> =>
+      answer(asked, in_turns),
   };
 }
 
@@ -182,7 +216,7 @@ const data_asked = record({ app_version: optional(text), temp_db: optional(text)
 
 /** The channel through which phones read the app's data, and inputs write to it. */
 export function database_routes(
-  ask: AskDatabase,
+  { ask, ask_in_turns }: ReturnType<typeof open_database>,
   { sessions, store }: { sessions: Sessions; store: Store },
 ): Routes {
   const change_once = once(store);
@@ -195,10 +229,10 @@ export function database_routes(
         database: database_of(data_asked(body, command)),
         visit: request.headers.get('x-kestro-pl') ?? '',
       };
-      const answer = () => ask(command, body, asker);
-      const is_change = command === 'modify';
       return Response.json(
-        is_change ? change_once(name_of_request(request), body, answer) : answer(),
+        command === 'modify'
+          ? change_once(name_of_request(request), body, () => ask(command, body, asker))
+          : await ask_in_turns(command, body, asker),
       );
     },
   };

@@ -71,8 +71,7 @@ function start({ hosts, store }: Server, dies = () => false): void {
   runs.start();
 }
 const texts = ({ store }: Server) =>
-  store
-    .things('live', 'custom.note')
+  [...store.things('live', 'custom.note')]
     .sort((one, other) => one.version - other.version)
     .map(({ data }) => data?.text_text);
 const planned = ({ store }: Server) => store.kept<Appointment>('appointment').under('');

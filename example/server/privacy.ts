@@ -2,7 +2,7 @@ import { STATIC_TYPE_PREFIX } from '../../src/constants/app_json.ts';
 import { STATIC_TYPE_DEFINITIONS } from '../../src/constants/static_types.ts';
 import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import type { Definition, PrivacyRole } from '../app/ship.ts';
-import { records_in } from '../app/stored_forms.ts';
+import { records_in, type Stored } from '../app/stored_forms.ts';
 import { fits_field } from './field_values.ts';
 import type { MeetsCondition } from './role_conditions.ts';
 import type { Fields, Thing } from './store.ts';
@@ -25,6 +25,10 @@ interface Role {
   is_given: boolean;
 }
 
+interface StoredRole extends Role {
+  condition?: Stored;
+}
+
 /** The role that everybody has. What is left of another one whose condition was deleted is nobody's. */
 const EVERYONE = 'everyone';
 
@@ -32,39 +36,49 @@ const static_types = Object.fromEntries(
   Object.entries(STATIC_TYPE_DEFINITIONS).map(([name, type]) => [STATIC_TYPE_PREFIX + name, type]),
 );
 
+/** Of a type by its name. Nothing for those that are open to all; those of a deleted type are closed. */
+function roles_of(definition: Definition, name: string): StoredRole[] | undefined {
+  const is_static = Object.hasOwn(static_types, name);
+  const user_types = (is_static ? static_types : definition.user_types) ?? {};
+  if (!Object.hasOwn(user_types, name)) return name === 'user' ? undefined : [];
+  const type = user_types[name];
+  if (typeof type !== 'object' || !type) return [];
+  if (type.privacy_role === undefined) return undefined;
+  return records_in(type.privacy_role).flatMap(([role, { condition, permissions = {} }]) =>
+    condition || role === EVERYONE ? [{ condition, permissions, is_given: !!condition }] : [],
+  );
+}
+
 /** What the privacy roles of the app's data types let a user do. Types without roles are open to all. */
 export function privacy(served: { definition: Definition }, meets: MeetsCondition) {
-  /** Nothing for things that are open to all. Those of a deleted type are closed. */
+  const known = new WeakMap<Definition, Map<string, StoredRole[] | undefined>>();
+
+  /** Those that the user has for the thing. A search asks for each of its things. */
   function roles(thing: Thing, user_id?: string): Role[] | undefined {
-    const name = thing.type.replace(/^custom\./, '');
-    const is_static = Object.hasOwn(static_types, name);
-    const user_types = (is_static ? static_types : served.definition.user_types) ?? {};
-    if (!Object.hasOwn(user_types, name)) return name === 'user' ? undefined : [];
-    const type = user_types[name];
-    if (typeof type !== 'object' || !type) return [];
-    if (type.privacy_role === undefined) return undefined;
-    return records_in(type.privacy_role)
-      .filter(([role, { condition }]) =>
-        condition ? meets(condition, thing, user_id) : role === EVERYONE,
-      )
-      .map(([, { condition, permissions }]) => ({
-        permissions: permissions ?? {},
-        is_given: !!condition,
-      }));
+    const { definition } = served;
+    const by_type = get_or_make(known, definition, () => new Map());
+    if (!by_type.has(thing.type)) {
+      by_type.set(thing.type, roles_of(definition, thing.type.replace(/^custom\./, '')));
+    }
+    return by_type
+      .get(thing.type)
+      ?.filter(({ condition }: StoredRole) => !condition || meets(condition, thing, user_id));
   }
 
   /** What the user sees of the thing; nothing, when no role shows it and it isn't himself. */
   function seen(thing: Thing | undefined, user_id?: string): Fields | undefined {
     if (!thing?.data) return undefined;
+    const all = roles(thing, user_id);
+    const sees_all = !all || all.some(({ permissions }) => permissions.view_all);
+    if (sees_all && !thing.data.authentication) return thing.data;
     const { authentication, ...data } = thing.data;
     const is_oneself = thing.type === 'user' && thing.id === user_id;
-    const all = roles(thing, user_id);
     const is_for_staff = all?.some(({ is_given, permissions }) => is_given && permissions.view_all);
     const shown_login = is_oneself
       ? authentication
       : is_for_staff && addresses_in(authentication as Logins | undefined);
     const own = shown_login ? { authentication: shown_login } : {};
-    if (!all || all.some(({ permissions }) => permissions.view_all)) return { ...data, ...own };
+    if (sees_all) return { ...data, ...own };
     const fields = all.flatMap(({ permissions }) => Object.values(permissions.view_fields ?? {}));
     const is_shown = fields.length > 0 || all.some(({ permissions }) => permissions.search_for);
     if (!is_shown && !is_oneself) return undefined;

@@ -34,6 +34,12 @@ const simple = [
 const simple_test = (condition: Stored) =>
   simple.find((one) => isDeepStrictEqual(one.condition, condition))?.meets;
 
+const speaking = new WeakMap<Stored, boolean>();
+
+/** Many conditions ask for the user alone, and hold for all things of the type or for none. */
+const speaks_of_thing = (condition: Stored): boolean =>
+  get_or_make(speaking, condition, () => JSON.stringify(condition).includes('"InjectedValue"'));
+
 const conditions_of = ({ user_types }: Definition): Stored[] =>
   records_in(user_types).flatMap(([, { privacy_role }]) =>
     records_in(privacy_role).flatMap(([, { condition }]) => (condition ? [condition] : [])),
@@ -62,7 +68,8 @@ export function role_conditions({ store, served, open, ask }: World) {
     if (known_at !== store.version()) known.clear();
     known_at = store.version();
     const answers = get_or_make(known, condition, () => new Map<string, boolean>());
-    const key = [thing.database, thing.id, thing.version, user_id].join(' ');
+    const subject = speaks_of_thing(condition) ? [thing.id, thing.version] : [];
+    const key = [thing.database, user_id, ...subject].join(' ');
     return get_or_make(answers, key, () => evaluate(condition, thing, user_id));
   };
 

@@ -5,9 +5,10 @@ import {
   distance,
   EMAIL_CONSTRAINTS,
 } from '../../src/db/search_constraint_defs.ts';
-import { type Sorting, sort_by } from '../../src/db/value_order.ts';
+import { row_order, type Sorting, type SortRow, sort_row } from '../../src/db/value_order.ts';
 import { Refusal } from './refusal.ts';
-import type { Fields } from './store.ts';
+import type { Fields, Thing } from './store.ts';
+import type { Work } from './turns.ts';
 
 export interface Constraint {
   key?: string;
@@ -21,10 +22,6 @@ export interface Sort {
   sort_field?: string | { location_field: string; geo_reference: unknown } | null;
   descending?: boolean | null;
 }
-
-/** The things that meet all constraints, by the rules that phones follow too. */
-export const filter = <T extends Fields>(things: T[], constraints: Constraint[] = []): T[] =>
-  things.filter((thing) => constraints.every((constraint) => meets(thing, constraint)));
 
 export const value = (thing: Fields, field: string): unknown =>
   Object.hasOwn(thing, field) ? thing[field] : undefined;
@@ -47,37 +44,79 @@ export function meets(thing: Fields, constraint: Constraint): boolean {
 const emails = ({ authentication }: Fields): unknown[] =>
   Object.values(authentication ?? {}).map((account) => account?.email);
 
-/** The things come in the order of their ids, which decides where values are equal. */
-export function sort<T extends Fields>(things: T[], sorts: Sort[] = [], visit = ''): T[] {
+/** A thing as somebody sees it. */
+export interface Found {
+  thing: Thing;
+  fields: Fields;
+}
+
+/** Things that are looked at in one go. */
+const PIECE = 200;
+
+/** Those among the things that he sees and that meet all constraints, by the rules that phones follow too. */
+export function* filter(
+  things: readonly Thing[],
+  constraints: Constraint[] = [],
+  see: (thing: Thing) => Fields | undefined,
+): Work<Found[]> {
+  const found: Found[] = [];
+  for (const [at, thing] of things.entries()) {
+    if (at % PIECE === 0) yield;
+    const fields = see(thing);
+    if (fields && constraints.every((constraint) => meets(fields, constraint))) {
+      found.push({ thing, fields });
+    }
+  }
+  return found;
+}
+
+/** The first of them when they are sorted. They come in the order of their ids, which decides where values are equal. */
+export function* first_sorted(
+  found: Found[],
+  count: number,
+  sorts: Sort[] = [],
+  visit = '',
+): Work<Found[]> {
   // Ids have a plain order, other texts that of a dictionary.
-  const ids = new Map<Fields, number>(things.map((thing, index) => [thing, index]));
-  const by_id = (thing: Fields) => ids.get(thing);
-  return sort_by(
-    things,
-    sorts.flatMap((one) => sorting(one, by_id, visit)),
-  );
+  const ids = new Map<Fields, number>();
+  const sortings = sorts.flatMap((one) => sorting(one, ({ fields }) => ids.get(fields), visit));
+  if (!sortings.length) return found.slice(0, count);
+  const order = row_order(sortings);
+  let first: SortRow<Found>[] = [];
+  for (let at = 0; at < found.length; at += PIECE) {
+    yield;
+    const piece = found.slice(at, at + PIECE);
+    for (const [index, { fields }] of piece.entries()) ids.set(fields, at + index);
+    const last = first.length < count ? undefined : first.at(-1);
+    const better = piece
+      .map((one) => sort_row(one, sortings))
+      .filter((row) => !last || order(row, last) < 0);
+    if (better.length) first = [...first, ...better].sort(order).slice(0, count);
+  }
+  return first.map(({ item }) => item);
 }
 
 function sorting(
   { sort_field, descending }: Sort,
-  by_id: (thing: Fields) => number | undefined,
+  by_id: (found: Found) => number | undefined,
   visit: string,
-): Sorting<Fields>[] {
+): Sorting<Found>[] {
   if (!sort_field || sort_field === '_unsorted') return [];
   if (sort_field === '_id') return [{ extract: by_id, descending: !!descending }];
   if (sort_field === '_random_sorting') {
     // One order for all pages of a list, and another one when the app is opened again.
-    const shuffled = ({ _id }: Fields) => createHash('md5').update(`${visit}${_id}`).digest('hex');
+    const shuffled = ({ thing }: Found) =>
+      createHash('md5').update(`${visit}${thing.id}`).digest('hex');
     return [{ extract: shuffled }];
   }
   if (typeof sort_field === 'string') {
-    return [{ extract: (thing) => value(thing, sort_field), descending: !!descending }];
+    return [{ extract: ({ fields }) => value(fields, sort_field), descending: !!descending }];
   }
   const start = place(sort_field.geo_reference);
   return [
     {
-      extract(thing) {
-        const end = place(value(thing, sort_field.location_field));
+      extract({ fields }) {
+        const end = place(value(fields, sort_field.location_field));
         return start && end && distance(start, end);
       },
       descending: !!descending,

@@ -151,7 +151,8 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     }
   });
   const searches = watched_searches(world);
-  const ask = open_database({ ...world, searches });
+  const database = open_database({ ...world, searches });
+  const { ask } = database;
   const storage = files({
     ...world,
     uploaders: uploaders(() => [...versions.all(), test.definition, element_types]),
@@ -217,7 +218,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...ordered.routes,
     ...app_data_routes(versions, test),
     ...bug_routes,
-    ...database_routes(ask, world),
+    ...database_routes(database, world),
     ...device_routes(known_devices, world.sessions),
     ...editor_routes(edited),
     ...storage.routes,

@@ -1,5 +1,6 @@
 import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
 import { Refusal } from './refusal.ts';
+import { thing_lists } from './thing_lists.ts';
 
 /** For so long a phone that asks again gets the answer that it has missed. */
 export const A_MONTH = 30 * 24 * 60 * 60_000;
@@ -115,8 +116,9 @@ export function open_store(file = ':memory:') {
 
   const by_id = sqlite.prepare('SELECT * FROM things WHERE database = ? AND id = ?');
   const by_type = sqlite.prepare(
-    'SELECT * FROM things WHERE database = ? AND type = ? AND data IS NOT NULL ORDER BY id',
+    'SELECT * FROM things WHERE database = ? AND type = ? AND data IS NOT NULL AND id > ? ORDER BY id LIMIT ?',
   );
+  const lists = thing_lists((...asked) => by_type.all(...asked).map(read));
   const latest_of_type = sqlite.prepare(
     'SELECT max(version) AS version FROM things WHERE database = ? AND type = ?',
   );
@@ -150,8 +152,9 @@ export function open_store(file = ':memory:') {
   const arrival_listeners: Array<(arrival: Arrival) => void> = [];
   /** What the open transaction has written. */
   let untold: Written[] | undefined;
-  /** What has to be done when that stays. */
+  /** What has to be done when that stays, and what when it doesn't. */
   let later: Array<() => void> = [];
+  let undo: Array<() => void> = [];
   let version = Number(sqlite.prepare('SELECT max(version) AS version FROM things').get()?.version);
 
   const thing = (database: string, id: string): Thing | undefined => {
@@ -166,7 +169,10 @@ export function open_store(file = ':memory:') {
     const dates = { ...(!before?.data && { 'Created Date': version }), 'Modified Date': version };
     const data = changes && { ...before?.data, ...dates, ...changes, _id: id };
     put.run(database, id, type, version, data && JSON.stringify(data));
-    return [{ database, before, after: thing(database, id) as Thing }];
+    const after = thing(database, id) as Thing;
+    lists.note(after);
+    undo.push(() => lists.note(before ?? { ...after, data: null }));
+    return [{ database, before, after }];
   }
 
   /** Whatever the function writes and keeps stays, or nothing of it. Listeners hear when it stays. */
@@ -188,8 +194,10 @@ export function open_store(file = ':memory:') {
       if (sqlite.isTransaction) sqlite.exec('ROLLBACK');
       version = last_version;
       later = [];
+      for (const take_back of undo.reverse()) take_back();
       throw fault ?? error;
     } finally {
+      undo = [];
       untold = undefined;
     }
     if (written.length) for (const tell of listeners) tell(written);
@@ -201,7 +209,9 @@ export function open_store(file = ':memory:') {
     /** Also gives what was deleted. */
     thing,
     /** In the order of their ids. */
-    things: (database: string, type: string): Thing[] => by_type.all(database, type).map(read),
+    things: lists.things,
+    /** Who can wait has them read before, while others have their turns. */
+    load_things: lists.load,
     /** Of the last write to any thing. */
     version: () => version,
     version_of_type: (database: string, type: string): number =>
@@ -229,6 +239,8 @@ export function open_store(file = ':memory:') {
         take_staged.run(database, version, batch);
         drop_staged.run(batch);
         const arrival = { database, type: String(first[0].type), version };
+        lists.forget(database, arrival.type);
+        undo.push(() => lists.forget(database, arrival.type));
         later.push(() => {
           for (const tell of arrival_listeners) tell(arrival);
         });

@@ -76,20 +76,31 @@ export interface Sorting<T> {
   descending?: boolean;
 }
 
-/** Sorts in place. Takes each value of an item once; what is equal under every sorting keeps its order. */
-export function sort_by<T>(items: T[], sortings: Sorting<T>[]): T[] {
-  const rows = items.map((item) => ({
-    item,
-    keys: sortings.map(({ extract }) => sort_key(extract(item))),
-  }));
-  rows.sort((a, b) => {
+/** An item with what it is compared by. */
+export interface SortRow<T> {
+  item: T;
+  keys: SortKey[];
+}
+/** Takes each value of the item once. */
+export const sort_row = <T>(item: T, sortings: Sorting<T>[]): SortRow<T> => ({
+  item,
+  keys: sortings.map(({ extract }) => sort_key(extract(item))),
+});
+
+export const row_order =
+  <T>(sortings: Sorting<T>[]): Order<SortRow<T>> =>
+  (a, b) => {
     for (let index = 0; index < sortings.length; index++) {
       const { descending } = sortings[index] as Sorting<T>;
       const order = compare_keys(a.keys[index] as SortKey, b.keys[index] as SortKey, descending);
       if (order) return order;
     }
     return 0;
-  });
+  };
+
+/** Sorts in place. What is equal under every sorting keeps its order. */
+export function sort_by<T>(items: T[], sortings: Sorting<T>[]): T[] {
+  const rows = items.map((item) => sort_row(item, sortings)).sort(row_order(sortings));
   for (const [index, { item }] of rows.entries()) items[index] = item;
   return items;
 }
