@@ -56,6 +56,29 @@ test('fields show each value in its format, and read what is typed in it', async
   }
 });
 
+test('a phone number that a browser fills in loses its country, not its end', async ({
+  page,
+  server,
+}) => {
+  const elements = [input('us_phone', 'us_phone'), echo('us_phone')];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  const field = page.getByPlaceholder('us_phone');
+  await expect(field).toHaveJSProperty('inputmask.isRTL', false);
+  for (const [given, value] of [
+    ['+1 (212) 555-0100', '2125550100'],
+    ['12125550100', '2125550100'],
+    ['1212555010', '1212555010'],
+  ] as const) {
+    await field.fill(given);
+    await field.blur();
+    await expect(page.getByText(`us_phone is <${value}>`)).toBeVisible();
+    await field.fill('');
+    await field.blur();
+    await expect(field).toHaveValue('');
+    await expect(page.getByText('us_phone is <>')).toBeVisible();
+  }
+});
+
 const fields = {
   name_text: { display: 'name', value: 'text' },
   note_text: { display: 'note', value: 'text' },

@@ -165,12 +165,16 @@ const time = (inputFormat: string, placeholder: string): Pattern => ({
   placeholder,
 });
 
+/** Browsers fill in, and people paste, the country's code, for which the pattern has no room. */
+const without_country = (text: string): string => text.replace(/^\D*1(?=\D*(?:\d\D*){10}$)/, '');
+
 /** By content format. In a pattern "9" is one digit. */
 export const masks = {
   us_phone: new TelMask('US Phone', {
     mask: '(999) 999-9999',
     placeholder: '_',
     inputmode: 'tel',
+    onBeforeMask: without_country,
   }),
   us_ssn: new InputMask('US SSN', { alias: 'ssn' }),
   percentage: new PercentageMask('Percentage', 'float', {

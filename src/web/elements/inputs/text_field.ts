@@ -63,7 +63,7 @@ export function read_field(instance: ElementInstance, field: HTMLInputElement): 
 }
 
 interface MaskedField extends HTMLInputElement {
-  inputmask?: { opts: object; originalPlaceholder: string };
+  inputmask?: { opts: object; originalPlaceholder: string; setValue(text: string): void };
 }
 
 /** The widget of a mask writes its own now and then, and then back what it knows. */
@@ -117,7 +117,10 @@ function follow_strength(instance: ElementInstance, field: HTMLInputElement): vo
     field.addEventListener(event, () => void rate().catch(log));
 }
 
-function apply_mask(instance: ElementInstance, field: HTMLInputElement, mask: InputMask): void {
+function apply_mask(instance: ElementInstance, field: MaskedField, mask: InputMask): void {
+  // Of a text that is deleted at once the widget would keep a sign. It answers for the field's value.
+  const own_value = () => Reflect.get(HTMLInputElement.prototype, 'value', field);
+  field.addEventListener('input', () => own_value() || field.inputmask?.setValue(''), true);
   instance.autorun(() => {
     use_masks()?.(mask.get_mask(getInputMaskOptions(instance))).mask(field);
   });
