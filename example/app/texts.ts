@@ -31,6 +31,8 @@ export const translation_data = {
       LOADING: 'Loading…',
       // The name of what lacks it follows.
       MISSING_INFO: 'Some information is missing: ',
+      FILE_TOO_LARGE: 'This file is too large to upload.',
+      NOT_ALLOWED: 'You are not allowed to do this.',
       TEMPORARY_BUG: 'Sorry, something went wrong. Please try again.',
       UPDATE_CREDENTIAL_SUCCESS: 'Your details have been changed.',
     },

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
 import { set_global_lib } from '@/lib';
-import { ExpectedError, OfflineError, OwnerError, UserError } from '@/u/shared/errors';
+import {
+  ExpectedError,
+  OfflineError,
+  OwnerError,
+  Unauthorized,
+  UserError,
+} from '@/u/shared/errors';
 import { lib_of } from '../../test/lib';
 import { human_friendly } from './human_friendly';
 
@@ -13,6 +19,7 @@ test.each([
   [new UserError('MISSING_INFO'), 'Es fehlt etwas.'],
   [new UserError('FILE_TOO_LARGE'), 'This file is too large to upload.'],
   [new OfflineError('device is offline'), /reach the server/],
+  [new Unauthorized('price of flat1 can not be changed'), 'You are not allowed to do this.'],
   [new ExpectedError('internal words'), /something went wrong/],
   [undefined, /something went wrong/],
 ])('%s', (error, text) => {

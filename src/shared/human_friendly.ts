@@ -1,6 +1,6 @@
 import { NO_TRANSLATION } from '@/constants/system_texts';
 import Lib from '@/lib';
-import { ensure_kestro_error, OfflineError, UserError } from '@/u/shared/errors';
+import { ensure_kestro_error, OfflineError, Unauthorized, UserError } from '@/u/shared/errors';
 
 /** Wordings for apps whose language has none of its own. */
 const ENGLISH = new Map([
@@ -12,6 +12,7 @@ const ENGLISH = new Map([
     'PRIVATE_FILE',
     'This file is private and has nothing to be attached to, so it was not uploaded.',
   ],
+  ['NOT_ALLOWED', 'You are not allowed to do this.'],
   ['TEMPORARY_BUG', 'Sorry, something went wrong. Please try again.'],
 ]);
 
@@ -27,6 +28,7 @@ export function human_friendly(thrown: unknown): string {
 
 function code_of(error: Error): string {
   if (error instanceof OfflineError) return 'BAD_CONNECTION';
+  if (error instanceof Unauthorized) return 'NOT_ALLOWED';
   return (error instanceof UserError && error.message) || 'TEMPORARY_BUG';
 }
 
