@@ -153,15 +153,23 @@ test('who comes back to a long list is where he left it, however late its data c
 });
 
 test('a thin line tells of a long wait, and of no short one', async ({ page, server }) => {
-  const elements = [button('long'), button('quiet')];
+  const head = element('FloatingGroup', 'head', {
+    ...{ background_style: 'bgcolor', bgcolor: '#FFFFFF', min_width_css: '100%' },
+    ...{ container_layout: 'row', single_height: true, min_height_css: '40px' },
+  });
+  const elements = [group('below_head', 50), button('long'), button('quiet'), head];
   const workflows = [
     on_tap('long', ['PauseWFClient', { length: 1500 }]),
     on_tap('quiet', ['PauseWFClient', { length: 1000, hide_status_bar: true }]),
   ];
   await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
   const line = page.locator('#nprogress .bar');
+  const edge = () => page.screenshot({ clip: { x: 0, y: 0, width: 9, height: 2 } });
+  await page.getByRole('button', { name: 'long' }).hover();
+  const free = await edge();
   await page.getByText('long').click();
   await expect(line).toBeVisible();
+  expect((await edge()).equals(free), 'it lies above the head of the page').toBe(false);
   await expect(line).toHaveCount(0);
   await page.getByText('quiet').click();
   await expect(line).toBeAttached();
