@@ -1,3 +1,4 @@
+import { follow_own_rights } from '@/client/own_rights';
 import { addSessionListener, updateSessionUID } from '@/client/session_uid';
 import client_config from '@/client_config';
 import { current_user, instance } from '@/db/client_db';
@@ -52,6 +53,8 @@ export function start_services(app_json: AppJSON, later?: (run: () => void) => v
   const { workflow, user } = or_throw();
   workflow.initialize();
   user.initialize(later);
+  const when_calm = later ?? ((run: () => void) => void setTimeout(run));
+  when_calm(follow_own_rights);
 }
 
 export const session_key = ({ _id, app_version }: AppJSON): string =>
