@@ -52,3 +52,12 @@ test('a web page runs its own app, also when a view of another has the same id',
   versions.publish({ ...app(1), pages: { home: { id: 'home', name: 'index' } } });
   expect(versions.running('1', 'home')._id).toBe('shop');
 });
+
+test('phones of the app that the server was started with before go on', () => {
+  const store = open_store();
+  app_versions(store, app(1));
+  app_versions(store, app(2));
+  const versions = app_versions(store, app(2));
+  expect(versions.definition).toEqual(app(2));
+  expect(running(versions, 3)).toEqual([1, 2]);
+});

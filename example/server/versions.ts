@@ -1,7 +1,7 @@
 import type { Definition } from '../app/ship.ts';
 import { records_in } from '../app/stored_forms.ts';
 import { Refusal } from './refusal.ts';
-import type { Store } from './store.ts';
+import { A_MONTH, type Store } from './store.ts';
 
 interface Version {
   definition: Definition;
@@ -31,6 +31,7 @@ export function app_versions(store: Store, shipped: Definition) {
     { definition: shipped, published: 0 },
     ...kept.under('').map(([, version]) => version),
   ];
+  const former = former_apps(store, shipped);
   const listeners: Array<(newest: Version) => void> = [];
   const newest = () => versions.at(-1) as Version;
   const save = (version: Version) => kept.put(String(version.published), version);
@@ -59,7 +60,7 @@ export function app_versions(store: Store, shipped: Definition) {
     },
 
     /** The newest, and all others by which phones may still run. */
-    all: (): Definition[] => versions.map(({ definition }) => definition),
+    all: (): Definition[] => [...former, ...versions.map(({ definition }) => definition)],
 
     publish(definition: Definition): void {
       const last = newest();
@@ -94,13 +95,32 @@ export function app_versions(store: Store, shipped: Definition) {
       ...others: Definition[]
     ): Definition {
       forget_old();
-      const all = [...versions.map(({ definition }) => definition).reverse(), ...others];
+      const all = [...versions.map(({ definition }) => definition).reverse(), ...former, ...others];
       const same = all.filter((one) => !last_change || change_of(one) === last_change);
       const found = same.find((one) => has_view(one, view_id)) ?? same[0];
       if (!found) throw new Refusal(409, 'UserError', 'BAD_REVISION');
       return found;
     },
   };
+}
+
+/**
+ * What the server was started with before, the last first: an author may publish by starting it with
+ * another app. Phones still run the former one, and may have changes that were made without a connection.
+ */
+function former_apps(store: Store, shipped: Definition): Definition[] {
+  const last = store.kept<Definition>('shipped');
+  const replaced = store.kept<Definition>('former');
+  const before = last.get('app');
+  if (before && change_of(before) !== change_of(shipped)) {
+    replaced.put(String(Date.now()), before);
+  }
+  if (JSON.stringify(before) !== JSON.stringify(shipped)) last.put('app', shipped);
+  replaced.drop_before(Date.now() - A_MONTH);
+  return replaced
+    .under('')
+    .map(([, definition]) => definition)
+    .reverse();
 }
 
 /** The last of the apps that has the web page. */
