@@ -5,6 +5,8 @@ import { thing_lists } from './thing_lists.ts';
 /** For so long a phone that asks again gets the answer that it has missed. */
 export const A_MONTH = 30 * 24 * 60 * 60_000;
 
+const A_MINUTE = 60_000;
+
 export type Fields = Record<string, unknown>;
 
 export interface Thing {
@@ -166,7 +168,10 @@ export function open_store(file = ':memory:') {
     const before = thing(database, id);
     if (before && before.type !== type) throw new Error(`${id} is a ${before.type}, no ${type}`);
     if (!changes && !before?.data) return [];
-    const dates = { ...(!before?.data && { 'Created Date': version }), 'Modified Date': version };
+    const now = Date.now();
+    // A clock that was ahead leaves versions that are so, too.
+    const date = version > now + A_MINUTE ? now : version;
+    const dates = { ...(!before?.data && { 'Created Date': date }), 'Modified Date': date };
     const data = changes && { ...before?.data, ...dates, ...changes, _id: id };
     put.run(database, id, type, version, data && JSON.stringify(data));
     const after = thing(database, id) as Thing;

@@ -1,0 +1,21 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { open_store } from './store.ts';
+
+afterEach(() => vi.useRealTimers());
+
+test('once a clock that was ahead is right again, so are the dates, and versions go on rising', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const store = open_store();
+  const write = (id: string) => {
+    store.write([{ id, type: 'custom.order', changes: {} }]);
+    const { version, data } = store.thing('live', id) ?? {};
+    return { version: Number(version), date: Number(data?.['Created Date']) - Date.now() };
+  };
+  const now = Date.now();
+  vi.setSystemTime(now + 24 * 60 * 60_000);
+  const early = write('early');
+  vi.setSystemTime(now);
+  const late = write('late');
+  expect([early.date, late.date]).toEqual([0, 0]);
+  expect(late.version).toBeGreaterThan(early.version);
+});
