@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { open_store } from './store.ts';
 
@@ -18,4 +21,15 @@ test('once a clock that was ahead is right again, so are the dates, and versions
   const late = write('late');
   expect([early.date, late.date]).toEqual([0, 0]);
   expect(late.version).toBeGreaterThan(early.version);
+});
+
+test('half an upload takes no room once the server is back', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'store-'));
+  const open = () => open_store(join(folder, 'things.sqlite'));
+  const killed = open();
+  for (const key of ['whole', 'whole half']) killed.add_to_file(key, Buffer.from('a'));
+  const store = open();
+  expect([!!store.file('whole'), !!store.file('whole half')]).toEqual([true, false]);
+  for (const one of [store, killed]) one.close();
+  rmSync(folder, { recursive: true });
 });

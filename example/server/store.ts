@@ -116,6 +116,9 @@ export function open_store(file = ':memory:') {
     return { run: (...values: SQLInputValue[]) => attempt(() => statement.run(...values)) };
   }
 
+  // The keys of uploads have a space until these are whole. Here are those that a killed server has left.
+  sqlite.exec("DELETE FROM file_parts WHERE key LIKE '% %'");
+
   const by_id = sqlite.prepare('SELECT * FROM things WHERE database = ? AND id = ?');
   const by_type = sqlite.prepare(
     'SELECT * FROM things WHERE database = ? AND type = ? AND data IS NOT NULL AND id > ? ORDER BY id LIMIT ?',
