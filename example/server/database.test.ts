@@ -206,13 +206,15 @@ const reader = (id: string) => ({
 });
 
 test('a user sees all of himself, and of others what the roles show', async () => {
-  write([reader('ann'), reader('bob')]);
+  write([reader('ann'), reader('bob'), { id: 'hidden', type: 'custom.of_nobody', changes: {} }]);
   const cookie = server.session('ann');
-  const { docs } = await ask('mget', { ids: ['ann', 'bob'], user_id: 'bob' }, { cookie });
+  const ids = ['ann', 'bob', 'hidden'];
+  const { docs } = await ask('mget', { ids, user_id: 'bob' }, { cookie });
   expect(docs[0]._source).toMatchObject(reader('ann').changes);
   expect(docs[1]._source).toMatchObject({ name_text: 'bob', user_signed_up: true });
   expect(docs[1]._source).not.toHaveProperty('secret_text');
   expect(docs[1]._source).not.toHaveProperty('authentication');
+  expect(docs[2]).toEqual({ found: false, _id: 'hidden' });
   // What is hidden can't be found out by searching for it either.
   const constraints = [{ key: 'email', constraint_type: 'email_equals', value: 'BOB@example.com' }];
   expect(await search({ type: 'user', constraints }, { cookie })).toEqual([]);

@@ -62,7 +62,9 @@ function database_commands({ store, privacy, searches }: World) {
     const thing = store.thing(asker.database, is_known ? (asker.owes_code ?? '') : id);
     const fields = seen(thing, is_known ? { ...asker, sees_all: false } : asker);
     const _source = fields && { ...fields, _id: id };
-    return { found: !!_source, _id: id, _type: thing?.type, _version: thing?.version, _source };
+    // One that he may not see is for him as if it had never been.
+    const { type, version } = (_source || !thing?.data ? thing : undefined) ?? {};
+    return { found: !!_source, _id: id, _type: type, _version: version, _source };
   }
 
   /** As things are when it begins, whatever is written meanwhile. */
