@@ -8,6 +8,7 @@ import { KeyboardProvider } from '@/platform/keyboard';
 import { LayoutRules } from '@/platform/layout_rules';
 import { first_window_margins } from '@/platform/window_margins';
 import { setupPushNotificationHandling } from './native_bridge/push_notifications';
+import { app_theme } from './navigation/app_theme';
 import { NoTabEntrypoint, TabEntrypoint } from './navigation/entrypoints';
 import { type ResetView, ResetViewProvider } from './navigation/navigationActions';
 import { RootSizingProvider } from './navigation/rootSizing';
@@ -23,6 +24,7 @@ LogBox.ignoreLogs(['Found screens with the same name nested inside one another']
 export function RootView({ previewView }: { previewView?: string }) {
   const { firstView, setFirstView, processing } = useInitialURL(previewView);
   const [fontsReady, setFontsReady] = useState(false);
+  const [theme] = useState(app_theme);
 
   useEffect(() => {
     void loadFonts(globalThis.app_fonts).finally(() => setFontsReady(true));
@@ -48,6 +50,7 @@ export function RootView({ previewView }: { previewView?: string }) {
     <SafeAreaProvider initialMetrics={first_window_margins()}>
       <NavigationContainer
         key={firstView.key}
+        theme={theme}
         // A browser's page keeps its own title, whichever view is open.
         documentTitle={{ enabled: false }}
       >

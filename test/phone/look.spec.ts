@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { value } from '../../example/app/stored_forms.ts';
 import { expect, see_view, test } from '../fixtures.ts';
-import { group, open_app, view } from '../views.ts';
+import { element, group, open_app, view } from '../views.ts';
 
 const is_narrow = value(
   'PageData',
@@ -92,4 +92,16 @@ test('what depends on the size of its parent is in its place in the first frame'
   await see_view(page, 'second');
   await expect.poll(async () => (await frames(page)).at(-1)?.[1]).toBe(310);
   expect(await seen()).toEqual(new Set(['40,310,rgb(0, 255, 0)', '0,0,rgb(0, 255, 0)']));
+});
+
+test('in a dark app the way back has the colour of its texts', async ({ page, server }) => {
+  const color_tokens = { background: { default: '#101010' }, text: { default: '#fafafa' } };
+  const bar = element('AppBar', 'bar', { title: 'Second' });
+  const views = [view('first'), view('second', {}, { elements: [bar] })];
+  await open_app(page, server, { views, settings: { color_tokens } });
+  await see_view(page, 'first');
+  await page.evaluate('Lib().native_bridge.currentView.message("push_page", "second")');
+  await see_view(page, 'second');
+  const arrow = page.getByRole('link', { name: /back/ }).locator('feFlood');
+  await expect(arrow).toHaveAttribute('flood-color', '#fafafa');
 });

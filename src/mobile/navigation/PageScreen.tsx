@@ -1,4 +1,4 @@
-import { useFocusEffect, useIsFocused } from '@react-navigation/native';
+import { useFocusEffect, useIsFocused, useTheme } from '@react-navigation/native';
 import type { NativeStackScreenProps } from '@react-navigation/native-stack';
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { StatusBar, type StatusBarProps } from 'react-native';
@@ -92,5 +92,8 @@ function OpenPage({ page, navigation, route }: Props & { page: ElementInstance }
 }
 
 /** One status bar serves all screens: that of the view which has the focus. */
-export const FocusAwareStatusBar = (props: StatusBarProps) =>
-  useIsFocused() ? <StatusBar {...props} /> : null;
+export function FocusAwareStatusBar(props: StatusBarProps) {
+  const { dark } = useTheme();
+  if (!useIsFocused()) return null;
+  return <StatusBar barStyle={dark ? 'light-content' : 'default'} {...props} />;
+}

@@ -1,3 +1,4 @@
+import { useTheme } from '@react-navigation/native';
 import {
   createNativeStackNavigator,
   type NativeStackScreenProps,
@@ -20,11 +21,16 @@ interface Props {
 
 const Stack = createNativeStackNavigator<StackScreens>();
 
+const on_light = { headerShown: false };
+/** An iPhone asks the screen alone for the colour of its status bar. */
+const on_dark = { ...on_light, statusBarStyle: 'light' } as const;
+
 /** Views one over the other, and modals over them. */
 export function StackRoot({ initialParams, stackListeners, modalListeners }: Props) {
   const [first_alone] = useState(() => only_first(initialParams));
+  const { dark } = useTheme();
   return (
-    <Stack.Navigator screenOptions={{ headerShown: false }} UNSTABLE_router={first_alone}>
+    <Stack.Navigator screenOptions={dark ? on_dark : on_light} UNSTABLE_router={first_alone}>
       <Stack.Screen
         name="StackNavigation"
         component={PageScreen}
