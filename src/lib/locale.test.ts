@@ -27,6 +27,10 @@ describe.each<[string, Array<[string, number]>]>([
       ['1e+21', 1e21],
       ['', Number.NaN],
       ['$5', Number.NaN],
+      ['-٣٤٫٥٠٠', -34.5],
+      ['۱۲۳', 123],
+      ['९०', 90],
+      ['１２.５', 12.5],
     ],
   ],
   [

@@ -127,6 +127,7 @@ export class Locale {
   }
 
   private separators_of(digits: string): Separators {
+    if (digits.includes(ARABIC_POINT)) return arabic;
     const { own_groups, ...notation } = this.notation();
     const group_separator = plain(notation.group_separator);
     const decimal_separator =
@@ -179,12 +180,26 @@ function groups_like(sample: string[], separator: string): RegExp {
   return new RegExp(`^\\d{1,${size}}(?:${group}\\d{${size}})*${group}\\d{${last.length}}$`);
 }
 
+/** It has no other meaning, whatever the region. */
+const ARABIC_POINT = '\u066b';
+const arabic: Separators = { decimal_separator: ARABIC_POINT, group_separator: '\u066c' };
+
 /** A number at the start of a plain text: its sign, digits with what separates them, exponent. */
 const typed_number = /^([+-]?)([.,]?\d(?:[.,' \u060c\u066b\u066c]*\d)*)(e[+-]?\d+)?/i;
 
-/** Writes the spaces, signs and apostrophes of all regions as a keyboard does. */
+/** Of scripts whose keyboards have digits of their own: Arabic, Persian, Hindi, Bengali, Japanese. */
+const zeros = [0x0660, 0x06f0, 0x0966, 0x09e6, 0xff10];
+const other_digits = /[\u0660-\u0669\u06f0-\u06f9\u0966-\u096f\u09e6-\u09ef\uff10-\uff19]/g;
+
+function latin_digit(digit: string): string {
+  const values = zeros.map((zero) => digit.charCodeAt(0) - zero);
+  return String(values.find((value) => value >= 0 && value < 10));
+}
+
+/** Writes the digits, spaces, signs and apostrophes of all regions as a Latin keyboard does. */
 function plain(text: string): string {
   return text
+    .replace(other_digits, latin_digit)
     .replace(/[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')
     .replace(/[\u00a0\u2009\u202f]/g, ' ')
     .replace(/\u2019/g, "'")
