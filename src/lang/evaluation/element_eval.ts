@@ -26,7 +26,15 @@ import { run_eval, static_value_of_style } from './run_eval';
 export { is_state_on };
 
 let asks_only_fixed = false;
-export const refusal = new UnexpectedError('Only what can not change was asked for');
+let refusal: UnexpectedError | undefined;
+
+/** Not made while the script loads: under developer tools a browser reads all of it again to note the error's place. */
+function refuse(): never {
+  refusal ??= new UnexpectedError('Only what can not change was asked for');
+  throw refusal;
+}
+
+export const is_refusal = (failure: unknown): boolean => !!failure && failure === refusal;
 
 /**
  * Whoever asks for a property that can change gets no further, and the function fails. So it reads no
@@ -58,7 +66,7 @@ export function evaluate_property(
   }
   const value = fixed_value(instance, name);
   if (value !== NOT_STATIC_PROP) return pre_cache ? undefined : value;
-  if (asks_only_fixed) throw refusal;
+  if (asks_only_fixed) refuse();
   if (on_server() && !running_test()) {
     const display = `Property ${name} of ${instance.element.display()} cannot be evaluated in workflows on the server`;
     throw new OwnerError('cannot evaluate property on server', { name, display });

@@ -1,4 +1,4 @@
-import { refusal } from '@/lang/evaluation/element_eval';
+import { is_refusal } from '@/lang/evaluation/element_eval';
 import { log } from '@/logger';
 import { Dependency } from '@/u/shared/async/dependency';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
@@ -22,7 +22,7 @@ export function read_part<T>(fn: () => T, otherwise: T | undefined): T | undefin
     try {
       value = fn();
     } catch (failure) {
-      if (failure === refusal) throw failure;
+      if (is_refusal(failure)) throw failure;
       if (!(failure instanceof NotReadyError && failure.not_ready_key)) {
         log(failure);
         uncertain.register();

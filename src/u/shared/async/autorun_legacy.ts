@@ -5,7 +5,7 @@ import { make_run_once } from './run_once';
 import { make_waits } from './waits';
 
 export { Box, BoxClass } from './box';
-export { FakeWatcher } from './fixed_watchers';
+export { AlwaysErrorWatcher, FakeWatcher } from './fixed_watchers';
 export {
   Autorun,
   autorun,
@@ -21,7 +21,7 @@ export {
   scheduled_key,
   wait_for_updates_keys,
 } from './legacy/scheduler';
-export { AlwaysErrorWatcher, closes_ring, fixed_value, Watcher } from './legacy/watcher';
+export { closes_ring, fixed_value, Watcher } from './legacy/watcher';
 export { autorun_top, singleton } from './outside';
 export { no_outstanding_run_once } from './run_once';
 

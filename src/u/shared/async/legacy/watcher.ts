@@ -327,14 +327,6 @@ export const Watcher = <T>(
     ? new WatcherClass(source, { watcher_test })
     : new WatcherClass(source.fn, { watcher_test, compare: source.compare });
 
-/** For what must not be read. */
-export const AlwaysErrorWatcher = new WatcherClass<never>(
-  () => {
-    throw new UnexpectedError('This watcher cannot be accessed');
-  },
-  { log_errors: false },
-);
-
 /**
  * Whether the running watcher, were it to read the source, would depend on itself: each of the two
  * would then have the other evaluated again, without end.
