@@ -4,6 +4,7 @@ import { promisify } from 'node:util';
 import { brotliCompress } from 'node:zlib';
 import { defineConfig, type Plugin } from 'vite';
 import solid from 'vite-plugin-solid';
+import { late_parts } from './src/platform/late_parts.ts';
 
 /** Beside the phone's libraries, what wraps them: a page that held one would hold them all. */
 const PHONE_ONLY =
@@ -42,8 +43,20 @@ export const solid_components =
 /** Comes as it was written, for whoever builds it. */
 const solid_router = /\/@solidjs\/router\/.*\.jsx$/;
 
+/** What every page loads. */
+const tags = ['$initial' as const];
+
+/** Few and large: of one host a browser loads six at once, and a seventh would keep the page waiting. */
+const files = [
+  // The first two run while the last is on its way.
+  { name: 'libraries', test: /\/node_modules\/.*js$|\/src\/web\/prelude/, tags },
+  { name: 'app', test: /\/example\/(?!page\/(main|index))/, tags },
+  { name: 'web', tags },
+];
+
 const { APP } = process.env;
 const own_app = APP ? [{ find: '../served_app.ts', replacement: resolve(APP) }] : [];
+const date_library = { find: /^moment-timezone$/, replacement: resolve('src/web/date_library.ts') };
 
 /** Builds the web page. The phone's bundles are Metro's. */
 export default defineConfig({
@@ -52,19 +65,22 @@ export default defineConfig({
   define: { __DEV__: 'false' },
   resolve: {
     tsconfigPaths: true,
-    alias: own_app,
+    alias: [...own_app, date_library],
     // Of the reactive core a page chooses between two.
     extensions: ['.page.ts', '.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'],
   },
   plugins: [
     without_react,
     packed,
+    late_parts(resolve('src/web/parts'), resolve('src/web/parts.ts')),
     solid({ include: [solid_components, solid_router], solid: { delegateEvents: false } }),
   ],
   build: {
     outDir: '../../dist/web',
     emptyOutDir: true,
+    // Tells the server of web pages which files a page needs.
+    manifest: 'files.json',
     chunkSizeWarningLimit: 4000,
-    rolldownOptions: { input: ['example/page/index.html', 'example/page/editor.html'] },
+    rolldownOptions: { output: { codeSplitting: { groups: files } } },
   },
 });

@@ -17,7 +17,7 @@ import { appquery } from '@/lang/appquery';
 import type { Root } from '@/lang/elements/Root';
 import { or_throw } from '@/lib';
 import { run_once } from '@/u/shared/async/autorun';
-import { load_app, setup } from '@/web/index';
+import { load_app, load_parts, setup } from '@/web/index';
 import { appData } from '../app/index.ts';
 import { definition } from '../served_app.ts';
 import * as add from './editor/add.ts';
@@ -149,7 +149,10 @@ window.addEventListener(
   { capture: true },
 );
 
+document.body.innerHTML = '<div id="mainwindow"></div>';
 take_key();
+// Its author may place anything.
+await load_parts();
 setup();
 set_data({ saving: 'Saving…', saved: 'Saved', timeout: 'Not saved yet', read_only: 'Read only' });
 const data =

@@ -39,6 +39,10 @@ const never_changes = /^\/(web\/assets|assets|_expo\/static)\//;
 /** Packed once, for all who ask. Other files may be built anew while the server runs. */
 const packed = new Map<string, Promise<Buffer<ArrayBuffer>>>();
 
+/** Of a file that was built; nothing when there is none. */
+export const built_text = (file: string): Promise<string | undefined> =>
+  readFile(join(dist, file), 'utf8').catch(() => undefined);
+
 /** A file that was built, in the smallest form that the request takes; nothing when there is none. */
 export async function built_file(path: string, request: Request): Promise<Response | undefined> {
   try {

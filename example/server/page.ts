@@ -1,6 +1,7 @@
 import type { Definition } from '../app/ship.ts';
 import { records_in } from '../app/stored_forms.ts';
 import { built_file } from './built_files.ts';
+import { scripts_of } from './late_scripts.ts';
 import { type ReadWords, written_for } from './page_head.ts';
 import { reader_at } from './reader.ts';
 import { version_path } from './visit.ts';
@@ -13,6 +14,12 @@ const APPS_DOMAIN = '.apps.localhost';
 
 /** An app's web pages have a host of their own, as on the platform. */
 const has_web_pages = (host: string) => host.endsWith(APPS_DOMAIN);
+
+/** The place before the script that starts the page. */
+const MAIN_SCRIPT = /(?=<script [^>]*\/web-)/;
+
+/** Has the page's script open the editor. */
+const EDITOR = "<title>Editor</title>\n    <script>kestro_bundle_name = 'edit';</script>";
 
 /** It, as browsers on this machine find it. */
 export function web_address(server: string, app: string): string {
@@ -50,17 +57,30 @@ export async function page(
   const file = await built_file(pathname, request);
   // A page that asks for a part of an older build has to hear that it is gone.
   if (file || pathname.startsWith('/web/')) return file;
-  if (is_editor(hostname)) return built_file('/web/editor.html', request);
 
   const document = await built_file('/web/index.html', request);
+  if (document && is_editor(hostname)) {
+    const text = (await document.text()).replace('<title>Kestro</title>', EDITOR);
+    return new Response(text, document);
+  }
   const app = apps?.app(hostname.slice(0, -APPS_DOMAIN.length), address);
   if (!document || !apps || !app) return document;
   const name = pathname.split('/')[1] || 'index';
-  const { head, body } = await written_for(app, name, apps.read_words(app, reader_at(request)));
+  const { head, body, parts } = await written_for(
+    app,
+    name,
+    apps.read_words(app, reader_at(request)),
+  );
+  const modules = parts.map((part) => `../../src/web/parts/${part}.ts`);
+  if (hostname.startsWith('elements.')) modules.push('../elements/index.ts');
+  const scripts = await scripts_of(modules);
   const data = `${version_path(request.url)}/api/1.1/mobile/user-assets`;
-  const app_data = apps.is_built_in(app) ? '' : `\n    <meta name="app-data" content="${data}" />`;
+  const app_data = apps.is_built_in(app)
+    ? ''
+    : `\n    <link id="app-data" rel="preload" as="fetch" crossorigin href="${data}" />`;
   const text = (await document.text())
     .replace(/<title>.*<\/title>/, () => head + app_data)
+    .replace(MAIN_SCRIPT, () => scripts)
     .replace('<body>', () => `<body>${body}`);
   // Search engines forget a page that is gone.
   const is_known = records_in(app.pages).some(([, one]) => one.name === name);

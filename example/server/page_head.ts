@@ -1,4 +1,5 @@
 import { escape_markup } from '../../src/u/shared/escape_markup.ts';
+import { parts_of } from '../../src/web/page_parts.ts';
 import type { Definition } from '../app/ship.ts';
 import { records_in, type Stored } from '../app/stored_forms.ts';
 
@@ -11,6 +12,8 @@ const WORDS = ['title', 'meta_title', 'meta_description', 'meta_image', 'html_he
 export interface Written {
   head: string;
   body: string;
+  /** Of the runtime, which the page loads beside the main script. */
+  parts: string[];
 }
 
 /**
@@ -43,8 +46,10 @@ export async function written_for(
     of_app('custom_header_meta_tag_content'),
     words.html_header,
   ];
+  const { element_definitions: reusable_elements, plugins } = definition;
   return {
     head: head.filter(Boolean).join('\n    '),
+    parts: page ? parts_of({ page, reusable_elements, plugins }) : [],
     body: of_app('custom_header_meta_tag_body_content'),
   };
 }

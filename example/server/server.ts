@@ -237,7 +237,8 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     app(name, { href }) {
       const all = [element_types, ...versions.all()];
       if (database_at(href) === 'test') all.push(test.definition);
-      return all.findLast(({ _id }) => _id === name);
+      // Under any other name the page shows the served app.
+      return all.findLast(({ _id }) => _id === name) ?? versions.definition;
     },
     is_built_in: (shown) => shown === app || shown === element_types,
     read_words: page_words(open, ask),

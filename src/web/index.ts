@@ -5,8 +5,10 @@ import type { AppData } from '@/mobile/app_data';
 import { load_search_library } from '@/shared/search_library.page';
 import { load_page } from './load_page';
 import { setup } from './setup';
+import './shared_by_parts';
 
 export { load_app } from './load_page';
+export { load_parts } from './parts';
 export { setup };
 
 export interface PageProperties {
@@ -14,13 +16,10 @@ export interface PageProperties {
 }
 
 /** Shows the page that the address names. */
-export function start_page({ app_data }: PageProperties): void {
-  const start = () => {
-    setup();
-    load_page(app_data);
-  };
-  if (has_outside_index(app_data)) void load_search_library().then(start);
-  else start();
+export async function start_page({ app_data }: PageProperties): Promise<void> {
+  if (has_outside_index(app_data)) await load_search_library();
+  setup();
+  await load_page(app_data);
 }
 
 function has_outside_index({ appjson }: AppData): boolean {

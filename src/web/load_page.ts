@@ -4,18 +4,25 @@ import {
   unload_page,
 } from '@/client/internal_navigation';
 import { follow_loads } from '@/client/scroll_positions';
+import { SECOND_MS } from '@/constants/time';
 import { create_slug_watcher } from '@/core/core_ktypes/utilities/slug_utilities';
 import { appquery } from '@/lang/appquery';
+import type { Page } from '@/lang/elements/Page';
 import { page_current_scroll_position, page_width } from '@/lang/evaluation/page_state';
 import { type LibObject, or_throw } from '@/lib';
 import { type AppData, setWindowValues } from '@/mobile/app_data';
 import { PageParamService } from '@/services/client/page_param_service';
 import { install_app, session_key, start_services } from '@/services/client/start_app';
 import { missing_page } from './missing_page';
+import { often_used, parts_of } from './page_parts';
+import { has_parts, load_parts } from './parts';
 import { speak } from './visitors_language';
 import { WebElementService } from './WebElementService';
 import { WebWorkflowEngine } from './WebWorkflowEngine';
 import { load_waits_early } from './waits';
+
+/** Before a page loads what only the next one may need. */
+const PAUSE_MS = 3 * SECOND_MS;
 
 /** Has the browser run the app. `more` is what the editor adds to its services. */
 export function load_app(data: AppData, more: Partial<LibObject> = {}): WebElementService {
@@ -32,7 +39,7 @@ export function load_app(data: AppData, more: Partial<LibObject> = {}): WebEleme
 }
 
 /** Runs the app, and shows the page that the address names. */
-export function load_page(data: AppData): void {
+export async function load_page(data: AppData): Promise<void> {
   const element = load_app(data);
   create_slug_watcher();
   load_waits_early();
@@ -43,17 +50,29 @@ export function load_page(data: AppData): void {
   const name = or_throw().location.get_underlying_page();
   const page = appquery.get_page_by_name(name) ?? appquery.get_page_by_name('404');
   if (!page?.exists()) throw missing_page(name);
+  await load_parts(needs_of(page));
   globalThis.switch_page = (name, on_switched) => switch_page(element, name, on_switched);
   push_initial_browser_state();
   follow_loads();
   add_popstate_handler();
   element.display(page);
+  setTimeout(() => load_parts(often_used), PAUSE_MS);
 }
 
-/** False for a page that the app doesn't know: the server may. */
+const needs_of = (page: Page) =>
+  parts_of({
+    page: page.json._raw(),
+    reusable_elements: appquery.app().json.child('element_definitions')._raw(),
+    plugins: globalThis.plugins,
+  });
+
+/**
+ * False for a page that the app doesn't know, since the server may, and for one that needs more than this
+ * document has: a new one asks for all at once.
+ */
 function switch_page(element: WebElementService, name: string, on_switched: () => void): boolean {
   const page = appquery.get_page_by_name(name);
-  if (!page?.exists()) return false;
+  if (!page?.exists() || !has_parts(needs_of(page))) return false;
   unload_page();
   element._page = undefined;
   globalThis.kestro_page_name = undefined;

@@ -20,6 +20,7 @@ async function open_editor(page: Page, server: RunningServer, address: string): 
   );
   await sign_in_author(page.context(), server);
   await page.goto(web_address(server, 'editor') + address);
+  await page.waitForFunction(() => !!globalThis.editor);
 }
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();

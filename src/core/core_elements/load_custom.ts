@@ -14,7 +14,7 @@ import { FakeKey, WaitFor } from '@/u/shared/async/k_async';
 import { OwnerError } from '@/u/shared/errors';
 import { incremental_for_each } from '@/u/shared/incremental';
 import { on_native_app } from '@/u/shared/run_environment';
-import { panel } from './core_elements_utilities/element_rows';
+import { panel } from './core_elements_utilities/panel';
 import { web_half_of_reusable } from './core_elements_utilities/web_layer';
 import { placement_fields } from './reusable/fields';
 import { is_offline_banner, lookups_in } from './reusable/lookups';

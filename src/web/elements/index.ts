@@ -1,7 +1,5 @@
 import type { OfTypes } from '@/core/core_elements';
 import alert from '@/core/core_elements/components/AlertComponent';
-import app_bar_button from '@/core/core_elements/components/AppBarButtonComponent';
-import app_bar from '@/core/core_elements/components/AppBarComponent';
 import button from '@/core/core_elements/components/ButtonComponent';
 import custom_definition from '@/core/core_elements/components/CustomDefinitionComponent';
 import floating_group from '@/core/core_elements/components/FloatingGroupComponent';
@@ -16,6 +14,7 @@ import popup from '@/core/core_elements/components/PopupComponent';
 import shape from '@/core/core_elements/components/ShapeComponent';
 import text from '@/core/core_elements/components/TextComponent';
 import type { WebHalf } from '@/lang/contracts/element_definition';
+import { on_demand } from '@/u/shared/on_demand';
 import { alert_hooks } from './alert';
 import { button_hooks } from './button';
 import { custom_definition_hooks } from './custom_definition';
@@ -39,31 +38,45 @@ import { table_types } from './table';
 import { text_hooks } from './text_hooks';
 import { video } from './video';
 
+type Halves = OfTypes<WebHalf>;
+
+/** Those of types that come together, with the page only where it shows one of them. */
+const found_in = (halves: () => Halves, ...types: (keyof Halves)[]) =>
+  Object.fromEntries(types.map((type) => [type, () => halves()[type]]));
+
 /** What web pages add to the element types, by their names. */
-export const web_halves: OfTypes<WebHalf> = {
-  Page: { ...page_hooks, solid_component: page },
-  Group: { ...group_hooks, solid_component: group },
-  GroupItem: group_item,
-  RepeatingGroup: repeating_group,
-  ...table_types,
-  Text: { ...text_hooks, solid_component: text },
-  Button: { ...button_hooks, solid_component: button },
-  Icon: { ...icon_hooks, solid_component: icon },
-  AppBar: { get_html: () => '<div></div>', solid_component: app_bar },
-  AppBarButton: { get_html: () => '<div></div>', solid_component: app_bar_button },
-  FloatingGroup: { ...floating_group_hooks, solid_component: floating_group },
-  GroupFocus: { ...group_focus_hooks, solid_component: group_focus },
-  Popup: { ...popup_hooks, solid_component: popup },
-  Alert: { ...alert_hooks, solid_component: alert },
-  PoweredByKestro: powered_by_kestro_hooks,
-  GroupWithFocus: { ...container_hooks, ...focus_workflow_hooks },
-  'Custom Element': { ...custom_definition_hooks, solid_component: custom_definition },
-  ...input_halves,
-  Video: video,
-  GoogleMap: google_map_hooks,
-  Link: { ...link_hooks, solid_component: link },
-  Image: { ...image_hooks, solid_component: image },
-  HTML: { ...html_hooks, solid_component: html },
-  Shape: { ...shape_hooks, solid_component: shape },
-  ...phone_previews,
-};
+export const web_halves = on_demand<WebHalf | undefined>({
+  Page: () => ({ ...page_hooks, solid_component: page }),
+  Group: () => ({ ...group_hooks, solid_component: group }),
+  GroupItem: () => group_item,
+  RepeatingGroup: () => repeating_group,
+  Text: () => ({ ...text_hooks, solid_component: text }),
+  Button: () => ({ ...button_hooks, solid_component: button }),
+  Icon: () => ({ ...icon_hooks, solid_component: icon }),
+  FloatingGroup: () => ({ ...floating_group_hooks, solid_component: floating_group }),
+  GroupFocus: () => ({ ...group_focus_hooks, solid_component: group_focus }),
+  Popup: () => ({ ...popup_hooks, solid_component: popup }),
+  Alert: () => ({ ...alert_hooks, solid_component: alert }),
+  PoweredByKestro: () => powered_by_kestro_hooks,
+  GroupWithFocus: () => ({ ...container_hooks, ...focus_workflow_hooks }),
+  'Custom Element': () => ({ ...custom_definition_hooks, solid_component: custom_definition }),
+  Video: () => video,
+  GoogleMap: () => google_map_hooks,
+  Link: () => ({ ...link_hooks, solid_component: link }),
+  Image: () => ({ ...image_hooks, solid_component: image }),
+  HTML: () => ({ ...html_hooks, solid_component: html }),
+  Shape: () => ({ ...shape_hooks, solid_component: shape }),
+  ...found_in(
+    () => input_halves,
+    ...(['Input', 'MultiLineInput', 'Checkbox', 'RadioButtons', 'Dropdown'] as const),
+    ...(['AutocompleteDropdown', 'DateInput', 'SliderInput', 'FileInput', 'PictureInput'] as const),
+  ),
+  ...found_in(() => table_types, 'Table', 'TableMainAxis', 'TableCrossAxis', 'TableCell'),
+  ...found_in(
+    () => phone_previews,
+    ...(['AppBar', 'AppBarButton', 'TabBar', 'TabItem', 'Sheet', 'WebView'] as const),
+    ...(['VerticalList', 'SectionList', 'HorizontalList', 'SectionHeader'] as const),
+    ...(['VerticalListItem', 'HorizontalListItem', 'SwipeAction'] as const),
+    ...(['ShortList', 'ShortListItem', 'SelectableList', 'SelectableListItem'] as const),
+  ),
+} satisfies OfTypes<() => WebHalf | undefined>);

@@ -1,4 +1,6 @@
 import type { OfTypes } from '@/core/core_elements';
+import app_bar_button from '@/core/core_elements/components/AppBarButtonComponent';
+import app_bar from '@/core/core_elements/components/AppBarComponent';
 import horizontal_list from '@/core/core_elements/components/HorizontalListComponent';
 import horizontal_list_item from '@/core/core_elements/components/HorizontalListItemComponent';
 import section_header from '@/core/core_elements/components/SectionHeaderComponent';
@@ -26,6 +28,8 @@ const is_button = (solid_component: unknown): WebHalf => ({
 
 /** What only phones have, as the editor's canvas and its thumbnails show it. */
 export const phone_previews: OfTypes<WebHalf> = {
+  AppBar: { get_html: () => '<div></div>', solid_component: app_bar },
+  AppBarButton: { get_html: () => '<div></div>', solid_component: app_bar_button },
   VerticalList: holds_others(vertical_list),
   SectionList: holds_others(section_list),
   HorizontalList: holds_others(horizontal_list),

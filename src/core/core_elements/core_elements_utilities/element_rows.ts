@@ -51,17 +51,6 @@ export function element_rows(
   return [...at_head, ...of_type, ...shared, ...margins, ...visibility];
 }
 
-/** Of a type's definition. One that begins with that of another type has rows of its own. */
-export const panel: Pick<ElementDefinition, 'fields' | 'get_field_metadata'> &
-  ThisType<ElementDefinition> = {
-  fields(node, flag) {
-    return element_rows(this, node, flag);
-  },
-  get_field_metadata(node) {
-    return element_metadata(this, node);
-  },
-};
-
 /** For the editor's list of issues. What a group with a type shows, workflows may give it. */
 export function check_binding(element: GenericElement, report: (message: string) => void): void {
   if (!element.get_static_property('auto_binding') || get_element_autobind_type(element)) return;
@@ -70,7 +59,7 @@ export function check_binding(element: GenericElement, report: (message: string)
   );
 }
 
-function element_metadata(
+export function element_metadata(
   definition: ElementDefinition,
   node: GenericElement | Style,
 ): FieldsMetadata {

@@ -14,13 +14,14 @@ import { wrap_core_element } from './core_element_wrapping';
 import { edit_controls } from './edit_controls';
 import { add_get_data_messages } from './element_messages';
 import { registered_elements } from './element_registry';
-import { check_binding, panel } from './element_rows';
+import { check_binding } from './element_rows';
 import {
   follows_group_data,
   group_data_answers,
   read_group_data,
   register_group_data,
 } from './element_utils';
+import { panel } from './panel';
 import { follow_visibility, visibility_field_names } from './visibility';
 import { complete_for_web, web_half } from './web_layer';
 
@@ -83,7 +84,9 @@ export function transform_element(type: string, definition: ElementDefinition): 
   }
   definition.add_specific_messages = add_specific_messages(definition);
   Object.assign(definition, panel);
-  if (definition.field_names.auto_binding) definition.check_for_errors ??= check_binding;
+  if (definition.field_names.auto_binding) {
+    definition.check_for_errors ??= (element, report) => check_binding(element, report);
+  }
   if (has_group_data(definition)) definition.first_states = { group_data: read_group_data };
   definition.answers = {
     add_tab_index,

@@ -1,0 +1,1 @@
+export * as glyphs from '@/core/core_elements/shared/icons_content';

@@ -1,0 +1,11 @@
+export * as autocomplete_dropdown from '@/core/core_elements/autocomplete_dropdown';
+export * as checkbox from '@/core/core_elements/checkbox';
+export * as date_input from '@/core/core_elements/date_input';
+export * as dropdown from '@/core/core_elements/dropdown';
+export * as file_input from '@/core/core_elements/file_input';
+export * as input from '@/core/core_elements/input';
+export * as multiline_input from '@/core/core_elements/multiline_input';
+export * as picture_input from '@/core/core_elements/picture_input';
+export * as radio_buttons from '@/core/core_elements/radio_buttons';
+export * as slider_input from '@/core/core_elements/slider_input';
+export * as halves from '@/web/elements/inputs';

@@ -1,0 +1,39 @@
+import { expect, test } from '../fixtures.ts';
+import { element, open_page, web_page } from '../views.ts';
+
+const PARTS = /\/assets\/(inputs|tables)-[^/]*\.js$/;
+const text = element('Text', 'greeting', { text: 'Good morning' });
+const field = element('Input', 'name', { placeholder: 'Your name' });
+
+test('a page that has no inputs shows its words without them', async ({ page, server }) => {
+  const held: (() => void)[] = [];
+  await page.route(PARTS, (route) => {
+    held.push(() => route.continue());
+  });
+  await open_page(page, server, { pages: [web_page('index', {}, { elements: [text] })] });
+  await expect(page.getByText('Good morning')).toBeVisible();
+  // The next page may need them.
+  await expect.poll(() => held.length).toBeGreaterThan(0);
+});
+
+test('a part that a bad network has swallowed is asked for again', async ({ page, server }) => {
+  let lost = 0;
+  await page.route(PARTS, (route) => (lost++ < 2 ? route.abort() : route.continue()));
+  await open_page(page, server, { pages: [web_page('index', {}, { elements: [text, field] })] });
+  await expect(page.getByPlaceholder('Your name')).toBeVisible();
+});
+
+test('the document names all scripts that a page waits for', async ({ page, server }) => {
+  const asked = new Set<string>();
+  page.on('request', (request) => {
+    if (request.resourceType() === 'script') asked.add(request.url());
+  });
+  const elements = [text, field, element('Table', 'table', {}), element('Video', 'film', {})];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await expect(page.getByText('Good morning')).toBeVisible();
+  const named = await page
+    .locator('script[src]')
+    .evaluateAll((scripts) => scripts.map((script) => (script as HTMLScriptElement).src));
+  expect(named).toHaveLength(7);
+  expect([...asked].sort()).toEqual(named.sort());
+});
