@@ -15,7 +15,8 @@ function place_list(instance: WebElementInstance, list: HTMLElement): void {
   $(list).css({
     position: 'absolute',
     left: Math.min(left, rightmost) + scrollX,
-    top: (is_above ? top - height : bottom) + scrollY,
+    // Nobody could scroll to what lies beyond the window's upper edge.
+    top: (is_above ? Math.max(0, top - height) : bottom) + scrollY,
     minWidth: width,
   });
 }

@@ -337,3 +337,20 @@ test('a screen reader names each kind of input', async ({ page, server }) => {
     }
   }
 });
+
+test('in a low window the list of hours begins where its user can reach it', async ({
+  page,
+  server,
+}) => {
+  await page.setViewportSize({ width: 390, height: 400 });
+  const elements = [
+    group('above', 220, { order: 0 }),
+    element('DateInput', 'at', { input_type: 'date_time', order: 1, ...size }),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await expect(page.locator('.time_div')).toHaveClass(/picker__input/);
+  await page.locator('.time_div').click();
+  const hours = page.locator('.picker--opened .picker__holder');
+  await expect(hours).toBeVisible();
+  expect((await hours.boundingBox())?.y).toBeGreaterThanOrEqual(0);
+});
