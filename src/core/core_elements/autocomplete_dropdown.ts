@@ -24,7 +24,12 @@ import {
   get_auto_binding_field_names,
   get_disabled_field_name,
 } from './shared/inputs/fields';
-import { bound_field_or, is_bound, is_mandatory } from './shared/inputs/starting_content';
+import {
+  bound_field_or,
+  is_bound,
+  is_mandatory,
+  is_unknown_place,
+} from './shared/inputs/starting_content';
 import { plain_input } from './shared/plain_element';
 
 const fixed = { no_states: true };
@@ -105,7 +110,7 @@ export const AutocompleteDropdown: ElementDefinition = {
   },
   content_validated: (value, instance) =>
     !!value ||
-    !is_mandatory(instance) ||
+    (!is_mandatory(instance) && !is_unknown_place(value, instance)) ||
     (!!instance.get_static_property('allow_not_in_list') && !!instance.state('typed_content')),
 };
 

@@ -32,7 +32,7 @@ import { get_input_autobind_thing_field } from './shared/inputs/auto_binding';
 import { format_input_content } from './shared/inputs/content_formats';
 import { additional_field_names_for_text_inputs, default_for_inputs } from './shared/inputs/fields';
 import { is_pw_valid } from './shared/inputs/password_policy';
-import { is_bound, is_mandatory } from './shared/inputs/starting_content';
+import { is_bound, is_mandatory, is_unknown_place } from './shared/inputs/starting_content';
 import { plain_input } from './shared/plain_element';
 
 const fixed = { no_states: true };
@@ -130,13 +130,6 @@ export const Input: ElementDefinition = {
       : (own(tests, format)?.(value, instance) ?? true);
   },
 };
-
-/** Somebody has typed an address, and the geocoder knows none: it would be saved as nothing. */
-const is_unknown_place = (value: AuthorValue, instance: ElementInstance): boolean =>
-  value === null &&
-  format_of(instance) === 'geographic_address' &&
-  !!instance.state('has_been_changed') &&
-  typeof instance.state('value', undefined, true) === 'function';
 
 const looked_up = (value: AuthorValue): AuthorValue =>
   typeof value === 'function' ? value() : value;

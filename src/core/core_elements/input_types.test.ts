@@ -69,6 +69,7 @@ test.each<[string, object, unknown, boolean]>([
   ['Dropdown', required, 0, true],
   ['FileInput', required, '', false],
   ['AutocompleteDropdown', required, null, false],
+  ['AutocompleteDropdown', { choices_style: 'geographic_places' }, () => null, false],
 ])('%s with %j and the value %s: valid is %s', (type, properties, value, is_valid) => {
   const input = open(type, properties);
   input.message('user_change', value);

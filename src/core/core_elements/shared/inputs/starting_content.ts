@@ -22,3 +22,9 @@ export const is_filled = (value: AuthorValue, instance: ElementInstance): boolea
 /** The same where 0 and false are values, too. */
 export const has_value = (value: AuthorValue, instance: ElementInstance): boolean =>
   value != null || !is_mandatory(instance);
+
+/** Somebody has typed an address, and the geocoder knows none: it would be saved as nothing. */
+export const is_unknown_place = (value: AuthorValue, instance: ElementInstance): boolean =>
+  value === null &&
+  !!instance.state('has_been_changed') &&
+  typeof instance.state('value', undefined, true) === 'function';
