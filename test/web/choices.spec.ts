@@ -42,7 +42,7 @@ test('one of several is chosen from a list or by its button, and stays chosen', 
       text: words('tea is <', told_by('tea', 'get_data', 'name_text'), '>'),
     }),
     element('RadioButtons', 'cup', {
-      choices: '0\n1\n2',
+      choices: '0\n1\n2\n0',
       default: 0,
       columns: 3,
       order: 4,

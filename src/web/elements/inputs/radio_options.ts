@@ -29,6 +29,16 @@ function get_choice_list(instance: WebElementInstance): Choice[] {
   return is_sampled ? samples : read_choices(instance, MOST_CHOICES);
 }
 
+/** Of two equal choices only one could be marked. */
+function without_repeated(choices: readonly Choice[]): Choice[] {
+  const first = new Map<string, Choice>();
+  for (const choice of choices) {
+    const key = dehydrate_tree_to_string_safe(choice.value);
+    if (!first.has(key)) first.set(key, choice);
+  }
+  return [...first.values()];
+}
+
 const is_none = (value: AuthorValue): boolean => value == null || value === '';
 
 /** Draws the options into the box, and anew whenever they change. Then it calls back. */
@@ -73,7 +83,7 @@ export function run_options(
 
   instance.autorun(() => {
     if (!instance.is_visible()) return;
-    const choices = get_choice_list(instance);
+    const choices = without_repeated(get_choice_list(instance));
     const is_disabled = !!evaluate_property(instance, 'disabled');
     const had_focus = box[0]?.contains(document.activeElement);
     buttons = new Map();
