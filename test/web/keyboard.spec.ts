@@ -4,7 +4,7 @@ import { flowing } from '../../example/app/older_layout.ts';
 import { type Action, on_tap, value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
 import { boxes, older_page } from '../older_pages.ts';
-import { element, group, open_page, web_page } from '../views.ts';
+import { element, group, open_page, reusable, web_page } from '../views.ts';
 
 const fits = { fit_height: true, min_height_css: '0px' };
 const text = (id: string, properties = {}) =>
@@ -224,4 +224,26 @@ test('the keys that end a word in Japanese send no form and close no popup', asy
   await expect(input).toBeFocused();
   await input.press('Enter');
   await expect(input).toBeHidden();
+});
+
+test('the keys begin with the head of a page, also with one that is designed once', async ({
+  page,
+  server,
+}) => {
+  const link = (id: string) => element('Link', id, { text: id, page: 'index', fit_height: true });
+  const floats = { floating_reference: 'top', container_layout: 'row', fit_height: true };
+  const head = reusable(
+    'head',
+    { element_type: 'FloatingGroup', custom_element_platform: 'web', ...floats },
+    { elements: [link('designed')] },
+  );
+  const elements = [
+    field('form', { order: 0 }),
+    element('FloatingGroup', 'bar', { ...floats, order: 1 }, { elements: [link('drawn')] }),
+    element('CustomElement', 'placed', { custom_id: 'head', order: 2 }),
+  ];
+  const pages = [web_page('index', {}, { elements })];
+  await open_page(page, server, { pages, element_definitions: [head] });
+  await expect(page.getByText('designed')).toBeVisible();
+  expect(await tab_through(page, 3)).toEqual(['drawn', 'designed', 'form']);
 });

@@ -156,6 +156,14 @@ export function inner_safe_area(instance: ElementInstance): StyleRecord {
   );
 }
 
+/** Whoever goes through a page by keys, or has it read to him, begins with its head. */
+export function stand_first(instance: WebElementInstance): void {
+  if (!instance.run_mode() || evaluate_property(instance, 'floating_reference') !== 'top') return;
+  const page = document.querySelector('.main-page');
+  const box = instance.drawn_node?.[0]?.closest('body > *');
+  if (page && box && page.parentElement === document.body && page !== box) page.before(box);
+}
+
 /** Moves the group by a share of what the page scrolls. */
 export function follow_parallax(instance: WebElementInstance): void {
   const share: unknown = instance.get_static_property('parallax');
@@ -185,6 +193,7 @@ export const floating_group_hooks: WebHalf = {
       canvas.appendTo(document.body);
       instance.on_destroy(() => void canvas.remove());
     } else instance.container?.get_canvas()?.append(canvas);
+    stand_first(instance);
     follow_parallax(instance);
   },
 };

@@ -1,6 +1,11 @@
 /** @jsxImportSource solid-js */
 import { type JSX, onMount } from 'solid-js';
-import { floating_style, follow_parallax, inner_safe_area } from '@/web/elements/floating_group';
+import {
+  floating_style,
+  follow_parallax,
+  inner_safe_area,
+  stand_first,
+} from '@/web/elements/floating_group';
 import { ContainerBox } from './ContainerBox';
 import {
   type ContainerProperties,
@@ -16,7 +21,10 @@ import { basicStyling } from './styling';
 function FloatingGroupComponent(props: ElementProps & ContainerProperties): JSX.Element {
   const { instance } = props;
   acceptPosition(instance);
-  onMount(() => follow_parallax(instance));
+  onMount(() => {
+    stand_first(instance);
+    follow_parallax(instance);
+  });
   return <ContainerBox {...props} classList={{ ...props.classList, 'floating-group': true }} />;
 }
 
