@@ -99,6 +99,19 @@ test('nobody is told of a mistake before he could make it', () => {
   expect(read(input, ...states)).toEqual([true, false]);
 });
 
+test('who taps "Send" twice is not told that the message is missing which has just left', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { input } = open('Input', { mandatory: true });
+  input.message('user_change', 'Hello');
+  input.message('reset_input');
+  input.message('display_validity');
+  expect(input.state('display_invalid')).toBe(false);
+  vi.advanceTimersByTime(1000);
+  input.message('display_validity');
+  expect(input.state('display_invalid')).toBe(true);
+  vi.useRealTimers();
+});
+
 test.each([
   ['password', null],
   ['text', 'hunter2'],

@@ -93,6 +93,11 @@ function submit(instance: ElementInstance, value: AuthorValue): void {
   or_throw().element.emit('user_changed_input', { instance, val: value });
 }
 
+/** When a workflow has emptied an input that somebody had filled. */
+const emptied = new WeakMap<ElementInstance, number>();
+/** Milliseconds in which another tap on "Send" only repeats the first: nothing is missing then. */
+const SOON = 500;
+
 /** How inputs answer the component that draws them, and workflows. */
 export const input_answers: Answers = {
   /** While the user types. */
@@ -110,7 +115,10 @@ export const input_answers: Answers = {
     instance.state('is_focused', false);
     submit(instance, value);
   },
-  display_validity: (instance) => instance.state('force_display_validity', true),
+  display_validity(instance) {
+    if (Date.now() - (emptied.get(instance) ?? 0) < SOON) return;
+    instance.state('force_display_validity', true);
+  },
   reset_input(instance, is_for_another) {
     typing.get(instance)?.tell_now();
     const target = pending.get(instance);
@@ -121,6 +129,7 @@ export const input_answers: Answers = {
     }
     instance.state('force_display_validity', false);
     if (!instance.state('has_been_changed')) return;
+    emptied.set(instance, Date.now());
     instance.state('has_been_changed', false);
     instance.state('value', starting_content);
   },
