@@ -31,14 +31,33 @@ const simple = [
     meets: ({ type, id }: Thing, user_id: string) => type === 'user' && id === user_id,
   },
 ];
+type SimpleTest = Partial<(typeof simple)[number]>;
+const simple_tests = new WeakMap<Stored, SimpleTest>();
 const simple_test = (condition: Stored) =>
-  simple.find((one) => isDeepStrictEqual(one.condition, condition))?.meets;
+  get_or_make(
+    simple_tests,
+    condition,
+    (): SimpleTest => simple.find((one) => isDeepStrictEqual(one.condition, condition)) ?? {},
+  ).meets;
 
 const speaking = new WeakMap<Stored, boolean>();
 
 /** Many conditions ask for the user alone, and hold for all things of the type or for none. */
 const speaks_of_thing = (condition: Stored): boolean =>
   get_or_make(speaking, condition, () => JSON.stringify(condition).includes('"InjectedValue"'));
+
+interface Answer {
+  holds: boolean;
+  /** Of the thing. */
+  version: number;
+  /** The last write to the store, when it was last right. */
+  at: number;
+  /** The other things that were read, with their versions. Nothing where a search may give something else. */
+  read?: Map<string, number>;
+}
+
+/** Each takes some hundred bytes. */
+const MOST_ANSWERS = 1_000_000;
 
 const conditions_of = ({ user_types }: Definition): Stored[] =>
   records_in(user_types).flatMap(([, { privacy_role }]) =>
@@ -48,29 +67,65 @@ const conditions_of = ({ user_types }: Definition): Stored[] =>
 /** What an author can say of a thing and of the current user, the app's own runtime evaluates. */
 export function role_conditions({ store, served, open, ask }: World) {
   let runtime: { definition: Definition; app?: AppRuntime } | undefined;
-  /** Holds until something is written: a condition may ask for other things. */
-  const known = new Map<Stored, Map<string, boolean>>();
-  let known_at = 0;
+  /** To evaluate a condition for each of many things takes long, and most writes change none of it. */
+  const known = new Map<Stored, Map<string, Answer>>();
+  let count = 0;
+  /** Those of the things that conditions read, as of the last write. */
+  const versions = new Map<string, number>();
+  let versions_at = 0;
 
-  function evaluate(condition: Stored, thing: Thing, user_id?: string): boolean {
-    const { database } = thing;
+  function version_of(database: string, id: string): number {
+    if (versions_at !== store.version()) versions.clear();
+    versions_at = store.version();
+    const read = () => store.thing(database, id)?.version ?? 0;
+    return get_or_make(versions, `${database} ${id}`, read);
+  }
+
+  function evaluate(condition: Stored, thing: Thing, user_id?: string): Answer {
+    const { database, version } = thing;
+    const read = new Map<string, number>();
+    let has_searched = false;
     const wire = wire_to({
       user_id: () => user_id ?? null,
-      ask_database: (command, body) => ask(command, body, { database, sees_all: true }),
+      ask_database(command, body) {
+        const { id } = body as { id?: string };
+        if (command === 'get' && id) read.set(id, version_of(database, id));
+        else has_searched = true;
+        return ask(command, body, { database, sees_all: true });
+      },
       log: print_log,
     });
-    return !!runtime?.app?.holds(JSON.stringify(condition), JSON.stringify(thing), wire);
+    const holds = !!runtime?.app?.holds(JSON.stringify(condition), JSON.stringify(thing), wire);
+    return { holds, version, at: store.version(), read: has_searched ? undefined : read };
+  }
+
+  function is_right(answer: Answer, database: string): boolean {
+    const { at, read } = answer;
+    if (at === store.version()) return true;
+    if (!read) return false;
+    for (const [id, version] of read) if (version_of(database, id) !== version) return false;
+    answer.at = store.version();
+    return true;
   }
 
   const meets: MeetsCondition = (condition, thing, user_id) => {
     const test = simple_test(condition);
     if (test) return !!user_id && test(thing, user_id);
-    if (known_at !== store.version()) known.clear();
-    known_at = store.version();
-    const answers = get_or_make(known, condition, () => new Map<string, boolean>());
-    const subject = speaks_of_thing(condition) ? [thing.id, thing.version] : [];
-    const key = [thing.database, user_id, ...subject].join(' ');
-    return get_or_make(answers, key, () => evaluate(condition, thing, user_id));
+    if (count > MOST_ANSWERS) {
+      known.clear();
+      count = 0;
+    }
+    const answers = get_or_make(known, condition, () => new Map<string, Answer>());
+    const { database, id, version } = thing;
+    const speaks = speaks_of_thing(condition);
+    const key = [database, user_id, speaks && id].join(' ');
+    const answer = answers.get(key);
+    const is_same = answer && (!speaks || answer.version === version);
+    if (is_same && is_right(answer, database)) return answer.holds;
+    const fresh = evaluate(condition, thing, user_id);
+    answers.set(key, fresh);
+    if (!answer) count++;
+    return fresh.holds;
   };
 
   return {

@@ -200,7 +200,8 @@ export function open_store(file = ':memory:') {
     } catch (error) {
       // After some faults SQLite has done so by itself.
       if (sqlite.isTransaction) sqlite.exec('ROLLBACK');
-      version = last_version;
+      // Nobody takes what he has read meanwhile for what the next write makes.
+      if (version !== last_version) version++;
       later = [];
       for (const take_back of undo.reverse()) take_back();
       throw fault ?? error;
