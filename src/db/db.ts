@@ -82,6 +82,8 @@ export abstract class DB {
   readonly _locals = new Map<string, Local>();
   /** Things with edits that the server has not saved. */
   readonly local_changes = new Set<string>();
+  /** Of all things that the server has sent. */
+  newest_version = 0;
   /** By the cache key of the plan. */
   readonly result_cache = new Map<string, ResultCacheEntry>();
   readonly _search_path_cache = new Map<string, string>();

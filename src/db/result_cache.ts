@@ -63,6 +63,8 @@ export interface ResultCacheEntry {
   invalidated: boolean;
   /** Something has changed, and nobody here can tell what that means for the results. */
   is_doubtful?: boolean;
+  /** That of the last results which were older than things that they count. */
+  doubted_version?: number;
   /** Kept on the device from an earlier run: nobody has read it yet. */
   from_storage?: boolean;
   dependency?: DependencyClass;
@@ -288,7 +290,28 @@ function record_results(db: DB, plan: QueryNode, range: ResultRange, result: Pla
   db.plan_kind(plan).initialize_range?.call(db, plan, range, result);
   if (range.state === LOADING) range.state = AVAILABLE;
   show_edits(db, plan, range);
+  if ((range.search_version ?? db.newest_version) < db.newest_version) show_news(db, plan, range);
   merge_neighbours(db, plan);
+}
+
+/** Things have changed while the results were on their way: nobody has told these of it. */
+function show_news(db: DB, plan: QueryNode, range: ResultRange): void {
+  const { is_summary, watch_search_call } = db.plan_kind(plan);
+  if (!is_summary) {
+    show_saved(db, plan, range);
+    return;
+  }
+  const { result_cache: entry, search_version = 0 } = range;
+  // A server that always answers by old data would be asked without end.
+  if (entry.doubted_version === search_version) return;
+  const has_news = [...db._locals.values()].some(
+    ({ type, version = 0 }) => type === plan.type && version > search_version,
+  );
+  const search = has_news && watch_search_call?.(plan);
+  if (!search) return;
+  entry.doubted_version = search_version;
+  entry.is_doubtful = true;
+  db.notify_maybe_invalid(search, true);
 }
 
 /** What the server has not saved yet shows in results that it sent before. */

@@ -200,6 +200,7 @@ function accepts(
   local.just_created = false;
   local.was_undone = false;
   local.version = version;
+  local.db.newest_version = Math.max(local.db.newest_version, version);
   local.next_version = undefined;
   local.db.local_changes.delete(local.id);
   return true;

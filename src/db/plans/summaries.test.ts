@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { DONT_KNOW } from '@/constants/db';
-import { OfflineError } from '@/u/shared/errors';
+import { NotReadyError, OfflineError } from '@/u/shared/errors';
 import { add_thing_types, MemoryDB } from '../../../test/memory_db';
 import { open_world } from '../../../test/world';
 import type { QueryNode } from '../db';
@@ -94,6 +94,25 @@ test('news of a thing change a number only if the server did not know them when 
   db.add(BOOK, { emma: { title: 'Emma', pages: 4 } });
   db._reload('emma');
   expect([seen.get(), counted(), db.maybe_invalid]).toEqual([4, 2, []]);
+});
+
+test('a number is asked anew when a thing has changed while it was on its way', () => {
+  const count = aggregate('count');
+  const seen = db.get('emma').child('pages');
+  expect(seen.get()).toBe(3);
+  const ask = db.elasticsearch.bind(db);
+  let arrive = () => {};
+  vi.spyOn(db, 'elasticsearch').mockImplementationOnce((command, body, callback) =>
+    ask(command, body, (...answer) => {
+      arrive = () => callback(...answer);
+    }),
+  );
+  expect(() => db.execute_get_children(count, 0, 1)).toThrow(NotReadyError);
+  db.add(BOOK, { emma: { title: 'Emma', pages: 0 } });
+  db._reload('emma');
+  expect(seen.get()).toBe(0);
+  arrive();
+  expect(db.maybe_invalid).toHaveLength(1);
 });
 
 test('a number is asked anew when news that it knows replace an edit made here', () => {
