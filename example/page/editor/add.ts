@@ -53,6 +53,10 @@ export const add_view = (name: string): void =>
     const is_first = !app.get_public_setting('initial_mobile_view');
     const id = app.new_page(name, { type: 'MobileView' });
     if (is_first) app.set_setting(true, 'initial_mobile_view', id);
+    // New elements take their icons from a set that the example's server has.
+    if (!app.get_public_setting('default_icon_set')) {
+      app.set_setting(true, 'default_icon_set', 'phosphor');
+    }
     if (!app.has_mobile_app()) app.set_project_app_enabled('mobile', true);
   });
 
@@ -112,8 +116,11 @@ export const types_for = (root: Root): [type: string, display: string][] =>
 
 /** On this canvas nobody draws it larger. */
 function height_for_new(type: string): Record<string, AuthorValue> {
-  const { properties_for_new = {}, updated_default_sizing } = definition_of(type);
-  const { height } = updated_default_sizing ?? {};
+  const { can_fit_height, defaults, ...definition } = definition_of(type);
+  const { properties_for_new = {}, updated_default_sizing } = definition;
+  const is_as_tall_as_content = can_fit_height === true;
+  const height =
+    updated_default_sizing?.height ?? (is_as_tall_as_content ? undefined : defaults?.height);
   if (!height || properties_for_new.min_height_css) return { fit_height: true };
   return { single_height: true, min_height_css: `${height}px`, max_height_css: `${height}px` };
 }
