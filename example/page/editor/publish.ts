@@ -19,6 +19,21 @@ const load = (version: string, part: string) =>
     );
   });
 
+/** Somebody may edit without a pause. */
+const MOST_TRIES = 20;
+
+/** All of a version as it was at one moment: who publishes it while others edit must not get a half of what they do. */
+export async function load_all(version: string): Promise<AuthorValue[]> {
+  const newest = () => load(version, 'last_change');
+  for (let tries = 1; ; tries++) {
+    const [before, ...parts] = await Promise.all([
+      newest(),
+      ...PARTS.map((part) => load(version, part)),
+    ]);
+    if (before === (await newest()) || tries === MOST_TRIES) return parts;
+  }
+}
+
 const save = (part: string, data: AuthorValue) =>
   new Promise<void>((resolve, reject) => {
     const change = { appname: or_throw().appname(), app_version: 'live', path: [part], data };
@@ -30,9 +45,7 @@ const all_is_saved = () => new Promise<void>((resolve) => WaitFor(unsaved_writes
 /** Gives phones and pages the app as it is edited: all of it at once, so that none gets a half. */
 export async function publish(): Promise<void> {
   await all_is_saved();
-  const [edited, live] = await Promise.all(
-    [VERSION, 'live'].map((version) => Promise.all(PARTS.map((part) => load(version, part)))),
-  );
+  const [edited, live] = await Promise.all([VERSION, 'live'].map(load_all));
   const changed = PARTS.flatMap((part, at) => {
     const [now, before] = [edited?.[at], live?.[at]];
     return JSON.stringify(now) === JSON.stringify(before) ? [] : [[part, now] as const];
