@@ -36,6 +36,8 @@ function with_new_ids<T extends Stored>(record: T, suffix: string): T {
   const text = JSON.stringify(record);
   const ids = new Set(text.matchAll(/"id":"([^"]+)"/g).map(([, id]) => id));
   return JSON.parse(
-    text.replace(/"([^"]+)"/g, (quoted, word) => (ids.has(word) ? `"${word}${suffix}"` : quoted)),
+    text.replace(/"((?:[^"\\]|\\.)*)"/g, (quoted, word) =>
+      ids.has(word) ? `"${word}${suffix}"` : quoted,
+    ),
   );
 }

@@ -2,6 +2,7 @@
 import './canvas.css';
 import { type JSX, splitProps } from 'solid-js';
 import { render } from 'solid-js/web';
+import { SAFE_AREA_TOP } from '@/constants/mobile';
 import {
   EditorContext,
   type EditorContextValue,
@@ -25,14 +26,19 @@ import {
 } from './repeated.tsx';
 
 const PHONE_WIDTH = 390;
+const PHONE_HEIGHT = 844;
 const PAGE_WIDTH = 1000;
 
 const at_edge = { position: 'absolute', left: 0, width: `${PHONE_WIDTH}px` } as const;
+/** The list that fills a view. */
+const filling = { ...at_edge, top: `${SAFE_AREA_TOP}px` };
 /** By type. What floats has its place in the root, and what a phone's view has at its edges lies over it. */
 const places: Record<string, JSX.CSSProperties> = {
   Page: { position: 'relative' },
   AppBar: { ...at_edge, top: 0 },
   TabBar: { ...at_edge, bottom: 0 },
+  VerticalList: filling,
+  SectionList: filling,
   Sheet: { ...at_edge, bottom: 0, 'z-index': 1 },
   // What they hold decides on their height.
   ShortList: { display: 'block' },
@@ -44,7 +50,12 @@ const places: Record<string, JSX.CSSProperties> = {
 function Wrapper(props: WrapperProps): JSX.Element {
   const [own, box] = splitProps(props, ['instance', 'style']);
   const { element } = own.instance;
-  const style = () => ({ ...own.style, ...places[element.type()] });
+  const style = () => ({
+    ...own.style,
+    ...places[element.type()],
+    ...(element.type() === 'Page' &&
+      element.root_is_mobile() && { 'min-height': `${PHONE_HEIGHT}px` }),
+  });
   return <div class="canvas-wrapper" data-element={element.id()} style={style()} {...box} />;
 }
 

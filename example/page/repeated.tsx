@@ -46,6 +46,8 @@ const Copies = (props: { of: WebElementInstance; between?: () => JSX.Element }) 
   </For>
 );
 
+const REPEATED = new Set(['VerticalListItem', 'HorizontalListItem', 'SectionHeader']);
+
 interface ListProps {
   order?: number;
   toCopyInstance?: WebElementInstance;
@@ -63,24 +65,32 @@ export function RepeatedList(props: ListProps): JSX.Element {
     width: '100%',
     order: props.order,
   });
+  /** Above and below the entries: the orders say where. */
+  const others = () =>
+    (props.toCopyInstance?.parent() as WebElementInstance | undefined)?.children.filter(
+      ({ element }) => !REPEATED.has(element.type()),
+    );
   const line = () => props.separatorStyle && <div style={props.separatorStyle} />;
   // Each in a box of its own: their orders are those among the other elements of the list.
   return (
-    <div class="repeated" style={place()}>
-      {props.toCopyHeaderInstance && (
-        <div>
-          <Drawn instance={props.toCopyHeaderInstance} />
-        </div>
-      )}
-      {props.toCopyInstance && (
-        <>
+    <>
+      <For each={others()}>{(instance) => <Drawn instance={instance} />}</For>
+      <div class="repeated" style={place()}>
+        {props.toCopyHeaderInstance && (
           <div>
-            <Drawn instance={props.toCopyInstance} />
+            <Drawn instance={props.toCopyHeaderInstance} />
           </div>
-          <Copies of={props.toCopyInstance} between={line} />
-        </>
-      )}
-    </div>
+        )}
+        {props.toCopyInstance && (
+          <>
+            <div>
+              <Drawn instance={props.toCopyInstance} />
+            </div>
+            <Copies of={props.toCopyInstance} between={line} />
+          </>
+        )}
+      </div>
+    </>
   );
 }
 

@@ -154,9 +154,17 @@ test('an author sees fonts before he chooses them, and hears which can not be sh
   expect(shown).toEqual(['Figtree loaded', false, false, true]);
 });
 
-test('the editor finds nothing wrong with the reading list', async ({ page, server }) => {
+test('the editor shows the reading list whole, and finds nothing wrong with it', async ({
+  page,
+  server,
+}) => {
   await sign_in_author(page.context(), server);
-  await page.goto(`${web_address(server, 'editor')}/page?id=example&tab=Design&name=index`);
+  await page.goto(`${web_address(server, 'editor')}/page?id=example&tab=Design&name=Home`);
+  await expect(page.getByText('Everybody’s books')).toBeVisible();
+  // Of a reusable element, whose style comes later than the view.
+  await expect(page.getByText("ElementParent's title").first()).toBeVisible();
+  await expect(page.locator('[data-element=tab_my_list]')).toContainText('My list');
+
   const find_issues = `(() => {
     const { app, apptests } = Lib();
     const roots = [...app().pages(), ...app().custom_definitions()];

@@ -1,7 +1,17 @@
 /** @jsxImportSource solid-js */
-import { catchError, createComponent, type JSX, mergeProps, Show, untrack } from 'solid-js';
+import {
+  catchError,
+  createComponent,
+  createSignal,
+  type JSX,
+  mergeProps,
+  Show,
+  untrack,
+} from 'solid-js';
 import { report_element } from '@/core/element_instance/report';
 import { warn } from '@/logger';
+import { type KeyBase, WaitFor } from '@/u/shared/async/k_async';
+import { NotReadyError } from '@/u/shared/errors';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { onAfterMount } from './autorun_hooks';
 import { LegacyComponent } from './LegacyComponent';
@@ -35,13 +45,25 @@ function draw(props: Properties): JSX.Element {
   const { instance } = props;
   let has_failed = false;
   const view = catchError(
-    () => createComponent(component_of(instance), with_children(props)),
+    () => draw_once_ready(props),
     (failure) => {
       has_failed = true;
       report_element(instance.element, 'drawn', failure);
     },
   );
   return has_failed ? undefined : view;
+}
+
+/** In the editor a part of the definition may have to be loaded first. */
+function draw_once_ready(props: Properties): JSX.Element {
+  try {
+    return createComponent(component_of(props.instance), with_children(props));
+  } catch (error) {
+    if (!(error instanceof NotReadyError)) throw error;
+    const [has_come, come] = createSignal(false);
+    WaitFor(error.not_ready_key as KeyBase, () => come(true));
+    return <Show when={has_come()}>{draw(props)}</Show>;
+  }
 }
 
 const component_of = (instance: WebElementInstance) =>
