@@ -1,5 +1,4 @@
 /** Editors of one app, each as in a browser tab of its own, on a server in memory. Clocks are the test's. */
-import seedrandom from 'seedrandom';
 import { vi } from 'vitest';
 import { type Change, EditedVersion } from '../example/server/edited_version.ts';
 import { value_at } from '../example/server/editor_places.ts';
@@ -27,16 +26,6 @@ interface Failure {
 }
 
 type Notice = (notice: { message: string; version: number }) => void;
-
-/** The same throws for the same seed. */
-export function make_dice(seed: number) {
-  const next = seedrandom(String(seed));
-  return {
-    below: (limit: number) => Math.floor(next() * limit),
-    one_of: <T>(list: readonly T[]): T => list[Math.floor(next() * list.length)] as T,
-    happens: (chance: number) => next() < chance,
-  };
-}
 
 /** `delay` says how many milliseconds a way takes, there or back. */
 export class MemoryServer {

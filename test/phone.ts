@@ -2,6 +2,7 @@ import { createContext, runInContext } from 'node:vm';
 import nitro from 'react-native-nitro-modules/package.json' with { type: 'json' };
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type { StartProperties } from '../src/mobile/App.tsx';
+import { Device } from './phone_device.ts';
 import { type Drawn, type Frame, lay_out, what_sticks_out } from './phone_layout.ts';
 import { networking } from './phone_network.ts';
 
@@ -18,6 +19,8 @@ export interface Phone {
   frames(): Map<Drawn, Frame>;
   /** The warnings and errors in the platform's log. */
   reports: string[];
+  /** The services of the running app, as its console reaches them. */
+  lib(): AuthorValue;
   switch_off(): void;
 }
 
@@ -27,9 +30,14 @@ const FRAME = 16;
 /**
  * Opens the app of a native bundle as a phone does: the platform's own JavaScript runs in it, on
  * native modules that know just enough for that. Without properties it is the example's app, as it
- * was built, on a phone without a network.
+ * was built, on a phone without a network. An app that is opened again on the same device finds there
+ * what it has left.
  */
-export function open_on_phone(bundle: string, properties?: StartProperties): Phone {
+export function open_on_phone(
+  bundle: string,
+  properties?: StartProperties,
+  device?: Device,
+): Phone {
   const texts: string[] = [];
   const reports: string[] = [];
   let screen: Drawn[] = [];
@@ -66,6 +74,11 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
   }
   const timers = new Set<ReturnType<typeof setTimeout>>();
   let app_registry: () => AuthorValue = () => undefined;
+  let is_on = true;
+  /** Of what is on its way, an app that was closed hears nothing. */
+  const emit = (event: string, args: unknown) =>
+    is_on && (scope.__rctDeviceEventEmitter as AuthorValue).emit(event, args);
+  const speed = device?.speed ?? 1;
 
   const members: Record<string, AuthorValue> = {
     NativeDOMCxx: {
@@ -87,16 +100,15 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
     RNCNetInfo: {
       getCurrentState: async () => ({ type: 'wifi', isConnected: !!properties, details: {} }),
     },
-    Networking: networking((event, args) =>
-      (scope.__rctDeviceEventEmitter as AuthorValue).emit(event, args),
-    ),
+    Networking: networking(emit),
+    ...device?.modules(emit),
   };
   const modules = (name: string) => native_module(name, members[name]);
 
   const scope: Record<string, unknown> = {
     ...{ performance, console, queueMicrotask, TextEncoder, TextDecoder, atob, btoa },
-    setTimeout: (...call: Parameters<typeof setTimeout>) => {
-      const timer = setTimeout(...call);
+    setTimeout: (run: () => void, milliseconds = 0, ...args: []) => {
+      const timer = setTimeout(run, milliseconds / speed, ...args);
       timers.add(timer);
       return timer;
     },
@@ -106,8 +118,8 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
       return timer;
     },
     cancelAnimationFrame: clearTimeout,
-    setInterval: (...call: Parameters<typeof setInterval>) => {
-      const timer = setInterval(...call);
+    setInterval: (run: () => void, milliseconds = 0, ...args: []) => {
+      const timer = setInterval(run, milliseconds / speed, ...args);
       timers.add(timer);
       return timer;
     },
@@ -168,7 +180,10 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
     ),
     __workletsModuleProxy: anything(),
     __reanimatedModuleProxy: anything(),
-    NitroModulesProxy: { version: nitro.version, createHybridObject: memory_store },
+    NitroModulesProxy: {
+      version: nitro.version,
+      createHybridObject: () => key_value_stores(device),
+    },
     expo: {
       ...{ EventEmitter: Emitter, NativeModule: Emitter, SharedObject: Emitter },
       SharedRef: Emitter,
@@ -190,7 +205,11 @@ export function open_on_phone(bundle: string, properties?: StartProperties): Pho
     what_sticks_out: () => what_sticks_out(laid_out()),
     frames: () => laid_out(),
     reports,
-    switch_off: () => timers.forEach(clearTimeout),
+    lib: () => runInContext('globalThis.Lib?.()', scope),
+    switch_off() {
+      is_on = false;
+      timers.forEach(clearTimeout);
+    },
   };
 }
 
@@ -264,17 +283,8 @@ const expo_module = (name: string): AuthorValue =>
         /^[A-Z]/.test(member) ? Emitter : nothing_found(),
       );
 
-/** The key-value store of the device, and whatever it is made with. */
-function memory_store(): AuthorValue {
-  const entries = new Map<string, string>();
-  const store = completed(
-    {
-      getString: (key: string) => entries.get(key),
-      set: (key: string, value: string) => entries.set(key, value),
-      getAllKeys: () => [...entries.keys()],
-      createMMKV: () => store,
-    },
-    nothing_found,
-  );
-  return store;
+/** What libraries make key-value stores with. Without a device these end with the app. */
+function key_value_stores(device: Device = new Device()): AuthorValue {
+  const createMMKV = ({ id }: { id: string }) => completed(device.open_store(id), nothing_found);
+  return completed({ createMMKV }, nothing_found);
 }

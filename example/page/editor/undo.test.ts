@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { EditorNode } from '@/lang/editor_json/node';
-import { MemoryServer, make_dice, open_browser } from '../../../test/editor_world.ts';
+import { make_dice } from '../../../test/dice.ts';
+import { MemoryServer, open_browser } from '../../../test/editor_world.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

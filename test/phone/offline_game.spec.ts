@@ -1,0 +1,178 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from '@playwright/test';
+import { on_tap, type Stored, text, told_by, value } from '../../example/app/stored_forms.ts';
+import { type RunningServer, startServer } from '../../example/server/server.ts';
+import { open_store } from '../../example/server/store.ts';
+import { make_dice } from '../dice.ts';
+import { open_on_phone, type Phone } from '../phone.ts';
+import { Device } from '../phone_device.ts';
+import { element, serve, view } from '../views.ts';
+
+/*
+ * Tills sell the same goods at random while their networks come and go, apps are closed, and the server
+ * ends and starts again. In the end each sale has to count once, on the server and on each phone.
+ * GAMES=50 plays more of them, SEED=17 a single one.
+ */
+
+const GAMES = Number(process.env.GAMES ?? 2);
+const FIRST = Number(process.env.SEED ?? 1);
+const STOCK = 1000;
+/** Timers run out so much faster. */
+const SPEED = 10;
+
+const goods = (...messages: Stored[]) => told_by('till', 'custom.goods_', ...messages);
+const sale = told_by('till', 'custom.sale_');
+const amount = told_by('till', 'custom.amount_');
+const fields = (values: Record<string, unknown>) =>
+  Object.fromEntries(Object.entries(values).map(([key, value], at) => [at, { key, value }]));
+const stock_left = value(
+  'InjectedValue',
+  {},
+  { name: 'stock_number' },
+  { name: 'minus', args: amount },
+);
+const in_stock = value(
+  'Search',
+  { type_to_find: 'custom.goods' },
+  { name: 'stock_number' },
+  { name: 'sum' },
+);
+const till = view(
+  'till',
+  {},
+  {
+    custom_states: {
+      goods_: { display: 'goods', value: 'custom.goods' },
+      sale_: { display: 'sale', value: 'text' },
+      amount_: { display: 'amount', value: 'number' },
+    },
+    elements: [
+      element('Button', 'sell', { text: 'Sell' }),
+      element('Text', 'stock', { text: text('In stock: ', in_stock) }),
+    ],
+    workflows: [
+      on_tap(
+        'sell',
+        [
+          'NewThing',
+          {
+            thing_type: 'custom.sale',
+            initial_values: fields({ name_text: sale, amount_number: amount }),
+          },
+        ],
+        ['ChangeThing', { to_change: goods(), changes: fields({ stock_number: stock_left }) }],
+      ),
+    ],
+  },
+);
+const number = { display: 'number', value: 'number' };
+const name_text = { display: 'name', value: 'text' };
+const user_types = {
+  goods: { fields: { stock_number: number } },
+  sale: { fields: { name_text, amount_number: number } },
+};
+
+class Till {
+  readonly device = new Device(SPEED);
+  private readonly open: () => Phone;
+  phone?: Phone;
+
+  constructor(open: (device: Device) => Phone) {
+    this.open = () => open(this.device);
+  }
+  async start(): Promise<void> {
+    this.phone = this.open();
+    await expect.poll(() => !!this.button).toBe(true);
+  }
+  stop(): void {
+    this.phone?.switch_off();
+    this.phone = undefined;
+  }
+  private get view() {
+    return this.phone?.lib()?.native_bridge.currentView;
+  }
+  private get button() {
+    return this.view?.find_instance_by_id_no_retry('sell');
+  }
+  sell(goods: string, name: string, amount: number): void {
+    const { view, button } = this;
+    const lib = this.phone?.lib();
+    const states = { goods_: lib.db_instance().get(goods), sale_: name, amount_: amount };
+    for (const [state, value] of Object.entries(states)) view.state(`custom.${state}`, value);
+    lib.workflow.run_workflows(
+      { element: button },
+      button.element.get_related_workflows('ButtonClicked'),
+    );
+  }
+  get shown(): string | undefined {
+    return this.phone?.texts.findLast((text) => text.startsWith('In stock'));
+  }
+}
+
+const by_name = ([one]: unknown[], [other]: unknown[]): number =>
+  String(one) < String(other) ? -1 : 1;
+
+async function play(seed: number, bundle: string): Promise<void> {
+  const dice = make_dice(seed);
+  const folder = mkdtempSync(join(tmpdir(), 'till-'));
+  const store = join(folder, 'things.sqlite');
+  let server: RunningServer = await startServer({ store });
+  const { port } = new URL(server.url);
+  const app = serve(server, { views: [till], user_types });
+  const kinds = ['nails', 'screws'];
+  server.write(kinds.map((id) => ({ id, type: 'custom.goods', changes: { stock_number: STOCK } })));
+  const properties = {
+    originallyBundledAppData: app,
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
+  };
+  const tills = [0, 1].map(() => new Till((device) => open_on_phone(bundle, properties, device)));
+  await Promise.all(tills.map((one) => one.start()));
+
+  const sold: Array<[name: string, amount: number]> = [];
+  const pause = (milliseconds: number) => new Promise((go_on) => setTimeout(go_on, milliseconds));
+  for (let move = 0; move < 40; move++) {
+    await pause(dice.below(80));
+    const one = dice.one_of(tills);
+    const kind = dice.below(100);
+    if (kind < 70) {
+      if (!one.phone) continue;
+      sold.push([`${seed}.${move}`, dice.below(9) + 1]);
+      one.sell(dice.one_of(kinds), ...(sold.at(-1) as (typeof sold)[0]));
+    } else if (kind < 85) one.device.change_network(dice.one_of(['up', 'down', 'deaf']));
+    else if (kind < 95) {
+      // What somebody has just tapped is kept a moment later.
+      await pause(200);
+      if (one.phone) one.stop();
+      else await one.start();
+    } else {
+      await server.close();
+      server = await startServer({ store, port: Number(port) });
+    }
+  }
+  for (const one of tills) {
+    one.device.change_network('up');
+    if (!one.phone) await one.start();
+  }
+
+  const left = STOCK * kinds.length - sold.reduce((sum, [, amount]) => sum + amount, 0);
+  const shown = `In stock: ${left}`;
+  await expect
+    .poll(() => tills.map((one) => one.shown), { message: `SEED=${seed}`, timeout: 30_000 })
+    .toEqual([shown, shown]);
+  for (const one of tills) one.stop();
+  await server.close();
+  const sales = open_store(store).things('live', 'custom.sale');
+  const known = sales.map(({ data }) => [data?.name_text, data?.amount_number]);
+  expect(known.sort(by_name), `SEED=${seed}`).toEqual(sold.sort(by_name));
+  rmSync(folder, { recursive: true });
+}
+
+test('each sale counts once, whatever happens to phones, networks and the server', async () => {
+  test.setTimeout(GAMES * 120_000);
+  const bundle = await readFile('dist/android.js', 'utf8');
+  for (let seed = FIRST; seed < FIRST + GAMES; seed++) await play(seed, bundle);
+});

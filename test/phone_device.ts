@@ -1,0 +1,89 @@
+/** What outlives the app on a phone, and the network around it: both are in the hands of a test. */
+import type { AuthorValue } from '../src/lang/contracts/values.ts';
+
+type Emit = (event: string, args: unknown) => void;
+
+export class Device {
+  /** "deaf": the server does what it is asked, and the phone never hears of it. */
+  network: 'up' | 'down' | 'deaf' = 'up';
+  /** So much faster the phone's timers run out. */
+  readonly speed: number;
+  private readonly stores = new Map<string, Map<string, string>>();
+  private readonly sockets = new Map<number, WebSocket>();
+
+  constructor(speed = 1) {
+    this.speed = speed;
+  }
+
+  /** Ends all connections: the phone has to notice what it can reach now. */
+  change_network(network: Device['network']): void {
+    this.network = network;
+    if (network === 'down') for (const socket of this.sockets.values()) socket.close();
+  }
+
+  /** The native modules that lead out of the phone. */
+  modules(emit: Emit): Record<string, AuthorValue> {
+    return { Networking: this.networking(emit), WebSocketModule: this.web_sockets(emit) };
+  }
+
+  private networking(emit: Emit) {
+    const ask = async (url: string, request: RequestInit) => {
+      if (this.network === 'down') throw new Error('There is no network');
+      const reply = await fetch(url, request);
+      const text = await reply.text();
+      if (this.network !== 'up') throw new Error('The connection is lost');
+      return { reply, text };
+    };
+    return {
+      abortRequest() {},
+      async sendRequest(
+        method: string,
+        url: string,
+        id: number,
+        headers: [string, string][],
+        data?: AuthorValue,
+      ): Promise<void> {
+        try {
+          const { reply, text } = await ask(url, { method, headers, body: data?.string });
+          const told = Object.fromEntries(reply.headers);
+          emit('didReceiveNetworkResponse', [id, reply.status, told, url]);
+          emit('didReceiveNetworkData', [id, text]);
+          emit('didCompleteNetworkResponse', [id, null, false]);
+        } catch (failure) {
+          emit('didCompleteNetworkResponse', [id, String(failure), false]);
+        }
+      },
+    };
+  }
+
+  private web_sockets(emit: Emit) {
+    return {
+      connect: (url: string, _protocols: unknown, _options: unknown, id: number) => {
+        if (this.network === 'down') {
+          setTimeout(() => emit('websocketFailed', { id, message: 'There is no network' }));
+          return;
+        }
+        const socket = new WebSocket(url);
+        this.sockets.set(id, socket);
+        socket.onopen = () => emit('websocketOpen', { id, protocol: '' });
+        socket.onmessage = ({ data }) => emit('websocketMessage', { id, type: 'text', data });
+        socket.onclose = ({ code, reason }) => emit('websocketClosed', { id, code, reason });
+      },
+      send: (message: string, id: number) => this.sockets.get(id)?.send(message),
+      close: (_code: number, _reason: string, id: number) => this.sockets.get(id)?.close(),
+    };
+  }
+
+  /** A key-value store of the device. */
+  open_store(id: string): AuthorValue {
+    const entries = this.stores.get(id) ?? new Map<string, string>();
+    this.stores.set(id, entries);
+    return {
+      getString: (key: string) => entries.get(key),
+      set: (key: string, value: string) => entries.set(key, value),
+      remove: (key: string) => entries.delete(key),
+      getAllKeys: () => [...entries.keys()],
+      clearAll: () => entries.clear(),
+    };
+  }
+}
