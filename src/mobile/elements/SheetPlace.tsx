@@ -24,3 +24,5 @@ export const SheetPlace: NativeComponent = ({ instance, children }) => {
   );
   return null;
 };
+/** Whoever reads ahead has the library for sheets run before the first one opens. */
+Object.defineProperty(SheetPlace, 'looks', { get: () => SheetElement.looks });

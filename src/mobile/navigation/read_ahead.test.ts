@@ -10,7 +10,7 @@ import * as logger from '@/logger';
 import { type NativeComponent, offerNativeComponent } from '../nativeComponentRegistry';
 import { read_ahead } from './read_ahead';
 
-test('the next views are worked out while nobody waits, without their data, whatever is wrong', () => {
+test('what may be seen next is worked out while nobody waits, without its data, whatever is wrong', () => {
   vi.useFakeTimers();
   const loaded = vi.fn();
   for (const type of ['Page', 'Group', 'Broken', 'Text']) {
@@ -51,11 +51,12 @@ test('the next views are worked out while nobody waits, without their data, what
       },
     },
   };
+  const hidden = { id: 'hidden', type: 'Text', properties: { ...text, text: 'Well done' } };
   const fields = { field_names: {}, can_have_children: true };
   const app = open_world({
     app: {
       mobile_views: {
-        first: view('first', { workflows: leads_to('deleted', 'next') }),
+        first: view('first', { elements: { hidden }, workflows: leads_to('deleted', 'next') }),
         next: view('next', { elements }),
       },
     },
@@ -66,7 +67,7 @@ test('the next views are worked out while nobody waits, without their data, what
   read_ahead(app.page('first') as Root);
   expect(loaded).not.toHaveBeenCalled();
   vi.runAllTimers();
-  expect(loaded.mock.calls.flat()).toEqual(['Page', 'Group', 'Broken', 'Text']);
-  expect(looks).toEqual(['Hello']);
+  expect(loaded.mock.calls.flat()).toEqual(['Page', 'Text', 'Page', 'Group', 'Broken', 'Text']);
+  expect(looks).toEqual(['Well done', 'Hello']);
   for (const unwanted of [ask_server, log]) expect(unwanted).not.toHaveBeenCalled();
 });

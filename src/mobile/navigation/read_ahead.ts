@@ -15,7 +15,8 @@ const known = new Set<string>();
 
 /**
  * Works out what the elements of the views to which a view leads have in common at each opening, in
- * pieces, while nobody waits: a view's first opening takes half as long then.
+ * pieces, while nobody waits: a view's first opening takes half as long then. Its own sheets, and what
+ * else is hidden in it, come first.
  */
 export function read_ahead(view: Root): () => void {
   const work = elements_behind(view);
@@ -37,15 +38,22 @@ export function read_ahead(view: Root): () => void {
 }
 
 function* elements_behind(view: Root): Generator<ElementInstance> {
+  yield* elements_of(view);
   for (const event of view.events()) {
     for (const action of event.actions()) {
       const id: unknown = action.get_static_property('element_id');
-      if (action.type() !== 'MobileNavigate' || typeof id !== 'string' || known.has(id)) continue;
-      known.add(id);
+      if (action.type() !== 'MobileNavigate' || typeof id !== 'string') continue;
       const next = or_throw().app().page(id);
-      if (next?.exists()) yield* all_in(stand_in(next));
+      if (next?.exists()) yield* elements_of(next);
     }
   }
+}
+
+function* elements_of(view: GenericElement): Generator<ElementInstance> {
+  const id = view.id() as string;
+  if (known.has(id)) return;
+  known.add(id);
+  yield* all_in(stand_in(view));
 }
 
 /** In place of the instances that the element will have. */

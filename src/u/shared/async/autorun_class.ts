@@ -251,6 +251,10 @@ export class Autorun<T = unknown> extends Computation {
     return this.ready_keys;
   }
 
+  is_marked(): boolean {
+    return this._check || this._dirty;
+  }
+
   serves_readers(): boolean {
     return this._watcher && !!this.subs && !this.audience?.value.any();
   }

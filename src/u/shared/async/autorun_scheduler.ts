@@ -9,8 +9,10 @@ export interface Effect {
   dont_track_scheduling?: boolean;
   /** The queue on which it stands already. */
   _queue_number?: number;
-  /** Asked at each flush: whether nobody sees what comes of it now. */
+  /** Whether nobody sees what comes of it now. */
   may_wait?: (() => boolean) | undefined;
+  /** Whether it has to run at all: most that stand on a queue after a draw have done so by then. */
+  is_marked?(): boolean;
   /** Whether it does nothing but keep a value for readers, which they bring up to date themselves. */
   serves_readers?(): boolean;
 }
@@ -102,7 +104,8 @@ function become_idle(): void {
   if (is_idle()) scheduled_key.turn_on();
 }
 
-const may_wait = (effect: Effect): boolean => !!effect.may_wait?.();
+const may_wait = (effect: Effect): boolean =>
+  !!effect.may_wait && !!effect.is_marked?.() && effect.may_wait();
 
 /** A value that something seen reads is worked out with that. What then is left only the others read. */
 function run_what_is_seen(queued: readonly Effect[]): void {
