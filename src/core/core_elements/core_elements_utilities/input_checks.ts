@@ -7,6 +7,7 @@ import type { Action } from '@/lang/workflow/Action';
 import type { FrozenState } from '@/lang/workflow/FrozenState';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
+import { get_or_make } from '@/u/shared/get_or_make';
 
 /** An element that a workflow reads, and from where its id is looked up. */
 interface Reference {
@@ -36,26 +37,29 @@ export function find_inputs_to_check(
 }
 
 function references_of(event: GenericEvent, instance: ElementInstance): Reference[] {
+  const itself = { id: instance.element_id(), from: instance };
   return [
     ...elements_read(event, instance),
-    ...event
-      .find_expressions('ThisElement')
-      .to_array()
-      .filter(relies_on_value)
-      .map(() => ({
-        id: instance.element_id(),
-        from: instance,
-      })),
+    ...(read_by(event).reads_itself ? [itself] : []),
     ...read_by_triggered(event, instance, new Set()),
   ];
 }
 
 const elements_read = (event: GenericEvent, from: ElementInstance): Reference[] =>
-  event
-    .find_expressions('GetElement')
-    .to_array()
-    .filter(relies_on_value)
-    .map((expression) => ({ id: expression.get_static_property('element_id'), from }));
+  read_by(event).element_ids.map((id) => ({ id, from }));
+
+/** By the stored workflow. The definition doesn't change while the app runs. */
+const known = new WeakMap<object, { element_ids: (string | null)[]; reads_itself: boolean }>();
+
+const read_by = (event: GenericEvent) =>
+  get_or_make(known, event.json._raw() as object, () => ({
+    element_ids: event
+      .find_expressions('GetElement')
+      .to_array()
+      .filter(relies_on_value)
+      .map((expression) => expression.get_static_property('element_id')),
+    reads_itself: event.find_expressions('ThisElement').to_array().some(relies_on_value),
+  }));
 
 /** Whoever asks whether an input is valid copes with one that isn't. */
 const relies_on_value = (expression: Expression) =>
