@@ -7,6 +7,7 @@ import { getGlobalTabBar } from '@/core/core_elements/shared/tab_bar_utils';
 import { KeyboardProvider } from '@/platform/keyboard';
 import { LayoutRules } from '@/platform/layout_rules';
 import { first_window_margins } from '@/platform/window_margins';
+import { after_first_view } from './first_view';
 import { setupPushNotificationHandling } from './native_bridge/push_notifications';
 import { app_theme } from './navigation/app_theme';
 import { NoTabEntrypoint, TabEntrypoint } from './navigation/entrypoints';
@@ -29,7 +30,7 @@ export function RootView({ previewView }: { previewView?: string }) {
   useEffect(() => {
     void loadFonts(globalThis.app_fonts).finally(() => setFontsReady(true));
   }, []);
-  useEffect(setupPushNotificationHandling, []);
+  useEffect(follow_push_token, []);
   useEffect(hide_splash_screen, []);
   useEffect(() => {
     if (!fontsReady) return undefined;
@@ -70,6 +71,19 @@ export function RootView({ previewView }: { previewView?: string }) {
       </NavigationContainer>
     </SafeAreaProvider>
   );
+}
+
+/** Nobody waits for it. */
+function follow_push_token(): () => void {
+  let end: (() => void) | undefined;
+  let is_over = false;
+  after_first_view(() => {
+    if (!is_over) end = setupPushNotificationHandling();
+  });
+  return () => {
+    is_over = true;
+    end?.();
+  };
 }
 
 function Entrypoint({ firstView }: { firstView: FirstView }) {

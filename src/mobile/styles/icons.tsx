@@ -7,10 +7,9 @@ import type { ElementInstance } from '@/core/element_instance';
 import { handleColor } from '../handleColor';
 import { fixed_look } from '../hooks/look';
 import { useDrawing } from './icon_files';
+import { MovingSvg } from './moving_svg';
 import { read, type Style, type StyleRule } from './rules';
 import { is_animated, mapTransition, useRule } from './transitions';
-
-const MovingSvg = Animated.createAnimatedComponent(Svg);
 
 const in_color = { fill: 'currentColor' };
 const in_outline = {
@@ -24,12 +23,13 @@ const in_outline = {
 /** Fills its box. The style, which may be animated, gives the colour. */
 export function SvgIcon({ icon, style }: { icon: Icon; style: Style }) {
   const drawing = useDrawing(get_icon_set_url(icon.set, icon.variant), icon.icon);
+  if (!drawing) return null;
   const given = {
     ...(icon.set === 'feather' ? in_outline : in_color),
-    viewBox: drawing?.viewBox ?? '0 0 32 32',
+    viewBox: drawing.viewBox,
     width: '100%',
     height: '100%',
-    children: drawing?.content,
+    children: drawing.content,
   };
   // As a prop of the drawing: a phone paints what it holds in the colour of its style otherwise, which
   // no animation reaches.
