@@ -12,6 +12,7 @@ import { setupPushNotificationHandling } from './native_bridge/push_notification
 import { app_theme } from './navigation/app_theme';
 import { NoTabEntrypoint, TabEntrypoint } from './navigation/entrypoints';
 import { type ResetView, ResetViewProvider } from './navigation/navigationActions';
+import { read_view } from './navigation/read_ahead';
 import { RootSizingProvider } from './navigation/rootSizing';
 import { loadFonts } from './ota/assets';
 import { SheetLayer } from './sheet_layer';
@@ -29,6 +30,8 @@ export function RootView({ previewView }: { previewView?: string }) {
 
   useEffect(() => {
     void loadFonts(globalThis.app_fonts).finally(() => setFontsReady(true));
+    // The phone reads them on a thread of its own.
+    read_view(firstView.viewId);
   }, []);
   useEffect(follow_push_token, []);
   useEffect(hide_splash_screen, []);

@@ -25,16 +25,21 @@ export function read_ahead(view: Root): () => void {
     while (performance.now() < end) {
       const { value, done } = work.next();
       if (done) return;
-      try {
-        read(value);
-      } catch {
-        // What can't be read fails again when the view opens, where it is told.
-      }
+      read(value);
     }
     timer = setTimeout(go_on);
   };
   let timer = setTimeout(go_on, PAUSE);
   return () => clearTimeout(timer);
+}
+
+/** The same for the view that opens next, and for what it holds itself. */
+export function read_view(id: string): void {
+  const view = or_throw().app().page(id);
+  if (!view?.exists()) return;
+  const page = stand_in(view);
+  read(page);
+  for (const element of view.elements()) read(stand_in(element, page));
 }
 
 function* elements_behind(view: Root): Generator<ElementInstance> {
@@ -76,9 +81,13 @@ function* all_in(instance: ElementInstance): Generator<ElementInstance> {
 /** What is worked out of a definition once, for all its instances, and the code that draws its type. */
 function read(instance: ElementInstance): void {
   const { element } = instance;
-  const component = getNativeComponent(element);
-  element.get_precomputed();
-  element.has_transitions();
-  element.get_related_workflows('ButtonClicked');
-  for (const look of component?.looks ?? []) fixed_look(instance, look);
+  try {
+    const component = getNativeComponent(element);
+    element.get_precomputed();
+    element.has_transitions();
+    element.get_related_workflows('ButtonClicked');
+    for (const look of component?.looks ?? []) fixed_look(instance, look);
+  } catch {
+    // What can't be read fails again when the view opens, where it is told.
+  }
 }

@@ -49,5 +49,5 @@ test('one set is drawn in outline, all others are filled', async () => {
   expect(html()).toContain('fill="currentColor"');
   download.mockResolvedValueOnce(sprite);
   await redraw(icon('star', 'feather'));
-  expect(html()).toMatch(/fill="none".* stroke-width="2"/);
+  expect(html()).toMatch(/stroke-width="2".* fill="none"/);
 });
