@@ -1,7 +1,6 @@
 import { Component, type ReactNode, useEffect } from 'react';
 import { or_throw } from '@/lib';
 import { Failed } from './Failed';
-import { load_frame } from './frame';
 import { RootView } from './RootView';
 import { drawing_failed } from './run_app';
 import { useStage } from './stage';
@@ -15,7 +14,6 @@ export function App(properties: StartProperties) {
   start_once(properties);
   const stage = useStage();
 
-  useEffect(load_frame, []);
   useEffect(() => {
     if (stage !== 'loaded') return undefined;
     const timer = setTimeout(() => or_throw().element.ready_key.turn());

@@ -14,7 +14,7 @@ import { NoTabEntrypoint, TabEntrypoint } from './navigation/entrypoints';
 import { type ResetView, ResetViewProvider } from './navigation/navigationActions';
 import { read_view } from './navigation/read_ahead';
 import { RootSizingProvider } from './navigation/rootSizing';
-import { loadFonts } from './ota/assets';
+import { fonts_of_app } from './ota/fonts';
 import { SheetLayer } from './sheet_layer';
 import { hide_splash_screen } from './splash_screen';
 import { type FirstView, first_view, useInitialURL } from './useInitialURL';
@@ -29,7 +29,7 @@ export function RootView({ previewView }: { previewView?: string }) {
   const [theme] = useState(app_theme);
 
   useEffect(() => {
-    void loadFonts(globalThis.app_fonts).finally(() => setFontsReady(true));
+    void fonts_of_app().finally(() => setFontsReady(true));
     // The phone reads them on a thread of its own.
     read_view(firstView.viewId);
   }, []);

@@ -16,6 +16,7 @@ import { log_load, mark_load } from './marks';
 import { ownerError, setGoogleMapsKey } from './native_host';
 import { offlineSupportEnabled } from './offline_support';
 import { evictAssets, failTrial, passTrial, startTrial } from './ota/assets';
+import { fonts_of_app } from './ota/fonts';
 import { type Release, stored_release } from './ota/update';
 import { set_stage } from './stage';
 
@@ -32,10 +33,10 @@ export function run_shipped(shipped: AppData): void {
  * Runs the app on the newest data that can be applied, and gives what it runs on after all: data that
  * failed go for good, and those that they had replaced are tried next.
  */
-export async function run_newest(shipped: Release): Promise<Release> {
+export async function run_newest(shipped: Release, newest?: Release): Promise<Release> {
   const failures: unknown[] = [];
   let running = shipped;
-  for (let stored = await stored_release(shipped); stored; stored = await stored_release(shipped)) {
+  for (let stored = newest; stored; stored = await stored_release(shipped)) {
     if (!(await startTrial())) continue;
     is_on_trial = true;
     const failure = apply(stored.data);
@@ -73,6 +74,7 @@ function apply(data: AppData): unknown {
 function load({ appjson, base_url, translation_data }: AppData): void {
   mark_load('appLoadStart');
   loadApp(appjson, { baseUrl: base_url });
+  void fonts_of_app();
   start_services(appjson, after_first_view);
   if (offlineSupportEnabled()) or_throw().db_instance().populate_from_storage();
   when_user_changes((uid, before) => {

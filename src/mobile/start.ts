@@ -8,6 +8,7 @@ import type { AppData, Metadata } from './app_data';
 import { tag_crash_reports } from './crash_reports';
 import { setEnvironment } from './environment';
 import { after_first_view } from './first_view';
+import { load_frame } from './frame';
 import { mark_branch, mark_load } from './marks';
 import { ownerError } from './native_host';
 import { views_hold_input } from './navigation/open_views';
@@ -55,6 +56,7 @@ function start(properties: StartProperties): void {
   if (extraBundle) run_extra_bundle(extraBundle);
   if (metadata && runtimeVersion) {
     start_newest({ data, metadata }, runtimeVersion).catch(give_up);
+    load_frame();
   } else {
     run_shipped(data);
     follow_app();
@@ -77,13 +79,16 @@ function run_extra_bundle(code: string): void {
 /** Runs the newest app data on the device, then looks for newer. */
 async function start_newest(shipped: Release, runtimeVersion: string): Promise<void> {
   mark_load('getFSAssetStart');
-  const known = (await stored_release(shipped)) ?? shipped;
+  let stored = await stored_release(shipped);
+  const known = stored ?? shipped;
 
   // This app is always shown as new as it can be. (Stored data may be broken in any way.)
   const is_always_new = known.data.appjson?.appname === 'quentar';
-  if (is_always_new) await update(known, runtimeVersion);
-  else mark_branch('at_once');
-  const running = await run_newest(shipped);
+  if (is_always_new) {
+    await update(known, runtimeVersion);
+    stored = await stored_release(shipped);
+  } else mark_branch('at_once');
+  const running = await run_newest(shipped, stored);
   follow_app(() => has_newer(running, runtimeVersion));
   if (!is_always_new) after_first_view(() => void update(running, runtimeVersion));
 }

@@ -24,6 +24,11 @@ const file_name = (key: string) => `${key.replace(/[ :]/g, '')}.ttf`;
 /** An app without its fonts is still the app, and must not look broken while it waits for them. */
 const LONGEST_WAIT_MS = 5 * SECOND_MS;
 
+let of_app: Promise<void> | undefined;
+
+/** Loads those of the running app at the first call. */
+export const fonts_of_app = (): Promise<void> => (of_app ??= loadFonts(globalThis.app_fonts));
+
 /**
  * Downloads the fonts that are not on the device yet, and registers all under their keys. Resolves
  * after the longest wait at the latest; a font that arrives later is registered then.
