@@ -46,10 +46,10 @@ export async function written_for(
     of_app('custom_header_meta_tag_content'),
     words.html_header,
   ];
-  const { element_definitions: reusable_elements, plugins } = definition;
+  const { element_definitions: reusable_elements, plugins, settings } = definition;
   return {
     head: head.filter(Boolean).join('\n    '),
-    parts: page ? parts_of({ page, reusable_elements, plugins }) : [],
+    parts: page ? parts_of({ page, reusable_elements, plugins, settings }) : [],
     body: of_app('custom_header_meta_tag_body_content'),
   };
 }

@@ -14,8 +14,8 @@ import { type AppData, setWindowValues } from '@/mobile/app_data';
 import { PageParamService } from '@/services/client/page_param_service';
 import { install_app, session_key, start_services } from '@/services/client/start_app';
 import { missing_page } from './missing_page';
-import { often_used, parts_of } from './page_parts';
-import { has_parts, load_parts } from './parts';
+import { often_used, parts_of, type UsedPart } from './page_parts';
+import { has_parts, load_ahead, load_parts } from './parts';
 import { speak } from './visitors_language';
 import { WebElementService } from './WebElementService';
 import { WebWorkflowEngine } from './WebWorkflowEngine';
@@ -56,15 +56,18 @@ export async function load_page(data: AppData): Promise<void> {
   follow_loads();
   add_popstate_handler();
   element.display(page);
-  setTimeout(() => load_parts(often_used), PAUSE_MS);
+  setTimeout(() => load_ahead(often_used), PAUSE_MS);
 }
 
-const needs_of = (page: Page) =>
-  parts_of({
+function needs_of(page: Page): UsedPart[] {
+  const { json } = appquery.app();
+  return parts_of({
     page: page.json._raw(),
-    reusable_elements: appquery.app().json.child('element_definitions')._raw(),
+    reusable_elements: json.child('element_definitions')._raw(),
     plugins: globalThis.plugins,
+    settings: json.child('settings')._raw(),
   });
+}
 
 /**
  * False for a page that the app doesn't know, since the server may, and for one that needs more than this

@@ -17,23 +17,36 @@ const told_by = {
   icons: /\bfa-/,
 };
 
-export type UsedPart = keyof typeof told_by | 'zones';
+/** What the code of plugins holds, or scripts that the app's author has put into its pages. */
+const told_by_code = {
+  zones: /moment-timezone/,
+  // They ask for modules of the runtime by their paths: `u.require ('./box')`.
+  offered: /require\W/,
+  panels: /require\W/,
+};
+
+export type UsedPart = keyof typeof told_by | keyof typeof told_by_code;
 
 /** What the next page may well need. */
 export const often_used = Object.keys(told_by) as (keyof typeof told_by)[];
+const used_by_code = Object.keys(told_by_code) as (keyof typeof told_by_code)[];
 
 /** Of an app's definition, with long keys or short ones: what counts is found by its name, wherever it stands. */
 interface Given {
   page: object;
   reusable_elements?: object | null;
-  plugins?: object | null;
+  plugins?: unknown;
+  settings?: unknown;
 }
 
 /** To load a part in vain hurts nobody. */
-export function parts_of({ page, reusable_elements, plugins }: Given): UsedPart[] {
+export function parts_of({ page, reusable_elements, plugins, settings }: Given): UsedPart[] {
   const text = with_reusable(JSON.stringify(page), Object.values(reusable_elements ?? {}));
-  const parts = often_used.filter((part) => told_by[part].test(text));
-  return JSON.stringify(plugins ?? {}).includes('moment') ? [...parts, 'zones'] : parts;
+  const code = text + JSON.stringify([plugins, settings]);
+  return [
+    ...often_used.filter((part) => told_by[part].test(text)),
+    ...used_by_code.filter((part) => told_by_code[part].test(code)),
+  ];
 }
 
 /** Adds the reusable elements that the text places, and what those place. */

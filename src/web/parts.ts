@@ -13,10 +13,17 @@ class LatePart {
   modules: Modules | undefined;
   readonly is_loaded: Key;
   readonly load: () => Promise<unknown>;
+  private readonly attempt: () => Promise<unknown>;
 
-  constructor(name: string, load: () => Promise<unknown>) {
+  constructor(name: string, attempt: () => Promise<unknown>) {
     this.is_loaded = MakeKey(null, `part "${name}" of the page`);
-    this.load = load_once(load);
+    this.load = load_once(attempt);
+    this.attempt = attempt;
+  }
+
+  /** While nobody waits for it: where that fails, whoever needs it loads it. */
+  load_ahead(): void {
+    if (!this.modules) this.attempt().catch(() => {});
   }
 }
 
@@ -24,6 +31,7 @@ const parts = {
   icons: new LatePart('icons', () => import('./parts/icons')),
   inputs: new LatePart('inputs', () => import('./parts/inputs')),
   media: new LatePart('media', () => import('./parts/media')),
+  offered: new LatePart('offered', () => import('./parts/offered')),
   panels: new LatePart('panels', () => import('./parts/panels')),
   previews: new LatePart('previews', () => import('./parts/previews')),
   tables: new LatePart('tables', () => import('./parts/tables')),
@@ -45,6 +53,10 @@ export async function load_parts(names = Object.keys(parts) as Part[]): Promise<
   // Those that the document names run with the main script, just behind it.
   await undefined;
   if (!has_parts(names)) await Promise.all(names.map((name) => parts[name].load()));
+}
+
+export function load_ahead(names: readonly Part[]): void {
+  for (const name of names) parts[name].load_ahead();
 }
 
 /**

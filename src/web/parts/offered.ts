@@ -1,0 +1,10 @@
+export * as connector from '@/apiconnectorbase';
+export * as assert from '@/assert';
+export * as box from '@/box';
+export * as LegacyContainerComponent from '@/core/core_elements/components/LegacyContainerComponent';
+export * as external from '@/external';
+export * as plugins from '@/lang/plugins';
+export * as memory from '@/monitoring/utilities/memory';
+export * as address_codecs from '@/shared/address_codecs';
+export * as payment_converter from '@/shared/payment_converter';
+export * as stripe_utilities from '@/shared/stripe_utilities';
