@@ -77,6 +77,8 @@ test('a phone number that a browser fills in loses its country, not its end', as
     await expect(field).toHaveValue('');
     await expect(page.getByText('us_phone is <>')).toBeVisible();
   }
+  await field.pressSequentially('+1 212 555 0100');
+  await expect(field).toHaveValue('(212) 555-0100');
 });
 
 const fields = {

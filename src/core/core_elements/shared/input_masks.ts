@@ -168,6 +168,14 @@ const time = (inputFormat: string, placeholder: string): Pattern => ({
 /** Browsers fill in, and people paste, the country's code, for which the pattern has no room. */
 const without_country = (text: string): string => text.replace(/^\D*1(?=\D*(?:\d\D*){10}$)/, '');
 
+/** The same where somebody types it: "+", and then 1. */
+let follows_plus = false;
+const is_own_digit = (_typed: unknown, _at: unknown, sign: string): boolean => {
+  const belongs = !(follows_plus && sign === '1');
+  follows_plus = sign === '+';
+  return belongs;
+};
+
 /** By content format. In a pattern "9" is one digit. */
 export const masks = {
   us_phone: new TelMask('US Phone', {
@@ -175,6 +183,7 @@ export const masks = {
     placeholder: '_',
     inputmode: 'tel',
     onBeforeMask: without_country,
+    preValidation: is_own_digit,
   }),
   us_ssn: new InputMask('US SSN', { alias: 'ssn' }),
   percentage: new PercentageMask('Percentage', 'float', {
