@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
-import { on_tap, type Stored, value } from '../../example/app/stored_forms.ts';
+import { user_types } from '../../example/app/data.ts';
+import { on_tap, type Stored, set_states, told_by, value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
 import { element, group, open_page, web_page } from '../views.ts';
 
@@ -421,4 +422,45 @@ test('the first message of an empty list shows at once, also without a connectio
     await page.getByText('send').click();
     await expect(shown(page, 'chat')).toHaveText(sent, { timeout: 5000 });
   }
+});
+
+test('who sorts a list sees how it begins, and one that only grows stays where its reader is', async ({
+  page,
+  server,
+}) => {
+  const books = value('Search', {
+    type_to_find: 'custom.book',
+    sort_field: 'title_text',
+    descending: told_by('index', 'custom.turned_'),
+  });
+  const elements = in_turn(
+    text('turn'),
+    element(
+      'RepeatingGroup',
+      'books',
+      {
+        ...{ group_type: 'custom.book', data_source: books, container_layout: 'column' },
+        ...{ ...free, ...sized(200), cell_min_width_css: '300px', cell_min_height_css: '50px' },
+      },
+      { elements: [text('title', value('ElementParent', {}, { name: 'title_text' }))] },
+    ),
+  );
+  const custom_states = { turned_: { display: 'turned', value: 'boolean', default_val: false } };
+  const workflows = [on_tap('turn', set_states('index', { turned_: true }))];
+  const pages = [web_page('index', {}, { elements, workflows, custom_states })];
+  await open_page(page, server, { pages, user_types });
+  const list = page.locator('.books');
+  await expect(async () => {
+    await list.evaluate((node) => node.scrollTo(0, node.scrollHeight));
+    await expect(page.getByText('Walden')).toBeInViewport({ timeout: 300 });
+  }).toPass();
+  const top = () => list.evaluate((node) => node.scrollTop);
+  const left_at = await top();
+  expect(left_at).toBeGreaterThan(300);
+  server.write([{ id: 'last', type: 'custom.book', changes: { title_text: 'Zorba' } }]);
+  await expect(page.getByText('Zorba')).toBeAttached();
+  expect(await top()).toBe(left_at);
+  await page.getByText('turn').click();
+  await expect(page.getByText('Zorba')).toBeInViewport();
+  expect(await top()).toBe(0);
 });

@@ -186,6 +186,7 @@ function follow_list(
   items.on_value((there) => {
     layout.remove_spinner();
     show(there);
+    layout.note_items(there);
   });
   // The layout's own watcher tells what went wrong.
   items.on_error(() => layout.remove_spinner());

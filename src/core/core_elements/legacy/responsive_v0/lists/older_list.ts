@@ -126,6 +126,7 @@ export class OlderList {
     layout.count = items.length;
     const before = this.cells.all;
     this.cells.show(items);
+    layout.note_items(items);
     const { all } = this.cells;
     traceSpan(name, type, () => {
       all.forEach((cell, at) => {
