@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { definition } from '../../example/app/definition.ts';
 import { its } from '../../example/app/parts/basics.ts';
+import { on_tap, set_states, told_by, value } from '../../example/app/stored_forms.ts';
 import { books, line, row } from '../../example/elements/list_parts.ts';
 import type { RunningServer } from '../../example/server/server.ts';
 import { expect, test } from '../fixtures.ts';
@@ -69,7 +70,8 @@ async function open_books(
     at(2, 'below', line('The bottom')),
   ];
   const list = element('VerticalList', 'list', { ...books, ...properties }, { elements });
-  const parts = { elements: [list], workflows: workflows as never };
+  const custom_states = { turned_: { display: 'turned', value: 'boolean' } };
+  const parts = { elements: [list], workflows: workflows as never, custom_states };
   const views = [view('books', { view_type: 'vertical_list' }, parts)];
   await open_app(page, server, { views, user_types: definition.user_types });
 }
@@ -97,6 +99,26 @@ test('a tap on a row is for what the row shows, also after it showed something e
   }).toPass();
   await later.click();
   await expect.poll(() => page.evaluate('tapped')).toEqual(['002', '045']);
+});
+
+test('who sorts a list that he has scrolled sees how it begins', async ({ page, server }) => {
+  write_books(server, 80);
+  const data_source = value('Search', {
+    ...{ type_to_find: 'custom.book', sort_field: 'title_text' },
+    descending: told_by('books', 'custom.turned_'),
+  });
+  const turn = on_tap('item', set_states('books', { turned_: true }));
+  await open_books(page, server, { data_source }, [turn]);
+  await expect(page.getByText('001 nights')).toBeVisible();
+  await page.mouse.move(200, 400);
+  const later = page.getByText('045 nights');
+  await expect(async () => {
+    await page.mouse.wheel(0, 400);
+    await expect(later).toBeInViewport({ timeout: 200 });
+  }).toPass();
+  await later.click();
+  await expect(page.getByText('Walden')).toBeInViewport();
+  await expect(page.getByText('The top')).toBeInViewport();
 });
 
 test('a reversed list begins at the bottom, and is scrolled upwards', async ({ page, server }) => {

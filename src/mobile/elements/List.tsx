@@ -51,12 +51,12 @@ export function ListElement({
   const sizing = useContext(ListSizingContext);
   const is_reversed =
     useWatcher(() => evaluate_property(instance, 'reverse_scroll') === true, [instance]) ?? false;
-  const { items, reach_end } = useItems(instance, is_reversed);
+  const { items, loaded, reach_end } = useItems(instance, is_reversed);
   const has_app_bar = !!getAppBar(instance.root_instance().element);
   const parent = instance.parent();
   const list = (
     <FlashList
-      {...useOffset(instance)}
+      {...useOffset(instance, loaded)}
       data={items}
       renderItem={isHorizontal ? draw_item : draw_row}
       keyExtractor={draw_key}
@@ -108,7 +108,7 @@ const draw_row: typeof draw_item = (info) => {
  * A list in a row of another may be given another row: each is scrolled as far as it was. For another
  * user it begins at its top.
  */
-function useOffset(instance: ElementInstance) {
+function useOffset(instance: ElementInstance, loaded: (LoadedItems | undefined)[] | undefined) {
   const ref = useRef<FlashListRef<ElementInstance>>(null);
   const loading = loading_of(instance);
   const shown = useRef(loading);
@@ -119,6 +119,13 @@ function useOffset(instance: ElementInstance) {
     if (shown.current !== loading) restore();
     shown.current = loading;
   }, [loading]);
+  const query = useWatcher(() => instance.state('list_data')?.dehydrate?.(), [instance]);
+  useLayoutEffect(() => {
+    const [first] = loaded ?? none_loaded;
+    if (!first || !loading.beginning.is_another(query, first.children)) return;
+    loading.offset = 0;
+    restore();
+  }, [loaded]);
   return {
     ref,
     onLoad: () => loading.offset && restore(),
@@ -159,5 +166,5 @@ function useItems(instance: ElementInstance, is_reversed: boolean) {
   }, [loading, groupings, loaded]);
   useEffect(() => instance.mark_children_drawn(), [instance]);
   const reach_end = () => groupings && loaded && loading.reach_end(groupings, loaded);
-  return { items, reach_end };
+  return { items, loaded, reach_end };
 }

@@ -1,5 +1,5 @@
 import { MINUTE_MS, SECOND_MS } from '@/constants/time';
-import { key_of } from '@/core/core_elements/shared/lists';
+import { key_of, ListBeginning } from '@/core/core_elements/shared/lists';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
@@ -71,6 +71,7 @@ class ListLoading {
   counts: ReadonlyMap<unknown, number> = new Map();
   /** How far it has been scrolled, in points. */
   offset = 0;
+  readonly beginning = new ListBeginning();
   private readonly list: ElementInstance;
   private groupings: Grouping[] = [];
   private loadingIndex = -1;

@@ -1,5 +1,5 @@
 import { STATE_NOT_READY } from '@/constants/elements';
-import { key_of } from '@/core/core_elements/shared/lists';
+import { ListBeginning } from '@/core/core_elements/shared/lists';
 import { answer_page_turns } from '@/core/core_elements/shared/page_turns';
 import { RepeatingGroupLayoutStyle } from '@/core/core_elements/shared/repeating_layout';
 import { spinner } from '@/core/status_bar';
@@ -34,8 +34,7 @@ export abstract class ListLayout extends RepeatingGroupLayoutStyle {
   /** Names the list that was seen last. */
   previous_search: string | undefined = undefined;
   _raw_list_data_watcher: Autorun<Items> | undefined = undefined;
-  private is_another = false;
-  private first_key: unknown;
+  private readonly beginning = new ListBeginning();
 
   abstract total_number_of_cells(): number;
   /** How many cells it takes to fill what can be seen. */
@@ -63,7 +62,6 @@ export abstract class ListLayout extends RepeatingGroupLayoutStyle {
       const search: string = list?.dehydrate?.() ?? NO_DATA;
       if (search === this.previous_search) return;
       this.previous_search = search;
-      this.is_another = true;
       if (is_kept) this.set_list_data(search === NO_DATA ? null : list);
       this.set_show_range(0);
     });
@@ -91,17 +89,10 @@ export abstract class ListLayout extends RepeatingGroupLayoutStyle {
   set_list_data(value: AuthorValue): void {
     this.instance.state('list_data', value);
   }
-  /**
-   * To be called with the items on show. Who sorts or filters a list sees how it begins, but one that
-   * only grows, or asks for the present moment, stays where its reader is.
-   */
-  note_items([first]: readonly AuthorValue[]): void {
-    const key = first && key_of(first);
-    if (this.is_another && key !== this.first_key) {
-      this.instance.drawn_node?.scrollTop(0).scrollLeft(0);
-    }
-    this.is_another = false;
-    this.first_key = key;
+  /** To be called with the items on show. */
+  note_items(items: readonly AuthorValue[]): void {
+    if (!this.beginning.is_another(this.previous_search, items)) return;
+    this.instance.drawn_node?.scrollTop(0).scrollLeft(0);
   }
 
   /** The place of the first item on the page, from 0. */

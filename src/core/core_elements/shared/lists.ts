@@ -19,6 +19,24 @@ export function key_of(item: AuthorValue): unknown {
   return typeof item._id === 'function' ? item._id() : dehydrate_tree_to_string_safe(item);
 }
 
+/**
+ * Knows when a list that scrolls has to go back to its start: who sorts or filters it wants to see how it
+ * begins. One that only grows, or asks for the present moment, stays where its reader is.
+ */
+export class ListBeginning {
+  private query: string | undefined;
+  private first: unknown;
+
+  /** To be told of the items on show, and of what names their list. */
+  is_another(query: string | undefined, [item]: readonly AuthorValue[]): boolean {
+    const first = item && key_of(item);
+    const is_another = this.query !== undefined && query !== this.query && first !== this.first;
+    this.query = query;
+    this.first = first;
+    return is_another;
+  }
+}
+
 /** An operator that reads what only the phone knows of an element. */
 export const state_message = (
   description: string,
