@@ -10,11 +10,13 @@ import { autotop } from '@/u/shared/async/autorun';
  */
 export function follow_own_rights(): void {
   const { app, current_user, db_instance, workflow } = or_throw();
-  const fields = fields_that_give_rights(app());
-  if (!fields.length) return;
+  let fields: string[] | undefined;
   let known = '';
   let user_id = '';
   autotop(() => {
+    // An editor has yet to load them.
+    fields ??= fields_that_give_rights(app());
+    if (!fields.length) return;
     const user = current_user();
     const id = user._id();
     if (id === NO_USER) return;
