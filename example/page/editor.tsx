@@ -16,6 +16,7 @@ import { registerEditorRouter, router } from '@/editor/router';
 import { appquery } from '@/lang/appquery';
 import type { Root } from '@/lang/elements/Root';
 import { or_throw } from '@/lib';
+import { alert } from '@/platform/alert';
 import { run_once } from '@/u/shared/async/autorun';
 import { load_app, load_parts, setup } from '@/web/index';
 import { appData } from '../app/index.ts';
@@ -45,9 +46,12 @@ declare global {
 const root = () => currentRoot() as Root | null | undefined;
 
 /** It opens as soon as it is there. */
-function make(type: add.RootType, typed: string, create: (name: string) => void): void {
-  const name = add.name_of_new(type, typed);
-  if (!name) return;
+async function make(type: add.RootType, typed: string, create: (name: string) => void) {
+  const [problem, name] = await run_once(add.TIMEOUT, () => add.check_name(type, typed));
+  if (problem) {
+    alert(problem);
+    return;
+  }
   create(name);
   go({ name, type: null });
 }

@@ -63,8 +63,8 @@ const with_all_in = (element: GenericElement): GenericElement[] => [
   ...element.elements().to_array().flatMap(with_all_in),
 ];
 
-/** Workflows that nothing starts once the element is gone. Those of a page go with it. */
-function answering(element: EditedElement): GenericEvent[] {
+/** Workflows that only the element, or what it holds, would start. Those of a page are its own. */
+export function answering(element: EditedElement): GenericEvent[] {
   const root = element.root();
   if (!root || root.id() === element.id()) return [];
   const ids = new Set(with_all_in(element).map((one) => one.id()));

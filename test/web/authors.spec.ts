@@ -134,7 +134,8 @@ test('an app made from nothing, with a step taken back, opens on phones with its
     originallyBundledMetadata: { timestamp: 1 },
     runtimeVersion: '7',
   });
-  const author = await open_editor(browser, server, []);
+  const errors: string[] = [];
+  const author = await open_editor(browser, server, errors);
   await press(author, 'New view');
   await author.getByLabel('New element').selectOption('Text');
   await press(author, 'Text');
@@ -147,6 +148,7 @@ test('an app made from nothing, with a step taken back, opens on phones with its
   await expect(author.getByLabel('Publishing')).toHaveText('Published');
   await phone.goto('/index.html');
   await expect(phone.getByText('Quotes and invoices')).toBeVisible();
+  expect(errors).toEqual([]);
 });
 
 test('who has a web page open hears that it was published anew, and finds the last edit there', async ({
@@ -248,6 +250,38 @@ test('what an author adds to a new page is seen on the canvas, one below the oth
     { x, y: 0, ...size },
     { x, y: 48, ...size },
   ]);
+});
+
+test('an element is copied to another page with its workflow, and cut to stand elsewhere', async ({
+  browser,
+  page: visitor,
+  server,
+}) => {
+  server.serve(definition);
+  const author = await open_editor(browser, server, [], 'index');
+  const add = (type: string) => author.getByLabel('New element').selectOption(type);
+  const button = author.getByLabel('Elements').getByRole('button', { name: 'Button' });
+  await add('Button');
+  await press(author, 'Button');
+  await press(author, 'When it is pressed…');
+  await press(author, 'Copy');
+  await press(author, 'New page');
+  await press(author, 'Paste');
+  await expect(button).toHaveCount(1);
+  await press(author, 'Workflow');
+  await expect(author.getByRole('button', { name: 'Button is clicked' })).toHaveCount(1);
+
+  await press(author, 'index');
+  await press(author, 'Design');
+  // It is still selected there.
+  await press(author, 'Cut');
+  await expect(button).toHaveCount(0);
+  await press(author, 'Paste');
+  await expect(button).toHaveCount(1);
+  await press(author, 'Publish');
+  await expect(author.getByLabel('Publishing')).toHaveText('Published');
+  await visitor.goto(web_address(server));
+  await expect(visitor.getByRole('button')).toBeVisible();
 });
 
 test('a reusable element is made, placed and seen', async ({ browser, page: visitor, server }) => {

@@ -5,6 +5,7 @@ import type { EditedElement } from '@/editor/host';
 import type { Root } from '@/lang/elements/Root';
 import * as add from './add.ts';
 import { Choice } from './Choice.tsx';
+import { can_paste, copy, cut, paste } from './clipboard.ts';
 import { AsText, Panel } from './Panel.tsx';
 import { go, read } from './place.ts';
 import { placed } from './placed.ts';
@@ -46,6 +47,9 @@ export function Elements(props: { root: Root }) {
         <option value="">New element…</option>
         <For each={types()}>{([type, display]) => <option value={type}>{display}</option>}</For>
       </select>
+      <button type="button" disabled={!can_paste()} onClick={() => paste(props.root, parent())}>
+        Paste
+      </button>
       <Show
         when={only()}
         keyed
@@ -54,6 +58,12 @@ export function Elements(props: { root: Root }) {
         {({ element, id, name }) => (
           <>
             <Panel element={element as EditedElement} />
+            <button type="button" onClick={() => copy(element as EditedElement)}>
+              Copy
+            </button>
+            <button type="button" onClick={() => cut(element as EditedElement)}>
+              Cut
+            </button>
             <button type="button" onClick={() => add.add_workflow(props.root, id)}>
               When it is pressed…
             </button>

@@ -10,14 +10,13 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import { element_record } from '@/lang/mobile_views/element_records';
 import { or_throw } from '@/lib';
-import { alert } from '@/platform/alert';
 import { from_app_plugins } from '@/services/shared/plugin_getter';
 import { run_once } from '@/u/shared/async/autorun';
 
 /** Seconds that ids may take to be there. */
-const TIMEOUT = 30;
+export const TIMEOUT = 30;
 
-const make = (change: () => void): void =>
+export const make = (change: () => void): void =>
   void run_once(TIMEOUT, change, (error) => {
     if (error) throw error;
   });
@@ -26,16 +25,15 @@ export const edited_app = () => appquery.app() as EditedApp;
 
 export type RootType = 'Page' | 'MobileView' | 'CustomDefinition';
 
-/** The name as it may be used. Its author hears why another one is wanted. */
-export function name_of_new(type: RootType, typed: string): string | undefined {
+/** The name as it may be used, or why its author has to think of another one. */
+export function check_name(
+  type: RootType,
+  typed: string,
+): [problem: string | undefined, name: string] {
   const is_first = typed === BUILT_IN_INDEX && !appquery.get_page_by_name(BUILT_IN_INDEX);
-  if (type === 'Page' && is_first) return typed;
-  const [problem, name] =
-    type === 'CustomDefinition'
-      ? validate_custom_name(typed)
-      : validate_page_name({ name: typed, skip_sanitize: type === 'MobileView' });
-  if (problem) alert(problem);
-  return name || undefined;
+  if (type === 'Page' && is_first) return [undefined, typed];
+  if (type === 'CustomDefinition') return validate_custom_name(typed);
+  return validate_page_name({ name: typed, skip_sanitize: type === 'MobileView' });
 }
 
 export const add_page = (name: string): void =>
@@ -114,6 +112,12 @@ export const types_for = (root: Root): [type: string, display: string][] =>
     .concat(reusables_for(root))
     .sort(([, a], [, b]) => a.localeCompare(b));
 
+/** A page has no place for what only phones know, nor a reusable element for itself. */
+export function can_hold(root: Root, { type, properties }: AuthorValue): boolean {
+  if (type !== 'CustomElement') return !!definition_of(type).condition?.(root);
+  return reusables_for(root).some(([name]) => name === REUSABLE + properties.custom_id);
+}
+
 /** On this canvas nobody draws it larger. */
 function height_for_new(type: string): Record<string, AuthorValue> {
   const { can_fit_height, defaults, ...definition } = definition_of(type);
@@ -125,7 +129,7 @@ function height_for_new(type: string): Record<string, AuthorValue> {
   return { single_height: true, min_height_css: `${height}px`, max_height_css: `${height}px` };
 }
 
-const next_place = (parent: EditedElement): number => {
+export const next_place = (parent: EditedElement): number => {
   const last = elements_of(parent).at(-1);
   return last ? place_of(last) + 1 : 0;
 };
