@@ -16,14 +16,38 @@ const over_numbers =
 const over_some = (operation: (numbers: number[]) => number) =>
   over_numbers((numbers) => (numbers.length ? operation(numbers) : null));
 
-const add = (a: number, b: number) => a + b;
+/** Digits that a number holds for certain. */
+const DIGITS = 15;
+
+/**
+ * The sum as people write it: 20 less 19.99 is 0.01, and a thousand times 0.1 is 100. What binary
+ * fractions add to that, and what additions lose, is left out.
+ */
+export function decimal_sum(numbers: readonly number[]): number {
+  let sum = 0;
+  let lost = 0;
+  let size = 0;
+  for (const number of numbers) {
+    const next = sum + number;
+    const is_larger = Math.abs(sum) >= Math.abs(number);
+    lost += is_larger ? sum - next + number : number - next + sum;
+    sum = next;
+    size += Math.abs(number);
+  }
+  const exact = sum + lost;
+  if (!Number.isFinite(exact)) return sum;
+  if (Number.isInteger(exact)) return exact;
+  const decimals = DIGITS - Math.floor(Math.log10(size)) - 1;
+  // There is no 0 below 0.
+  return decimals > 0 && decimals <= 100 ? Number(exact.toFixed(decimals)) + 0 : exact;
+}
 
 /** By name. Each gives null for an empty list. */
 export const numeric_operations: ReadonlyMap<string, NumericOperation> = new Map(
   Object.entries({
-    sum: over_numbers((numbers) => numbers.reduce(add, 0)),
+    sum: over_numbers(decimal_sum),
     product: over_numbers((numbers) => numbers.reduce((a, b) => a * b, 1)),
-    average: over_some((numbers) => numbers.reduce(add) / numbers.length),
+    average: over_some((numbers) => decimal_sum(numbers) / numbers.length),
     median: over_some(median),
     min: over_some((numbers) => numbers.reduce((a, b) => Math.min(a, b))),
     max: over_some((numbers) => numbers.reduce((a, b) => Math.max(a, b))),

@@ -3,6 +3,7 @@ import { ADVANCED_SEARCH_CONSTRAINT, ALL_DB_FIELDS, UNIQUE_ID } from '@/constant
 import * as ktypes from '@/lang/ktypes';
 import { base64 } from '@/u/client/buffer';
 import type { QueryNode } from './db';
+import { decimal_sum } from './numeric_operations';
 import type { Aggregation, BatchFunction, Grouping } from './plans/plan_kind';
 import type { SearchConstraint } from './search_constraints';
 import type { SortSpec } from './sort_in_memory';
@@ -87,7 +88,8 @@ export const AGGREGATE_LOCAL_CHANGE: ReadonlyMap<string, LocalChange> = new Map(
   ['count', (was_in, _is_in, _old, _new, current) => current + (was_in ? -1 : 1)],
   [
     'sum',
-    (_was, _is, old_value, new_value, current) => current + (new_value ?? 0) - (old_value ?? 0),
+    (_was, _is, old_value, new_value, current) =>
+      decimal_sum([current, new_value ?? 0, -(old_value ?? 0)]),
   ],
   [
     'product',

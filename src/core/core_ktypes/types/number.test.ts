@@ -19,6 +19,10 @@ const money = {
 test.each<OperatorCase>([
   ['plus', null, 5, 5],
   ['minus', '5 kg', 2, 3],
+  ['minus', 20, 19.99, 0.01],
+  ['minus', 0.3, 0.1 + 0.2, 0],
+  ['minus', 2 ** 53, 1, 2 ** 53 - 1],
+  ['plus', 1e-20, 1e-21, 1.1e-20],
   ['divide', 1, 0, null],
   ['power', 10, 400, null],
   ['modulo', -7, 3, -1],

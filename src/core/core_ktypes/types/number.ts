@@ -12,6 +12,7 @@ import {
 import { format_number_names } from '@/core/core_ktypes/utilities/numeric_format_utilities';
 import { cast_range } from '@/core/core_ktypes/utilities/range_utilities';
 import { separator_text } from '@/core/core_ktypes/utilities/stored_names';
+import { decimal_sum } from '@/db/numeric_operations';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
@@ -67,8 +68,8 @@ export default build_simple('number', {
     greater_or_equal_than: orders(' ≥ ', (a, b) => a > b, true),
     less_than: orders(' < ', (a, b) => a < b, false),
     less_or_equal_than: orders(' ≤ ', (a, b) => a < b, true),
-    plus: computes(' + ', (a, b) => a + b),
-    minus: computes(' - ', (a, b) => a - b),
+    plus: computes(' + ', (a, b) => decimal_sum([a, b])),
+    minus: computes(' - ', (a, b) => decimal_sum([a, -b])),
     times: computes(' * ', (a, b) => a * b),
     divide: computes(' / ', (a, b) => a / b),
     power: computes(' ^ ', (a, b) => a ** b),
