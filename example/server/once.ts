@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { hourly } from './hourly.ts';
 import { A_MONTH, type Store } from './store.ts';
 
 /** The name that a client gives to a request, the same for all its attempts. */
@@ -8,10 +9,11 @@ export const name_of_request = (request: Request): string | null =>
 /** A change that comes again changes nothing: somebody else may have gone on from it. */
 export function once(store: Store) {
   const known = store.kept<{ answer: unknown; digest: string }>('edit');
-  known.drop_before(Date.now() - A_MONTH);
+  const forget_old = hourly(() => known.drop_before(Date.now() - A_MONTH));
 
   return (name: string | null, body: unknown, change: () => unknown): unknown => {
     if (!name) return change();
+    forget_old();
     const digest = createHash('sha256').update(JSON.stringify(body)).digest('hex');
     const first = known.get(name);
     if (first?.digest === digest) return first.answer;

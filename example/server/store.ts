@@ -95,6 +95,7 @@ export function open_store(file = ':memory:') {
       `ALTER TABLE kept ADD COLUMN put_at INTEGER; UPDATE kept SET put_at = ${Date.now()}`,
     );
   }
+  sqlite.exec('CREATE INDEX IF NOT EXISTS kept_by_age ON kept (kind, put_at)');
   // Stores that were made before files had parts.
   if (sqlite.prepare("SELECT 1 FROM sqlite_master WHERE name = 'files'").get()) {
     sqlite.exec('INSERT INTO file_parts SELECT key, 0, data FROM files; DROP TABLE files');

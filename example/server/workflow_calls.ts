@@ -4,6 +4,7 @@ import type {
   OpenServerAction,
   WorkflowCallOutcome,
 } from '../../src/lang/contracts/workflow_start.ts';
+import { hourly } from './hourly.ts';
 import { error_record, Refusal, SIGN_IN_FIRST } from './refusal.ts';
 import { seal, unseal } from './sealed.ts';
 import { A_MONTH, type Kept } from './store.ts';
@@ -40,15 +41,18 @@ export class WorkflowCalls {
   private readonly steps: Kept<unknown>;
   private readonly running = new Map<string, RunningCall>();
   private readonly waiting = new Set<() => void>();
+  private readonly forget_old: () => void;
 
   constructor(world: World) {
     const { store } = world;
     this.world = world;
     this.answers = store.kept<KeptAnswer>('call');
     this.steps = store.kept('step');
-    for (const kind of ['call', 'step', 'stop']) {
-      store.kept(kind).drop_before(Date.now() - A_MONTH);
-    }
+    this.forget_old = hourly(() => {
+      for (const kind of ['call', 'step', 'stop']) {
+        store.kept(kind).drop_before(Date.now() - A_MONTH);
+      }
+    });
   }
 
   private wake_up(): void {
@@ -133,6 +137,7 @@ export class WorkflowCalls {
   ): Promise<Answer> {
     const name = `${call.server_call_id} ${digest}`;
     visit.became = undefined;
+    this.forget_old();
     const { host, updates, whole } = host_of({ ...call, name, visit }, this.world);
     const has_begun = this.steps.under(`${name} `).length > 0;
     const outcome =

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { HYDRATE_STRING } from '@/constants/hydration';
 import { Message } from '@/lang/evaluation/state_keys';
 import { get_uuid_seed } from '@/u/shared/ids';
@@ -406,4 +406,18 @@ test('lists are changed, copied and deleted whole, also those that the phone lea
   const slug = { to_change: first, slug: 'the-first' };
   const { store } = await run(actions(['SetSlug', slug], ['SetSlug', slug]));
   expect(store.thing('live', 'note0')?.data?.Slug).toBe('the-first');
+});
+
+test('a server that never ends forgets what nobody can ask for any more', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const server = open_server_world({
+    user_types,
+    workflows: noting(actions(note('text_text', 'once', 'made'))),
+  });
+  const answers = () => server.store.kept('call').under('').length;
+  await server.start([call('note')]);
+  vi.setSystemTime(Date.now() + 31 * 24 * 60 * 60_000);
+  await server.start([call('note')]);
+  expect(answers()).toBe(1);
+  vi.useRealTimers();
 });
