@@ -47,14 +47,17 @@ export function install_app(
   } as LibObject);
 }
 
+/** Milliseconds that a web page has for what its visitor sees first. */
+const TIME_TO_DRAW = 1000;
+
 /** Has the installed app go on with the user who was there last. `later` runs what nobody waits for. */
 export function start_services(app_json: AppJSON, later?: (run: () => void) => void): void {
   restore_session(app_json);
   const { workflow, user } = or_throw();
   workflow.initialize();
   user.initialize(later);
-  const when_calm = later ?? ((run: () => void) => void setTimeout(run));
-  when_calm(follow_own_rights);
+  if (later) later(follow_own_rights);
+  else setTimeout(follow_own_rights, TIME_TO_DRAW);
 }
 
 export const session_key = ({ _id, app_version }: AppJSON): string =>
