@@ -1,6 +1,13 @@
 import type { Page } from '@playwright/test';
 import { height } from '../../example/app/parts/basics.ts';
-import { in_order, value } from '../../example/app/stored_forms.ts';
+import {
+  in_order,
+  on_tap,
+  set_states,
+  text,
+  told_by,
+  value,
+} from '../../example/app/stored_forms.ts';
 import type { RunningServer } from '../../example/server/server.ts';
 import { expect, see_view, sign_in, test } from '../fixtures.ts';
 import { read } from '../page_data.ts';
@@ -158,4 +165,47 @@ test('what is typed in a row goes to its thing, also when the row moves meanwhil
   await expect
     .poll(() => read(page, `titles(db.find('custom.book', [])).filter((one) => one.includes('!'))`))
     .toEqual(['Around the World in Eighty Days!!']);
+});
+
+test('who writes the next name while the last is being saved keeps it', async ({
+  page,
+  server,
+}) => {
+  const name = told_by('name', 'get_data');
+  const elements = in_order({
+    name: { type: 'Input', properties: { placeholder: 'Name', mandatory: true, ...height(48) } },
+    add: { type: 'Button', properties: { text: 'Add', ...height(48) } },
+    added: {
+      type: 'Text',
+      properties: { text: text('Last: ', told_by('guests', 'custom.last_')) },
+    },
+  });
+  const states = { last_: { display: 'last', value: 'text' } };
+  const guests = view(
+    'guests',
+    {},
+    {
+      elements: Object.values(elements),
+      workflows: [
+        on_tap(
+          'add',
+          set_states('guests', { last_: name }),
+          ['PauseWFClient', { length: 800 }],
+          ['ResetInputs'],
+        ),
+      ],
+      custom_states: states,
+    },
+  );
+  await open_app(page, server, { views: [guests] });
+  const field = page.getByPlaceholder('Name');
+  await field.fill('Ida');
+  await page.getByText('Add', { exact: true }).click();
+  await expect(page.getByText('Last: Ida')).toBeVisible();
+  await field.fill('Jonas');
+  await page.waitForTimeout(1200);
+  await expect(field).toHaveValue('Jonas');
+  await page.getByText('Add', { exact: true }).click();
+  await expect(page.getByText('Last: Jonas')).toBeVisible();
+  await expect(field).toHaveValue('');
 });

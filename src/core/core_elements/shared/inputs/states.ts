@@ -93,6 +93,15 @@ function submit(instance: ElementInstance, value: AuthorValue): void {
   or_throw().element.emit('user_changed_input', { instance, val: value });
 }
 
+/** When somebody has typed into an input last, by this device's clock. */
+const typed_at = new WeakMap<ElementInstance, number>();
+
+/** Whether somebody has typed into an input since then, be it half a word. */
+export function has_newer_text(instance: ElementInstance, since: Date | undefined): boolean {
+  typing.get(instance)?.tell_now();
+  return !!since && (typed_at.get(instance) ?? 0) > since.getTime();
+}
+
 /** When a workflow has emptied an input that somebody had filled. */
 const emptied = new WeakMap<ElementInstance, number>();
 /** Milliseconds in which another tap on "Send" only repeats the first: nothing is missing then. */
@@ -102,7 +111,9 @@ const SOON = 500;
 export const input_answers: Answers = {
   /** While the user types. */
   user_change(instance, value) {
-    if (change(instance, value) && !pending.has(instance)) {
+    if (!change(instance, value)) return;
+    typed_at.set(instance, Date.now());
+    if (!pending.has(instance)) {
       const typed = typing.get(instance);
       pending.set(instance, typed ? typed.target : present_target(instance));
       submit_when_left(instance);
