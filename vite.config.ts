@@ -56,7 +56,11 @@ const files = [
 
 const { APP } = process.env;
 const own_app = APP ? [{ find: '../served_app.ts', replacement: resolve(APP) }] : [];
-const date_library = { find: /^moment-timezone$/, replacement: resolve('src/web/date_library.ts') };
+const libraries = [
+  { find: /^moment-timezone$/, replacement: resolve('src/web/date_library.ts') },
+  // Without the six other generators that come with it.
+  { find: /^seedrandom$/, replacement: 'seedrandom/seedrandom.js' },
+];
 
 /** Builds the web page. The phone's bundles are Metro's. */
 export default defineConfig({
@@ -65,7 +69,7 @@ export default defineConfig({
   define: { __DEV__: 'false' },
   resolve: {
     tsconfigPaths: true,
-    alias: [...own_app, date_library],
+    alias: [...own_app, ...libraries],
     // Of the reactive core a page chooses between two.
     extensions: ['.page.ts', '.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'],
   },

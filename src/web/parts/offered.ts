@@ -1,3 +1,4 @@
+export * as language_names from 'iso-639-1';
 export * as connector from '@/apiconnectorbase';
 export * as assert from '@/assert';
 export * as box from '@/box';
