@@ -94,14 +94,22 @@ test('what depends on the size of its parent is in its place in the first frame'
   expect(await seen()).toEqual(new Set(['40,310,rgb(0, 255, 0)', '0,0,rgb(0, 255, 0)']));
 });
 
-test('in a dark app the way back has the colour of its texts', async ({ page, server }) => {
+test('in a dark app the way back and the handles of sheets have the colour of its texts', async ({
+  page,
+  server,
+}) => {
   const color_tokens = { background: { default: '#101010' }, text: { default: '#fafafa' } };
   const bar = element('AppBar', 'bar', { title: 'Second' });
-  const views = [view('first'), view('second', {}, { elements: [bar] })];
+  const sheet = element('Sheet', 'sheet', { container_layout: 'column' });
+  const views = [view('first'), view('second', {}, { elements: [bar, sheet] })];
   await open_app(page, server, { views, settings: { color_tokens } });
   await see_view(page, 'first');
   await page.evaluate('Lib().native_bridge.currentView.message("push_page", "second")');
   await see_view(page, 'second');
   const arrow = page.getByRole('link', { name: /back/ }).locator('feFlood');
   await expect(arrow).toHaveAttribute('flood-color', '#fafafa');
+
+  await page.evaluate(`Lib().native_bridge.currentView.find_instance_by_id('sheet').do_show()`);
+  const handle = page.getByLabel('Bottom sheet handle').locator('div');
+  await expect(handle).toHaveCSS('background-color', 'rgb(250, 250, 250)');
 });

@@ -7,6 +7,7 @@ import {
   useBottomSheetInternal,
 } from '@gorhom/bottom-sheet';
 import { PortalHost } from '@gorhom/portal';
+import { useTheme } from '@react-navigation/native';
 import { BlurView } from 'expo-blur';
 import {
   type ComponentProps,
@@ -91,6 +92,7 @@ export const SheetElement: NativeComponent = ({ instance, children }) => {
     'default_snap_layout',
     'default_snap_value',
   ]);
+  const theme = useTheme();
   const [content_height, measure] = useRestingHeight();
   const fit = content_height + (drag_handle ? HANDLE_HEIGHT : 0) + insets.bottom;
   const points = useMemo(() => {
@@ -137,6 +139,8 @@ export const SheetElement: NativeComponent = ({ instance, children }) => {
       backgroundComponent={Background}
       backdropComponent={Backdrop}
       handleComponent={drag_handle ? undefined : null}
+      // The library's own is nearly black.
+      handleIndicatorStyle={theme.dark ? { backgroundColor: theme.colors.text } : undefined}
       animatedPosition={usePosition(instance, height)}
       onChange={() => presence.has_settled()}
       onAnimate={(_, to) => {
