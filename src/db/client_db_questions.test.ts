@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { autorun, wait_for_updates } from '@/u/shared/async/autorun';
+import { autorun, Box, wait_for_updates } from '@/u/shared/async/autorun';
 import { add_thing_types, MemoryDB } from '../../test/memory_db';
 import { open_world } from '../../test/world';
 import { ThingQuestions } from './client_db_questions';
@@ -43,6 +43,27 @@ test('a change asks the changed thing alone, and its list hears of another answe
   await updates();
   expect(asked.splice(0).sort()).toEqual(['odes', 'walden']);
   expect(lists).toEqual(Array(2).fill(['true,false,true', 'true,true,true']));
+});
+
+test('a list that has seen a change hears of it, too, when that is taken back', async () => {
+  db = new MemoryDB();
+  db.add('custom.book', { emma: { pages: 474 } });
+  const questions = new ThingQuestions(db);
+  const other = Box(0);
+  let shown: number[] = [];
+  autorun(() => {
+    other();
+    shown = questions.ask('pages', ['emma'], (thing) => thing.child('pages').get());
+  });
+  const pages = db.get('emma').child('pages');
+  pages.set(500);
+  // So the list doesn't have to find out whether the answers are others.
+  other(1);
+  await updates();
+  expect(shown).toEqual([500]);
+  pages.set(474);
+  await updates();
+  expect(shown).toEqual([474]);
 });
 
 test('who asks while newer data are on their way waits for them', () => {

@@ -90,6 +90,8 @@ class Question implements Source {
   }
 
   answers(ids: ThingId[]): unknown[] {
+    // From now on this reader has other answers than those who read before: they have to hear of it first.
+    this.updateIfNecessary();
     register_dependency(this);
     const { known } = this;
     // All that are missing begin to load before the first one is waited for.
