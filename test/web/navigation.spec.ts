@@ -256,3 +256,23 @@ test('a page tells of a newer version of its app, and loads it when its reader w
   await news.click();
   await loaded;
 });
+
+test('an empty address leads nowhere, and loads no page again', async ({ page, server }) => {
+  const elements = [
+    button('open'),
+    button('open beside'),
+    element('Link', 'link', { linktype: 'url', url: ' ', text: 'linked', fit_height: true }),
+  ];
+  const workflows = [
+    on_tap('open', ['OpenURL', { url: '' }]),
+    on_tap('open beside', ['OpenURL', { url: ' ', open_in_new_tab: true }]),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  await page.evaluate('globalThis.is_first_document = true');
+  for (const name of ['open', 'open beside', 'linked']) {
+    await page.getByText(name, { exact: true }).click();
+  }
+  await page.waitForTimeout(500);
+  expect(await page.evaluate('is_first_document')).toBe(true);
+  expect(page.context().pages()).toHaveLength(1);
+});

@@ -7,7 +7,8 @@ import { open_tab } from './open_tab';
 export const OpenURL: Partial<ActionDefinition> = {
   run(_action, { url, open_in_new_tab }, context, callback) {
     const address = address_to_open(url);
-    if (on_wrapped_web_app()) {
+    if (!address) callback();
+    else if (on_wrapped_web_app()) {
       window.open(address, '_blank', 'location=yes,enableViewportScale=yes');
       callback();
     } else if (open_in_new_tab) {

@@ -77,7 +77,10 @@ export function lead_somewhere(instance: WebElementInstance, node: HTMLElement):
     if (is_unfollowed) link.rel = 'nofollow';
   });
   instance.autorun(() => {
-    link.href = getLink(instance, false) ?? '';
+    const address = getLink(instance, false);
+    // An empty one would load the page again.
+    if (address) link.href = address;
+    else link.removeAttribute('href');
   });
   open_outside_wrapper(link);
 }

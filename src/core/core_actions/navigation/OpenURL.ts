@@ -16,8 +16,10 @@ export const OpenURL: ActionDefinition = {
   },
 };
 
-export function address_to_open(url: AuthorValue): string {
-  if (typeof url !== 'string') throw new UnexpectedError('No address to open', { url });
+export function address_to_open(given: AuthorValue): string {
+  if (typeof given !== 'string') throw new UnexpectedError('No address to open', { url: given });
+  // People paste addresses with the blanks around them.
+  const url = given.trim();
   if (is_code(url)) throw new OwnerError('An address that holds code was not opened');
   const is_whole = url.includes('//') || href_attributes.includes(url.split(':', 1)[0] ?? '');
   return !url || is_whole ? url : `//${url}`;

@@ -62,7 +62,7 @@ function LinkComponent(props: Properties): JSX.Element {
     <a
       id={props.id}
       ref={ref}
-      href={props.address}
+      href={props.address || undefined}
       target={props.target}
       rel={props.rel}
       style={props.style}

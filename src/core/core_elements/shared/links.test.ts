@@ -109,6 +109,7 @@ test('a link may keep the query of the page that it stands on', () => {
 
 test.each([
   ['x.example/a', '//x.example/a'],
+  [' x.example\n', '//x.example'],
   ['http://x.example', 'http://x.example'],
   ['mailto:ann@x.example', 'mailto:ann@x.example'],
   ['#top', '#top'],

@@ -92,7 +92,7 @@ export function getLink(
     const keeps_query = !!instance.get_static_property('keep_current_page_params');
     return getLinkedPage(instance, keeps_query, canonicalizeLiveVersion);
   }
-  const url: string | null | undefined = evaluate_property(instance, 'url');
+  const url: string | null | undefined = evaluate_property(instance, 'url')?.trim?.();
   if (!url) return url;
   if (is_code(url)) return '';
   const has_place = url.includes('//') || url.startsWith('#');
