@@ -62,6 +62,7 @@ test('what may be seen next is worked out while nobody waits, without its data, 
     },
     definitions: { 'Element:Page': fields, 'Element:Group': fields, 'Element:Text': fields },
     sources: { Data: source('text', ask_server) },
+    lib: { current_timezone: () => 'Europe/Rome' },
   });
   const log = vi.spyOn(logger, 'log');
   read_ahead(app.page('first') as Root);

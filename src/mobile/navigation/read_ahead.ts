@@ -29,7 +29,11 @@ export function read_ahead(view: Root): () => void {
     }
     timer = setTimeout(go_on);
   };
-  let timer = setTimeout(go_on, PAUSE);
+  let timer = setTimeout(() => {
+    // Each change tells it to the server: the first one would wait for the library that knows it.
+    or_throw().current_timezone();
+    timer = setTimeout(go_on);
+  }, PAUSE);
   return () => clearTimeout(timer);
 }
 
