@@ -20,7 +20,7 @@ client_config.database_cipher = database_cipher;
 
 /** Each test has a type of its own: what one list has loaded serves others of its type. */
 const [BOOK, NOVEL, POEM, SAGA] = ['custom.book', 'custom.novel', 'custom.poem', 'custom.saga'];
-const ESSAY = 'custom.essay';
+const [ESSAY, ODE] = ['custom.essay', 'custom.ode'];
 /** What the phone asked for. It subscribes to searches when it finds the time. */
 let sent: string[] = [];
 let is_watching = false;
@@ -39,7 +39,7 @@ beforeAll(() => {
     pages_number: { display: 'pages', value: 'number' },
   };
   const user_types = Object.fromEntries(
-    ['book', 'novel', 'poem', 'saga', 'essay'].map((name) => [name, { fields }]),
+    ['book', 'novel', 'poem', 'saga', 'essay', 'ode'].map((name) => [name, { fields }]),
   );
   server.serve({ _id: 'example', app_version: 'live', user_types });
   open_world({
@@ -105,6 +105,21 @@ test('a list follows what is written here and elsewhere', async () => {
   await expect.poll(() => titles.at(-1)).toEqual(['Walden', 'Emma', 'Odes']);
   server.write([{ id: 'Emma', type: BOOK, changes: null }], 'test');
   await expect.poll(() => titles.at(-1)).toEqual(['Walden', 'Odes']);
+});
+
+test('a list shows what its reader may see again, after a time in which it was gone for him', async () => {
+  server.write([book('To Autumn', 2, ODE), book('To Psyche', 3, ODE)], 'test');
+  const titles = shown(() => instance().find(ODE, []).all().length);
+  const write = (changes: object | null) =>
+    server.write([{ ...book('To Autumn', 2, ODE), changes } as ReturnType<typeof book>], 'test');
+  await expect.poll(() => titles.at(-1)).toBe(2);
+  // Its news have come as soon as the list follows them.
+  await expect.poll(() => instance().is_watching('To Autumn')).toBe(true);
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  write(null);
+  await expect.poll(() => titles.at(-1)).toBe(1);
+  write({ title_text: 'To Autumn' });
+  await expect.poll(() => titles.at(-1)).toBe(2);
 });
 
 test('a count and a sum follow a book that the phone adds, without a second request', async () => {

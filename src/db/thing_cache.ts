@@ -233,9 +233,9 @@ function apply(
   local.dependency.invalidate();
   local._outstanding_set_data_promise?.resolve();
   local._outstanding_set_data_promise = undefined;
-  // The first data that a search or a reader brings are no change.
+  // The first data that a search or a reader brings are no change. A thing that was gone may be back.
   const is_change =
-    old_raw ||
+    old_raw !== undefined ||
     version === LOCAL_VERSION ||
     local.latest_version_source === LatestVersionSource.EXTERNAL;
   if (!is_change) return;
