@@ -166,6 +166,10 @@ test('what the server refuses is taken back, but for later edits, and its author
     await pass();
     expect([alert.mock.calls.length, place('settings.b').get()]).toEqual([told, 1]);
   }
+  await edit('refused', ['c.x.y', 1]);
+  await edit('well', ['c.x', null]);
+  await pass();
+  expect(place('settings').cache).toEqual({ a: { x: 1, z: 3 }, b: 1 });
   expect(editor.tree.unsaved_writes.is_turned()).toBe(true);
 });
 

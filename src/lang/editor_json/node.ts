@@ -22,6 +22,7 @@ import { is_canonical_chunk, note_fetch, with_held_values } from './fetch';
 import { IdNode } from './id';
 import { get_indexer_box, type Indexer, register_indexer, run_indexers } from './indexers';
 import type { LocalChange } from './local';
+import { is_empty } from './readers';
 import { save } from './save';
 import type { WriteMetadata } from './set';
 import { wait_for_stable } from './stable';
@@ -58,6 +59,7 @@ export class EditorNode extends EditorJSONBase {
   private readonly tree: Tree | undefined;
   /** Of the load that is under way. One that has been replaced by a later one brings nothing. */
   private load: object | undefined = undefined;
+  private has_refused_below = false;
 
   constructor(parent: EditorNode | null, name: string, of?: Pick<Tree, 'appname' | 'app_version'>) {
     super(parent, name);
@@ -218,7 +220,11 @@ export class EditorNode extends EditorJSONBase {
       this.mark_invalid();
       return;
     }
-    for (let node: EditorNode | null = this; node; node = node._parent) if (node.waits()) return;
+    for (let node: EditorNode | null = this; node; node = node._parent) {
+      if (!node.waits()) continue;
+      node.has_refused_below = true;
+      return;
+    }
     this.give_up_value();
     this.fetch(true, (error) => {
       if (error) {
@@ -226,12 +232,22 @@ export class EditorNode extends EditorJSONBase {
         return;
       }
       this.run_indexers();
-      // What lies on the way to the place may have been made, or replaced, by the edit alone.
-      const { _parent: above } = this;
-      if (above !== this._root && is_record(above?.cache) && !Object.keys(above.cache).length) {
-        above?.take_back();
-      }
+      this.look_above();
     });
+  }
+  /** What lies on the way to the place may have been made, or replaced, by a refused edit alone. */
+  private look_above(): void {
+    let above = this._parent;
+    while (above && is_empty(above.cache)) above = above._parent;
+    if (above !== this._root && is_record(above?.cache) && !Object.keys(above.cache).length) {
+      above?.take_back();
+    }
+  }
+  /** An edit of the place is saved: one below it may have been refused before. */
+  saved(): void {
+    if (!this.has_refused_below) return;
+    this.has_refused_below = false;
+    this.look_above();
   }
   private waits(): boolean {
     return this.of_root().feed.waits_at(this._path());

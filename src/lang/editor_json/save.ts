@@ -40,6 +40,7 @@ export function save(
       } else {
         editor_lib().undostack.reported_error_saving = false;
         take_reply(root, path, id, reply);
+        node.saved();
       }
     } finally {
       pending.turn();
