@@ -55,6 +55,21 @@ async function make(type: add.RootType, typed: string, create: (name: string) =>
   create(name);
   go({ name, type: null });
 }
+const type_of = (of: Root): add.RootType =>
+  of.type() === 'CustomDefinition' ? 'CustomDefinition' : of.is_mobile() ? 'MobileView' : 'Page';
+
+/** Whatever leads to it knows it by its id. */
+async function rename(of: Root, typed: string) {
+  const check = () => add.check_name(type_of(of), typed, of.id() ?? undefined);
+  const [problem, name] = await run_once(add.TIMEOUT, check);
+  if (problem) {
+    alert(problem);
+    return;
+  }
+  of.json.child('name').set(name);
+  go({ name });
+}
+
 const add_reusable = (name: string) => add.add_reusable(name, !!root()?.root_is_mobile());
 
 const all_roots = () => [...appquery.pages(), ...appquery.custom_definitions()];
@@ -121,6 +136,10 @@ function Editor() {
           {(of) => (
             <>
               <Show when={read('tab') === MainTab.DESIGN}>
+                <NewThing kind="Rename" create={(name) => rename(of, name)} />
+                <button type="button" onClick={() => add.delete_root(of)}>
+                  Delete {of.name()}
+                </button>
                 <Elements root={of} />
               </Show>
               <Show when={read('tab') === MainTab.WORKFLOW}>

@@ -46,7 +46,8 @@ async function open_editor(
     const is_of_network = message.text().startsWith('Failed to load resource');
     if (message.type() === 'error' && !is_of_network) errors.push(message.text());
   });
-  page.on('dialog', (dialog) => dialog.accept('Done'));
+  const names = ['Done', 'Second'];
+  page.on('dialog', (dialog) => dialog.accept(names.shift() ?? 'Done'));
   await page.goto(`${web_address(server, 'editor')}/page?id=example&tab=Design&name=${name}`);
   return page;
 }
@@ -144,6 +145,14 @@ test('an app made from nothing, with a step taken back, opens on phones with its
   await expect(canvas(author)).not.toContainText('Quotes and invoices');
   await press(author, 'Undo');
   await expect(canvas(author)).toContainText('Quotes and invoices');
+  // Phones open it from now on, since the first view goes.
+  await press(author, 'Text');
+  await press(author, 'Copy');
+  await press(author, 'New view');
+  await press(author, 'Paste');
+  await press(author, 'Done');
+  await press(author, 'Delete Done');
+  await expect(author.getByRole('button', { name: 'Done', exact: true })).toHaveCount(0);
   await press(author, 'Publish');
   await expect(author.getByLabel('Publishing')).toHaveText('Published');
   await phone.goto('/index.html');

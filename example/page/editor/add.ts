@@ -29,11 +29,12 @@ export type RootType = 'Page' | 'MobileView' | 'CustomDefinition';
 export function check_name(
   type: RootType,
   typed: string,
+  id?: string,
 ): [problem: string | undefined, name: string] {
   const is_first = typed === BUILT_IN_INDEX && !appquery.get_page_by_name(BUILT_IN_INDEX);
   if (type === 'Page' && is_first) return [undefined, typed];
-  if (type === 'CustomDefinition') return validate_custom_name(typed);
-  return validate_page_name({ name: typed, skip_sanitize: type === 'MobileView' });
+  if (type === 'CustomDefinition') return validate_custom_name(typed, id);
+  return validate_page_name({ name: typed, page_id: id, skip_sanitize: type === 'MobileView' });
 }
 
 export const add_page = (name: string): void =>
@@ -56,6 +57,17 @@ export const add_view = (name: string): void =>
       app.set_setting(true, 'default_icon_set', 'phosphor');
     }
     if (!app.has_mobile_app()) app.set_project_app_enabled('mobile', true);
+  });
+
+/** Phones begin with another view when theirs is gone. */
+export const delete_root = (root: Root): void =>
+  make(() => {
+    const app = edited_app();
+    if (app.get_public_setting('initial_mobile_view') === root.id()) {
+      const others = app.pages().filter((one: Root) => one.is_mobile() && one.id() !== root.id());
+      app.set_setting(true, 'initial_mobile_view', others[0]?.id() ?? null);
+    }
+    (root as unknown as EditedElement).delete();
   });
 
 /** For pages, or for views when one is open. */
