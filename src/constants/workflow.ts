@@ -1,3 +1,5 @@
+export { KEY_CODE_TO_CHAR } from './key_names';
+
 /** Settings that limit how deep workflows may start each other. */
 export const MAX_RECURSIVE_WORKFLOW_DEPTH_LIVE = 'max_recursive_workflow_depth_live';
 export const MAX_RECURSIVE_WORKFLOW_DEPTH_TEST = 'max_recursive_workflow_depth_test';
@@ -29,44 +31,3 @@ export const WORKFLOW_FAILED_SERVERSIDE =
 
 /** Failures that need no report when the user did not cause the run. */
 export const ALLOWED_WORKFLOW_FAILURES: readonly string[] = [WORKFLOW_FAILED_SERVERSIDE];
-
-const LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
-const DIGITS = [...'0123456789'];
-const FUNCTION_KEYS = ['F1', 'F2', 'F3', 'F4', 'F5', 'F6', 'F7', 'F8', 'F9', 'F10', 'F12'];
-
-/** What a physical key is called in front of people. F11 belongs to the browser. */
-export const KEY_CODE_TO_CHAR: ReadonlyMap<string, string> = new Map([
-  ...LETTERS.map((letter) => [`Key${letter}`, letter] as const),
-  ...FUNCTION_KEYS.map((key) => [key, key] as const),
-  ...DIGITS.map((digit) => [`Numpad${digit}`, `${digit}(Numpad)`] as const),
-  ['Backspace', 'Backspace'],
-  ['Tab', 'Tab'],
-  ['BracketLeft', '['],
-  ['BracketRight', ']'],
-  ['Backslash', '\\'],
-  ['Semicolon', ';'],
-  ['Quote', "'"],
-  ['Comma', ','],
-  ['Period', '.'],
-  ['Slash', '/'],
-  ['Space', 'Spacebar'],
-  ['Backquote', '`'],
-  ['Minus', '-'],
-  ['Equal', '='],
-  ['CapsLock', 'Caps Lock'],
-  ['ArrowDown', 'Down Arrow'],
-  ['ArrowUp', 'Up Arrow'],
-  ['ArrowLeft', 'Left Arrow'],
-  ['ArrowRight', 'Right Arrow'],
-  ['Enter', 'Enter'],
-  ['Escape', 'Esc'],
-  ['PageUp', 'PageUp'],
-  ['PageDown', 'PageDown'],
-  ['Delete', 'Delete'],
-  ['NumpadAdd', '+'],
-  ['NumpadEnter', 'Enter'],
-  ['NumpadDecimal', '.(Numpad)'],
-  ['NumpadDivide', '/(Numpad)'],
-  ['NumpadMultiply', '*(Numpad)'],
-  ['NumpadSubtract', '-'],
-]);

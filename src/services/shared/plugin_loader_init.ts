@@ -28,7 +28,10 @@ export function initialize(packages?: () => Record<string, unknown>): void {
   inject_dependencies({
     element: registered_elements,
     event: core_events,
-    action: core_actions,
+    // No first view asks for any.
+    get action() {
+      return core_actions;
+    },
     ktype: core_ktypes,
     datasource: core_datasources,
   });

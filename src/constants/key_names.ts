@@ -1,0 +1,40 @@
+const LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
+const DIGITS = [...'0123456789'];
+const FUNCTION_KEYS = ['F1', 'F2', 'F3', 'F4', 'F5', 'F6', 'F7', 'F8', 'F9', 'F10', 'F12'];
+
+/** What a physical key is called in front of people. F11 belongs to the browser. */
+export const KEY_CODE_TO_CHAR: ReadonlyMap<string, string> = new Map([
+  ...LETTERS.map((letter) => [`Key${letter}`, letter] as const),
+  ...FUNCTION_KEYS.map((key) => [key, key] as const),
+  ...DIGITS.map((digit) => [`Numpad${digit}`, `${digit}(Numpad)`] as const),
+  ['Backspace', 'Backspace'],
+  ['Tab', 'Tab'],
+  ['BracketLeft', '['],
+  ['BracketRight', ']'],
+  ['Backslash', '\\'],
+  ['Semicolon', ';'],
+  ['Quote', "'"],
+  ['Comma', ','],
+  ['Period', '.'],
+  ['Slash', '/'],
+  ['Space', 'Spacebar'],
+  ['Backquote', '`'],
+  ['Minus', '-'],
+  ['Equal', '='],
+  ['CapsLock', 'Caps Lock'],
+  ['ArrowDown', 'Down Arrow'],
+  ['ArrowUp', 'Up Arrow'],
+  ['ArrowLeft', 'Left Arrow'],
+  ['ArrowRight', 'Right Arrow'],
+  ['Enter', 'Enter'],
+  ['Escape', 'Esc'],
+  ['PageUp', 'PageUp'],
+  ['PageDown', 'PageDown'],
+  ['Delete', 'Delete'],
+  ['NumpadAdd', '+'],
+  ['NumpadEnter', 'Enter'],
+  ['NumpadDecimal', '.(Numpad)'],
+  ['NumpadDivide', '/(Numpad)'],
+  ['NumpadMultiply', '*(Numpad)'],
+  ['NumpadSubtract', '-'],
+]);
