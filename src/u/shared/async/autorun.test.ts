@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { register_logger } from '@/logger';
 import { NotReadyError, UnexpectedError } from '@/u/shared/errors';
-import { Autorun, autorun, Box, scheduled_key, Watcher } from './autorun';
+import { Autorun, autorun, Box, scheduled_key, Watcher, wait_for_updates } from './autorun';
 import { batch, schedule } from './autorun_scheduler';
 import type { Link } from './dependency';
 import { ensure_ready, type Key, MakeKey, MakeKeyList, PromiseClass, WaitFor } from './k_async';
@@ -479,6 +479,22 @@ test('nobody waits for an untracked effect', async () => {
   expect(scheduled_key.is_turned()).toBe(true);
   await settle();
   expect(seen).toEqual([0, 1]);
+});
+
+test('nobody waits for what nobody sees, though it changes without end', async () => {
+  const box = Box(0);
+  const seen: number[] = [];
+  const hidden = Watcher({ fn: () => box(), may_wait: () => true });
+  hidden.on_change((value) => seen.push(value as number));
+  const changes = setInterval(() => box(box.dangerously_peek() + 1), 12);
+  await vi.advanceTimersByTimeAsync(15);
+  const resume = vi.fn();
+  wait_for_updates(resume);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(resume).toHaveBeenCalled();
+  clearInterval(changes);
+  await settle();
+  expect(seen.at(-1)).toBe(box.dangerously_peek());
 });
 
 test('a chain of watchers of any length waits for one value, and follows it', async () => {

@@ -33,7 +33,7 @@ let waiting: Effect[] = [];
 /** Milliseconds that a phone takes to draw it. */
 export const TIME_TO_DRAW = 30;
 
-/** On while nothing that is tracked waits to run again. */
+/** On while nothing that is tracked and seen waits to run again. */
 export const scheduled_key = MakeSwitch(null, 'autorun.scheduled_key');
 scheduled_key.turn_on();
 
@@ -95,13 +95,11 @@ function flush(): void {
 
   if (backup.length) open_queue();
   // An open queue turns the key on at its own end.
-  if (is_idle() && !scheduled_key.is_turned()) queueMicrotask(become_idle);
+  if (!is_open && !scheduled_key.is_turned()) queueMicrotask(become_idle);
 }
 
-const is_idle = () => !is_open && !waiting.length;
-
 function become_idle(): void {
-  if (is_idle()) scheduled_key.turn_on();
+  if (!is_open) scheduled_key.turn_on();
 }
 
 const may_wait = (effect: Effect): boolean =>
