@@ -15,8 +15,11 @@ const APPS_DOMAIN = '.apps.localhost';
 /** An app's web pages have a host of their own, as on the platform. */
 const has_web_pages = (host: string) => host.endsWith(APPS_DOMAIN);
 
-/** The place before the script that starts the page. */
-const MAIN_SCRIPT = /(?=<script [^>]*\/web-)/;
+/**
+ * The place behind the script that starts the page. It is the largest, and a browser asks a host for six files
+ * at once: none that is named before it may keep it waiting.
+ */
+const AFTER_SCRIPTS = '</head>';
 
 /** Has the page's script open the editor. */
 const EDITOR = "<title>Editor</title>\n    <script>kestro_bundle_name = 'edit';</script>";
@@ -79,8 +82,8 @@ export async function page(
     ? ''
     : `\n    <link id="app-data" rel="preload" as="fetch" crossorigin href="${data}" />`;
   const text = (await document.text())
+    .replace(AFTER_SCRIPTS, () => scripts + AFTER_SCRIPTS)
     .replace(/<title>.*<\/title>/, () => head + app_data)
-    .replace(MAIN_SCRIPT, () => scripts)
     .replace('<body>', () => `<body>${body}`);
   // Search engines forget a page that is gone.
   const is_known = records_in(app.pages).some(([, one]) => one.name === name);

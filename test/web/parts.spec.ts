@@ -35,5 +35,15 @@ test('the document names all scripts that a page waits for', async ({ page, serv
     .locator('script[src]')
     .evaluateAll((scripts) => scripts.map((script) => (script as HTMLScriptElement).src));
   expect(named).toHaveLength(7);
+  // It is the largest, and browsers ask for six files at once.
+  expect(named.findIndex((one) => one.includes('/web-'))).toBeLessThan(6);
   expect([...asked].sort()).toEqual(named.sort());
+});
+
+test('a calendar has its looks where nothing but inputs came late', async ({ page, server }) => {
+  const elements = [element('DateInput', 'day', { single_height: true, min_height_css: '44px' })];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await page.locator('.date_picker_element input').click();
+  await expect(page.locator('.picker--opened .picker__box')).toBeInViewport({ ratio: 1 });
+  await expect(page.locator('.picker--opened')).toHaveCSS('position', 'absolute');
 });
