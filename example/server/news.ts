@@ -1,15 +1,20 @@
+import { NO_USER } from '../../src/constants/db.ts';
 import {
   EditorUidTopic,
   LastChangeTopic,
   NotificationTopic,
+  RightsTopic,
   SearchNotificationTopic,
 } from '../../src/constants/notifier_topics.ts';
 import type { EditorIds } from './editor_ids.ts';
 import type { EditorVersions } from './editor_versions.ts';
 import { notices, type Subject } from './notices.ts';
+import type { role_conditions } from './role_conditions.ts';
 import type { Store } from './store.ts';
 import { change_of, type Versions } from './versions.ts';
 import type { WatchedSearches } from './watched_searches.ts';
+
+type Roles = ReturnType<typeof role_conditions>;
 
 interface Edited {
   versions: EditorVersions;
@@ -25,7 +30,13 @@ export function app_news(
   searches: WatchedSearches,
   versions: Versions,
   edited: Edited,
+  roles: { live: Roles; test: Roles },
 ) {
+  const roles_of = (database: string) => (database === 'test' ? roles.test : roles.live);
+  const rights = (database: string, user_id = NO_USER): Subject => ({
+    subject: `rights/${database}/${user_id}`,
+    version: roles_of(database).changed_at(database, user_id === NO_USER ? undefined : user_id),
+  });
   const thing = (database: string, id: string, version?: number): Subject => ({
     subject: `${database}/${id}`,
     version: version ?? store.thing(database, id)?.version ?? 0,
@@ -55,6 +66,7 @@ export function app_news(
 
   const { publish, connect, close } = notices({
     [NotificationTopic]: (data = '', id = '') => thing(database_of(data), id),
+    [RightsTopic]: (data = '', user_id) => rights(database_of(data), user_id),
     [SearchNotificationTopic]: (id = '') => searches.subject(id),
     [LastChangeTopic](app, version) {
       if (versions.definition._id !== app) return undefined;
@@ -69,6 +81,12 @@ export function app_news(
       publish({ ...search, message: JSON.stringify(ids) });
     }
   });
+  for (const one of [roles.live, roles.test]) {
+    store.on_write((written) =>
+      one.check(written.filter(({ database }) => roles_of(database) === one)),
+    );
+    one.on_change((database, user_id) => publish(rights(database, user_id)));
+  }
   store.on_arrival((arrival) => {
     for (const search of searches.concerned_by(arrival)) publish(search);
   });

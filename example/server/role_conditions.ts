@@ -6,7 +6,8 @@ import { records_in, type Stored } from '../app/stored_forms.ts';
 import type { AskDatabase } from './database.ts';
 import { print_log } from './log.ts';
 import { referred_id } from './references.ts';
-import type { Store, Thing } from './store.ts';
+import type { Store, Thing, Written } from './store.ts';
+import { in_turns, type Work } from './turns.ts';
 import { wire_to } from './workflow_host.ts';
 import type { AppRuntime } from './workflows/host.ts';
 
@@ -48,6 +49,9 @@ const speaks_of_thing = (condition: Stored): boolean =>
 
 interface Answer {
   holds: boolean;
+  database: string;
+  thing_id: string;
+  user_id?: string;
   /** Of the thing. */
   version: number;
   /** The last write to the store, when it was last right. */
@@ -56,6 +60,9 @@ interface Answer {
   read?: Map<string, number>;
 }
 
+/** In milliseconds. */
+const TOLD_AFTER = 100;
+
 /** Each takes some hundred bytes. */
 const MOST_ANSWERS = 1_000_000;
 
@@ -63,6 +70,21 @@ const conditions_of = ({ user_types }: Definition): Stored[] =>
   records_in(user_types).flatMap(([, { privacy_role }]) =>
     records_in(privacy_role).flatMap(([, { condition }]) => (condition ? [condition] : [])),
   );
+
+const known_names = new WeakMap<Definition, string[]>();
+
+/** The names of the fields on which rights rest, among others. None where the thing alone decides. */
+const names_in = (definition: Definition): string[] =>
+  get_or_make(known_names, definition, () => {
+    const conditions = conditions_of(definition);
+    const names = new Set<string>();
+    if (conditions.every(simple_test)) return [];
+    JSON.stringify(conditions, (_, part) => {
+      if (typeof part?.name === 'string') names.add(part.name);
+      return part;
+    });
+    return [...names];
+  });
 
 /** What an author can say of a thing and of the current user, the app's own runtime evaluates. */
 export function role_conditions({ store, served, open, ask }: World) {
@@ -73,6 +95,44 @@ export function role_conditions({ store, served, open, ask }: World) {
   /** Those of the things that conditions read, as of the last write. */
   const versions = new Map<string, number>();
   let versions_at = 0;
+  /** When somebody's rights to things changed that nobody wrote to. */
+  const turns = new Map<string, number>();
+  const started = Date.now();
+  let tell = (_database: string, _user_id?: string): void => {};
+  /** Things of which conditions may have read what is another now. */
+  let changed = new Set<string>();
+  let is_checking = false;
+
+  const untold = new Set<string>();
+
+  /** Who joins a team may see thousands of things from then on: he is told once. */
+  function turn({ database, user_id }: Answer): void {
+    const key = `${database} ${user_id}`;
+    turns.set(key, Math.max(Date.now(), (turns.get(key) ?? 0) + 1));
+    if (untold.has(key)) return;
+    untold.add(key);
+    setTimeout(() => {
+      untold.delete(key);
+      tell(database, user_id);
+    }, TOLD_AFTER);
+  }
+
+  function* check_again(): Work<void> {
+    while (changed.size) {
+      const ids = changed;
+      changed = new Set();
+      for (const [condition, answers] of known) {
+        for (const answer of answers.values()) {
+          yield;
+          const { database, thing_id, user_id, read } = answer;
+          const is_concerned =
+            !read || [...read.keys()].some((id) => id !== thing_id && ids.has(`${database} ${id}`));
+          const thing = is_concerned && store.thing(database, thing_id);
+          if (thing) meets(condition, thing, user_id);
+        }
+      }
+    }
+  }
 
   function version_of(database: string, id: string): number {
     if (versions_at !== store.version()) versions.clear();
@@ -96,7 +156,10 @@ export function role_conditions({ store, served, open, ask }: World) {
       log: print_log,
     });
     const holds = !!runtime?.app?.holds(JSON.stringify(condition), JSON.stringify(thing), wire);
-    return { holds, version, at: store.version(), read: has_searched ? undefined : read };
+    return {
+      ...{ holds, database, thing_id: thing.id, user_id, version, at: store.version() },
+      read: has_searched ? undefined : read,
+    };
   }
 
   function is_right(answer: Answer, database: string): boolean {
@@ -125,11 +188,37 @@ export function role_conditions({ store, served, open, ask }: World) {
     const fresh = evaluate(condition, thing, user_id);
     answers.set(key, fresh);
     if (!answer) count++;
+    if (is_same && answer.holds !== fresh.holds) turn(fresh);
     return fresh.holds;
   };
 
   return {
     meets,
+    /** Whose rights to things may have changed, though nobody wrote to these, finds out soon after a write. */
+    check(written: Written[]): void {
+      const names = names_in(served.definition);
+      for (const { database, before, after } of written) {
+        const is_other = (name: string) =>
+          !isDeepStrictEqual(before?.data?.[name], after.data?.[name]);
+        if (names.some(is_other)) changed.add(`${database} ${after.id}`);
+      }
+      if (is_checking || !changed.size) return;
+      is_checking = true;
+      const failed = (error: unknown) => void print_log('error', 'Rights were not checked', error);
+      setImmediate(() =>
+        in_turns(check_again())
+          .catch(failed)
+          .finally(() => {
+            is_checking = false;
+          }),
+      );
+    },
+    /** When the user's rights last changed in that way, as far as this server knows; 0 where they can't. */
+    changed_at: (database: string, user_id?: string): number =>
+      names_in(served.definition).length ? (turns.get(`${database} ${user_id}`) ?? started) : 0,
+    on_change(listener: typeof tell): void {
+      tell = listener;
+    },
     /** The runtime opens after the app was served, and before the next request is answered. */
     async ready(): Promise<void> {
       const { definition } = served;

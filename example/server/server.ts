@@ -175,7 +175,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...{ store, served: versions, authors: authors(store) },
     ...{ versions: edited_versions, ids: editor_ids(store) },
   };
-  const news = app_news(store, searches, versions, edited);
+  const news = app_news(store, searches, versions, edited, { live: roles, test: test_roles });
   const messages = outbox(store, {
     mail(mail) {
       mails.push(mail);

@@ -1,4 +1,5 @@
 import { NO_USER } from '@/constants/db';
+import { RightsTopic } from '@/constants/notifier_topics';
 import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import { PrivacyRole } from '@/lang/types/PrivacyRole';
 import { or_throw } from '@/lib';
@@ -29,12 +30,46 @@ export function follow_own_rights(): void {
   });
 }
 
+/**
+ * They may also rest on things that he can't see, such as the list of a team's members: the server tells
+ * when something there has changed them.
+ */
+export function follow_rights_from_others(): void {
+  const { app, current_user, db_instance, workflow } = or_throw();
+  const watched = new Set<string>();
+  autotop(() => {
+    const id = current_user()._id();
+    if (watched.has(id) || !has_conditions(app())) return;
+    watched.add(id);
+    const db = db_instance();
+    let known = 0;
+    db.watch_topic(
+      [RightsTopic, db.name_in_topics(), id],
+      () => known,
+      ({ version = 0 }) => {
+        // The first answer tells where to begin.
+        const has_changed = known > 0 && version > known;
+        known = Math.max(known, version);
+        if (!has_changed || current_user()._id() !== id) return;
+        workflow.wait_for_server(() => db_instance().see_anew());
+      },
+    );
+  });
+}
+
+const roles_in = (app: ApplicationVersion): PrivacyRole[] =>
+  app
+    .custom_types()
+    .flatMap((type) => [...type.privacy_roles()])
+    .flatMap((role) => (role instanceof PrivacyRole ? [role] : []));
+
+const has_conditions = (app: ApplicationVersion): boolean =>
+  roles_in(app).some((role) => role.condition().exists());
+
 /** Of users, those that conditions of privacy roles ask of the current one. */
 function fields_that_give_rights(app: ApplicationVersion): string[] {
-  const asked = app
-    .custom_types()
-    .flatMap((type) => type.privacy_roles())
-    .flatMap((role) => (role instanceof PrivacyRole ? role.find_expressions('CurrentUser') : []))
+  const asked = roles_in(app)
+    .flatMap((role) => role.find_expressions('CurrentUser'))
     .map(({ json }) => json.child('next').text('name') ?? '');
   const user = app.custom_type('user');
   return [...new Set(asked)].filter((name) => name && user?.field(name)?.exists());

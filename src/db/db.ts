@@ -1,6 +1,7 @@
 import { ALL_MAX } from '@/constants/db';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { kestro_null } from '@/lang/ktype_ids';
+import { get_db_version } from '@/locations';
 import type { Key, PromiseClass } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
@@ -102,6 +103,12 @@ export abstract class DB {
     this.appname = appname;
     this.app_version = app_version;
     this.can_watch = can_watch;
+  }
+
+  /** What the server's news call the app and its data. */
+  name_in_topics(): string {
+    const names = [this.appname, get_db_version(this.app_version), this.cur_temp_db()];
+    return names.filter(Boolean).join('_');
   }
 
   // What subclasses supply

@@ -1,6 +1,5 @@
 import { NotificationTopic } from '@/constants/notifier_topics';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get_db_version } from '@/locations';
 import { Dependency } from '@/u/shared/async/dependency';
 import { type Key, MakeKey, type PromiseClass } from '@/u/shared/async/k_async';
 import type { DB } from './db';
@@ -101,9 +100,8 @@ export class Local {
     const { db, id } = this;
     if (this._watching || !db.can_watch) return;
     this._watching = true;
-    const database = [db.appname, get_db_version(db.app_version), db.cur_temp_db()].filter(Boolean);
     db.watch_topic(
-      [NotificationTopic, database.join('_'), id],
+      [NotificationTopic, db.name_in_topics(), id],
       () => this.latest_version ?? this.version ?? 0,
       ({ stale, version, has_gap }) => {
         if (stale) this.flush();

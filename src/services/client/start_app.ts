@@ -1,4 +1,4 @@
-import { follow_own_rights } from '@/client/own_rights';
+import { follow_own_rights, follow_rights_from_others } from '@/client/own_rights';
 import { addSessionListener, updateSessionUID } from '@/client/session_uid';
 import client_config from '@/client_config';
 import { current_user, instance } from '@/db/client_db';
@@ -56,8 +56,10 @@ export function start_services(app_json: AppJSON, later?: (run: () => void) => v
   const { workflow, user } = or_throw();
   workflow.initialize();
   user.initialize(later);
-  if (later) later(follow_own_rights);
-  else setTimeout(follow_own_rights, TIME_TO_DRAW);
+  for (const follow of [follow_own_rights, follow_rights_from_others]) {
+    if (later) later(follow);
+    else setTimeout(follow, TIME_TO_DRAW);
+  }
 }
 
 export const session_key = ({ _id, app_version }: AppJSON): string =>
