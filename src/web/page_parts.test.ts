@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
+import '@/core/core_elements';
+import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import { parts_of } from './page_parts';
+import * as inputs from './parts/inputs';
+import * as media from './parts/media';
+import * as previews from './parts/previews';
+import * as tables from './parts/tables';
 
 const holding = (id: string, ...elements: object[]) => ({ id, elements: { ...elements } });
 const places = (custom_id: string) => ({ type: 'CustomElement', properties: { custom_id } });
@@ -15,4 +21,16 @@ test('a page needs what its reusable elements need, and theirs', () => {
   const page = holding('home', { type: 'Text' }, places('card'));
   expect(parts_of({ page, reusable_elements })).toEqual(['inputs']);
   expect(parts_of({ page: holding('empty'), reusable_elements })).toEqual([]);
+});
+
+test('a page waits for the part of each element type that comes late', () => {
+  for (const [part, modules] of Object.entries({ inputs, media, previews, tables })) {
+    const types = Object.values(modules)
+      .flatMap((module) => Object.keys(module))
+      .filter((name) => name in registered_elements);
+    expect(types).not.toEqual([]);
+    for (const type of types) {
+      expect.soft(parts_of({ page: holding('home', { type }) }), type).toEqual([part]);
+    }
+  }
 });

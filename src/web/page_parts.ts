@@ -12,14 +12,19 @@ const told_by = {
     ...['Input', 'MultiLineInput', 'Checkbox', 'RadioButtons', 'Dropdown', 'AutocompleteDropdown'],
     ...['DateInput', 'SliderInput', 'FileInput', 'PictureInput'],
   ),
-  tables: types('Table'),
+  tables: types('Table(MainAxis|CrossAxis|Cell)?'),
   media: types('GoogleMap', 'Video'),
   icons: /\bfa-/,
+  // Made for phones. A web page into which somebody has copied one shows it, too.
+  previews: types(
+    ...['AppBar(Button)?', 'TabBar', 'TabItem', 'Sheet', 'WebView', 'SwipeAction', 'SectionHeader'],
+    '(Vertical|Horizontal|Section|Short|Selectable)List(Item)?',
+  ),
 };
 
 /** What the code of plugins holds, or scripts that the app's author has put into its pages. */
 const told_by_code = {
-  zones: /moment-timezone/,
+  zones: /moment-timezone|require_date_library/,
   // They ask for modules of the runtime by their paths: `u.require ('./box')`.
   offered: /require\W/,
   panels: /require\W/,
@@ -28,7 +33,8 @@ const told_by_code = {
 export type UsedPart = keyof typeof told_by | keyof typeof told_by_code;
 
 /** What the next page may well need. */
-export const often_used = Object.keys(told_by) as (keyof typeof told_by)[];
+export const often_used = ['inputs', 'tables', 'media', 'icons'] as const;
+const used_by_elements = Object.keys(told_by) as (keyof typeof told_by)[];
 const used_by_code = Object.keys(told_by_code) as (keyof typeof told_by_code)[];
 
 /** Of an app's definition, with long keys or short ones: what counts is found by its name, wherever it stands. */
@@ -44,7 +50,7 @@ export function parts_of({ page, reusable_elements, plugins, settings }: Given):
   const text = with_reusable(JSON.stringify(page), Object.values(reusable_elements ?? {}));
   const code = text + JSON.stringify([plugins, settings]);
   return [
-    ...often_used.filter((part) => told_by[part].test(text)),
+    ...used_by_elements.filter((part) => told_by[part].test(text)),
     ...used_by_code.filter((part) => told_by_code[part].test(code)),
   ];
 }
