@@ -15,7 +15,7 @@ const told_by = {
   tables: types('Table(MainAxis|CrossAxis|Cell)?'),
   media: types('GoogleMap', 'Video'),
   icons: /\bfa-/,
-  // Made for phones. A web page into which somebody has copied one shows it, too.
+  // Of phones. A copy of one on a web page shows at least what it holds.
   previews: types(
     ...['AppBar(Button)?', 'TabBar', 'TabItem', 'Sheet', 'WebView', 'SwipeAction', 'SectionHeader'],
     '(Vertical|Horizontal|Section|Short|Selectable)List(Item)?',
@@ -55,10 +55,20 @@ export function parts_of({ page, reusable_elements, plugins, settings }: Given):
   ];
 }
 
-/** Adds the reusable elements that the text places, and what those place. */
+/** What may be the id of an element: a text without the signs that part two texts. */
+const WORD = /"([^",:\\]+)"/g;
+
+/** Adds the reusable elements that the text places, and what those place. Each is read once. */
 function with_reusable(text: string, elements: ({ id?: string } | null)[]): string {
-  const placed = elements.filter((one) => one?.id && text.includes(`"${one.id}"`));
-  if (!placed.length) return text;
-  const others = elements.filter((one) => !placed.includes(one));
-  return with_reusable(text + JSON.stringify(placed), others);
+  const left = new Map(elements.map((one) => [one?.id, one]));
+  const texts = [text];
+  // It grows while it is read.
+  for (const one of texts) {
+    for (const [, id] of one.matchAll(WORD)) {
+      const placed = left.get(id);
+      if (placed) texts.push(JSON.stringify(placed));
+      left.delete(id);
+    }
+  }
+  return texts.join('');
 }
