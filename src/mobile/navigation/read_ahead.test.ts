@@ -8,7 +8,7 @@ import type { Root } from '@/lang/elements/Root';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import * as logger from '@/logger';
 import { type NativeComponent, offerNativeComponent } from '../nativeComponentRegistry';
-import { read_ahead } from './read_ahead';
+import { read_ahead, read_view } from './read_ahead';
 
 test('what may be seen next is worked out while nobody waits, without its data, whatever is wrong', () => {
   vi.useFakeTimers();
@@ -42,7 +42,9 @@ test('what may be seen next is worked out while nobody waits, without its data, 
       ),
     },
   });
+  const faulty = { id: 'faulty', type: 'CustomElement' };
   const elements = {
+    faulty,
     outer: {
       ...{ id: 'outer', type: 'Group' },
       elements: {
@@ -56,13 +58,21 @@ test('what may be seen next is worked out while nobody waits, without its data, 
   const app = open_world({
     app: {
       mobile_views: {
-        first: view('first', { elements: { hidden }, workflows: leads_to('deleted', 'next') }),
+        first: view('first', {
+          elements: { faulty, hidden },
+          workflows: leads_to('deleted', 'next'),
+        }),
         next: view('next', { elements }),
       },
     },
     definitions: { 'Element:Page': fields, 'Element:Group': fields, 'Element:Text': fields },
     sources: { Data: source('text', ask_server) },
-    lib: { current_timezone: () => 'Europe/Rome' },
+    lib: {
+      current_timezone: () => 'Europe/Rome',
+      load_custom() {
+        throw new Error('No phone shows it');
+      },
+    },
   });
   const log = vi.spyOn(logger, 'log');
   read_ahead(app.page('first') as Root);
@@ -70,5 +80,8 @@ test('what may be seen next is worked out while nobody waits, without its data, 
   vi.runAllTimers();
   expect(loaded.mock.calls.flat()).toEqual(['Page', 'Text', 'Page', 'Group', 'Broken', 'Text']);
   expect(looks).toEqual(['Well done', 'Hello']);
+  loaded.mockClear();
+  read_view('first');
+  expect(loaded.mock.calls.flat()).toEqual(['Page', 'Text']);
   for (const unwanted of [ask_server, log]) expect(unwanted).not.toHaveBeenCalled();
 });

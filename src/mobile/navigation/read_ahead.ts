@@ -42,8 +42,9 @@ export function read_view(id: string): void {
   const view = or_throw().app().page(id);
   if (!view?.exists()) return;
   const page = stand_in(view);
-  read(page);
-  for (const element of view.elements()) read(stand_in(element, page));
+  for (const instance of [page, ...view.elements().map((element) => stand_in(element, page))]) {
+    if (instance) read(instance);
+  }
 }
 
 function* elements_behind(view: Root): Generator<ElementInstance> {
@@ -65,20 +66,28 @@ function* elements_of(view: GenericElement): Generator<ElementInstance> {
   yield* all_in(stand_in(view));
 }
 
-/** In place of the instances that the element will have. */
-function stand_in(element: GenericElement, above?: ElementInstance): ElementInstance {
-  const instance = new ElementInstance(element, 'run');
-  instance._parent = above;
-  return instance;
+/** In place of the instances that the element will have. A faulty element has none. */
+function stand_in(element: GenericElement, above?: ElementInstance): ElementInstance | undefined {
+  try {
+    const instance = new ElementInstance(element, 'run');
+    instance._parent = above;
+    return instance;
+  } catch {
+    // That is told when the view opens, which does without the element.
+    return undefined;
+  }
 }
 
-function* all_in(instance: ElementInstance): Generator<ElementInstance> {
+function* all_in(instance: ElementInstance | undefined): Generator<ElementInstance> {
+  if (!instance) return;
   yield instance;
   if (instance.is_self_nested_custom()) return;
   for (const child of instance.element.definition_or_self.elements()) {
     const made = stand_in(child, instance);
     // What stands in an item of a list is drawn in the list's cells.
-    yield* all_in(child.is_repeating() ? stand_in(new GroupItem(made, 0, 0), instance) : made);
+    yield* all_in(
+      made && child.is_repeating() ? stand_in(new GroupItem(made, 0, 0), instance) : made,
+    );
   }
 }
 
