@@ -104,7 +104,8 @@ export class Locale {
 
   /** Up to 15 significant digits, without groups. */
   format_decimal(number: number): string {
-    return dec_to_string(number).replace('.', this.decimal_separator);
+    // Whole numbers needn't wait for the region's notation, which takes a phone its time.
+    return dec_to_string(number).replace('.', () => this.decimal_separator);
   }
 
   /**
