@@ -6,10 +6,16 @@ import { numberify } from './search_constraint_defs.ts';
 
 type Order<T> = (a: T, b: T) => number;
 
-const english: Order<string> =
-  typeof Intl === 'object'
-    ? new Intl.Collator('en-US').compare
-    : (a, b) => a.localeCompare(b, 'en-US');
+/** Made when texts are first compared: it takes its time, and lists by date or number need none. */
+let collate: Order<string> | undefined;
+
+function english(a: string, b: string): number {
+  collate ??=
+    typeof Intl === 'object'
+      ? new Intl.Collator('en-US').compare
+      : (a, b) => a.localeCompare(b, 'en-US');
+  return collate(a, b);
+}
 
 const passed_over = /[ &'.-]/g;
 
