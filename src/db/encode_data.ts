@@ -29,6 +29,16 @@ interface Derived {
 }
 const derived = new WeakMap<DatabaseCipher, Derived>();
 
+/** For a moment in which nobody waits: the first request is sent at once then. */
+export function prepare_cipher(): void {
+  const { database_cipher } = client_config;
+  try {
+    if (database_cipher) derive(database_cipher);
+  } catch {
+    // A faulty one fails again with the first request, which tells of it.
+  }
+}
+
 /** It takes its time, so it is done once. */
 function derive(cipher: DatabaseCipher): Derived {
   let found = derived.get(cipher);

@@ -1,5 +1,6 @@
 import { GroupItem } from '@/core/core_elements/shared/group_item_node';
 import { ElementInstance } from '@/core/element_instance';
+import { prepare_cipher } from '@/db/encode_data';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import { or_throw } from '@/lib';
@@ -32,7 +33,10 @@ export function read_ahead(view: Root): () => void {
   let timer = setTimeout(() => {
     // Each change tells it to the server: the first one would wait for the library that knows it.
     or_throw().current_timezone();
-    timer = setTimeout(go_on);
+    timer = setTimeout(() => {
+      prepare_cipher();
+      timer = setTimeout(go_on);
+    });
   }, PAUSE);
   return () => clearTimeout(timer);
 }
