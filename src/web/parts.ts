@@ -49,10 +49,9 @@ export function add_part(name: Part, modules: Modules): void {
 export const has_parts = (names: readonly Part[]): boolean =>
   names.every((name) => parts[name].modules);
 
+/** Those that the document names are on their way already: they are asked for once. */
 export async function load_parts(names = Object.keys(parts) as Part[]): Promise<void> {
-  // Those that the document names run with the main script, just behind it.
-  await undefined;
-  if (!has_parts(names)) await Promise.all(names.map((name) => parts[name].load()));
+  await Promise.all(names.map((name) => parts[name].modules ?? parts[name].load()));
 }
 
 export function load_ahead(names: readonly Part[]): void {

@@ -135,7 +135,9 @@ test('a list of things has markers, of which only those change that differ', asy
     },
   });
   const markers = () =>
-    page.evaluate('noted.markers.map(({ position, icon }) => [position.lat, icon?.url ?? null])');
+    page.evaluate(
+      'globalThis.noted?.markers.map(({ position, icon }) => [position.lat, icon?.url ?? null])',
+    );
   await expect.poll(markers).toEqual([
     [50, null],
     [51, null],

@@ -180,7 +180,7 @@ test('links lead to pages with what they are to know, and outside', async ({ pag
     expect.stringMatching(/\/other\?from=here$/),
     '//example.com/a',
     'mailto:ann@example.com',
-    '',
+    null,
   ]);
   await expect(page.locator('a.site')).toHaveAttribute('target', '_blank');
   await expect(page.locator('a.site')).toHaveAttribute('rel', 'nofollow');
