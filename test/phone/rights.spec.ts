@@ -1,12 +1,13 @@
 /** Users of different rights have phones and web pages open at once, while their rights change. */
 import type { Browser, Page } from '@playwright/test';
+import { is_creator } from '../../example/app/data.ts';
 import { its } from '../../example/app/parts/basics.ts';
-import { type Stored, text, value } from '../../example/app/stored_forms.ts';
+import { on_tap, type Stored, text, value } from '../../example/app/stored_forms.ts';
 import { reference } from '../../example/server/references.ts';
 import type { RunningServer } from '../../example/server/server.ts';
 import { expect, test } from '../fixtures.ts';
 import { host_gives } from '../start.ts';
-import { element, serve, view, web_address, web_page } from '../views.ts';
+import { element, open_app, serve, view, web_address, web_page } from '../views.ts';
 
 const field = (display: string, value: string) => ({ display, value });
 const this_job = (...fields: string[]) => [
@@ -121,4 +122,36 @@ test('who leaves a team or joins it sees so at once, though nobody has touched t
   await see(cleos, 1);
   members('carl', 'cleo');
   await see([...carls, ...cleos], 1);
+});
+
+test('what a visitor has put into his basket is his, and stays so when he signs up', async ({
+  page,
+  server,
+}) => {
+  const everyone = { permissions: {} };
+  const buyer = { condition: is_creator, permissions: { view_all: true, search_for: true } };
+  const order = { fields: { what_text: field('what', 'text') }, privacy_role: { everyone, buyer } };
+  const orders = value('Search', { type_to_find: 'custom.order' }, { name: 'what_text' });
+  const initial_values = { 0: { key: 'what_text', value: 'Two chairs' } };
+  const is_signed_up = value('CurrentUser', {}, { name: 'logged_in' });
+  const workflows = [
+    on_tap('Order', ['NewThing', { thing_type: 'custom.order', initial_values }]),
+    on_tap('Sign up', ['SignUp', { email: 'ann@example.com', password: 'correct horse' }]),
+  ];
+  const elements = [
+    element('Text', 'basket', { text: text('Basket: ', orders), order: 1 }),
+    element('Text', 'user', { text: text('Signed up: ', is_signed_up), order: 1 }),
+    ...['Order', 'Sign up'].map((label) => element('Button', label, { text: label, order: 2 })),
+  ];
+  const shop = view('shop', { view_type: 'scrollable' }, { elements, workflows });
+  await open_app(page, server, { views: [shop], user_types: { user: { fields: {} }, order } });
+  const basket = page.getByText('Basket: Two chairs');
+  await page.getByText('Order', { exact: true }).click();
+  await expect(basket).toBeVisible();
+  await expect.poll(async () => (await page.context().cookies()).length).toBe(1);
+  await page.reload();
+  await expect(basket).toBeVisible();
+  await page.getByText('Sign up', { exact: true }).click();
+  await expect(page.getByText('Signed up: yes')).toBeVisible();
+  await expect(basket).toBeVisible();
 });

@@ -1,6 +1,7 @@
 import { INVALID_LOGIN_CREDENTIALS } from '@/constants/auth';
 import { update_thing } from '@/core/core_actions/utilities/update_thing';
 import { is_pw_valid } from '@/core/core_elements/shared/inputs/password_policy';
+import { appquery } from '@/lang/appquery';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { base } from '@/runtime_versions/base';
@@ -96,6 +97,19 @@ function confirmation_mail(host: Host, user_id: string, email: string): void {
 
 export const email_of = (user: AuthorValue): string => text(user.get_email());
 
+/** A visitor gets a user of his own, who has no account yet. */
+function make_visitors_user(host: Host): void {
+  if (host.user_id() || host.known_user()) return;
+  const user = or_throw().db_instance().create('user', undefined, UUID());
+  user.child('user_signed_up').set(false);
+  host.become(user._id(), true);
+}
+
+/** What he makes from now on is his, also once he has signed up. Some apps ask him first. */
+export function name_visitor(host: Host): void {
+  if (!appquery.get_public_setting('cookie_opt_in')) make_visitors_user(host);
+}
+
 export const account_methods: ServerMethods = {
   sign_up({ properties, host, ask }) {
     const { is_logged_in, _id } = visitor(host);
@@ -127,13 +141,7 @@ export const account_methods: ServerMethods = {
   log_out_other_sessions({ host }) {
     host.end_sessions(signed_in(host), true);
   },
-  /** A visitor gets a user of his own, who has no account yet. */
-  cookie_opt_in({ host }) {
-    if (host.user_id() || host.known_user()) return;
-    const user = or_throw().db_instance().create('user', undefined, UUID());
-    user.child('user_signed_up').set(false);
-    host.become(user._id(), true);
-  },
+  cookie_opt_in: ({ host }) => make_visitors_user(host),
   cookie_opt_out({ host }) {
     host.become(null, false);
   },

@@ -6,9 +6,12 @@ import {
 } from '@/core/core_ktypes/utilities/slug_utilities';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { eval_property } from '@/lang/evaluation/node_eval';
+import * as ktypes from '@/lang/ktypes';
+import { PrivacyRole } from '@/lang/types/PrivacyRole';
 import { or_throw } from '@/lib';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { UserError } from '@/u/shared/errors';
+import { name_visitor } from './account_methods.ts';
 import { type ServerMethod, type ServerMethods, settled } from './methods.ts';
 
 /** What the phone does to its copy of the data, the server does to the data. */
@@ -18,8 +21,20 @@ const as_on_phone: ServerMethod = ({ action, properties, context }) => {
   return settled(done);
 };
 
+/** Whether it depends on who has made a thing of the type who may do something with it. */
+const rights_of_maker = (type: string): boolean =>
+  [...(ktypes.get(type).custom_type()?.privacy_roles() ?? [])].some(
+    (role) =>
+      role instanceof PrivacyRole &&
+      JSON.stringify(role.condition().json.raw() ?? null).includes('"Created By"'),
+  );
+
 export const data_methods: ServerMethods = {
-  new_thing: as_on_phone,
+  new_thing(step) {
+    const type = step.action.get_static_property('thing_type');
+    if (!step.action.is_api() && rights_of_maker(type)) name_visitor(step.host);
+    return as_on_phone(step);
+  },
   change_thing: as_on_phone,
   change_list_of_things: as_on_phone,
   delete_thing(step) {
