@@ -5,6 +5,8 @@ import { MainTab } from '@/editor/main_tab';
 import { appquery } from '@/lang/appquery';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { is } from '@/lang/nodes';
+import type { CustomType } from '@/lang/types/CustomType';
+import { PrivacyRole } from '@/lang/types/PrivacyRole';
 import type { WorkflowObject } from '@/lang/workflow/WorkflowObject';
 import { check_issues, type Issue } from './check_issues.ts';
 import { name_of_workflow } from './names.ts';
@@ -18,14 +20,31 @@ interface Shown {
 }
 
 /**
- * What is wrong with the app's backend workflows, and on the pages that somebody has worked on since the
+ * What is wrong with the app's backend workflows and privacy roles, and on the pages that somebody has worked on since the
  * issue checker was there.
  */
 function all_issues(): Shown[] {
   const kept: Record<string, string> = appquery.app().json.raw_index('issues_list') ?? {};
   const issues: Issue[] = Object.values(kept).flatMap((list) => JSON.parse(list));
-  return [...issues, ...appquery.api().events().flatMap(check_issues)].flatMap(shown);
+  return [
+    ...[...issues, ...appquery.api().events().flatMap(check_issues)].flatMap(shown),
+    ...appquery
+      .app()
+      .custom_types()
+      .flatMap((type) => issues_of_roles(type as CustomType)),
+  ];
 }
+
+const issues_of_roles = (type: CustomType): Shown[] =>
+  [...type.privacy_roles()].flatMap((role) =>
+    role instanceof PrivacyRole
+      ? check_issues(role).map(({ message }) => ({
+          message,
+          name: `${type.display()}, ${role.display()}`,
+          address: { tab: MainTab.DATA },
+        }))
+      : [],
+  );
 
 /** What was deleted takes its issues along. */
 function shown({ id, message }: Issue): Shown[] {

@@ -11,7 +11,8 @@ type Report = (message: string) => void;
 /** What is wrong with asking something of the type for the field or operator of that name. */
 export function problem_with(type: KtypeObject, name: string): string | undefined {
   const made = type.custom_type();
-  if (made && !made.exists()) return 'Its data type was deleted';
+  // Every app has users, also one whose author has given them no fields.
+  if (made && !made.exists() && type.id() !== 'user') return 'Its data type was deleted';
   const field = made?.field(name);
   if (field?.exists()) {
     return field.deleted() ? `${type.display()}'s ${field.display()} was deleted` : undefined;

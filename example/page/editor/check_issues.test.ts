@@ -141,3 +141,46 @@ test.each<[string, string, Stored, string[]]>([
     expect(messages(appquery.event('tap'))).toEqual(told);
   },
 );
+
+const this_quote = (...messages: Stored[]) => value('InjectedValue', {}, ...messages);
+
+test.each<[string, Stored, string[]]>([
+  [
+    'of its maker',
+    {
+      condition: this_quote({ name: 'Created By' }, { name: 'equals', args: value('CurrentUser') }),
+      permissions: { view_fields: { 0: 'number_number' } },
+    },
+    [],
+  ],
+  ['of nobody', {}, ['This role has no condition: nobody has it']],
+  [
+    'by a deleted field',
+    { condition: this_quote({ name: 'old_text' }, { name: 'equals', args: 'a' }) },
+    ["Quote's old was deleted"],
+  ],
+  [
+    'by a number',
+    { condition: this_quote({ name: 'number_number' }) },
+    ['This condition should be a yes or no but right now it is of type number'],
+  ],
+  [
+    'by what a page shows',
+    { condition: value('GetElement', { element_id: 'title' }, { name: 'is_visible' }) },
+    ['A role can read the thing and the current user, and nothing of a page or a workflow'],
+  ],
+  [
+    'for a field that there is not',
+    {
+      condition: value('CurrentUser', {}, { name: 'logged_in' }),
+      permissions: { view_fields: { 0: 'gone' } },
+    },
+    ['This role names a field that there isn\'t: "gone"'],
+  ],
+])('an author hears of a privacy role that can not work: %s', (_, role, told) => {
+  const { user_types, ...app } = shop({});
+  const quote = { ...user_types.quote, privacy_role: { everyone: {}, role } };
+  open({ ...app, user_types: { quote } } as never);
+  const type = appquery.app().custom_type('quote');
+  expect(type?.privacy_roles().flatMap((one) => messages(one) ?? [])).toEqual(told);
+});

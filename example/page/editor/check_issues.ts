@@ -10,10 +10,12 @@ import { MessageNode } from '@/lang/expressions/MessageNode';
 import { kestro_null } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import { type AppNode, is } from '@/lang/nodes';
+import { PrivacyRole } from '@/lang/types/PrivacyRole';
 import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { check_choices, check_needs } from './check_choices.ts';
 import { check_changes, check_search, problem_with } from './check_fields.ts';
+import { check_role } from './check_role.ts';
 
 /** One line of the editor's list of issues. */
 export interface Issue {
@@ -42,6 +44,11 @@ function check(node: AuthorValue, report: Report): AppNode[] {
   if (is(node, 'GenericEvent')) return check_event(node, report);
   if (is(node, 'Action')) return check_action(node, report);
   if (is(node, 'State')) return check_state(node, report);
+  if (node instanceof PrivacyRole) {
+    const condition = check_role(node, report);
+    if (condition) check_condition(condition, report);
+    return condition ? [condition] : [];
+  }
   return check_expression(node, report);
 }
 

@@ -26,6 +26,14 @@ export class PrivacyRole extends AppNode {
   condition(): Expression {
     return new_expression(this.json.child('condition'), this);
   }
+  /** No page is there when the server asks for the condition. */
+  context_element(): null {
+    return null;
+  }
+  /** The thing for which the condition is asked. */
+  get_injected_ktype(): string | undefined {
+    return this.parent()?.to_ktype();
+  }
   find_expressions(filter?: NodeFilter): EnhancedArray<Expression> {
     const condition = this.condition();
     const stored = condition.exists() ? [condition, ...condition.find_expressions()] : [];
