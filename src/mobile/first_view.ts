@@ -1,3 +1,4 @@
+import { log } from '@/logger';
 import { mark } from './marks';
 
 let is_drawn = false;
@@ -24,8 +25,14 @@ export function view_drawn(painted: () => void): void {
   );
 }
 
-/** To be called, too, when there will be no first view. */
+/** To be called, too, when there will be no first view. Whatever fails, newer app data are looked for. */
 export function stop_waiting(): void {
   is_over = true;
-  for (const run of waiting.splice(0)) run();
+  for (const run of waiting.splice(0)) {
+    try {
+      run();
+    } catch (failure) {
+      log(failure);
+    }
+  }
 }
