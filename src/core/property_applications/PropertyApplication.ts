@@ -58,8 +58,10 @@ export function application(
     static readonly properties = properties;
 
     constructor(sel_fn?: string | null, use: Use = {}) {
-      const { left_alone = [] } = use;
-      const uses_properties = properties.filter((name) => !left_alone.includes(name));
+      const { left_alone } = use;
+      const uses_properties = left_alone
+        ? properties.filter((name) => !left_alone.includes(name))
+        : properties;
       Object.assign(this, data, use, { class_name, uses_properties, sel_fn });
     }
   }

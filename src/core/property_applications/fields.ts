@@ -2,8 +2,11 @@ import type { FieldRecord } from '@/lang/contracts/fields';
 
 type Fields = Record<string, FieldRecord>;
 
-const map_values = <T, Result>(record: Record<string, T>, fn: (value: T) => Result) =>
-  Object.fromEntries(Object.entries(record).map(([name, value]) => [name, fn(value)]));
+function map_values<T, Result>(record: Record<string, T>, fn: (value: T) => Result) {
+  const mapped: Record<string, Result> = {};
+  for (const name of Object.keys(record)) mapped[name] = fn(record[name] as T);
+  return mapped;
+}
 
 /** Each field with its default. */
 export const with_defaults = (defaults: Record<string, unknown>): Fields =>

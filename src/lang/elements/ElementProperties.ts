@@ -231,7 +231,7 @@ function defaults_of(element: ElementProperties): Precomputed | null {
   if (fields === DETECT_FIELD_NAMES || element.E.default_transformer) return null;
   return get_or_make(defaults_by_fields, fields, () => {
     const defaults: Precomputed = Object.create(null);
-    for (const [name, field] of Object.entries(fields)) defaults[name] = field.default ?? null;
+    for (const name of Object.keys(fields)) defaults[name] = fields[name]?.default ?? null;
     return defaults;
   });
 }

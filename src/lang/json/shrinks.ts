@@ -160,7 +160,12 @@ type StoredKeys = { readonly [key in keyof Codes]: `%${Codes[key]}` } & {
 const stored_keys = new Map<string, string>();
 const long_keys = new Map<string, string>();
 
-for (const [key, code] of Object.entries(codes)) {
+/** Stored keys by their long names, for code that reads stored values directly. */
+export const S = {} as StoredKeys;
+
+const stored: Record<string, string> = S;
+for (const key of Object.keys(codes) as Array<keyof Codes>) {
+  const code = codes[key];
   if (key.includes('%') || code.includes('%')) {
     throw new UnexpectedError(`cannot use # sign in shrinks: ${key}, ${code}`);
   }
@@ -173,15 +178,11 @@ for (const [key, code] of Object.entries(codes)) {
       `Mapping ${code} to ${key} but ${code} is already mapped to ${taken_by}`,
     );
   }
-  stored_keys.set(key, `%${code}`);
+  stored[key] = `%${code}`;
+  stored_keys.set(key, stored[key]);
   long_keys.set(code, key);
 }
-
-/** Stored keys by their long names, for code that reads stored values directly. */
-export const S = Object.fromEntries([
-  ...stored_keys,
-  ...never_shrunk.map((key) => [key, key]),
-]) as StoredKeys;
+for (const key of never_shrunk) stored[key] = key;
 
 /** The stored form of a long key; what is no text stays as it is. */
 export function shrink(key: string): string;

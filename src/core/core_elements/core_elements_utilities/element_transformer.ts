@@ -37,8 +37,9 @@ export function make_element(
   transform_element(type, definition);
   if (!no_register) {
     registered_elements[type] = definition;
-    for (const [name, field] of Object.entries(definition.field_names ?? {})) {
-      if (field.in_style) register_style_property(name);
+    const fields = definition.field_names ?? {};
+    for (const name of Object.keys(fields)) {
+      if (fields[name]?.in_style) register_style_property(name);
     }
   }
   if (!definition.events?.length) return;
