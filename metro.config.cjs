@@ -21,8 +21,12 @@ config.serializer.customSerializer = define_late(config.serializer.customSeriali
 const own_app = process.env.APP && resolve(__dirname, process.env.APP);
 const served = (name) => (name === '../served_app.ts' && own_app) || name;
 
+const svg_animations = `${__dirname}/src/platform/svg_animations.ts`;
+
 const list_measures = `${__dirname}/src/platform/list_measures.web.ts`;
-config.resolver.resolveRequest = (context, asked, platform, name = served(asked)) =>
+const in_place_of = (name, platform) =>
+  platform !== 'web' && name === './css/svg' ? svg_animations : served(name);
+config.resolver.resolveRequest = (context, asked, platform, name = in_place_of(asked, platform)) =>
   platform === 'web' && name === './utils/measureLayout'
     ? { type: 'sourceFile', filePath: list_measures }
     : context.resolveRequest(context, name, platform);

@@ -5,6 +5,11 @@ import { shared_packages } from './shared_packages';
 export const packages = on_demand<unknown>({
   ...shared_packages,
 
+  'react-native-svg': () => {
+    // What the library leaves out at its start (`platform/svg_animations`).
+    require('react-native-reanimated/src/css/svg/init').initSvgCssSupport();
+    return require('react-native-svg');
+  },
   '@react-navigation/stack': () => require('@react-navigation/stack'),
   'react-native-redash': () => require('react-native-redash'),
   'expo-linear-gradient': () => require('expo-linear-gradient'),
