@@ -1,5 +1,5 @@
 import { useCallback } from 'react';
-import { Platform, TextInput } from 'react-native';
+import { Platform } from 'react-native';
 import {
   Easing,
   type SharedValue,
@@ -58,4 +58,4 @@ export function withKeyboardEasing(
 }
 
 /** A text input outside of sheets, which have one of their own. */
-export const KeyboardAwareInput = TextInput;
+export { TextInput as KeyboardAwareInput } from 'react-native';
