@@ -6,6 +6,8 @@ import {
   RightsTopic,
   SearchNotificationTopic,
 } from '../../src/constants/notifier_topics.ts';
+import type { Definition } from '../app/ship.ts';
+import { records_in } from '../app/stored_forms.ts';
 import type { EditorIds } from './editor_ids.ts';
 import type { EditorVersions } from './editor_versions.ts';
 import { notices, type Subject } from './notices.ts';
@@ -64,7 +66,7 @@ export function app_news(
     return { subject: `ids/${app}`, version: count, message: String(count) };
   };
 
-  const { publish, connect, close } = notices({
+  const { publish, subjects, connect, close } = notices({
     [NotificationTopic]: (data = '', id = '') => thing(database_of(data), id),
     [RightsTopic]: (data = '', user_id) => rights(database_of(data), user_id),
     [SearchNotificationTopic]: (id = '') => searches.subject(id),
@@ -90,7 +92,19 @@ export function app_news(
   store.on_arrival((arrival) => {
     for (const search of searches.concerned_by(arrival)) publish(search);
   });
-  versions.on_publish(() => publish(last_change()));
+  let known_roles = roles_text(versions.definition);
+  versions.on_publish(({ definition }) => {
+    publish(last_change());
+    const text = roles_text(definition);
+    if (text === known_roles) return;
+    known_roles = text;
+    // A page may stay open for days before its visitor takes the new version.
+    roles.live.change_for_all();
+    for (const subject of subjects()) {
+      const [, user_id] = subject.match(/^rights\/live\/(.+)/s) ?? [];
+      if (user_id) publish(rights('live', user_id));
+    }
+  });
   edited.versions.on_change(() => {
     const subject = last_edit();
     if (subject) publish(subject);
@@ -98,6 +112,9 @@ export function app_news(
   edited.ids.on_raise((app) => publish(last_id(app)));
   return { connect, close };
 }
+
+const roles_text = ({ user_types }: Definition): string =>
+  JSON.stringify(records_in(user_types).map(([type, { privacy_role }]) => [type, privacy_role]));
 
 /** From the name of an app and its database: "example_live", "example_test_2718" when temporary. */
 function database_of(data: string): string {

@@ -81,6 +81,8 @@ export function notices(topics: Record<string, (...parts: string[]) => Subject |
         send(socket, { topic, version, message });
       }
     },
+    /** What phones hear of at the moment. */
+    subjects: (): string[] => [...subscribers.keys()],
     connect(request: IncomingMessage, socket: Duplex, head: Buffer): void {
       sockets.handleUpgrade(request, socket, head, (opened) => sockets.emit('connection', opened));
     },

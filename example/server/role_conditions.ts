@@ -97,7 +97,8 @@ export function role_conditions({ store, served, open, ask }: World) {
   let versions_at = 0;
   /** When somebody's rights to things changed that nobody wrote to. */
   const turns = new Map<string, number>();
-  const started = Date.now();
+  /** The same for everybody: when the server started, or other roles were published. */
+  let changed_for_all = names_in(served.definition).length ? Date.now() : 1;
   let tell = (_database: string, _user_id?: string): void => {};
   /** Things of which conditions may have read what is another now. */
   let changed = new Set<string>();
@@ -174,6 +175,8 @@ export function role_conditions({ store, served, open, ask }: World) {
   const meets: MeetsCondition = (condition, thing, user_id) => {
     const test = simple_test(condition);
     if (test) return !!user_id && test(thing, user_id);
+    // Until the app is open nobody can tell, and the answer is not worth keeping.
+    if (!runtime?.app) return false;
     if (count > MOST_ANSWERS) {
       known.clear();
       count = 0;
@@ -213,9 +216,12 @@ export function role_conditions({ store, served, open, ask }: World) {
           }),
       );
     },
-    /** When the user's rights last changed in that way, as far as this server knows; 0 where they can't. */
+    /** When the user's rights last changed in that way, as far as this server knows. */
     changed_at: (database: string, user_id?: string): number =>
-      names_in(served.definition).length ? (turns.get(`${database} ${user_id}`) ?? started) : 0,
+      Math.max(turns.get(`${database} ${user_id}`) ?? 0, changed_for_all),
+    change_for_all(): void {
+      changed_for_all = Date.now();
+    },
     on_change(listener: typeof tell): void {
       tell = listener;
     },
@@ -229,6 +235,9 @@ export function role_conditions({ store, served, open, ask }: World) {
         void print_log('error', 'The app can not be opened', error);
       const app = is_needed ? await open(definition).catch(failed) : undefined;
       runtime = { definition, app: app ?? undefined };
+      // Those are of conditions that the app had before.
+      known.clear();
+      count = 0;
     },
   };
 }

@@ -122,6 +122,11 @@ test('who leaves a team or joins it sees so at once, though nobody has touched t
   await see(cleos, 1);
   members('carl', 'cleo');
   await see([...carls, ...cleos], 1);
+  // The author thinks better of it. A web page keeps its version until its visitor takes the new one.
+  const { job: jobs_type, ...others } = user_types;
+  const closed = { ...jobs_type, privacy_role: { everyone: { permissions: {} } } };
+  serve(server, { ...app, user_types: { ...others, job: closed } });
+  await see([carls[1] as Page, cleos[1] as Page], 0);
 });
 
 test('what a visitor has put into his basket is his, and stays so when he signs up', async ({
