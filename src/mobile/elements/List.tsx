@@ -62,6 +62,7 @@ export function ListElement({
       keyExtractor={draw_key}
       // Else a list whose items move scrolls by itself.
       maintainVisibleContentPosition={scrolls_never_by_itself}
+      overrideProps={fills_screen_soon}
       getItemType={type_of}
       nestedScrollEnabled
       onEndReachedThreshold={1}
@@ -85,6 +86,9 @@ export function ListElement({
 const sheet_scroller = () => BottomSheetScrollView as ComponentType<ScrollViewProps>;
 
 const scrolls_never_by_itself = { disabled: true };
+
+/** Cells of one draw, until the screen is full: with the library's two, a list of low rows takes seven draws. */
+const fills_screen_soon = { initialDrawBatchSize: 6 };
 
 const type_of = (item: ElementInstance): string => item.element.ssr_key();
 
