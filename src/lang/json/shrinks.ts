@@ -157,13 +157,12 @@ type StoredKeys = { readonly [key in keyof Codes]: `%${Codes[key]}` } & {
   readonly [key in (typeof never_shrunk)[number]]: key;
 };
 
-const stored_keys = new Map<string, string>();
 const long_keys = new Map<string, string>();
 
 /** Stored keys by their long names, for code that reads stored values directly. */
-export const S = {} as StoredKeys;
+export const S: StoredKeys = Object.create(null);
 
-const stored: Record<string, string> = S;
+const stored_keys: Record<string, string> = S;
 for (const key of Object.keys(codes) as Array<keyof Codes>) {
   const code = codes[key];
   if (key.includes('%') || code.includes('%')) {
@@ -178,23 +177,22 @@ for (const key of Object.keys(codes) as Array<keyof Codes>) {
       `Mapping ${code} to ${key} but ${code} is already mapped to ${taken_by}`,
     );
   }
-  stored[key] = `%${code}`;
-  stored_keys.set(key, stored[key]);
+  stored_keys[key] = `%${code}`;
   long_keys.set(code, key);
 }
-for (const key of never_shrunk) stored[key] = key;
+for (const key of never_shrunk) stored_keys[key] = key;
 
 /** The stored form of a long key; what is no text stays as it is. */
 export function shrink(key: string): string;
 export function shrink<T>(key: T): T;
 export function shrink(key: unknown): unknown {
   if (typeof key !== 'string') return key;
-  return stored_keys.get(key) ?? (key.startsWith('%') ? `%${key}` : key);
+  return stored_keys[key] ?? (key.startsWith('%') ? `%${key}` : key);
 }
 
 /** Takes keys of either form. */
 export function shrink_again(key: string): string {
-  return stored_keys.get(key) ?? key;
+  return stored_keys[key] ?? key;
 }
 
 export function expand(key: string): string;

@@ -3,6 +3,7 @@ import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
+import { own } from '@/u/shared/k_object/members';
 
 /** A built-in field, in the shape of a field that an author defined. */
 export interface FakeField {
@@ -59,22 +60,28 @@ const create_fake_role = (role: RoleTable[string]): FakePrivacyRole => ({
 });
 
 /** Fields given as a record without a display are found by name but not listed. */
-export function create_fake_type(name: string, fields: FieldTable, roles?: RoleTable): FakeType {
-  const specs = new Map(Object.entries(fields));
-  const role_list = new Map(
-    Object.entries(roles ?? {}).map(([key, role]) => [key, create_fake_role(role)]),
-  );
+export function create_fake_type(
+  name: string,
+  fields: FieldTable,
+  roles: RoleTable = {},
+): FakeType {
   const is_listed = ([, spec]: [string, FieldSpec]) =>
     typeof spec === 'string' || spec.display !== undefined;
   return {
     exists: () => true,
     id: () => name,
     name: () => name,
-    field: (key) => create_fake_field(key, specs.get(key)),
-    fields: () => [...specs].filter(is_listed).map(([key, spec]) => create_fake_field(key, spec)),
+    field: (key) => create_fake_field(key, own(fields, key)),
+    fields: () =>
+      Object.entries(fields)
+        .filter(is_listed)
+        .map(([key, spec]) => create_fake_field(key, spec)),
     display: () => name,
-    privacy_roles: () => [...role_list.values()],
-    privacy_role: (key) => role_list.get(key),
+    privacy_roles: () => Object.values(roles).map(create_fake_role),
+    privacy_role(key) {
+      const role = own(roles, key);
+      return role && create_fake_role(role);
+    },
     deleted: () => false,
   };
 }

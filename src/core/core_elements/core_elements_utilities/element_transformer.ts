@@ -9,6 +9,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import { UnexpectedError } from '@/u/shared/errors';
+import { on_demand } from '@/u/shared/on_demand';
 import { followed_by_own, lists_of_flags } from './builder_lists';
 import { wrap_core_element } from './core_element_wrapping';
 import { edit_controls } from './edit_controls';
@@ -71,7 +72,9 @@ export function transform_element(type: string, definition: ElementDefinition): 
   const follows_visibility = !definition.starts_hidden && !definition.always_visible;
   definition.condition = condition(definition);
   definition.field_names = field_names(type, definition, follows_visibility);
-  definition.properties_for_new = properties_for_new(definition);
+  const own_for_new = definition.properties_for_new;
+  // Only editors ask for them.
+  on_demand({ properties_for_new: () => properties_for_new(definition, own_for_new) }, definition);
   definition.is_visible_on_page_load = follows_visibility
     ? (element) => element.get_static_property('is_visible') !== false
     : () => !definition.starts_hidden;
@@ -142,10 +145,13 @@ function field_names(
 }
 
 /** Some are worked out when an element is made: they are copied unread. */
-function properties_for_new(definition: ElementDefinition): Record<string, AuthorValue> {
-  const applied = (definition.property_applications ?? []).map((one) => one.properties_for_new);
+function properties_for_new(
+  { property_applications = [] }: ElementDefinition,
+  own: ElementDefinition['properties_for_new'],
+): Record<string, AuthorValue> {
+  const applied = property_applications.map((one) => one.properties_for_new);
   const properties = {};
-  for (const given of [definition.properties_for_new, ...applied]) {
+  for (const given of [own, ...applied]) {
     Object.defineProperties(properties, Object.getOwnPropertyDescriptors(given ?? {}));
   }
   return properties;
