@@ -28,9 +28,14 @@ const list = element(
   'RepeatingGroup',
   'list',
   {
-    ...{ group_type: 'text', container_layout: 'column', ...fits },
-    ...{ fixed_rows: false, fixed_columns: false, show_all_items: true },
-    ...{ cell_min_height_css: '40px', cell_min_width_css: '400px' },
+    group_type: 'text',
+    container_layout: 'column',
+    ...fits,
+    fixed_rows: false,
+    fixed_columns: false,
+    show_all_items: true,
+    cell_min_height_css: '40px',
+    cell_min_width_css: '400px',
   },
   { elements: words },
 );

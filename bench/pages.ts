@@ -20,9 +20,16 @@ await build_by_hand();
 
 const fixed = { fit_height: true, min_height_css: '0px' };
 const card = {
-  ...{ background_style: 'bgcolor', bgcolor: '#FFFDFB', border_style: 'solid', border_width: 1 },
-  ...{ border_color: '#8F7085', border_roundness: 8 },
-  ...{ padding_top: 4, padding_right: 4, padding_bottom: 4, padding_left: 4 },
+  background_style: 'bgcolor',
+  bgcolor: '#FFFDFB',
+  border_style: 'solid',
+  border_width: 1,
+  border_color: '#8F7085',
+  border_roundness: 8,
+  padding_top: 4,
+  padding_right: 4,
+  padding_bottom: 4,
+  padding_left: 4,
 };
 const words = { font_family: 'Lato', font_weight: '700', font_size: 16, font_color: '#33192B' };
 const text = (order: number, place = order) =>
@@ -37,8 +44,12 @@ const kinds = {
   texts: (order: number) => text(order),
   buttons: (order: number) =>
     element('Button', `button${order}`, {
-      ...{ ...fixed, ...words, order, button_type: 'label_icon' },
-      ...{ text: `Button ${order}`, icon: 'phosphor star' },
+      ...fixed,
+      ...words,
+      order,
+      button_type: 'label_icon',
+      text: `Button ${order}`,
+      icon: 'phosphor star',
     }),
 };
 
@@ -52,7 +63,8 @@ const lists = {
     choices: Array.from({ length: count }, (_, order) => `Choice ${order}`).join('\n'),
   }),
   things: () => ({
-    ...{ choices_style: 'dynamic', dynamic_type: 'custom.tea' },
+    choices_style: 'dynamic',
+    dynamic_type: 'custom.tea',
     data_source: value('Search', { type_to_find: 'custom.tea' }),
     option_display_expression: value('InjectedValue', {}, { name: 'name_text' }),
   }),

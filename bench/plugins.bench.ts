@@ -7,7 +7,10 @@ const body = `{
   return [label, stars, props.kestro.is_visible];
 }`;
 const field = (name: string, value: string) => ({
-  ...{ name, value, caption: name, editor: 'DynamicValue' },
+  name,
+  value,
+  caption: name,
+  editor: 'DynamicValue',
 });
 
 /** As a list does when it is scrolled: the elements are new, and each draws what it is given. */
@@ -18,7 +21,9 @@ async function plugin_cells() {
   const { autorun } = await import('@/u/shared/async/autorun');
   const { page, element } = open_element(
     {
-      ...{ display: 'Rating', platform_type: 'mobile', add_is_visible: true },
+      display: 'Rating',
+      platform_type: 'mobile',
+      add_is_visible: true,
       property_applications: { Background: true, Border: true, BoxShadow: true, Font: true },
       fields: { label: field('label', 'text'), stars: field('stars', 'number') },
       code: { rn_component: { fn: `function(props) ${body}` } },

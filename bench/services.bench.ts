@@ -7,7 +7,10 @@ async function look(calls_per_api: number) {
   const { open_world } = await import('../test/world.ts');
   const { APIConnector } = await import('@/apiconnectorbase/APIConnector');
   const call = (id: string) => ({
-    ...{ name: id, method: 'get', url: 'https://a.test', initialized: true },
+    name: id,
+    method: 'get',
+    url: 'https://a.test',
+    initialized: true,
     params: Object.fromEntries(
       Array.from({ length: 10 }, (_, at) => [`p${at}`, { key: `k${at}` }]),
     ),

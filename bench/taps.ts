@@ -29,7 +29,8 @@ function counter(size: number) {
     { name: 'plus', args: 1 },
   );
   const text = (id: string, order: number, shown: unknown) => ({
-    ...{ id, type: 'Text' },
+    id,
+    type: 'Text',
     properties: {
       text: { type: 'TextExpression', entries: { 0: shown } },
       order,
@@ -37,7 +38,10 @@ function counter(size: number) {
     },
   });
   const view = {
-    ...{ id: 'view', name: 'view', type: 'Page', is_mobile_view: true },
+    id: 'view',
+    name: 'view',
+    type: 'Page',
+    is_mobile_view: true,
     properties: { container_layout: 'column', element_version: 5, responsive_version: 1 },
     custom_states: { count_: { display: 'count', value: 'number', default_val: 0 } },
     elements: by_id(
@@ -51,14 +55,17 @@ function counter(size: number) {
       properties: { element_id: 'button' },
       actions: {
         0: {
-          ...{ id: 'set', type: 'SetCustomState' },
+          id: 'set',
+          type: 'SetCustomState',
           properties: { element_id: 'view', custom_state: 'custom.count_', value: one_more },
         },
       },
     }),
   };
   return ship({
-    ...{ _id: 'counter', app_version: 'live', last_change: 1 },
+    _id: 'counter',
+    app_version: 'live',
+    last_change: 1,
     settings: {
       client_safe: { kestro_version: 30, app_language: 'en_us', initial_mobile_view: 'view' },
     },

@@ -19,18 +19,24 @@ const { ship } = await load<typeof import('../example/app/ship.ts')>('./example/
 
 function form(size: number) {
   const input = (order: number) => ({
-    ...{ id: `input${order}`, type: 'Input' },
+    id: `input${order}`,
+    type: 'Input',
     properties: { placeholder: String(order), order, single_height: true, min_height_css: '40px' },
   });
   const view = {
-    ...{ id: 'view', name: 'view', type: 'Page', is_mobile_view: true },
+    id: 'view',
+    name: 'view',
+    type: 'Page',
+    is_mobile_view: true,
     properties: { container_layout: 'column', element_version: 5, responsive_version: 1 },
     elements: Object.fromEntries(
       Array.from({ length: size }, (_, at) => [`input${at}`, input(at)]),
     ),
   };
   return ship({
-    ...{ _id: 'form', app_version: 'live', last_change: 1 },
+    _id: 'form',
+    app_version: 'live',
+    last_change: 1,
     settings: {
       client_safe: { kestro_version: 30, app_language: 'en_us', initial_mobile_view: 'view' },
     },

@@ -19,12 +19,20 @@ function groups_app(count: number, changes: boolean) {
   const fixed = { container_layout: 'column', background_style: 'bgcolor', fit_height: true };
   const inner = { ...fixed, order: 1, min_height_css: '10px', bgcolor: '#FFFFFF' };
   const outer = {
-    ...{ ...fixed, min_height_css: '30px', margin_top: 4, bgcolor: '#3B6E8F' },
-    ...{ padding_top: 4, padding_right: 4, padding_bottom: 4, padding_left: 4 },
+    ...fixed,
+    min_height_css: '30px',
+    margin_top: 4,
+    bgcolor: '#3B6E8F',
+    padding_top: 4,
+    padding_right: 4,
+    padding_bottom: 4,
+    padding_left: 4,
     border_roundness: 8,
   };
   const group = (order: number, states?: object) => ({
-    ...{ id: `outer${order}`, type: 'Group', properties: { ...outer, order } },
+    id: `outer${order}`,
+    type: 'Group',
+    properties: { ...outer, order },
     elements: { inner: { id: `inner${order}`, type: 'Group', properties: inner, states } },
   });
   const is_marked = {
@@ -34,7 +42,11 @@ function groups_app(count: number, changes: boolean) {
   };
   const follows = { 0: { condition: is_marked, properties: { bgcolor: '#FF0000' } } };
   const view = (id: string, elements: object, parameters = {}) => ({
-    ...{ id, name: id, type: 'Page', is_mobile_view: true, elements },
+    id,
+    name: id,
+    type: 'Page',
+    is_mobile_view: true,
+    elements,
     properties: {
       container_layout: 'column',
       element_version: 5,
@@ -47,14 +59,20 @@ function groups_app(count: number, changes: boolean) {
     group(at, changes && !at ? follows : undefined),
   );
   const texts = Array.from({ length: 100 }, (_, order) => ({
-    ...{ id: `text${order}`, type: 'Text' },
+    id: `text${order}`,
+    type: 'Text',
     properties: { text: `Text ${order}`, order, fit_height: true, font_size: 16 },
   }));
   const buttons = Array.from({ length: 20 }, (_, number) => ({
-    ...{ id: `button${number}`, type: 'Button' },
+    id: `button${number}`,
+    type: 'Button',
     properties: {
-      ...{ text: `Button ${number}`, button_type: 'label_icon', icon: 'phosphor star' },
-      ...{ order: 100 + number, single_height: true, min_height_css: '48px' },
+      text: `Button ${number}`,
+      button_type: 'label_icon',
+      icon: 'phosphor star',
+      order: 100 + number,
+      single_height: true,
+      min_height_css: '48px',
     },
   }));
   // A card of a text and a button: a hundred of them written out, and one that is placed as often.
@@ -64,29 +82,41 @@ function groups_app(count: number, changes: boolean) {
     button: { id: `card_button${end}`, type: 'Button', properties: { text: 'Open', order: 2 } },
   });
   const cards = Array.from({ length: 100 }, (_, order) => ({
-    ...{ id: `card${order}`, type: 'Group', elements: card(`${order}`) },
+    id: `card${order}`,
+    type: 'Group',
+    elements: card(`${order}`),
     properties: { ...card_properties, order },
   }));
   const placements = Array.from({ length: 100 }, (_, order) => ({
-    ...{ id: `placed${order}`, type: 'CustomElement' },
+    id: `placed${order}`,
+    type: 'CustomElement',
     properties: { custom_id: 'card', fit_height: true, min_height_css: '80px', order },
   }));
   const definition = {
-    ...{ id: 'card', name: 'card', type: 'CustomDefinition', elements: card('') },
+    id: 'card',
+    name: 'card',
+    type: 'CustomDefinition',
+    elements: card(''),
     properties: { ...card_properties, element_version: 5, responsive_version: 1 },
   };
   // Views are opened by workflows, and read as soon as one leads to them.
   const leads_on = {
-    ...{ id: 'leads_on', type: 'ButtonClicked', properties: { element_id: 'first' } },
+    id: 'leads_on',
+    type: 'ButtonClicked',
+    properties: { element_id: 'first' },
     actions: {
       ...['groups', 'texts', 'written_out', 'placed'].map((element_id) => ({
-        ...{ id: `to_${element_id}`, type: 'MobileNavigate', properties: { element_id } },
+        id: `to_${element_id}`,
+        type: 'MobileNavigate',
+        properties: { element_id },
       })),
     },
   };
   return ship({
     element_definitions: { card: definition },
-    ...{ _id: 'groups', app_version: 'live', last_change: 1 },
+    _id: 'groups',
+    app_version: 'live',
+    last_change: 1,
     settings: { client_safe: { kestro_version: 30, initial_mobile_view: 'first' } },
     mobile_views: {
       first: { ...view('first', {}), workflows: { 0: leads_on } },

@@ -12,8 +12,12 @@ test('a dimension is found by what it measures', () => {
 
 test('an element is measured and placed by its style', () => {
   const style: Record<string, string> = {
-    ...{ left: '9.6px', width: '100px', top: 'auto', 'padding-left': '3px' },
-    ...{ 'border-left-width': '2px', 'border-right-width': '4px' },
+    left: '9.6px',
+    width: '100px',
+    top: 'auto',
+    'padding-left': '3px',
+    'border-left-width': '2px',
+    'border-right-width': '4px',
   };
   const element = {
     css: (property: string, value?: string) => {

@@ -49,8 +49,18 @@ export const min_width = (element: PageElement) => frame(element, ['left', 'righ
 export const min_height = (element: PageElement) => frame(element, ['top', 'bottom']);
 
 const getters = {
-  ...{ width, left, right, inner_left, inner_right, inner_width },
-  ...{ height, top, bottom, inner_top, inner_bottom, inner_height },
+  width,
+  left,
+  right,
+  inner_left,
+  inner_right,
+  inner_width,
+  height,
+  top,
+  bottom,
+  inner_top,
+  inner_bottom,
+  inner_height,
 };
 export type Dimension = keyof typeof getters;
 

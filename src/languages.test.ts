@@ -45,8 +45,11 @@ beforeEach(() => {
   globalThis.language_data = { french: { iso_code: 'fr_FR' }, arabic: { is_rtl: true } };
   globalThis.application_language = 'french';
   run_app({
-    ...{ 'text.french.CORE.OWN': 'Le mien', 'text.french.CORE.SILENT': '' },
-    ...{ app_language: 'german', 'text.german.CORE.NEW': 'Neu', 'text.german.CORE.OWN': 'Meins' },
+    'text.french.CORE.OWN': 'Le mien',
+    'text.french.CORE.SILENT': '',
+    app_language: 'german',
+    'text.german.CORE.NEW': 'Neu',
+    'text.german.CORE.OWN': 'Meins',
   });
 });
 

@@ -35,7 +35,8 @@ class Search extends BookCall {
 class SameAuthor extends Search {
   override human = 'Same author';
   override build = (book: AuthorValue) => ({
-    ...{ path: '/books', qs: { search: book.child('author').get() } },
+    path: '/books',
+    qs: { search: book.child('author').get() },
   });
 }
 /** Reads a record that the app knows by its number. */
@@ -114,11 +115,9 @@ class Catalogue extends Service {
       same_author: { ret_ktype: '', call: 'catalogue.same_author' },
     }),
     record: new APIValue({
-      ...{
-        human: 'Record',
-        uid_field: 'number',
-        fields: { number: { ret_ktype: 'text' }, ...fields },
-      },
+      human: 'Record',
+      uid_field: 'number',
+      fields: { number: { ret_ktype: 'text' }, ...fields },
       build_call_from_uid: (number) => ({ name: 'record', properties: { number } }),
     }),
     words: new APIStreamKtypePlugin(counting(StreamFormat.JSONLines), { name: 'Words' }),

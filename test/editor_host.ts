@@ -72,7 +72,8 @@ export function editor_host({ edits = true } = {}) {
       show_replace_type_panel: note('show_replace_type_panel'),
     },
     undostack: {
-      ...{ WRITE: 'write', get_write_mode: () => 'write' },
+      WRITE: 'write',
+      get_write_mode: () => 'write',
       make_pending_key: () => MakeKey(null, 'pending'),
       commit: note('commit'),
       commit_merge: note('commit_merge'),

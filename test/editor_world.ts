@@ -15,8 +15,11 @@ const storage: Record<string, string> = Object.create({
   removeItem: (key: string) => delete storage[key],
 });
 const page = {
-  ...{ MessagePanel() {}, alert() {}, kestro_bundle_name: 'edit' },
-  ...{ localStorage: storage, sessionStorage: storage },
+  MessagePanel() {},
+  alert() {},
+  kestro_bundle_name: 'edit',
+  localStorage: storage,
+  sessionStorage: storage,
 };
 Object.assign(globalThis, { window: globalThis, ...page });
 
@@ -175,7 +178,10 @@ export async function open_browser(): Promise<Editor> {
     return reply;
   }
   const undostack = {
-    ...{ WRITE: 'write', CONFLICTS_ONLY: 'conflicts', mode: 'write', reported_error_saving: false },
+    WRITE: 'write',
+    CONFLICTS_ONLY: 'conflicts',
+    mode: 'write',
+    reported_error_saving: false,
     get_write_mode: () => undostack.mode,
     make_pending_key: () => MakeKey(null, 'pending'),
   };
@@ -196,7 +202,9 @@ export async function open_browser(): Promise<Editor> {
   );
   set_global_lib(lib);
   return {
-    ...{ tree, core, lib },
+    tree,
+    core,
+    lib,
     log() {
       const logged: unknown[][] = [];
       register_logger({ log: (...entry) => void logged.push(entry) });

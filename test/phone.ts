@@ -106,7 +106,13 @@ export function open_on_phone(
   const modules = (name: string) => native_module(name, members[name]);
 
   const scope: Record<string, unknown> = {
-    ...{ performance, console, queueMicrotask, TextEncoder, TextDecoder, atob, btoa },
+    performance,
+    console,
+    queueMicrotask,
+    TextEncoder,
+    TextDecoder,
+    atob,
+    btoa,
     setTimeout: (run: () => void, milliseconds = 0, ...args: []) => {
       const timer = setTimeout(run, milliseconds / speed, ...args);
       timers.add(timer);
@@ -123,7 +129,8 @@ export function open_on_phone(
       timers.add(timer);
       return timer;
     },
-    ...{ clearTimeout, clearInterval },
+    clearTimeout,
+    clearInterval,
     RN$Bridgeless: true,
     __nativeComponentRegistry__hasComponent: () => true,
     example_start_properties: properties,
@@ -136,8 +143,10 @@ export function open_on_phone(
       if (level > 1) reports.push(message);
     },
     nativeRuntimeScheduler: {
-      ...{ unstable_now: () => performance.now(), unstable_shouldYield: () => false },
-      ...{ unstable_getCurrentPriorityLevel: () => 3, unstable_requestPaint() {} },
+      unstable_now: () => performance.now(),
+      unstable_shouldYield: () => false,
+      unstable_getCurrentPriorityLevel: () => 3,
+      unstable_requestPaint() {},
       unstable_scheduleCallback: (_priority: number, work: () => void) => setImmediate(work),
       unstable_cancelCallback: clearImmediate,
     },
@@ -185,7 +194,9 @@ export function open_on_phone(
       createHybridObject: () => key_value_stores(device),
     },
     expo: {
-      ...{ EventEmitter: Emitter, NativeModule: Emitter, SharedObject: Emitter },
+      EventEmitter: Emitter,
+      NativeModule: Emitter,
+      SharedObject: Emitter,
       SharedRef: Emitter,
       getViewConfig: () => ({ validAttributes: {}, directEventTypes: {} }),
       modules: new Proxy({}, { get: (_, name) => expo_module(String(name)) }),

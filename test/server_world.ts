@@ -65,8 +65,13 @@ export function open_server_world({
 }: Served) {
   const view = { id: 'view', name: 'view', type: 'Page', is_mobile_view: true, ...shown };
   const definition = {
-    ...{ _id: 'test-app', app_version: 'live', user_types, mobile_views: { view } },
-    ...{ element_definitions, api, plugins },
+    _id: 'test-app',
+    app_version: 'live',
+    user_types,
+    mobile_views: { view },
+    element_definitions,
+    api,
+    plugins,
     settings: { client_safe: { kestro_version: 30, ...settings }, secure: secrets },
   };
   Object.assign(core_actions, actions);
@@ -76,7 +81,9 @@ export function open_server_world({
   const own_accounts = accounts(store);
   const factors = second_factors(store, own_accounts);
   const world = {
-    ...{ store, accounts: own_accounts, second_factors: factors },
+    store,
+    accounts: own_accounts,
+    second_factors: factors,
     sessions: sessions(store, {
       is_asked: (user_id) => !!settings.check_2fa_page && factors.is_on(user_id),
       is_spared: factors.is_spared,
@@ -181,9 +188,15 @@ export const call = (
   item_id: string,
   more: Partial<WorkflowServerCall> = {},
 ): WorkflowServerCall => ({
-  ...{ item_id, run_id: UUID(), server_call_id: UUID(), element_id: 'view', page_id: 'view' },
+  item_id,
+  run_id: UUID(),
+  server_call_id: UUID(),
+  element_id: 'view',
+  page_id: 'view',
   client_state: { values: {}, element_state: {}, other_data: {} },
-  ...{ uid_generator: { timestamp: Date.now(), seed: 5 }, random_seed: 0.5 },
-  ...{ current_date_time: Date.now(), current_wf_params: {} },
+  uid_generator: { timestamp: Date.now(), seed: 5 },
+  random_seed: 0.5,
+  current_date_time: Date.now(),
+  current_wf_params: {},
   ...more,
 });

@@ -12,7 +12,10 @@ interface Parts extends Stored {
 }
 
 const node = (type: string, id: string, { elements = [], workflows, ...more }: Parts) => ({
-  ...{ id, name: id, type, elements: by_id(...elements) },
+  id,
+  name: id,
+  type,
+  elements: by_id(...elements),
   ...(workflows && { workflows: by_id(...workflows) }),
   ...more,
 });
@@ -35,8 +38,11 @@ export const reusable = (id: string, properties: Stored = {}, parts: Parts = {})
     'CustomDefinition',
     id,
     {
-      ...{ custom_element_platform: 'mobile', element_version: 5, responsive_version: 1 },
-      ...{ container_layout: 'column', ...properties },
+      custom_element_platform: 'mobile',
+      element_version: 5,
+      responsive_version: 1,
+      container_layout: 'column',
+      ...properties,
     },
     parts,
   );
@@ -84,7 +90,9 @@ export function serve(server: RunningServer, app: App) {
     ...settings,
   };
   const definition = {
-    ...{ _id: 'small-app', app_version: 'live', last_change: 1 },
+    _id: 'small-app',
+    app_version: 'live',
+    last_change: 1,
     settings: { client_safe, ...(secrets && { secure: secrets }) },
     pages: by_id(...pages) as never,
     mobile_views: by_id(...views) as never,

@@ -11,8 +11,12 @@ export const apis: Record<string, ApiDefinition> = {
     token_param_name: 'x-api-key',
     calls: {
       find: {
-        ...{ name: 'Find a book', method: 'get', initialized: true, wrap_error: true },
-        ...{ url_private: true, url_params: number },
+        name: 'Find a book',
+        method: 'get',
+        initialized: true,
+        wrap_error: true,
+        url_private: true,
+        url_params: number,
         types: {
           'catalogue.find': {
             caption: 'Book',
@@ -21,19 +25,29 @@ export const apis: Record<string, ApiDefinition> = {
               author: { caption: 'author', ret_ktype: 'text', path: ['body', 'author'] },
               pages: { caption: 'pages', ret_ktype: 'number', path: ['body', 'pages'] },
               is_refused: {
-                ...{ caption: 'is refused', ret_ktype: 'boolean', path: ['returned_an_error'] },
+                caption: 'is refused',
+                ret_ktype: 'boolean',
+                path: ['returned_an_error'],
               },
             },
           },
         },
       },
       summarize: {
-        ...{ name: 'Summarize a book', method: 'get', no_types: true, data_type: 'stream' },
-        ...{ url_private: true, url_params: number },
+        name: 'Summarize a book',
+        method: 'get',
+        no_types: true,
+        data_type: 'stream',
+        url_private: true,
+        url_params: number,
       },
       recommend: {
-        ...{ name: 'Recommend a book', method: 'post', publish_as: 'action', initialized: true },
-        ...{ url_private: true, params: { ...number, line: { key: 'line' } } },
+        name: 'Recommend a book',
+        method: 'post',
+        publish_as: 'action',
+        initialized: true,
+        url_private: true,
+        params: { ...number, line: { key: 'line' } },
         types: {
           'catalogue.recommend': {
             caption: 'Receipt',

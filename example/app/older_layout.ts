@@ -54,8 +54,14 @@ export function flowing(
       const box = drawn[at] as Place;
       const box_id = `${line_idx}_${at}`;
       index.boxes[box_id] = {
-        ...{ box_id, line_idx, first: ids[0], contains: ids, bottoms: ids.slice(-1) },
-        ...{ iw: box.width, ih: box.height, left_margin: box.left - before },
+        box_id,
+        line_idx,
+        first: ids[0],
+        contains: ids,
+        bottoms: ids.slice(-1),
+        iw: box.width,
+        ih: box.height,
+        left_margin: box.left - before,
         right_margin: page_width - right(box),
         ...more[box_id],
       };
@@ -63,8 +69,13 @@ export function flowing(
       ids.forEach((id, inside) => {
         const { left, top, width, height, min_width = 30, zindex } = place_of(elements, id);
         index.elements[id] = {
-          ...{ box: box_id, iw: width, ih: height, il: left - box.left, it: top - box.top },
-          ...{ iz: zindex ?? 2, mw: (width * min_width) / 100 },
+          box: box_id,
+          iw: width,
+          ih: height,
+          il: left - box.left,
+          it: top - box.top,
+          iz: zindex ?? 2,
+          mw: (width * min_width) / 100,
           ...pushing(ids, inside),
           ...more[id],
         };

@@ -9,8 +9,11 @@ const button = (caption: string) => ({
 });
 
 const parameter = (param_id: string, default_value: string) => ({
-  ...{ param_id, param_name: param_id, editor_type: 'DynamicValue' },
-  ...{ ktype_id: 'text', default_value },
+  param_id,
+  param_name: param_id,
+  editor_type: 'DynamicValue',
+  ktype_id: 'text',
+  default_value,
 });
 
 /** A note that unfolds: what it says comes from whoever places it. */
@@ -19,9 +22,17 @@ const note = {
   name: 'Note',
   type: 'CustomDefinition',
   properties: {
-    ...{ custom_element_platform: 'mobile', element_version: 5, responsive_version: 1, ...box },
-    ...{ background_style: 'bgcolor', bgcolor: '#F7E7EE', border_roundness: 20 },
-    ...{ padding_top: 16, padding_right: 16, padding_bottom: 16, padding_left: 16 },
+    custom_element_platform: 'mobile',
+    element_version: 5,
+    responsive_version: 1,
+    ...box,
+    background_style: 'bgcolor',
+    bgcolor: '#F7E7EE',
+    border_roundness: 20,
+    padding_top: 16,
+    padding_right: 16,
+    padding_bottom: 16,
+    padding_left: 16,
     parameters: { 0: parameter('title', 'Nothing in particular'), 1: parameter('words', '') },
   },
   custom_states: { open_: { id: 'note_open', display: 'open', value: 'boolean' } },
@@ -43,12 +54,16 @@ const note = {
       },
     ]),
     {
-      ...{ id: 'note_unfolds', type: 'CustomEvent', properties: { event_name: 'Unfold' } },
+      id: 'note_unfolds',
+      type: 'CustomEvent',
+      properties: { event_name: 'Unfold' },
       actions: {
         0: {
-          ...{ id: 'note_opens', type: 'SetCustomState' },
+          id: 'note_opens',
+          type: 'SetCustomState',
           properties: {
-            ...{ element_id: 'note_definition', custom_state: 'custom.open_' },
+            element_id: 'note_definition',
+            custom_state: 'custom.open_',
             value: true,
           },
         },
@@ -62,8 +77,11 @@ export const element_definitions = { note_definition: note };
 const placed = (title: string, words: string) => ({
   type: 'CustomElement',
   properties: {
-    ...{ custom_id: 'note_definition', fit_height: true, min_width_css: '0px' },
-    ...{ param_title: title, param_words: words },
+    custom_id: 'note_definition',
+    fit_height: true,
+    min_width_css: '0px',
+    param_title: title,
+    param_words: words,
   },
 });
 

@@ -5,8 +5,12 @@ import { page } from './view.ts';
 const list = (height: number, properties: Stored) => ({
   type: 'RepeatingGroup',
   properties: {
-    ...{ ...books, container_layout: 'column', separator_style: 'solid' },
-    ...{ single_height: true, min_height_css: `${height}px`, max_height_css: `${height}px` },
+    ...books,
+    container_layout: 'column',
+    separator_style: 'solid',
+    single_height: true,
+    min_height_css: `${height}px`,
+    max_height_css: `${height}px`,
     ...properties,
   },
   elements: title_and_author,
@@ -20,8 +24,11 @@ const elements: Elements = {
   grid: list(180, { ...endless, cell_min_width_css: '200px' }),
   row: list(70, { ...endless, scroll_direction: 'horizontal', cell_min_width_css: '240px' }),
   wraps: list(180, {
-    ...{ ...endless, scroll_direction: 'flex_row', cell_min_width_css: '160px' },
-    ...{ row_cell_gap: 8, column_cell_gap: 16 },
+    ...endless,
+    scroll_direction: 'flex_row',
+    cell_min_width_css: '160px',
+    row_cell_gap: 8,
+    column_cell_gap: 16,
   }),
 };
 

@@ -9,8 +9,12 @@ export const SliderInput_page = page('SliderInput', {
   upright: {
     type: 'SliderInput',
     properties: {
-      ...{ orientation: 'vertical', single_height: true, min_height_css: '160px' },
-      ...{ single_width: true, min_width_css: '60px', max_width_css: '60px' },
+      orientation: 'vertical',
+      single_height: true,
+      min_height_css: '160px',
+      single_width: true,
+      min_width_css: '60px',
+      max_width_css: '60px',
     },
   },
   off: { type: 'SliderInput', properties: { ...size, disabled: true } },

@@ -23,8 +23,12 @@ const cells = (row: string, contents: Record<string, unknown>): Elements =>
       {
         type: 'TableCell',
         properties: {
-          ...{ cell_main_axis_id: `page_${column_id}`, container_layout: 'row' },
-          ...{ padding_top: 10, padding_right: 12, padding_bottom: 10, padding_left: 12 },
+          cell_main_axis_id: `page_${column_id}`,
+          container_layout: 'row',
+          padding_top: 10,
+          padding_right: 12,
+          padding_bottom: 10,
+          padding_left: 12,
         },
         elements: { [`${row}_${column_id}_text`]: fitting(text) },
       },
@@ -45,15 +49,22 @@ const elements: Elements = {
   books: {
     type: 'Table',
     properties: {
-      ...{ ...books, single_height: true, min_height_css: '300px', max_height_css: '300px' },
-      ...{ border_style: 'solid', border_width: 1, border_color: '#EBD8CD' },
+      ...books,
+      single_height: true,
+      min_height_css: '300px',
+      max_height_css: '300px',
+      border_style: 'solid',
+      border_width: 1,
+      border_color: '#EBD8CD',
     },
     elements: {
       title: column(0, { fit_width: true, min_width_css: '80px' }),
       pages: column(1, { single_width: true, min_width_css: '90px' }),
       author: column(2, { fit_width: false, min_width_css: '120px' }),
       head: row(0, cells('head', { title: 'Title', pages: 'Pages', author: 'Author' }), {
-        ...{ make_sticky: true, background_style: 'bgcolor', bgcolor: '#F9DECB' },
+        make_sticky: true,
+        background_style: 'bgcolor',
+        bgcolor: '#F9DECB',
       }),
       rows: row(
         1,

@@ -46,7 +46,11 @@ export function calendar_file(told: CalendarEvent): MailedFile {
   const own_status = is_cancelled ? ICalEventStatus.CANCELLED : ICalEventStatus.CONFIRMED;
   const file = calendar({ method, prodId: { company: 'Kestro', product: 'Runtime' } });
   const event = file.createEvent({
-    ...{ start, end, summary, location, description: description || null },
+    start,
+    end,
+    summary,
+    location,
+    description: description || null,
     // It stands in the file as it is, where another line would say something else.
     id: uid.replace(/\s+/g, ' ') || undefined,
     sequence: sequence ?? own_sequence(),

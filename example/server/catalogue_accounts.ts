@@ -43,7 +43,9 @@ export function catalogue_accounts() {
   function asked(address: URL): Omit<Grant, 'reader'> & { state: string } {
     const of = (name: string) => address.searchParams.get(name) ?? '';
     const grant = {
-      ...{ client_id: of('client_id'), redirect_uri: of('redirect_uri'), state: of('state') },
+      client_id: of('client_id'),
+      redirect_uri: of('redirect_uri'),
+      state: of('state'),
       code_challenge: of('code_challenge'),
     };
     if (!apps[grant.client_id]?.addresses.test(grant.redirect_uri)) throw 400;

@@ -275,10 +275,13 @@ test('without roles, inputs write to the fields to which the app binds them', as
   });
   const own = await startServer();
   own.serve({
-    ...{ _id: 'shop', app_version: 'live', user_types: { user: {} } },
+    _id: 'shop',
+    app_version: 'live',
+    user_types: { user: {} },
     mobile_views: {
       view: {
-        ...{ id: 'view', name: 'view' },
+        id: 'view',
+        name: 'view',
         elements: { a: input('name_text', true), b: input('is_admin_boolean', false) },
       },
     },

@@ -23,7 +23,9 @@ const MOST_THINGS = 10_000;
 
 const constraint: Shape<Constraint> = (value, place) => {
   const given = record({
-    ...{ key: optional(text), constraint_type: optional(text), value: anything },
+    key: optional(text),
+    constraint_type: optional(text),
+    value: anything,
     // Others have settings there, which nobody here needs.
     opts: (opts, at) => (Array.isArray(opts) ? list(constraint)(opts, at) : undefined),
   })(value, place);

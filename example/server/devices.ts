@@ -42,7 +42,8 @@ export function devices(store: Store) {
       const is_new = known?.push_notification_token !== token || known.device_type !== type;
       if (!is_new && referred_id(known.current_user) === user_id) return;
       const changes = {
-        ...{ push_notification_token: token, device_type: type },
+        push_notification_token: token,
+        device_type: type,
         current_user: user_id ? reference(user_id) : null,
         ...(!known && { 'Created By': reference(user_id ?? NO_USER) }),
       };

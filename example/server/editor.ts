@@ -32,8 +32,10 @@ const editor = record({ appname: text, browser_id: text });
 const new_count = record({ appname: text, count });
 const asked_paths = record({ path_arrays: list(list(text)) });
 const change = record({
-  ...{ type: optional(text), value: anything },
-  ...{ path_array: anything, body: anything },
+  type: optional(text),
+  value: anything,
+  path_array: anything,
+  body: anything,
 });
 const writes = record({ v: number, appname: text, app_version: text, changes: list(change) });
 const edit = record({ path_array: path, body: anything });

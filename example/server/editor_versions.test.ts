@@ -5,7 +5,9 @@ import { open_store, type Store } from './store.ts';
 import { app_versions } from './versions.ts';
 
 const shop = (motto: string) => ({
-  ...{ _id: 'shop', app_version: 'live', last_change: 7 },
+  _id: 'shop',
+  app_version: 'live',
+  last_change: 7,
   settings: { motto, secure: { token: 'secret' } },
 });
 

@@ -2,8 +2,15 @@ import type { Definition } from '../app/ship.ts';
 
 /** What is stored in fields of these types. In others it is a record, or not known here. */
 const kinds: Record<string, string> = {
-  ...{ text: 'string', image: 'string', file: 'string', user: 'string', custom: 'string' },
-  ...{ option: 'string', number: 'number', date: 'number', boolean: 'boolean' },
+  text: 'string',
+  image: 'string',
+  file: 'string',
+  user: 'string',
+  custom: 'string',
+  option: 'string',
+  number: 'number',
+  date: 'number',
+  boolean: 'boolean',
 };
 
 /** Whether phones can read the value from that field of things of the type. An empty one has any. */

@@ -11,7 +11,9 @@ const ask = (path: string, body: object) =>
 
 /** An app in which users choose files. */
 const shelf = (name: string, properties = {}): Definition => ({
-  ...{ _id: 'shelf', app_version: 'live', last_change: name },
+  _id: 'shelf',
+  app_version: 'live',
+  last_change: name,
   pages: {
     index: { id: 'index', name, elements: { [name]: { id: name, type: 'FileInput', properties } } },
   },
@@ -35,7 +37,10 @@ test('a picture is stored under its own name, once its upload was granted', asyn
   const { name, size, type } = pixel;
   const announce = (token: string) =>
     ask('/fileupload/getpresignedurls', {
-      ...{ file_names: [name], file_sizes: [size], content_types: [type], token },
+      file_names: [name],
+      file_sizes: [size],
+      content_types: [type],
+      token,
     });
   expect((await announce('guessed')).status).toBe(403);
   const address = await upload(pixel, announce(server.upload_token()));

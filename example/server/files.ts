@@ -40,7 +40,9 @@ const announcement = record({
 });
 const single = { name: optional(short_text), attach_to: optional(short_text) };
 const wanted_file = record({
-  ...{ ...single, size: optional(number), content_type: optional(short_text) },
+  ...single,
+  size: optional(number),
+  content_type: optional(short_text),
   serialized_context: optional(record({ element_id: optional(text) })),
 });
 const whole_file = record({ ...single, contents: optional(text), type: optional(short_text) });
@@ -75,7 +77,9 @@ export function files({ store, privacy, sessions, accounts, uploaders }: World) 
     return Response.json(
       file_names.map((name, at) =>
         announce(request, {
-          ...{ name, size: file_sizes[at] ?? 0, type: content_types[at] ?? '' },
+          name,
+          size: file_sizes[at] ?? 0,
+          type: content_types[at] ?? '',
           thing_id: attach_to_id,
         }),
       ),
@@ -104,7 +108,10 @@ export function files({ store, privacy, sessions, accounts, uploaders }: World) 
       throw new Refusal(413, 'ClientError', words);
     }
     const { fields, file_url } = announce(request, {
-      ...{ name, size: data.length, type, thing_id: attach_to },
+      name,
+      size: data.length,
+      type,
+      thing_id: attach_to,
     });
     await take(fields.key, announced.get(fields.key) as Announced, [data]);
     return Response.json(file_url);

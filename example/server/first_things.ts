@@ -58,7 +58,9 @@ function progress(pages: number, page: number | 'all' = 0, began: number) {
   if (page === 'all') {
     const finished_on_date = began + Math.ceil(pages / 40) * DAY_MS;
     return {
-      ...{ state_option_state: 'was_read', page_number: pages, finished_on_date },
+      state_option_state: 'was_read',
+      page_number: pages,
+      finished_on_date,
       rating_number: 3 + (pages % 3),
     };
   }

@@ -29,7 +29,11 @@ const find = {
   constraints: [{ key: 'a', constraint_type: 'equals', value: 1 }],
 };
 const search = {
-  ...{ ...find, from: 0, n: 2, columns: ['a'], extra: { lookup: ['a'] } },
+  ...find,
+  from: 0,
+  n: 2,
+  columns: ['a'],
+  extra: { lookup: ['a'] },
   sorts_list: [{ sort_field: 'a', descending: true }],
 };
 const aggregate = { ...find, aggregate: { fns: [{ n: 'sum', field: 'a' }] } };
@@ -68,10 +72,15 @@ const place = { request_type: 'timezone', latitude: 52.5, longitude: 13.4, times
 const bodies: Record<string, object> = {
   '/workflow/start': {
     calls: [call(item_id, { page_id: view, element_id: view })],
-    ...{ wait_for: [], timezone_string: 'UTC', app_last_change: String(definition.last_change) },
+    wait_for: [],
+    timezone_string: 'UTC',
+    app_last_change: String(definition.last_change),
   },
   '/apiservice/doapicallfromserver': {
-    ...{ service_name: 'catalogue', call_name: 'find', timezone_string: 'UTC', prev: null },
+    service_name: 'catalogue',
+    call_name: 'find',
+    timezone_string: 'UTC',
+    prev: null,
     properties: { number: '1' },
     call_location: {
       _raw: { '%x': 'CurrentUser' },
@@ -82,17 +91,24 @@ const bodies: Record<string, object> = {
     app_last_change: String(definition.last_change),
   },
   '/fileupload/getpresignedurls': {
-    ...{ file_names: ['a'], file_sizes: [1], content_types: ['text/plain'] },
+    file_names: ['a'],
+    file_sizes: [1],
+    content_types: ['text/plain'],
     token: server.upload_token(),
   },
   '/fileupload/geturl': {
-    ...{ name: 'a', size: 1, content_type: 'text/plain', attach_to: 'a' },
+    name: 'a',
+    size: 1,
+    content_type: 'text/plain',
+    attach_to: 'a',
     serialized_context: { element_id: 'page_file' },
   },
   '/fileupload': { name: 'a', contents: 'aGk=', attach_to: 'a', type: 'text/plain' },
   '/appeditor/load_multiple_paths/*': { path_arrays: [['settings', 'a']] },
   '/appeditor/write': {
-    ...{ v: 1, ...app, app_version: 'test' },
+    v: 1,
+    ...app,
+    app_version: 'test',
     changes: [edit, { type: 'id_counter', value: 9 }],
   },
   '/appeditor/save_local': { ...app, changes: [edit], id_counter: 9 },
@@ -153,7 +169,8 @@ test('no junk stops the server, holds it up or makes it fail', async () => {
     ),
     ...Object.entries(commands).flatMap(([command, body]) =>
       [...spoilt({ app_version: 'live', temp_db: 'junk', ...body })].map((one) => ({
-        ...{ path: `/elasticsearch/${command}`, text: JSON.stringify(encipher(one)) },
+        path: `/elasticsearch/${command}`,
+        text: JSON.stringify(encipher(one)),
       })),
     ),
   ];

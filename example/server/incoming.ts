@@ -61,8 +61,8 @@ export async function read_request(
         [value ?? []].flat().map((one): [string, string] => [name, one]),
       ),
       body: body ? (body.length > 0 ? body : undefined) : as_stream(incoming),
-      ...{ duplex: 'half' },
-    });
+      duplex: 'half',
+    } as RequestInit);
   } catch (error) {
     throw new Refusal(400, 'ClientError', String(error));
   }

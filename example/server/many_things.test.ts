@@ -12,7 +12,9 @@ test('others have their turns while many things are searched, and the answer tel
   const world = { store, privacy: privacy({ definition }, () => false) };
   const { ask, ask_in_turns } = open_database({ ...world, searches: watched_searches(world) });
   const part = (id: number, name_text: string) => ({
-    ...{ id: `part ${String(id).padStart(9, '0')}`, type: 'custom.part', changes: { name_text } },
+    id: `part ${String(id).padStart(9, '0')}`,
+    type: 'custom.part',
+    changes: { name_text },
   });
   store.write(Array.from({ length: MANY }, (_, id) => part(id, `part ${(id * 7) % MANY}`)));
   store.things('live', 'custom.part');

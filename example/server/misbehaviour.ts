@@ -30,9 +30,13 @@ export interface Order {
 
 const order: Shape<Order> = record({
   path: text,
-  ...{ times: optional(number), delay: optional(number) },
-  ...{ drop: optional(truth), cut: optional(truth) },
-  ...{ status: optional(number), headers: optional(table(text)), body: anything },
+  times: optional(number),
+  delay: optional(number),
+  drop: optional(truth),
+  cut: optional(truth),
+  status: optional(number),
+  headers: optional(table(text)),
+  body: anything,
 });
 
 /**

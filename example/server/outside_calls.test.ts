@@ -66,7 +66,9 @@ function show(provider: string, properties: object, ...operators: object[]) {
 
 const post = (request: object, headers = {}) =>
   fetch(`${server.url}/apiservice/doapicallfromserver`, {
-    ...{ method: 'POST', headers, body: JSON.stringify(request) },
+    method: 'POST',
+    headers,
+    body: JSON.stringify(request),
   });
 
 test('an expression shows what a service answers, which only the server knows how to ask', async () => {

@@ -7,10 +7,15 @@ import { host_of, wire_to } from './workflow_host.ts';
 import type { World } from './workflow_start.ts';
 
 const proxied_call = record({
-  ...{ service_name: text, call_name: text, timezone_string: text },
-  ...{ prev: anything, properties: optional(table(anything)) },
+  service_name: text,
+  call_name: text,
+  timezone_string: text,
+  prev: anything,
+  properties: optional(table(anything)),
   call_location: record({
-    ...{ _raw: anything, current_eval_node: optional(text), page_id: optional(text) },
+    _raw: anything,
+    current_eval_node: optional(text),
+    page_id: optional(text),
   }),
   serialized_context: table(anything),
   app_last_change: text,

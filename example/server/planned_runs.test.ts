@@ -78,7 +78,10 @@ const planned = ({ store }: Server) => store.kept<Appointment>('appointment').un
 
 const ann = { user_id: 'ann', database: 'live' };
 const plan = (text: string, due = Date.now(), event_id = 'tell') => ({
-  ...{ event_id, parameters: { said: text }, time_zone: 'UTC', due },
+  event_id,
+  parameters: { said: text },
+  time_zone: 'UTC',
+  due,
 });
 const with_people = (server: Server): Server => {
   const people = ['ann', 'bob'].map((id) => ({ id, type: 'user', changes: {} }));
@@ -196,7 +199,9 @@ test('an action plans workflows for the items of a long list, which hold up nobo
         [
           'ScheduleAPIEventOnList',
           {
-            ...{ api_event: 'tell', type_of_list: 'custom.note', list: notes() },
+            api_event: 'tell',
+            type_of_list: 'custom.note',
+            list: notes(),
             _wf_param_said: value('InjectedValue', {}, { name: 'text_text' }),
           },
           'many',

@@ -107,10 +107,15 @@ export function planned_runs(world: World) {
 function call_of({ event_id, parameters, time_zone, language }: Appointment): Call {
   const [run_id, now] = [randomUUID(), Date.now()];
   return {
-    ...{ item_id: event_id, run_id, server_call_id: run_id, timezone_string: time_zone },
+    item_id: event_id,
+    run_id,
+    server_call_id: run_id,
+    timezone_string: time_zone,
     ...(language && { languages: [language] }),
     client_state: { values: {}, element_state: {}, other_data: {} },
     uid_generator: { timestamp: now, seed: randomInt(2 ** 32) },
-    ...{ random_seed: Math.random(), current_date_time: now, current_wf_params: parameters },
+    random_seed: Math.random(),
+    current_date_time: now,
+    current_wf_params: parameters,
   };
 }

@@ -18,7 +18,8 @@ test("staff see a user's addresses and find him by them, and nobody sees his tok
   const staff = { ...whole, condition: role('is_staff_boolean', { name: 'is_true' }) };
   const fields = { is_staff_boolean: { display: 'staff', value: 'boolean' } };
   server.serve({
-    ...{ _id: 'shop', app_version: 'live' },
+    _id: 'shop',
+    app_version: 'live',
     user_types: { user: { fields, privacy_role: { everyone: whole, staff } } },
   });
   const authentication = {
@@ -95,7 +96,8 @@ test('roles take what an author can say of the thing, of things behind it, and o
     ...[user('ann'), user('bob'), user('nina'), user('sam', { role_option_role: 'staff' })],
     { id: 'room', type: 'custom.room', changes: { nurse_user: reference('nina') } },
     {
-      ...{ id: 'first', type: 'custom.visit' },
+      id: 'first',
+      type: 'custom.visit',
       changes: { patient_user: reference('ann'), room_custom_room: reference('room') },
     },
     { id: 'second', type: 'custom.visit', changes: { patient_user: reference('bob') } },

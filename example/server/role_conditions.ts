@@ -158,7 +158,12 @@ export function role_conditions({ store, served, open, ask }: World) {
     });
     const holds = !!runtime?.app?.holds(JSON.stringify(condition), JSON.stringify(thing), wire);
     return {
-      ...{ holds, database, thing_id: thing.id, user_id, version, at: store.version() },
+      holds,
+      database,
+      thing_id: thing.id,
+      user_id,
+      version,
+      at: store.version(),
       read: has_searched ? undefined : read,
     };
   }

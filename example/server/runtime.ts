@@ -7,10 +7,28 @@ import type { AppForms, AppRuntime, OpenApp, ShipApp, Wire } from './workflows/h
 
 /** What the runtime finds in the world that it runs in: a server's, without a window. */
 const world = () => ({
-  ...{ console, crypto, performance, structuredClone, queueMicrotask, AbortController },
-  ...{ setTimeout, clearTimeout, setInterval, clearInterval },
-  ...{ TextDecoder, TextEncoder, URL, URLSearchParams },
-  ...{ fetch, Blob, FormData, Headers, Request, Response, ReadableStream, Buffer },
+  console,
+  crypto,
+  performance,
+  structuredClone,
+  queueMicrotask,
+  AbortController,
+  setTimeout,
+  clearTimeout,
+  setInterval,
+  clearInterval,
+  TextDecoder,
+  TextEncoder,
+  URL,
+  URLSearchParams,
+  fetch,
+  Blob,
+  FormData,
+  Headers,
+  Request,
+  Response,
+  ReadableStream,
+  Buffer,
 });
 
 const entry = join(import.meta.dirname, 'workflows/index.ts');

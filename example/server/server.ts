@@ -125,7 +125,9 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const own_accounts = accounts(store);
   const factors = second_factors(store, own_accounts);
   const world = {
-    ...{ store, accounts: own_accounts, second_factors: factors },
+    store,
+    accounts: own_accounts,
+    second_factors: factors,
     sessions: sessions(store, {
       is_asked: (user_id) =>
         !!public_settings(versions.definition).check_2fa_page && factors.is_on(user_id),
@@ -172,8 +174,11 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const roles = role_conditions({ store, served: versions, open, ask });
   const test_roles = role_conditions({ store, served: test, open, ask });
   const edited = {
-    ...{ store, served: versions, authors: authors(store) },
-    ...{ versions: edited_versions, ids: editor_ids(store) },
+    store,
+    served: versions,
+    authors: authors(store),
+    versions: edited_versions,
+    ids: editor_ids(store),
   };
   const news = app_news(store, searches, versions, edited, { live: roles, test: test_roles });
   const messages = outbox(store, {
@@ -187,7 +192,11 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     },
   });
   const hosts: Hosts = {
-    ...{ ...world, ask, files: storage, devices: known_devices, appointments: appointments(store) },
+    ...world,
+    ask,
+    files: storage,
+    devices: known_devices,
+    appointments: appointments(store),
     outbox: messages,
     web_pages(page_id) {
       const app = versions.with_page(page_id) ?? with_page(page_id, test.definition);

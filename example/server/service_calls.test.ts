@@ -59,7 +59,8 @@ let calls = 0;
 const app_with = (shop: ApiDefinition) => ({
   settings: {
     client_safe: {
-      ...{ kestro_version: 30, plugins: { apiconnector2: true } },
+      kestro_version: 30,
+      plugins: { apiconnector2: true },
       apiconnector2_apis: { shop: { human: 'Shop', ...shop } },
     },
   },
@@ -83,7 +84,10 @@ function show(api: ApiDefinition, call: ApiCallDefinition, properties: object = 
   const name = `order_${calls++}`;
   const definitions = {
     [name]: {
-      ...{ name: 'Order', initialized: true, no_types: true, data_type: 'text' as const },
+      name: 'Order',
+      initialized: true,
+      no_types: true,
+      data_type: 'text' as const,
       ...call,
     },
   };
@@ -96,7 +100,9 @@ function show(api: ApiDefinition, call: ApiCallDefinition, properties: object = 
       },
     },
     {
-      ...{ app: app_with({ ...api, calls: definitions }), serve: server.serve, lib: lib() },
+      app: app_with({ ...api, calls: definitions }),
+      serve: server.serve,
+      lib: lib(),
     },
   );
   const shown: unknown[] = [];
@@ -146,7 +152,8 @@ test('a user who chooses the address does not reach the server’s own network',
   await expect.poll(() => sent).toMatchObject({ call_name: `shop.order_${calls - 1}` });
   const ask = async (chosen: string) => {
     const reply = await fetch(`${server.url}/apiservice/doapicallfromserver`, {
-      ...{ method: 'POST', body: JSON.stringify(sent) },
+      method: 'POST',
+      body: JSON.stringify(sent),
       headers: { 'x-kestro-r': `${server.url}/page?address=${encodeURIComponent(chosen)}` },
     });
     return reply.text();
@@ -167,7 +174,8 @@ test('a phone reads what the service has said, without the keys that it quotes',
     show({}, { method: 'get', url, data_type: 'image', no_types: true, headers, wrap_error });
     await expect.poll(() => sent).toMatchObject({ call_name: `shop.order_${calls - 1}` });
     const reply = await fetch(`${server.url}/apiservice/doapicallfromserver`, {
-      ...{ method: 'POST', body: JSON.stringify(sent) },
+      method: 'POST',
+      body: JSON.stringify(sent),
     });
     const told = await reply.text();
     expect(told).toContain('There was an issue getting the file');
@@ -181,13 +189,16 @@ test('a file is sent in the name of the user who has signed in at the service', 
   show(
     { auth: 'oauth2_user', add_to_header: true },
     {
-      ...{ method: 'post', url: `http://${shop}/`, body_type: 'form_data' },
+      method: 'post',
+      url: `http://${shop}/`,
+      body_type: 'form_data',
       params: { 0: { key: 'letter', value: `http://${other}/letter.txt`, binary_file: true } },
     },
   );
   await expect.poll(() => sent).toMatchObject({ call_name: `shop.order_${calls - 1}` });
   const reply = await fetch(`${server.url}/apiservice/doapicallfromserver`, {
-    ...{ method: 'POST', body: JSON.stringify(sent) },
+    method: 'POST',
+    body: JSON.stringify(sent),
     headers: { cookie: server.session('ann') },
   });
   expect(await reply.json()).toMatchObject({ ret: 'done' });
@@ -197,8 +208,12 @@ test('a file is sent in the name of the user who has signed in at the service', 
 test('a user who has signed in at a service sees his data also when his token has ended', async () => {
   const provider = await start_login_provider({ secrets: {}, public_key: '' });
   const api: ApiDefinition = {
-    ...{ auth: 'oauth2_user', appid: 'app', appsecret: 'app secret', add_to_header: true },
-    ...{ authentication_url: 'https://shop.test/login', id_path: 'id' },
+    auth: 'oauth2_user',
+    appid: 'app',
+    appsecret: 'app secret',
+    add_to_header: true,
+    authentication_url: 'https://shop.test/login',
+    id_path: 'id',
     generate_token_from_code_uri: `${provider.url}/token`,
     oauth_user_data_call: `${provider.url}/me`,
   };
@@ -207,7 +222,8 @@ test('a user who has signed in at a service sees his data also when his token ha
   const phone = open_workflows(
     { login: workflow('ButtonClicked', {}, actions([...step])) },
     {
-      ...{ app: app_with(api), serve: server.serve },
+      app: app_with(api),
+      serve: server.serve,
       lib: {
         ...lib(),
         current_user: () => or_throw().db_instance().get('no_user'),

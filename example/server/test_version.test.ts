@@ -8,7 +8,9 @@ const press = workflow('ButtonClicked', {}, actions(['ScheduleAPIEvent', { api_e
 const view = { id: 'view', name: 'view', type: 'Page', is_mobile_view: true };
 const server = await startServer({
   app: {
-    ...{ _id: 'shop', app_version: 'live', settings: { client_safe: { kestro_version: 30 } } },
+    _id: 'shop',
+    app_version: 'live',
+    settings: { client_safe: { kestro_version: 30 } },
     mobile_views: { view: { ...view, workflows: { press: { id: 'press', ...press } } } },
   },
 });

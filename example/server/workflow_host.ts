@@ -144,7 +144,9 @@ export function host_of(
     known_user: () => (visit.signed().owes_code ? OWES_CODE : null),
     ask_database: (command, body, sees_all) =>
       ask(command, body, {
-        ...{ ...visit.signed(), database: visit.database, visit: visit.name },
+        ...visit.signed(),
+        database: visit.database,
+        visit: visit.name,
         sees_all,
       }),
     write: changing(write_as_user),

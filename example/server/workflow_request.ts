@@ -31,11 +31,15 @@ const client_state = record({
 });
 
 const call = record({
-  ...{ item_id: text, run_id: text, server_call_id: call_id },
-  ...{ element_id: optional(text), page_id: optional(text) },
+  item_id: text,
+  run_id: text,
+  server_call_id: call_id,
+  element_id: optional(text),
+  page_id: optional(text),
   client_state,
   uid_generator: record({ timestamp: whole, seed: whole, iterations: optional(whole) }),
-  ...{ random_seed: number, current_date_time: number },
+  random_seed: number,
+  current_date_time: number,
   current_wf_params: table(anything),
   additional_parameters: optional(table(anything)),
   resume_token: optional(text),

@@ -207,7 +207,8 @@ test('of two phones that claim one job the second hears that it came too late', 
   const job = value('Search', { ...books, constraints }, { name: 'first_element' });
   const is_free = state('job', { name: 'title_text' }, { name: 'equals', args: 'free' });
   const claim = {
-    ...{ to_change: state('job'), condition: is_free },
+    to_change: state('job'),
+    condition: is_free,
     changes: { 0: { key: 'title_text', value: 'mine' } },
   };
   const phone = open(
@@ -352,7 +353,8 @@ test('what a phone claims to know of users and data does not count', async () =>
   };
   const claim = {
     ...request.calls[0],
-    ...{ item_id: 'publish', server_call_id: 'claim' },
+    item_id: 'publish',
+    server_call_id: 'claim',
     client_state: { ...request.calls[0]?.client_state, values },
   };
   const reply = await post({ ...request, calls: [claim] });

@@ -31,7 +31,10 @@ const apis: Record<string, ApiDefinition> = {
     shared_headers: { app: { key: 'App', value: 'shelf' } },
     calls: {
       find: {
-        ...{ name: 'Find', method: 'get', initialized: true, url_private: true },
+        name: 'Find',
+        method: 'get',
+        initialized: true,
+        url_private: true,
         url_params: { number: { key: 'number' } },
         params: { answer: { key: 'answer', optional: true } },
         types: {
@@ -45,18 +48,22 @@ const apis: Record<string, ApiDefinition> = {
         },
       },
       about: {
-        ...{ name: 'About', method: 'get', no_types: true, data_type: 'stream', rank: 5 },
-        ...{ url_private: true, url_params: { number: { key: 'number' } } },
+        name: 'About',
+        method: 'get',
+        no_types: true,
+        data_type: 'stream',
+        rank: 5,
+        url_private: true,
+        url_params: { number: { key: 'number' } },
       },
       words: {
-        ...{
-          name: 'Words',
-          method: 'get',
-          initialized: true,
-          data_type: 'stream',
-          wrap_error: true,
-        },
-        ...{ url_private: true, url_params: { number: { key: 'number' } } },
+        name: 'Words',
+        method: 'get',
+        initialized: true,
+        data_type: 'stream',
+        wrap_error: true,
+        url_private: true,
+        url_params: { number: { key: 'number' } },
         headers: { accept: { key: 'accept', value: StreamFormat.Events, private: true } },
         types: {
           'books.words': {
@@ -83,13 +90,11 @@ const apis: Record<string, ApiDefinition> = {
         url_private: true,
       },
       record: {
-        ...{
-          name: 'Record',
-          method: 'get',
-          initialized: true,
-          data_type: 'XML',
-          url_private: true,
-        },
+        name: 'Record',
+        method: 'get',
+        initialized: true,
+        data_type: 'XML',
+        url_private: true,
         types: {
           'books.record': {
             caption: 'Record',
@@ -129,7 +134,8 @@ function show(call: string, properties: object, ...operators: string[]) {
       app: {
         settings: {
           client_safe: {
-            ...{ kestro_version: 30, plugins: { apiconnector2: true } },
+            kestro_version: 30,
+            plugins: { apiconnector2: true },
             apiconnector2_apis: apis,
           },
           secure: { apiconnector2_apis: secrets },

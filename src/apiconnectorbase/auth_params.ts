@@ -34,5 +34,7 @@ export const get_oauth2_pw_auth_params: Make = ({ token_endpoint }) => ({
 });
 
 export const get_jwt_auth_params: Make = ({ iss, scope, generate_token_from_code_uri }) => ({
-  ...{ iss, scope, generate_token_from_code_uri },
+  iss,
+  scope,
+  generate_token_from_code_uri,
 });

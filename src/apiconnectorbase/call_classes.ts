@@ -99,7 +99,12 @@ function make_class(
     ): AuthorValue {
       const { url: passed_url, api_human, name, get_headers, wrap_error } = call;
       return post_processing(properties, reply, request, {
-        ...{ data_type, passed_url, api_human, name, get_headers, wrap_error },
+        data_type,
+        passed_url,
+        api_human,
+        name,
+        get_headers,
+        wrap_error,
         is_stream: this.is_stream,
         returned_an_error: result?.body?.returned_an_error,
         quote: (text) => hide_secrets(text, this, SHORTEST_KEY),

@@ -72,9 +72,12 @@ function head_of(
     headers = { ...headers, 'content-type': 'application/json' };
   }
   return {
-    ...{ method: own<string>(methods, method), path, headers },
+    method: own<string>(methods, method),
+    path,
+    headers,
     ...(['image', 'file'].includes(data_type ?? '') && { encoding: null }),
-    ...{ timeout: TIMEOUT, max_retries: RETRIES },
+    timeout: TIMEOUT,
+    max_retries: RETRIES,
     // Made twice, an order would be placed twice.
     ...(['post', 'patch'].includes(method) && { only_once: true }),
   };

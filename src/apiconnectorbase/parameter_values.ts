@@ -30,7 +30,9 @@ export function parameter_values(
     if (optional) {
       if (!is_empty(values)) return given;
       warn('inconsistent blank api optional param autofilled', {
-        ...{ param_id, type, call: call.name },
+        param_id,
+        type,
+        call: call.name,
       });
     }
     if (allow_blank && !call.initialize_mode) {

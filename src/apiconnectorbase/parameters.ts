@@ -83,8 +83,11 @@ export function parameters_of(
   const may_ask_address = is_connector && !call.url_private && !call.url_cant_be_private;
   if (may_ask_address && !has_entries(call.url_params)) {
     parameters.url = {
-      ...{ display: 'Call endpoint - URL', editor: 'LongText', default: call.url },
-      ...{ no_enter: true, no_rich_text_editing: true },
+      display: 'Call endpoint - URL',
+      editor: 'LongText',
+      default: call.url,
+      no_enter: true,
+      no_rich_text_editing: true,
     };
   }
   for (const group of ['url_params', 'headers', 'shared_headers', 'shared_params'] as const) {
@@ -94,7 +97,9 @@ export function parameters_of(
   if (!call.body || !method_uses_body(call.method)) return parameters;
   if (has_dynamic_body(call)) {
     parameters.body = {
-      ...{ display: 'Body (JSON object)', editor: 'LongText', default: call.body },
+      display: 'Body (JSON object)',
+      editor: 'LongText',
+      default: call.body,
       no_rich_text_editing: true,
     };
   } else add('body_params');

@@ -77,7 +77,9 @@ function wrap(asked: Asked, read: Read): AuthorValue {
   const reply: CallReply = refusal
     ? {
         ...asked.reply,
-        ...{ statusCode: 400, statusMessage: refusal.status_message, body: refusal.display },
+        statusCode: 400,
+        statusMessage: refusal.status_message,
+        body: refusal.display,
       }
     : asked.reply;
   const has_headers = call.get_headers || call.is_stream;

@@ -30,7 +30,10 @@ beforeEach(() => {
 });
 
 const reply = (body: CallReply['body'], more: Partial<CallReply> = {}): CallReply => ({
-  ...{ body, statusCode: 200, statusMessage: 'OK', headers: { a: 'b' } },
+  body,
+  statusCode: 200,
+  statusMessage: 'OK',
+  headers: { a: 'b' },
   ...more,
 });
 const read = (
@@ -40,7 +43,8 @@ const read = (
 ) => post_processing({}, given, { url }, { api_human: 'Shop', name: 'Find', ...call });
 
 const error = (status_code: number, status_message: string, body: string) => ({
-  ...{ error: { status_code, status_message, body }, returned_an_error: true },
+  error: { status_code, status_message, body },
+  returned_an_error: true,
 });
 
 test.each<[string, CallReply, ApiCallDefinition & { returned_an_error?: boolean }, unknown]>([

@@ -40,7 +40,8 @@ test.each<[string, ApiCallDefinition, AuthorValue, CallRequest]>([
   [
     'a template of JSON, with the types of values that its author gave them',
     {
-      ...{ method: 'post', body: '{"text":"<text>","n":<n>,"none":<none>}' },
+      method: 'post',
+      body: '{"text":"<text>","n":<n>,"none":<none>}',
       body_params: params({ key: 'text' }, { key: 'n' }, { key: 'none' }),
     },
     { body_params_text: 'a\nb $&', body_params_n: 5 },
@@ -49,28 +50,25 @@ test.each<[string, ApiCallDefinition, AuthorValue, CallRequest]>([
   [
     'a body that is given whole, with fields added',
     {
-      ...{
-        method: 'put',
-        body: '{}',
-        params: params({ key: 'a' }, { key: 'q', querystring: true }),
-      },
+      method: 'put',
+      body: '{}',
+      params: params({ key: 'a' }, { key: 'q', querystring: true }),
       headers: params({ key: 'Content-Type', value: 'application/json; v=2' }),
     },
     { body: '{"a":0,"b":2}', params_a: 1, params_q: 'x' },
     {
       headers: { 'Content-Type': 'application/json; v=2' },
-      ...{ body: '{"a":1,"b":2}', qs: { q: 'x' } },
+      body: '{"a":1,"b":2}',
+      qs: { q: 'x' },
     },
   ],
   [
     'plain text, which takes no fields',
     {
-      ...{
-        method: 'post',
-        body_type: 'plain_text',
-        body: 'Dear _*_name_*_, <b>',
-        params: params({ key: 'a' }),
-      },
+      method: 'post',
+      body_type: 'plain_text',
+      body: 'Dear _*_name_*_, <b>',
+      params: params({ key: 'a' }),
       body_params: params({ key: 'name' }),
     },
     { body_params_name: 'Emma', params_a: 1 },
@@ -147,7 +145,9 @@ test('an author’s secrets stand in no error, since phones are told', async () 
   const shared = () =>
     add_shared_params_and_headers({ shared_headers: key }, {}, '', () => secret.value, vi.fn());
   const call: ApiCallDefinition = {
-    ...{ method: 'post', body: '{"key":"<Key>","text":"<text>"}', params: params({ key: 'a' }) },
+    method: 'post',
+    body: '{"key":"<Key>","text":"<text>"}',
+    params: params({ key: 'a' }),
     body_params: { ...key, p1: { key: 'text' } },
   };
   const displays = [
@@ -190,7 +190,8 @@ test('what all calls of an API send, each may replace', () => {
   };
   const headers = { Key: 's3cret', Lang: 'de' };
   expect(add({ headers: { Lang: 'de' }, qs: { a: 1 } })).toEqual({
-    ...{ headers, qs: { a: 1, app: 'shelf' } },
+    headers,
+    qs: { a: 1, app: 'shelf' },
   });
   expect(add({ body: 'text', qs: {} })).toMatchObject({ body: 'text', qs: {} });
   expect(add({})).toMatchObject({ data: { app: 'shelf', a: 0 } });

@@ -33,7 +33,10 @@ const field = (display: string, ktype_id = 'text') => ({ display, value: ktype_i
 const binds = { auto_binding: true, bind_field: 'title_text', show_alert_on_sucess: true };
 const input = (id: string, properties = {}) => ({ id, type: 'Input', properties });
 const element = (id: string, type: string, properties: object, ...elements: { id: string }[]) => ({
-  ...{ id, type, properties, name: id },
+  id,
+  type,
+  properties,
+  name: id,
   elements: Object.fromEntries(elements.map((one) => [one.id, one])),
 });
 

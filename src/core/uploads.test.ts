@@ -19,7 +19,8 @@ vi.mock('@/platform/alert', () => ({ alert }));
 const server = await startServer();
 const uploads = { bTGYf: { id: 'bTGYf', type: 'FileInput', properties: {} } };
 server.serve({
-  ...{ _id: 'example', app_version: 'live' },
+  _id: 'example',
+  app_version: 'live',
   pages: { index: { id: 'index', name: 'index', elements: uploads } },
 });
 afterAll(() => server.close());
@@ -114,8 +115,11 @@ function file_input() {
 test('the last choice wins, a file over the limit or unreadable is refused', async () => {
   const { input, choose } = file_input();
   make_presigned_uploader({
-    ...{ input, instance: uploader, max_file_size_fn: () => 5 },
-    ...{ cb_success: tell('success'), cb_fail: tell('fail') },
+    input,
+    instance: uploader,
+    max_file_size_fn: () => 5,
+    cb_success: tell('success'),
+    cb_fail: tell('fail'),
   });
   choose(text_file('first'));
   choose(text_file('last!'));

@@ -67,7 +67,8 @@ beforeEach(() => {
       },
       api: {
         remind: {
-          ...{ id: 'remind', type: 'APIEvent' },
+          id: 'remind',
+          type: 'APIEvent',
           properties: {
             wf_name: 'remind',
             parameters: {
@@ -80,7 +81,10 @@ beforeEach(() => {
       },
       mobile_views: {
         home: {
-          ...{ id: 'home', name: 'home', type: 'Page', is_mobile_view: true },
+          id: 'home',
+          name: 'home',
+          type: 'Page',
+          is_mobile_view: true,
           workflows: {
             tap: { id: 'tap', type: 'CustomEvent', properties: {}, actions: {} },
           },
@@ -387,7 +391,9 @@ test('lists are paged through, and tables where the page says that they are rele
 
 test('what can not be drawn or read is reported', () => {
   const at = (element_id: string, name: string) => ({
-    ...{ type: 'GetElement', properties: { element_id }, next: { type: 'Message', name } },
+    type: 'GetElement',
+    properties: { element_id },
+    next: { type: 'Message', name },
   });
   const data = (element_id: string, name = 'get_group_data') => ({
     group_type: 'custom.book',
@@ -396,7 +402,10 @@ test('what can not be drawn or read is reported', () => {
   const groups = {
     one: { id: 'one', type: 'Group', name: 'One', properties: data('one') },
     two: {
-      ...{ id: 'two', type: 'Group', name: 'Two', properties: data('one') },
+      id: 'two',
+      type: 'Group',
+      name: 'Two',
+      properties: data('one'),
       elements: { deep: { id: 'deep', type: 'FloatingGroup', name: 'Deep', properties: {} } },
     },
     list: {
@@ -411,7 +420,8 @@ test('what can not be drawn or read is reported', () => {
   });
   const with_type = { id: 'full', type: 'Group', properties: { group_type: 'custom.book' } };
   json.child_by_path('mobile_views.home.elements').set({
-    ...{ ...groups, ...bound('unbound') },
+    ...groups,
+    ...bound('unbound'),
     full: { ...with_type, elements: bound('bound') },
   });
   const told = ['one', 'two', 'deep', 'list', 'unbound', 'bound'].map((id) => {
@@ -431,7 +441,10 @@ test('what can not be drawn or read is reported', () => {
 
 test('what a view takes is declared in its panel, and given where an action opens the view', () => {
   const parameter = (param_id: string, editor_type: string, more: object) => ({
-    ...{ param_id, param_name: param_id.toUpperCase(), editor_type, ...more },
+    param_id,
+    param_name: param_id.toUpperCase(),
+    editor_type,
+    ...more,
   });
   const parameters = {
     0: parameter('a', 'DynamicValue', { ktype_id: 'text', default_value: 'Hello' }),
@@ -478,7 +491,9 @@ test('only the caption of an option may speak of the option', () => {
   const text = { type: 'TextExpression', entries: { 0: 'Book: ', 1: { type: 'CurrentUser' } } };
   const properties = { option_display_expression: text, placeholder: text };
   json.child_by_path('mobile_views.home.elements.pick').set({
-    ...{ id: 'pick', type: 'Dropdown', properties },
+    id: 'pick',
+    type: 'Dropdown',
+    properties,
   });
   const names = ['option_display_expression', 'placeholder'] as const;
   expect(
@@ -491,7 +506,10 @@ test('only the caption of an option may speak of the option', () => {
 
 test('a reusable element is set up in the panel of its root', () => {
   json.child_by_path('element_definitions.card').set({
-    ...{ id: 'card', name: 'Card', type: 'CustomDefinition', elements: {} },
+    id: 'card',
+    name: 'Card',
+    type: 'CustomDefinition',
+    elements: {},
     properties: { custom_element_platform: 'mobile', element_type: 'Popup', page_folder: 'old' },
   });
   json.child_by_path('settings.client_safe.page_folders').set({ old: 'Old things' });
@@ -520,7 +538,9 @@ test('a reusable element is set up in the panel of its root', () => {
 test('a time is not asked for its date format, nor a web page for its icon', () => {
   const offered = (place: string, input_type: string) => {
     json.child_by_path(`${place}.elements.when`).set({
-      ...{ id: 'when', type: 'DateInput', properties: { input_type, picker_style: 'label' } },
+      id: 'when',
+      type: 'DateInput',
+      properties: { input_type, picker_style: 'label' },
     });
     const metadata = Object.entries(find('when').get_field_metadata() ?? {});
     const names = ['input_type', 'date_format', 'clock_type', 'min_hour', 'accent_color', 'icon'];
@@ -599,6 +619,9 @@ test('a new data type never takes the place of another one', () => {
   const made = (display: string) => ({ display, fields: {} });
   expect(stored('user_types')).toEqual({
     ...before,
-    ...{ book2: made('Book'), user2: made('User'), type: made('本'), type2: made('船') },
+    book2: made('Book'),
+    user2: made('User'),
+    type: made('本'),
+    type2: made('船'),
   });
 });

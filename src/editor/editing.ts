@@ -120,7 +120,10 @@ const of_action: Members<EditedAction, Action> & ThisType<EditedAction> = {
       id: this.id(),
       data: this.raw(),
       intent_details: {
-        ...{ user_interaction: 'Direct Action Delete', user_action, parent_user_action, parent_id },
+        user_interaction: 'Direct Action Delete',
+        user_action,
+        parent_user_action,
+        parent_id,
       },
     });
   },
@@ -155,7 +158,9 @@ const of_app: Members<EditedApp, ApplicationVersion> & ThisType<EditedApp> = {
     const defaults = is_mobile_view ? NEW_MOBILE_VIEW_DEFAULTS : page_defaults;
     const place = this.json.child(is_mobile_view ? 'mobile_views' : 'pages');
     place.child(id).set({
-      ...{ id, name, type: 'Page' },
+      id,
+      name,
+      type: 'Page',
       ...(is_mobile_view && { is_mobile_view }),
       properties: {
         ...to_properties(defaults),

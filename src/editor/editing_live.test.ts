@@ -132,7 +132,9 @@ test('a bar or tab that is taken away comes back, although not all of it was loa
 test('what names a deleted element opens, and the list of issues follows the workflow', async () => {
   open_editor();
   const workflow = (condition: unknown) => ({
-    ...{ id: 'w', type: 'PageLoaded', properties: { condition } },
+    id: 'w',
+    type: 'PageLoaded',
+    properties: { condition },
     actions: { 0: { id: 's', type: 'ShowElement', properties: { element_id: 'gone' } } },
   });
   const place = appquery

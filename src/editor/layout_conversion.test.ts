@@ -18,7 +18,11 @@ test.each([
 test('children of a row keep their places, line by line', () => {
   const places = calculate_flexbox({ ...container, element_data: three, layout_type: 'row' });
   const of = (top: number, left: number, right: number, bottom: number, order: number) => ({
-    ...{ margin_top: top, margin_left: left, margin_right: right, margin_bottom: bottom, order },
+    margin_top: top,
+    margin_left: left,
+    margin_right: right,
+    margin_bottom: bottom,
+    order,
   });
   expect(places).toEqual({
     A: of(10, 10, 0, 0, 1),

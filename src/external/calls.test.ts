@@ -99,12 +99,15 @@ test('an expression shows what the service answers, and all who ask the same sha
   expect(title_of('1')).toEqual(['Emma']);
   expect(server.asked).toEqual([
     expect.objectContaining({
-      ...{ service_name: 'catalogue', call_name: 'find', ret_properties: true },
+      service_name: 'catalogue',
+      call_name: 'find',
+      ret_properties: true,
       properties: { provider: 'catalogue.find', number: '1' },
       call_location: {
         _raw: expect.objectContaining({ '%x': 'GetDataFromAPI' }),
         current_eval_node: expect.stringContaining('mobile_views.view'),
-        ...{ page_name: 'page', page_id: 'view' },
+        page_name: 'page',
+        page_id: 'view',
       },
       serialized_context: expect.objectContaining({ element_id: 'text', timezone_string: 'UTC' }),
     }),

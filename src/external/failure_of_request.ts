@@ -22,7 +22,8 @@ export function failure_of_request(call: ExternalCall, asked: AskedCall, failure
     err: error,
     // Tells a phone whether it may pass.
     ...(code !== undefined && { code }),
-    ...{ prev, properties },
+    prev,
+    properties,
     service_display: service.human,
     service_name: service.name,
   });

@@ -21,7 +21,8 @@ export function proxy_request(call: ExternalCall, asked: AskedCall): PromiseClas
     const request = describe(call, asked, context);
     const post = (abort_signal: AbortSignal) =>
       or_throw().location.post('server://apiservice/doapicallfromserver', request, null, {
-        ...{ stream_client, abort_signal },
+        stream_client,
+        abort_signal,
       });
     return in_turn<AuthorValue>(call, post).then((reply) => {
       if (!stream_client?.is_streamed) {

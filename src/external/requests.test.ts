@@ -42,7 +42,9 @@ class Catalogue extends Service {
 /** A call that a phone makes itself, with the members that the test gives it. */
 const call = (members: object, service: Partial<Catalogue> = {}) =>
   Object.assign(new Call(Object.assign(new Catalogue(), service)), {
-    ...{ name: 'find', human: 'Find a book', ktype_id: 'text' },
+    name: 'find',
+    human: 'Find a book',
+    ktype_id: 'text',
     ...members,
   });
 const run = (members: object, service?: Partial<Catalogue>) =>
@@ -136,7 +138,10 @@ test('an order is placed again only when it can’t have been placed', async () 
 });
 
 const reply = (body: AuthorValue, statusCode = 200): CallReply => ({
-  ...{ body, statusCode, statusMessage: 'As it is', headers: {} },
+  body,
+  statusCode,
+  statusMessage: 'As it is',
+  headers: {},
 });
 const refused = { status_code: 404, status_message: 'As it is' };
 
@@ -156,14 +161,20 @@ test.each<[string, CallReply, string | undefined, boolean, unknown]>([
   [
     ...(['a refusal', reply('No', 404), 'json', true] as const),
     {
-      ...{ body: 'No', statusCode: 404, statusMessage: 'As it is', returned_an_error: true },
+      body: 'No',
+      statusCode: 404,
+      statusMessage: 'As it is',
+      returned_an_error: true,
       error: { ...refused, body: 'No' },
     },
   ],
   [
     ...(['a refusal without words', reply('', 404), 'json', true] as const),
     {
-      ...{ body: null, statusCode: 404, statusMessage: 'As it is', returned_an_error: true },
+      body: null,
+      statusCode: 404,
+      statusMessage: 'As it is',
+      returned_an_error: true,
       error: { ...refused, body: null },
     },
   ],

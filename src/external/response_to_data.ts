@@ -88,7 +88,9 @@ function unexplained(
   }
   return new UnexpectedError(`Error connecting to ${name_of(service)} (${statusCode})`, {
     body: body.slice(0, QUOTED),
-    ...{ path, method, statusCode },
+    path,
+    method,
+    statusCode,
   });
 }
 
@@ -99,7 +101,8 @@ function unreadable(service: ExternalService, { reply, call, wraps_errors }: Ask
   if (!wraps_errors) throw new OwnerError(text, { display, statusCode: 500 });
   return {
     body,
-    ...{ statusCode: 500, statusMessage: text },
+    statusCode: 500,
+    statusMessage: text,
     error: { status_code: 500, status_message: text, body: display },
     returned_an_error: true,
   };

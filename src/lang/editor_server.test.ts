@@ -162,7 +162,8 @@ async function open_tab(url: string) {
   const own_location = await import('@/mobile/services/LocationService');
   const app = { appname: () => 'example', app_version: () => 'test' };
   const undostack = {
-    ...{ WRITE: 'write', get_write_mode: () => 'write' },
+    WRITE: 'write',
+    get_write_mode: () => 'write',
     make_pending_key: () => own_keys.MakeKey(null, 'pending'),
   };
   own_lib.set_global_lib(

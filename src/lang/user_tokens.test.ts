@@ -49,7 +49,11 @@ test.each([
     remove('default', 'id1');
     remove('default', 'id7');
     const token = (name: string, order: number, deleted = false) => ({
-      ...{ ...value, name, description: 'of the shop', order, deleted },
+      ...value,
+      name,
+      description: 'of the shop',
+      order,
+      deleted,
     });
     expect(settings[setting]).toEqual({
       default: {
@@ -59,8 +63,12 @@ test.each([
       },
     });
     expect(track).toHaveBeenLastCalledWith('Styles Variable Deleted', {
-      ...{ app: 'shop', token: 'id1', variant: 'default' },
-      ...{ name: 'Ink', description: 'of the shop', type },
+      app: 'shop',
+      token: 'id1',
+      variant: 'default',
+      name: 'Ink',
+      description: 'of the shop',
+      type,
     });
   },
 );
@@ -70,6 +78,7 @@ test('a colour stays that a colleague has added just before', () => {
   heard = {};
   add_user_color_token('Sky', '');
   expect(settings.color_tokens_user.default).toMatchObject({
-    ...{ id0: { name: 'Sea' }, id1: { name: 'Sky' } },
+    id0: { name: 'Sea' },
+    id1: { name: 'Sky' },
   });
 });

@@ -32,7 +32,9 @@ function load(name: string): Record<string, unknown> {
   const exports = {};
   loaded[name] = exports;
   const made = transformSync(sources[name] ?? '', {
-    ...{ filename: `${name}.js`, babelrc: false, configFile: false },
+    filename: `${name}.js`,
+    babelrc: false,
+    configFile: false,
     plugins: [...plugins, '@babel/plugin-transform-modules-commonjs'],
   });
   new Function('require', 'exports', made?.code ?? '')(load, exports);

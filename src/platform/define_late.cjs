@@ -18,14 +18,16 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
   const { platform, dev } = graph.transformOptions;
   if (platform === 'web' || dev) return serialize(entry, scripts, graph, options);
   const modules = Array.from(graph.dependencies.values(), (module) => ({
-    ...{ module, id: options.createModuleId(module.path) },
+    module,
+    id: options.createModuleId(module.path),
   })).sort((a, b) => a.id - b.id);
   const dependencies = modules.map(({ module }, place) => {
     const next = modules[place + 1];
     // No round bracket: behind the last one Metro looks for none when it adds the module's number.
     const rest = next ? `return;case ${next.id}:` : '}};';
     const output = module.output.map(({ type, data }) => ({
-      ...{ type, data: { ...data, code: data.code + rest } },
+      type,
+      data: { ...data, code: data.code + rest },
     }));
     return [module.path, { ...module, output }];
   });

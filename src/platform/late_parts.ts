@@ -47,7 +47,10 @@ export function late_parts(folder: string, registry: string): Plugin {
       }
       if (!late.size) return null;
       const result = await transformAsync(code, {
-        ...{ configFile: false, babelrc: false, sourceMaps: true, filename: id },
+        configFile: false,
+        babelrc: false,
+        sourceMaps: true,
+        filename: id,
         plugins: [{ visitor: { Program: (program) => ask_late(program, late, registry) } }],
       });
       return result?.code ? { code: result.code, map: result.map } : null;
@@ -90,7 +93,8 @@ function ask_late(program: NodePath<types.Program>, late: Map<string, Member>, r
           throw place.buildCodeFrameError(`${name} comes late, so it can't be handed on`);
         }
         const module = use({
-          ...{ PART: types.cloneNode(part), NAME: types.stringLiteral(member.part) },
+          PART: types.cloneNode(part),
+          NAME: types.stringLiteral(member.part),
           MODULE: types.identifier(member.name),
         });
         const value = value_of(module, specifier);

@@ -24,8 +24,12 @@ export function for_phones(code: string): string {
   try {
     const made = transformSync(code, {
       plugins: [block_scoping, async_generators],
-      ...{ configFile: false, babelrc: false, sourceType: 'script' },
-      ...{ retainLines: true, compact: false, highlightCode: false },
+      configFile: false,
+      babelrc: false,
+      sourceType: 'script',
+      retainLines: true,
+      compact: false,
+      highlightCode: false,
       parserOpts: { allowReturnOutsideFunction: true },
     });
     return made?.code ?? code;

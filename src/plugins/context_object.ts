@@ -48,7 +48,9 @@ export function make_context_object(
     ) {
       if (!contents) return;
       add_upload(name, {
-        ...{ file_name, contents, attach_to },
+        file_name,
+        contents,
+        attach_to,
         callback: (...outcome) => code.run_callback(target, () => callback?.(...outcome)),
       });
     },

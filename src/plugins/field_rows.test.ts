@@ -6,7 +6,10 @@ import { editor_host } from '../../test/editor_host.ts';
 import { open_element } from '../../test/plugins.ts';
 
 const field = (editor: string, more: object = {}) => ({
-  ...{ name: editor, caption: `The ${editor}`, editor, ...more },
+  name: editor,
+  caption: `The ${editor}`,
+  editor,
+  ...more,
 });
 
 test("authors set up a plugin's elements and actions as its maker declared them", () => {

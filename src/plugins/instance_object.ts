@@ -116,7 +116,9 @@ export function make_instance_object(
     ) => {
       if (!file) return;
       add_upload(plugin_name, {
-        ...{ instance, file, attach_to },
+        instance,
+        file,
+        attach_to,
         callback: (...outcome) => code.run_callback(target, () => callback?.(...outcome)),
         progress: (fraction) => code.run_callback(target, () => progress?.(fraction)),
       });

@@ -45,7 +45,8 @@ test('two files are one only when name, size and time say so', () => {
   let count = 0;
   for (const one of [...files, file('b_c', 1, 5), file('b_c', 2, 5)]) {
     add_upload('pictures', {
-      ...{ instance, file: one },
+      instance,
+      file: one,
       callback: (_, address) => told.push(address),
     });
     begun.shift()?.succeed(`//${++count}`);

@@ -9,7 +9,10 @@ test('fields are read as servers read them', () => {
 test('an address has parts, is put together of them, and leads on from another', () => {
   const parts = url.parse('https://shop.test:80/a/b?c=d#e', true);
   expect(parts).toMatchObject({
-    ...{ protocol: 'https:', hostname: 'shop.test', port: '80', pathname: '/a/b' },
+    protocol: 'https:',
+    hostname: 'shop.test',
+    port: '80',
+    pathname: '/a/b',
     query: { c: 'd' },
   });
   expect(url.format(parts)).toBe('https://shop.test:80/a/b?c=d#e');

@@ -38,14 +38,24 @@ function parse_address(address: string, with_fields = false) {
   const place = is_whole ? rest : {};
   return {
     ...place,
-    ...{ hash: hash || null, search: search || null, pathname, path: pathname + search },
+    hash: hash || null,
+    search: search || null,
+    pathname,
+    path: pathname + search,
     query: with_fields ? parse_fields(search) : search.slice(1) || null,
     href: is_whole ? href : address,
   };
 }
 
 const read = ({ protocol, host, hostname, port, hash, search, pathname, href }: URL) => ({
-  ...{ protocol, host, hostname, port: port || null, hash, search, pathname, href },
+  protocol,
+  host,
+  hostname,
+  port: port || null,
+  hash,
+  search,
+  pathname,
+  href,
 });
 
 interface Parts {

@@ -119,7 +119,8 @@ test('levels compare only with levels', () => {
 test('the secrets of a workflow request', () => {
   const call = (...secure_list: string[]) => ({ client_state: { other_data: { secure_list } } });
   const body = {
-    ...{ calls: [call('a', 'b'), {}, null, call('c')], password: 'word' },
+    calls: [call('a', 'b'), {}, null, call('c')],
+    password: 'word',
     mobile_password_reset_token: 'mailed',
   };
   expect(logs.extract_bad_values(body)).toEqual(['a', 'b', 'c', 'mailed', 'word']);

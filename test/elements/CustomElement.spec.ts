@@ -51,7 +51,9 @@ test('each placement has a sheet of its own, and both may be open', async ({ pag
       workflows: [
         on_tap('close', ['HideElement', { element_id: 'sheet' }]),
         {
-          ...{ id: 'opens', type: 'CustomEvent', properties: { event_name: 'Open' } },
+          id: 'opens',
+          type: 'CustomEvent',
+          properties: { event_name: 'Open' },
           actions: { 0: { id: 'shows', type: 'ShowElement', properties: { element_id: 'sheet' } } },
         },
       ],

@@ -15,11 +15,9 @@ test('a map shows a marker for each thing of its list', async ({ page, server })
   });
   server.write([shop('a', 13), shop('b', 13.5)]);
   const map = element('GoogleMap', 'map', {
-    ...{
-      marker_type: 'list',
-      marker_data_type: 'custom.shop',
-      location_field: 'place_geographic_address',
-    },
+    marker_type: 'list',
+    marker_data_type: 'custom.shop',
+    location_field: 'place_geographic_address',
     data_source: value('Search', { type_to_find: 'custom.shop' }),
     single_height: true,
     min_height_css: '300px',

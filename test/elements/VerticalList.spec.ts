@@ -104,7 +104,8 @@ test('a tap on a row is for what the row shows, also after it showed something e
 test('who sorts a list that he has scrolled sees how it begins', async ({ page, server }) => {
   write_books(server, 80);
   const data_source = value('Search', {
-    ...{ type_to_find: 'custom.book', sort_field: 'title_text' },
+    type_to_find: 'custom.book',
+    sort_field: 'title_text',
     descending: told_by('books', 'custom.turned_'),
   });
   const turn = on_tap('item', set_states('books', { turned_: true }));

@@ -3,7 +3,9 @@ import { expect, see_view, test } from '../fixtures.ts';
 import { group, open_app, view } from '../views.ts';
 
 const workflow = (id: string, element_id: string, type: string, properties = {}) => ({
-  ...{ id, type, actions: {} },
+  id,
+  type,
+  actions: {},
   properties: { element_id, ...properties },
 });
 

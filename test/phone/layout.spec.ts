@@ -22,15 +22,22 @@ function random_groups(seed: string, total: number): Identified[] {
       ? { single_width: one_of(true, false), min_width_css: one_of('20px', '50px', '90px') }
       : { fit_width: one_of(true, false), padding_left: margin(), padding_top: margin() };
     const properties = {
-      ...{ order: count, background_style: 'bgcolor', border_style: 'none' },
-      ...{ bgcolor: `#01${count.toString(16).padStart(4, '0')}` },
-      ...{ container_layout: one_of('row', 'column'), fit_height: !is_leaf },
-      ...{ use_gap: one_of(true, false), row_gap: 7, column_gap: 5 },
-      ...{ container_horiz_alignment: one_of('flex-start', 'center', 'space-between') },
-      ...{ horiz_alignment: one_of('flex-start', 'center', 'flex-end', 'stretch') },
-      ...{ vert_alignment: one_of('flex-start', 'center', 'flex-end', 'stretch') },
-      ...{ margin_left: margin(), margin_right: margin() },
-      ...{ margin_top: margin(), margin_bottom: margin() },
+      order: count,
+      background_style: 'bgcolor',
+      border_style: 'none',
+      bgcolor: `#01${count.toString(16).padStart(4, '0')}`,
+      container_layout: one_of('row', 'column'),
+      fit_height: !is_leaf,
+      use_gap: one_of(true, false),
+      row_gap: 7,
+      column_gap: 5,
+      container_horiz_alignment: one_of('flex-start', 'center', 'space-between'),
+      horiz_alignment: one_of('flex-start', 'center', 'flex-end', 'stretch'),
+      vert_alignment: one_of('flex-start', 'center', 'flex-end', 'stretch'),
+      margin_left: margin(),
+      margin_right: margin(),
+      margin_top: margin(),
+      margin_bottom: margin(),
       ...size,
     };
     const id = `group_${count}`;

@@ -109,7 +109,10 @@ test('a swiped row stays open where it goes, and a new one in its place is close
   server,
 }) => {
   const action = element('SwipeAction', 'delete', {
-    ...{ button_type: 'label', text: 'Delete', swipe_action_side: 'trailing', fit_width: true },
+    button_type: 'label',
+    text: 'Delete',
+    swipe_action_side: 'trailing',
+    fit_width: true,
   });
   const list = element('VerticalList', 'list', slots, {
     elements: [item('VerticalListItem', [time(), action])],

@@ -142,8 +142,11 @@ test('what code uploads has an address, and is sent but once', async ({
     return createElement(ReactNative.Text, { onPress: send }, 'Sent: ' + addresses.join(' '));
   }`;
   const rating = {
-    ...{ display: 'Rating', platform_type: 'mobile', add_is_visible: true },
-    ...{ add_large_file_upload_properties: true, code: { rn_component: { fn } } },
+    display: 'Rating',
+    platform_type: 'mobile',
+    add_is_visible: true,
+    add_large_file_upload_properties: true,
+    code: { rn_component: { fn } },
   };
   await sign_in(context, server);
   await open_app(page, server, {
@@ -166,10 +169,13 @@ test('a plugin signs readers in at its service, which tells who they are', async
   const { catalogue_url } = server;
   const readers = {
     plugin_api: {
-      ...{ human: 'Readers', auth: 'oauth2_user' as const, add_to_header: true },
+      human: 'Readers',
+      auth: 'oauth2_user' as const,
+      add_to_header: true,
       authentication_url: `${catalogue_url}/login`,
       generate_token_from_code_uri: `${catalogue_url}/token`,
-      ...{ oauth_user_data_call: `${catalogue_url}/me`, id_path: 'reader.id' },
+      oauth_user_data_call: `${catalogue_url}/me`,
+      id_path: 'reader.id',
     },
   };
   const number = value('CurrentUser', {}, { name: 'oauth_user_data_call' }, { name: 'id' });

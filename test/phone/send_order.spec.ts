@@ -20,8 +20,11 @@ const box = group(
   {
     elements: [
       element('Input', 'text', {
-        ...{ auto_binding: true, bind_field: 'text_text', placeholder: 'Amount' },
-        ...{ single_height: true, min_height_css: '48px' },
+        auto_binding: true,
+        bind_field: 'text_text',
+        placeholder: 'Amount',
+        single_height: true,
+        min_height_css: '48px',
       }),
     ],
   },

@@ -14,7 +14,9 @@ const form = view(
     ],
     workflows: [
       {
-        ...{ id: 'add_pressed', type: 'ButtonClicked', properties: { element_id: 'add' } },
+        id: 'add_pressed',
+        type: 'ButtonClicked',
+        properties: { element_id: 'add' },
         actions: {
           0: { id: 'made', type: 'NewThing', properties: { thing_type: 'custom.shelf' } },
         },
@@ -70,7 +72,9 @@ test('a picture from the phone becomes part of a thing, whose workflow went on w
       ],
       workflows: [
         {
-          ...{ id: 'pick_pressed', type: 'ButtonClicked', properties: { element_id: 'pick' } },
+          id: 'pick_pressed',
+          type: 'ButtonClicked',
+          properties: { element_id: 'pick' },
           actions: {
             0: { id: 'picked', type: 'LaunchImageLibrary', properties: {} },
             1: {
@@ -127,7 +131,9 @@ test('a mailed link opens the app on the view for a new password, which then log
   const who = value('CurrentUser', {}, { name: 'email' });
   const email = 'ida@example.com';
   const on_press = (button: string, ...steps: Array<[type: string, properties: object]>) => ({
-    ...{ id: `${button}_pressed`, type: 'ButtonClicked', properties: { element_id: button } },
+    id: `${button}_pressed`,
+    type: 'ButtonClicked',
+    properties: { element_id: button },
     actions: Object.fromEntries(
       steps.map(([type, properties], at) => [at, { id: `${button}${at}`, type, properties }]),
     ),

@@ -27,11 +27,16 @@ function notebook(last_change: number): Definition {
   );
   const notes = view('notes', { view_type: 'scrollable' }, { elements, workflows: [save] });
   const client_safe = {
-    ...{ kestro_version: 30, app_language: 'en_us', initial_mobile_view: 'notes' },
+    kestro_version: 30,
+    app_language: 'en_us',
+    initial_mobile_view: 'notes',
     project: { mobile_app_editor: true, web_app_editor: false },
   };
   return {
-    ...{ _id: 'example', app_version: 'live', last_change, settings: { client_safe } },
+    _id: 'example',
+    app_version: 'live',
+    last_change,
+    settings: { client_safe },
     mobile_views: by_id(notes) as never,
     user_types: { note: { fields: { text_text: { display: 'text', value: 'text' } } } },
   };

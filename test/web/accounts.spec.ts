@@ -13,7 +13,9 @@ test('who has forgotten his password chooses a new one on the web page to which 
   const { email } = example_reader;
   const input = element('Input', 'secret', { content_format: 'password', ...size });
   const welcome = element('Text', 'welcome', {
-    ...{ text: 'welcome', is_visible: false, fit_height: true },
+    text: 'welcome',
+    is_visible: false,
+    fit_height: true,
   });
   const typed = told_by('secret', 'get_data');
   const pages = [

@@ -12,10 +12,14 @@ test.use({ https: true });
 // The editor has the styles a moment later than the page.
 const title = element('Text', 'title', { text: 'To do', order: 1 }, { style: 'Text_big_' });
 const definition = {
-  ...{ _id: 'example', app_version: 'live', last_change: 1 },
+  _id: 'example',
+  app_version: 'live',
+  last_change: 1,
   settings: {
     client_safe: {
-      ...{ kestro_version: 30, app_language: 'en_us', initial_mobile_view: 'home' },
+      kestro_version: 30,
+      app_language: 'en_us',
+      initial_mobile_view: 'home',
       project: { mobile_app_editor: true, web_app_editor: false },
     },
   },
@@ -27,7 +31,8 @@ const definition = {
 
 const app_data = ({ url }: RunningServer) => ({
   ...ship(definition),
-  ...{ base_url: url, translation_data },
+  base_url: url,
+  translation_data,
 });
 
 /** Each author has a browser of his own. */

@@ -10,8 +10,13 @@ test('a call without secrets goes from the page straight to its service, which l
   server,
 }) => {
   const call = (more: object) => ({
-    ...{ name: 'now', method: 'get', initialized: true, no_types: true, data_type: 'text' },
-    ...{ url: 'http://weather.test/now', params: { 0: { key: 'town', value: 'Oslo' } } },
+    name: 'now',
+    method: 'get',
+    initialized: true,
+    no_types: true,
+    data_type: 'text',
+    url: 'http://weather.test/now',
+    params: { 0: { key: 'town', value: 'Oslo' } },
     ...more,
   });
   const calls = { now: call({ in_browser: true }) };
@@ -46,8 +51,13 @@ test('while a service leaves all calls unanswered, the page saves and shows what
   await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));
   const { port } = silent.address() as AddressInfo;
   const ask = {
-    ...{ name: 'ask', method: 'get', initialized: true, no_types: true, data_type: 'text' },
-    ...{ url: `http://127.0.0.1:${port}/`, params: { 0: { key: 'number' } } },
+    name: 'ask',
+    method: 'get',
+    initialized: true,
+    no_types: true,
+    data_type: 'text',
+    url: `http://127.0.0.1:${port}/`,
+    params: { 0: { key: 'number' } },
   };
   const provider = 'apiconnector2.oracle.ask';
   const answers = Array.from({ length: 8 }, (_, at) =>

@@ -18,9 +18,14 @@ const notes = element(
   'RepeatingGroup',
   'notes',
   {
-    ...{ group_type: 'custom.note', container_layout: 'row', show_all_items: true },
+    group_type: 'custom.note',
+    container_layout: 'row',
+    show_all_items: true,
     data_source: value('Search', { type_to_find: 'custom.note', sort_field: 'name_text' }),
-    ...{ fixed_rows: false, fixed_columns: false, cell_min_height_css: '40px', order: 3 },
+    fixed_rows: false,
+    fixed_columns: false,
+    cell_min_height_css: '40px',
+    order: 3,
   },
   {
     elements: [

@@ -33,8 +33,13 @@ for (const kestro_version of [20, 30]) {
       'RepeatingGroup',
       'choices',
       {
-        ...{ group_type: 'text', container_layout: 'column', ...fits, order: 4 },
-        ...{ fixed_rows: false, fixed_columns: false, cell_min_height_css: '20px' },
+        group_type: 'text',
+        container_layout: 'column',
+        ...fits,
+        order: 4,
+        fixed_rows: false,
+        fixed_columns: false,
+        cell_min_height_css: '20px',
         data_source: value(
           'ArbitraryText',
           { arbitrary_text: 'one,two' },

@@ -90,7 +90,10 @@ test('in a Hebrew text the numbers stand in their order', async ({ page, server 
     element('Button', 'pressed', { text: free, order: 2, ...fits }),
     element('Link', 'followed', { text: free, order: 3, ...fits }),
     element('Checkbox', 'ticked', {
-      ...{ label: free, order: 4, single_height: true, min_height_css: '40px' },
+      label: free,
+      order: 4,
+      single_height: true,
+      min_height_css: '40px',
     }),
   ];
   await open_page(page, server, { pages: [web_page('index', {}, { elements })] });

@@ -116,8 +116,13 @@ test('each cell of a masonry stands below the one above it', async ({ page, serv
     properties: { find: '2', replace: 'a long text that wraps' },
   };
   const masonry = list('masonry', 24, {
-    ...{ ...free, ...fits, masonry: true, row_cell_gap: 10, column_cell_gap: 6 },
-    ...{ cell_min_width_css: '80px', cell_min_height_css: '10px' },
+    ...free,
+    ...fits,
+    masonry: true,
+    row_cell_gap: 10,
+    column_cell_gap: 6,
+    cell_min_width_css: '80px',
+    cell_min_height_css: '10px',
   });
   const elements = [
     {
@@ -172,8 +177,13 @@ test('lists look the same whether hooks draw them or components', async ({ page,
   const elements = in_turn(
     list('grid', 8, { ...sized(100), rows: 2, columns: 3, separator_style: 'solid' }),
     list('wraps', 30, {
-      ...{ ...sized(200), ...free, scroll_direction: 'flex_row', cell_min_width_css: '20%' },
-      ...{ cell_min_height_css: '40px', row_cell_gap: 4, column_cell_gap: 8 },
+      ...sized(200),
+      ...free,
+      scroll_direction: 'flex_row',
+      cell_min_width_css: '20%',
+      cell_min_height_css: '40px',
+      row_cell_gap: 4,
+      column_cell_gap: 8,
     }),
   );
   const looks = [];
@@ -392,10 +402,14 @@ test('the first message of an empty list shows at once, also without a connectio
     'RepeatingGroup',
     'chat',
     {
-      ...{ group_type: 'custom.message', container_layout: 'column', ...free, ...fits },
+      group_type: 'custom.message',
+      container_layout: 'column',
+      ...free,
+      ...fits,
       show_all_items: true,
       data_source: value('Search', {
-        ...{ type_to_find: 'custom.message', sort_field: 'Created Date' },
+        type_to_find: 'custom.message',
+        sort_field: 'Created Date',
         constraints: { 0: { key: 'room_text', constraint_type: 'equals', value: 'hall' } },
       }),
     },
@@ -439,8 +453,13 @@ test('who sorts a list sees how it begins, and one that only grows stays where i
       'RepeatingGroup',
       'books',
       {
-        ...{ group_type: 'custom.book', data_source: books, container_layout: 'column' },
-        ...{ ...free, ...sized(200), cell_min_width_css: '300px', cell_min_height_css: '50px' },
+        group_type: 'custom.book',
+        data_source: books,
+        container_layout: 'column',
+        ...free,
+        ...sized(200),
+        cell_min_width_css: '300px',
+        cell_min_height_css: '50px',
       },
       { elements: [text('title', value('ElementParent', {}, { name: 'title_text' }))] },
     ),

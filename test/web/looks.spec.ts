@@ -25,11 +25,14 @@ function difference(one: PNG, other: PNG): number {
 const square =
   'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" width="20" height="20"%3E%3Crect width="20" height="20" fill="teal"/%3E%3C/svg%3E';
 const gradient = {
-  ...{ background_style: 'gradient', background_gradient_from: '#FF0000' },
-  ...{ background_gradient_mid: '#FFFFFF', background_gradient_to: '#0000FF' },
+  background_style: 'gradient',
+  background_gradient_from: '#FF0000',
+  background_gradient_mid: '#FFFFFF',
+  background_gradient_to: '#0000FF',
 };
 const image = {
-  ...{ background_style: 'image', background_image: square },
+  background_style: 'image',
+  background_image: square,
   background_color_if_empty_image: '#EEEEEE',
 };
 const solid = { border_style: 'solid', border_color: '#6A2C55', border_width: 3 };
@@ -43,9 +46,16 @@ const looks: object[] = [
   { ...image, center_background: true },
   { ...image, background_size_cover: true },
   {
-    ...{ background_style: 'bgcolor', bgcolor: '#EEEEEE', four_border_style: true, opacity: 60 },
-    ...{ border_style_top: 'solid', border_width_top: 5, border_color_top: '#FF0000' },
-    ...{ border_style_left: 'solid', border_width_left: 3, border_roundness_right: 20 },
+    background_style: 'bgcolor',
+    bgcolor: '#EEEEEE',
+    four_border_style: true,
+    opacity: 60,
+    border_style_top: 'solid',
+    border_width_top: 5,
+    border_color_top: '#FF0000',
+    border_style_left: 'solid',
+    border_width_left: 3,
+    border_roundness_right: 20,
   },
 ];
 
@@ -129,8 +139,11 @@ test('a text without room ends with an ellipsis, and markup of users stays text'
           'long',
           {
             text: '<img src=x onerror="document.title=1"> [b]many[/b] words '.repeat(20),
-            ...{ single_height: true, min_height_css: '40px', max_height_css: '40px' },
-            ...{ font_size: 16, line_height: 1.25 },
+            single_height: true,
+            min_height_css: '40px',
+            max_height_css: '40px',
+            font_size: 16,
+            line_height: 1.25,
           },
           { states: while_it('is_hovered', { font_size: 32, text: 'other words '.repeat(20) }) },
         ),

@@ -56,15 +56,23 @@ test('a map shows the marker of its place, and tells its workflows of a click on
 }) => {
   await serve_script(page);
   const map = {
-    ...{ single_height: true, min_height_css: '200px', data_source: amsterdam, order: 0 },
-    ...{ initial_zoom: 12, map_type: 'SATELLITE', disable_zoom_scroll: true },
+    single_height: true,
+    min_height_css: '200px',
+    data_source: amsterdam,
+    order: 0,
+    initial_zoom: 12,
+    map_type: 'SATELLITE',
+    disable_zoom_scroll: true,
   };
   const zoom = value('GetElement', { element_id: 'map' }, { name: 'get_zoom_level' });
   const elements = [
     element('GoogleMap', 'map', map),
     element('Text', 'zoom', { text: zoom, order: 1 }),
     element('Text', 'answer', {
-      ...{ text: 'Clicked', order: 2, is_visible: false, collapse_when_hidden: true },
+      text: 'Clicked',
+      order: 2,
+      is_visible: false,
+      collapse_when_hidden: true,
     }),
   ];
   const show_answer = on_tap('map', ['ShowElement', { element_id: 'answer' }]);
@@ -80,8 +88,13 @@ test('a map shows the marker of its place, and tells its workflows of a click on
     })()`);
   const { lat, lng } = amsterdam;
   await expect.poll(state).toEqual({
-    ...{ center: { lat, lng }, zoom: 12, type: 'from above', scrolls: false, moves: true },
-    ...{ size: [390, 200], markers: [{ lat, lng }] },
+    center: { lat, lng },
+    zoom: 12,
+    type: 'from above',
+    scrolls: false,
+    moves: true,
+    size: [390, 200],
+    markers: [{ lat, lng }],
   });
   await page.evaluate("google.maps.event.trigger(noted.markers[0], 'click')");
   await expect(page.getByText('Clicked')).toBeVisible();
@@ -108,15 +121,20 @@ test('a list of things has markers, of which only those change that differ', asy
 }) => {
   await serve_script(page);
   const shop = (id: string, lat: number) => ({
-    ...{ id, type: 'custom.shop' },
+    id,
+    type: 'custom.shop',
     changes: { name_text: `<b>${id}</b>`, place_geographic_address: { lat, lng: 4, address: id } },
   });
   const field = (display: string, type: string) => ({ display, value: type });
   const properties = {
-    ...{ single_height: true, min_height_css: '200px', marker_type: 'list' },
-    ...{ marker_data_type: 'custom.shop', location_field: 'place_geographic_address' },
+    single_height: true,
+    min_height_css: '200px',
+    marker_type: 'list',
+    marker_data_type: 'custom.shop',
+    location_field: 'place_geographic_address',
     data_source: value('Search', { type_to_find: 'custom.shop' }),
-    ...{ show_info_window: 'on_click', custom_selected_icon: 'upload' },
+    show_info_window: 'on_click',
+    custom_selected_icon: 'upload',
     custom_selected_icon_image: 'https://example.com/chosen.png',
     marker_caption_expression: value('InjectedValue', {}, { name: 'name_text' }),
   };

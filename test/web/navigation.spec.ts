@@ -114,25 +114,25 @@ test('who comes back to a long list is where he left it, however late its data c
   server,
 }) => {
   const book = element('Link', 'book', {
-    ...{ text: value('ElementParent', {}, { name: 'title_text' }), page: 'second' },
-    ...{ single_height: true, min_height_css: '100px', max_height_css: '100px' },
+    text: value('ElementParent', {}, { name: 'title_text' }),
+    page: 'second',
+    single_height: true,
+    min_height_css: '100px',
+    max_height_css: '100px',
   });
   const books = element(
     'RepeatingGroup',
     'books',
     {
-      ...{
-        group_type: 'custom.book',
-        data_source: value('Search', { type_to_find: 'custom.book' }),
-      },
-      ...{
-        show_all_items: true,
-        fixed_rows: false,
-        fixed_columns: true,
-        columns: 1,
-        container_layout: 'column',
-      },
-      ...{ fit_height: true, min_height_css: '0px' },
+      group_type: 'custom.book',
+      data_source: value('Search', { type_to_find: 'custom.book' }),
+      show_all_items: true,
+      fixed_rows: false,
+      fixed_columns: true,
+      columns: 1,
+      container_layout: 'column',
+      fit_height: true,
+      min_height_css: '0px',
     },
     { elements: [book] },
   );
@@ -154,8 +154,12 @@ test('who comes back to a long list is where he left it, however late its data c
 
 test('a thin line tells of a long wait, and of no short one', async ({ page, server }) => {
   const head = element('FloatingGroup', 'head', {
-    ...{ background_style: 'bgcolor', bgcolor: '#FFFFFF', min_width_css: '100%' },
-    ...{ container_layout: 'row', single_height: true, min_height_css: '40px' },
+    background_style: 'bgcolor',
+    bgcolor: '#FFFFFF',
+    min_width_css: '100%',
+    container_layout: 'row',
+    single_height: true,
+    min_height_css: '40px',
   });
   const elements = [group('below_head', 50), button('long'), button('quiet'), head];
   const workflows = [

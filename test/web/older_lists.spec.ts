@@ -37,8 +37,11 @@ test('a list of an older page turns its pages, and keeps blank places at its end
   server,
 }) => {
   const grid = list([0, 0, 302, 61], numbers(8), {
-    ...{ layout_style: 'limit_items', rows: 2, stable_pagination: true },
-    ...{ separator_style: 'solid', separator_width: 1 },
+    layout_style: 'limit_items',
+    rows: 2,
+    stable_pagination: true,
+    separator_style: 'solid',
+    separator_width: 1,
   });
   const elements = { grid, ...boxes({ next: [0, 80, 302, 20] }) };
   const workflows = [on_tap('next', ['ListShowNext', { element_id: 'grid' }])];

@@ -69,14 +69,20 @@ test('where elements keep their places, stripes lie behind and grow with them', 
 }) => {
   const elements = {
     text: drawn('Text', [20, 20, 200, 20], {
-      ...{ text: long, stretch_to_fit: true, font_size: 16, line_height: 1.25 },
+      text: long,
+      stretch_to_fit: true,
+      font_size: 16,
+      line_height: 1.25,
     }),
     ...boxes({ below: [20, 50, 200, 40], beside: [240, 20, 200, 40] }),
   };
   const in_first = { text: { pushes_stripe: 0 }, below: { pushes_stripe: 0 } };
   const data = fixed_places(elements, [['text', 'below'], ['beside']], in_first);
   const stripe = (bgcolor: string, stripe_height: number, more: Stored = {}) => ({
-    ...{ stripe_height, background_style: 'bgcolor', bgcolor, ...more },
+    stripe_height,
+    background_style: 'bgcolor',
+    bgcolor,
+    ...more,
   });
   const stripes = {
     0: stripe('#F9DECB', 100),
@@ -211,7 +217,8 @@ test('floating groups keep their place in the window, and give way when it gets 
     ...boxes({ tall: [0, 0, 1000, 1200] }),
     above: floats(10, { floating_reference: 'top' }),
     below: floats(1150, {
-      ...{ floating_reference: 'bottom', floating_reference_horizontal_resp: 'right' },
+      floating_reference: 'bottom',
+      floating_reference_horizontal_resp: 'right',
     }),
     moves: floats(300, { floating_reference: 'none' }),
   };

@@ -20,13 +20,15 @@ test('search engines, link previews and trackers find what an author has written
 }) => {
   server.write([
     {
-      ...{ id, type: 'custom.dish' },
+      id,
+      type: 'custom.dish',
       changes: { name_text: 'Fish & `<b>`', cost_text: 'secret', Slug: 'fish-and-chips' },
     },
   ]);
   const name = of_dish('name_text');
   const dish = web_page('dish', {
-    ...{ page_item_type: 'custom.dish', title: 'A dish' },
+    page_item_type: 'custom.dish',
+    title: 'A dish',
     meta_title: words(name, ' at the "Anchor"'),
     meta_description: words('It costs ', of_dish('cost_text'), '.'),
     meta_image: 'https://anchor.example/fish.png',

@@ -60,7 +60,9 @@ test('a page has a colour, a gradient, a picture or a film behind it', async ({ 
 
 test('a page runs its workflows once it is loaded', async ({ page, server }) => {
   const loaded = {
-    ...{ id: 'loaded', type: 'PageLoaded', properties: {} },
+    id: 'loaded',
+    type: 'PageLoaded',
+    properties: {},
     actions: { 0: { id: 'hides', type: 'HideElement', properties: { element_id: 'greeting' } } },
   };
   const elements = [group('greeting', 50, { collapse_when_hidden: true })];
@@ -78,7 +80,9 @@ test('what can’t wait begins with the page, also in a group that nobody sees',
 }) => {
   const fits = { fit_height: true, min_height_css: '0px' };
   const loaded = {
-    ...{ id: 'loaded', type: 'PageLoaded', properties: {} },
+    id: 'loaded',
+    type: 'PageLoaded',
+    properties: {},
     actions: {
       0: {
         id: 'tells',

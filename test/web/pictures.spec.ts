@@ -43,7 +43,10 @@ test('a picture is fetched once, at the size of its box, and gives that its heig
     image('whole', 'whole.png', { order: 0 }),
     image('lost', 'missing.png', { order: 1 }),
     image('framed', 'framed.png', {
-      ...{ order: 2, use_aspect_ratio: true, aspect_ratio_width: 4, aspect_ratio_height: 3 },
+      order: 2,
+      use_aspect_ratio: true,
+      aspect_ratio_width: 4,
+      aspect_ratio_height: 3,
     }),
     element('Image', 'none', { ...fits, order: 3 }),
   ];
@@ -121,8 +124,11 @@ for (const kestro_version of [20, 30]) {
     const elements = [
       element('Image', 'image', { ...fits, ...from('first') }, { states }),
       element('Image', 'chosen', {
-        ...{ order: 1, src: `${server.url}/first.svg`, stretch_or_rescale: 'zoom' },
-        ...{ single_height: true, min_height_css: '50px' },
+        order: 1,
+        src: `${server.url}/first.svg`,
+        stretch_or_rescale: 'zoom',
+        single_height: true,
+        min_height_css: '50px',
       }),
     ];
     await page.setViewportSize({ width: 400, height: 700 });

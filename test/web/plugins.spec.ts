@@ -15,13 +15,17 @@ import { element, open_page, web_page } from '../views.ts';
 
 const everyone = {
   permissions: {
-    ...{ view_all: true, search_for: true, auto_binding: true },
+    view_all: true,
+    search_for: true,
+    auto_binding: true,
     binding_fields: { 0: 'told_text' },
   },
 };
 const number = { name: 'stars', caption: 'Stars', editor: 'DynamicValue', value: 'number' };
 const rating: PluginElementRecord = {
-  ...{ display: 'Rating', add_is_visible: true, can_fit_height: true },
+  display: 'Rating',
+  add_is_visible: true,
+  can_fit_height: true,
   fields: { stars: number },
 };
 const plugin = (record: PluginElementRecord, plugin_api_version = '4') => ({
@@ -164,15 +168,24 @@ test('plugins find in `u` what makes nodes of the document, and tells how they s
     return {
       is_fixed: [u.is_fixed(inner), u.is_fixed(document.body)],
       seen: u.isScrolledIntoView(box).status,
-      ...{ width: u.real_inner_width(box), opacity: inner.css('opacity'), text: inner.text() },
-      ...{ type: field[0].type, blurred, picture: picture[0].width, full: u.is_fullscreen() },
+      width: u.real_inner_width(box), opacity: inner.css('opacity'), text: inner.text(),
+      type: field[0].type, blurred, picture: picture[0].width, full: u.is_fullscreen(),
       css: u.apply_css_fallbacks('display', ['nonsense', 'grid', 'block']),
       shared: u.to_num('5'),
     };
   })()`);
   expect(found).toEqual({
-    ...{ is_fixed: [true, false], seen: true, width: 80, opacity: '0.5', text: '<i>' },
-    ...{ type: 'file', blurred: 1, picture: 1, full: false, css: 'grid', shared: 5 },
+    is_fixed: [true, false],
+    seen: true,
+    width: 80,
+    opacity: '0.5',
+    text: '<i>',
+    type: 'file',
+    blurred: 1,
+    picture: 1,
+    full: false,
+    css: 'grid',
+    shared: 5,
   });
 });
 
@@ -181,7 +194,8 @@ test('what code tells late is meant for the row that was touched, whatever its p
   server,
 }) => {
   const keeper = plugin({
-    ...{ support_autobinding: true, autobinding_value: 'text' },
+    support_autobinding: true,
+    autobinding_value: 'text',
     events: { kept: { name: 'kept', caption: 'is kept' } },
     code: {
       initialize: {
@@ -198,7 +212,8 @@ test('what code tells late is meant for the row that was touched, whatever its p
   });
   const field = (display: string) => ({ display, value: 'text' });
   const note = {
-    ...{ display: 'Note', privacy_role: { everyone } },
+    display: 'Note',
+    privacy_role: { everyone },
     fields: { name_text: field('name'), room_text: field('room'), told_text: field('told') },
   };
   const size = { fit_height: true, min_height_css: '0px' };
@@ -207,7 +222,11 @@ test('what code tells late is meant for the row that was touched, whatever its p
       'RepeatingGroup',
       id,
       {
-        ...{ group_type: 'custom.note', container_layout: 'row', rows: 2, columns: 1, ...size },
+        group_type: 'custom.note',
+        container_layout: 'row',
+        rows: 2,
+        columns: 1,
+        ...size,
         data_source: value('Search', {
           ...more,
           type_to_find: 'custom.note',

@@ -10,8 +10,12 @@ const popup = (id: string, properties = {}, ...elements: ReturnType<typeof eleme
     'Popup',
     id,
     {
-      ...{ container_layout: 'column', fit_width: true, fit_height: true },
-      ...{ min_width_css: '200px', min_height_css: '100px', ...properties },
+      container_layout: 'column',
+      fit_width: true,
+      fit_height: true,
+      min_width_css: '200px',
+      min_height_css: '100px',
+      ...properties,
     },
     { elements },
   );
@@ -44,7 +48,8 @@ test('popups lie above each other and the page, and close by Escape or a click b
     on_tap('next', show('second')),
     {
       ...on_tap('second', ['HideElement', { element_id: 'told' }]),
-      ...{ id: 'closing', type: 'PopupClosed' },
+      id: 'closing',
+      type: 'PopupClosed',
     },
   ];
   await page.setViewportSize({ width: 800, height: 600 });
@@ -145,8 +150,13 @@ test('what was opened from a row closes when the row gets another thing', async 
     'RepeatingGroup',
     'list',
     {
-      ...{ group_type: 'text', data_source, container_layout: 'column', fit_height: true },
-      ...{ show_all_items: true, fixed_rows: false, fixed_columns: false },
+      group_type: 'text',
+      data_source,
+      container_layout: 'column',
+      fit_height: true,
+      show_all_items: true,
+      fixed_rows: false,
+      fixed_columns: false,
       cell_min_height_css: '60px',
     },
     { elements: row },
@@ -190,7 +200,9 @@ test('an author may have a popup closed by its workflows alone', async ({ page, 
 
 const alert = (id: string, properties: object) =>
   element('Alert', id, {
-    ...{ text: 'Its own [b]text[/b]', fit_height: true, min_height_css: '0px' },
+    text: 'Its own [b]text[/b]',
+    fit_height: true,
+    min_height_css: '0px',
     ...properties,
   });
 const say = (element_id: string, message?: string): Action => [
@@ -241,8 +253,12 @@ test('popups, panels, floating groups and alerts look the same whoever draws the
       'FloatingGroup',
       'floating',
       {
-        ...{ ...floats, floating_reference: 'bottom', margin_bottom: 9 },
-        ...{ background_style: 'bgcolor', bgcolor: '#E5432E', padding_top: 20 },
+        ...floats,
+        floating_reference: 'bottom',
+        margin_bottom: 9,
+        background_style: 'bgcolor',
+        bgcolor: '#E5432E',
+        padding_top: 20,
       },
       { elements: [group('in_floating', 30)] },
     ),

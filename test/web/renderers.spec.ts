@@ -9,7 +9,9 @@ import { element, open_page, web_page } from '../views.ts';
 const settings = { kestro_version: 20 };
 const fits = { fit_height: true, min_height_css: '0px' };
 const sized = (height: number) => ({
-  ...{ single_height: true, min_height_css: `${height}px`, max_height_css: `${height}px` },
+  single_height: true,
+  min_height_css: `${height}px`,
+  max_height_css: `${height}px`,
 });
 const said = (arbitrary_text: string) => value('ArbitraryText', { arbitrary_text });
 
@@ -40,7 +42,10 @@ test('earlier apps show texts, buttons, icons, links, pictures and markup', asyn
     element('Image', 'image', { ...fits, order: 4, src: said(picture), alt_tag: 'Teal' }),
     element('HTML', 'html', { ...fits, order: 5, html: '<u>own</u><script>runs++</script>' }),
     element('Text', 'answer', {
-      ...{ order: 6, text: 'Pressed', is_visible: false, collapse_when_hidden: true },
+      order: 6,
+      text: 'Pressed',
+      is_visible: false,
+      collapse_when_hidden: true,
     }),
   ];
   const workflows = [on_tap('button', ['ShowElement', { element_id: 'answer' }])];
@@ -97,14 +102,16 @@ test('on older pages icons, links, pictures and markup fit their boxes, or grow'
     link: drawn('Link', [10, 60, 100, 20], { text: long, page: 'index', font_size: 16 }),
     letterboxed: drawn('Image', [200, 10, 100, 100], { src: said(picture) }),
     adjusted: drawn('Image', [320, 10, 100, 20], {
-      ...{ src: said(picture), stretch_or_rescale: 'adjust_height' },
+      src: said(picture),
+      stretch_or_rescale: 'adjust_height',
     }),
     cut: drawn('Image', [440, 10, 100, 200], {
       src: picture,
       crop_data: { width_factor: 1.5, height_factor: 2, left_offset: 0.1, top_offset: 0.05 },
     }),
     markup: drawn('HTML', [10, 300, 200, 50], {
-      ...{ html: '<div style="height: 80px"></div><input>', stretch_to_fit: true },
+      html: '<div style="height: 80px"></div><input>',
+      stretch_to_fit: true,
     }),
     frame: drawn('HTML', [300, 300, 200, 50], { html: '<b>framed</b>', useiframe: true }),
   };
@@ -141,7 +148,10 @@ test('the canvas of the editor shows what links, pictures and markup are made of
     element('Link', 'link', { ...fits, order: 0, text: email, editor_preview_link: 'An example' }),
     element('Image', 'unknown', { ...sized(50), order: 1, src: email }),
     element('Image', 'example', {
-      ...{ ...sized(50), order: 2, src: email, editor_preview_image: picture },
+      ...sized(50),
+      order: 2,
+      src: email,
+      editor_preview_image: picture,
     }),
     element('HTML', 'html', {
       ...sized(50),

@@ -6,8 +6,10 @@ const button = (id: string) =>
   element('Button', id, { text: id, single_height: true, min_height_css: '40px' });
 const input = (id: string, content_format = 'text') =>
   element('Input', id, {
-    ...{ placeholder: id, content_format },
-    ...{ single_height: true, min_height_css: '40px' },
+    placeholder: id,
+    content_format,
+    single_height: true,
+    min_height_css: '40px',
   });
 const hidden = (id: string) =>
   element('Text', id, { text: id, is_visible: false, collapse_when_hidden: true });
@@ -45,9 +47,15 @@ test('behind a refreshed page a workflow reaches what the page has, also in the 
     'RepeatingGroup',
     'list',
     {
-      ...{ group_type: 'custom.note', data_source: notes, container_layout: 'column' },
-      ...{ single_height: true, min_height_css: '400px', max_height_css: '400px' },
-      ...{ fixed_rows: false, fixed_columns: false, cell_min_height_css: '60px' },
+      group_type: 'custom.note',
+      data_source: notes,
+      container_layout: 'column',
+      single_height: true,
+      min_height_css: '400px',
+      max_height_css: '400px',
+      fixed_rows: false,
+      fixed_columns: false,
+      cell_min_height_css: '60px',
     },
     {
       elements: [
@@ -120,10 +128,13 @@ test.describe('who comes back from the login of a service', () => {
     const { catalogue_url } = server;
     const readers = {
       plugin_api: {
-        ...{ human: 'Readers', auth: 'oauth2_user' as const, add_to_header: true },
+        human: 'Readers',
+        auth: 'oauth2_user' as const,
+        add_to_header: true,
         authentication_url: `${catalogue_url}/login`,
         generate_token_from_code_uri: `${catalogue_url}/token`,
-        ...{ oauth_user_data_call: `${catalogue_url}/me`, id_path: 'reader.id' },
+        oauth_user_data_call: `${catalogue_url}/me`,
+        id_path: 'reader.id',
       },
     };
     const enter = on_tap(

@@ -21,8 +21,13 @@ const grid = element(
   'RepeatingGroup',
   'list',
   {
-    ...{ group_type: 'text', container_layout: 'column', ...fits, show_all_items: true },
-    ...{ fixed_rows: false, fixed_columns: false, cell_min_height_css: '60px' },
+    group_type: 'text',
+    container_layout: 'column',
+    ...fits,
+    show_all_items: true,
+    fixed_rows: false,
+    fixed_columns: false,
+    cell_min_height_css: '60px',
   },
   { elements: row },
 );

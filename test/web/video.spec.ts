@@ -8,7 +8,10 @@ test('a video is played by its own site, whose address takes no more than its id
   await page.route(/youtube|vimeo/, (route) => route.fulfill({ body: 'a film' }));
   const film = (id: string, order: number, properties: object) =>
     element('Video', id, {
-      ...{ order, use_aspect_ratio: true, aspect_ratio_width: 4, aspect_ratio_height: 3 },
+      order,
+      use_aspect_ratio: true,
+      aspect_ratio_width: 4,
+      aspect_ratio_height: 3,
       ...properties,
     });
   const elements = [

@@ -52,8 +52,13 @@ const turn_to = (button_id: string, direction: 'plus' | 'minus') =>
   on_tap(button_id, set_states('home_page', { place_: place({ name: direction, args: 1 }) }));
 const leaf = (label: string, icon: string, icon_placement: 'left' | 'right') =>
   button('quiet', label, {
-    ...{ icon, icon_placement, ...height(44), fit_width: true, min_width_css: '0px' },
-    ...{ padding_left: 14, padding_right: 14 },
+    icon,
+    icon_placement,
+    ...height(44),
+    fit_width: true,
+    min_width_css: '0px',
+    padding_left: 14,
+    padding_right: 14,
   });
 
 /** One book after the other, from the newest on. */
@@ -95,13 +100,23 @@ const shown_book = row(
 const shelf = {
   type: 'RepeatingGroup',
   properties: {
-    ...{ group_type: 'custom.book', data_source: books(undefined) },
-    ...{ container_layout: 'column', fit_height: true, min_height_css: '0px' },
-    ...{ fixed_rows: false, fixed_columns: false, scroll_direction: 'flex_row' },
+    group_type: 'custom.book',
+    data_source: books(undefined),
+    container_layout: 'column',
+    fit_height: true,
+    min_height_css: '0px',
+    fixed_rows: false,
+    fixed_columns: false,
+    scroll_direction: 'flex_row',
     // Around each cover there is room for its shadow.
-    ...{ cell_min_width_css: '126px', cell_min_height_css: '181px' },
-    ...{ row_cell_gap: 8, column_cell_gap: 4, container_vert_alignment: 'center' },
-    ...{ background_style: 'none', margin_left: -8, margin_right: -8 },
+    cell_min_width_css: '126px',
+    cell_min_height_css: '181px',
+    row_cell_gap: 8,
+    column_cell_gap: 4,
+    container_vert_alignment: 'center',
+    background_style: 'none',
+    margin_left: -8,
+    margin_right: -8,
   },
   elements: {
     page_shelf_cover: cover('page_shelf_cover', 110, true, { horiz_alignment: 'center' }),
@@ -150,8 +165,11 @@ const count = (state: 'reading' | 'was_read') =>
   );
 
 const beside_others = {
-  ...{ ...height(44), fit_width: true, min_width_css: '0px' },
-  ...{ padding_left: 20, padding_right: 20 },
+  ...height(44),
+  fit_width: true,
+  min_width_css: '0px',
+  padding_left: 20,
+  padding_right: 20,
 };
 
 /** What the web shows to whoever comes by. */

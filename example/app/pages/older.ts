@@ -9,8 +9,14 @@ const at = ([left, top, width, height]: Place) => ({ left, top, width, height })
 const words = (place: Place, text: unknown, font_size: number, more: Stored = {}) => ({
   type: 'Text',
   properties: {
-    ...{ text, font_size, line_height: 1.4, no_bbcode: true, ...at(place) },
-    ...{ font_family: fonts.plain, font_color: colour('text'), ...more },
+    text,
+    font_size,
+    line_height: 1.4,
+    no_bbcode: true,
+    ...at(place),
+    font_family: fonts.plain,
+    font_color: colour('text'),
+    ...more,
   },
 });
 
@@ -18,8 +24,12 @@ const words = (place: Place, text: unknown, font_size: number, more: Stored = {}
 const box = (place: Place, inside: Elements, more: Stored = {}) => ({
   type: 'Group',
   properties: {
-    ...{ ...at(place), min_width: 80, border_roundness: 14 },
-    ...{ background_style: 'bgcolor', bgcolor: colour('surface'), ...more },
+    ...at(place),
+    min_width: 80,
+    border_roundness: 14,
+    background_style: 'bgcolor',
+    bgcolor: colour('surface'),
+    ...more,
   },
   elements: inside,
   responsive_data: flowing(place[2], inside, [[Object.keys(inside)]]),
@@ -73,8 +83,13 @@ export const older = {
   name: 'older',
   type: 'Page',
   properties: {
-    ...{ title: 'An older page', width: 960, height: 466, min_width: 30 },
-    ...{ responsive_version: 0, new_responsive: true, element_version: 5 },
+    title: 'An older page',
+    width: 960,
+    height: 466,
+    min_width: 30,
+    responsive_version: 0,
+    new_responsive: true,
+    element_version: 5,
     backdrop_background_style: 'gradient',
     backdrop_background_gradient_from: colour('glow'),
     backdrop_background_gradient_to: colour('background'),

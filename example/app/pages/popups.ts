@@ -26,8 +26,10 @@ import {
 } from '../stored_forms.ts';
 
 const roomy = (padding: number) => ({
-  ...{ padding_top: padding, padding_right: padding },
-  ...{ padding_bottom: padding, padding_left: padding },
+  padding_top: padding,
+  padding_right: padding,
+  padding_bottom: padding,
+  padding_left: padding,
 });
 
 /** As wide as the window, up to a limit. */
@@ -38,13 +40,25 @@ export const popup = (
 ): Elements[string] => ({
   type: 'Popup',
   properties: {
-    ...{ container_layout: 'column', use_gap: true, row_gap: 20, ...roomy(28) },
-    ...{ min_width_css: '0px', max_width_css: `${widest}px` },
-    ...{ fit_height: true, min_height_css: '0px' },
-    ...{ background_style: 'bgcolor', bgcolor: colour('surface'), border_roundness: 20 },
-    ...{ boxshadow_style: 'outset', boxshadow_color: colour('shadow') },
-    ...{ boxshadow_horizontal: 0, boxshadow_vertical: 12, boxshadow_blur: 40 },
-    ...{ greyout_color: 'rgba(51,25,43,.5)', greyout_blur: 3, ...properties },
+    container_layout: 'column',
+    use_gap: true,
+    row_gap: 20,
+    ...roomy(28),
+    min_width_css: '0px',
+    max_width_css: `${widest}px`,
+    fit_height: true,
+    min_height_css: '0px',
+    background_style: 'bgcolor',
+    bgcolor: colour('surface'),
+    border_roundness: 20,
+    boxshadow_style: 'outset',
+    boxshadow_color: colour('shadow'),
+    boxshadow_horizontal: 0,
+    boxshadow_vertical: 12,
+    boxshadow_blur: 40,
+    greyout_color: 'rgba(51,25,43,.5)',
+    greyout_blur: 3,
+    ...properties,
   },
   elements,
 });
@@ -52,8 +66,12 @@ export const popup = (
 /** The button that closes a popup, at its end. */
 export const closing = (id: string, label = 'Close') => ({
   [id]: button('quiet', label, {
-    ...{ ...height(44), fit_width: true, min_width_css: '0px', horiz_alignment: 'flex-end' },
-    ...{ padding_left: 20, padding_right: 20 },
+    ...height(44),
+    fit_width: true,
+    min_width_css: '0px',
+    horiz_alignment: 'flex-end',
+    padding_left: 20,
+    padding_right: 20,
   }),
 });
 
@@ -169,16 +187,23 @@ const form = popup(560, {
             'new_pages',
             'Pages',
             field('Input', '', {
-              ...{ content_format: 'int_number', mandatory: true, content: 200 },
-              ...{ have_a_numerical_range: true, min_range_value: 1, ...width(100) },
+              content_format: 'int_number',
+              mandatory: true,
+              content: 200,
+              have_a_numerical_range: true,
+              min_range_value: 1,
+              ...width(100),
             }),
           ),
         }),
         new_was_read: {
           type: 'Checkbox',
           properties: {
-            ...{ label: 'I’ve finished it', font_size: 17, font_family: fonts.plain },
-            ...{ fit_height: true, min_height_css: '28px' },
+            label: 'I’ve finished it',
+            font_size: 17,
+            font_family: fonts.plain,
+            fit_height: true,
+            min_height_css: '28px',
           },
         },
         form_new_finished: only_when(
@@ -200,10 +225,20 @@ const form = popup(560, {
 const saved: Elements[string] = {
   type: 'Alert',
   properties: {
-    ...{ at_to_top: true, margin_top: 20, margin_left: 20, margin_right: 20 },
-    ...{ fit_width: true, max_width_css: '280px', fit_height: true, min_height_css: '0px' },
-    ...{ ...roomy(14), bgcolor: colour('success'), font_color: colour('surface') },
-    ...{ font_family: fonts.plain, font_size: 17, border_roundness: 28 },
+    at_to_top: true,
+    margin_top: 20,
+    margin_left: 20,
+    margin_right: 20,
+    fit_width: true,
+    max_width_css: '280px',
+    fit_height: true,
+    min_height_css: '0px',
+    ...roomy(14),
+    bgcolor: colour('success'),
+    font_color: colour('surface'),
+    font_family: fonts.plain,
+    font_size: 17,
+    border_roundness: 28,
   },
 };
 

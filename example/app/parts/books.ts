@@ -89,7 +89,9 @@ export const cover_frame = (wide: number) => ({
   elevation_level: 'L2',
   boxshadow_color: colour('shadow'),
   // Web pages say it in full.
-  ...{ boxshadow_style: 'outset', boxshadow_vertical: 3, boxshadow_blur: 8 },
+  boxshadow_style: 'outset',
+  boxshadow_vertical: 3,
+  boxshadow_blur: 8,
 });
 
 /** The reader's own picture, else the drawn one, of the book that the group around it shows. */

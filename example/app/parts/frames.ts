@@ -151,7 +151,9 @@ export const floats = {
 
 /** What whoever places a reusable element hands to it. */
 export const parameter = (param_id: string, ktype_id: string) => ({
-  ...{ param_id, param_name: param_id, ktype_id },
+  param_id,
+  param_name: param_id,
+  ktype_id,
   editor_type: ktype_id === 'boolean' ? 'Checkbox' : 'DynamicValue',
 });
 
@@ -191,7 +193,10 @@ export const placed = (
 ): Elements[string] => ({
   type: 'CustomElement',
   properties: {
-    ...{ custom_id, fit_height: true, min_height_css: '0px', min_width_css: '0px' },
+    custom_id,
+    fit_height: true,
+    min_height_css: '0px',
+    min_width_css: '0px',
     ...properties,
     ...Object.fromEntries(
       Object.entries(parameters).map(([name, value]) => [`param_${name}`, value]),

@@ -115,8 +115,11 @@ export function factor_form(id: string, owner: string): Form {
         properties: {
           src: told_by(owner, 'custom.picture_'),
           alt_tag: 'Code for your authenticator',
-          ...{ ...width(260), use_aspect_ratio: true, horiz_alignment: 'center' },
-          ...{ aspect_ratio_width: 57, aspect_ratio_height: 67 },
+          ...width(260),
+          use_aspect_ratio: true,
+          horiz_alignment: 'center',
+          aspect_ratio_width: 57,
+          aspect_ratio_height: 67,
         },
       }),
       [`${id}_password_place`]: only_when(

@@ -4,7 +4,10 @@ import { type Stored, value } from '../stored_forms.ts';
 export const book_talk_id = '1700000000050x000000000000000002';
 
 const text = (name: string, caption: string) => ({
-  ...{ name, caption, editor: 'DynamicValue', value: 'text' },
+  name,
+  caption,
+  editor: 'DynamicValue',
+  value: 'text',
 });
 
 /** What plugins do without an element: on the phone, on the app's server, and at an outside service. */
@@ -60,7 +63,10 @@ export const book_talk: PluginDefinition = {
     token_param_name: 'x-api-key',
     calls: {
       by_author: {
-        ...{ name: 'Books by an author', publish_as: 'data', method: 'get', initialized: true },
+        name: 'Books by an author',
+        publish_as: 'data',
+        method: 'get',
+        initialized: true,
         url: '[home]/books?search=[author]',
         url_params: {
           home: { key: 'home', visibility: 'secret' },

@@ -9,7 +9,8 @@ const keeps_choice = (list_id: string, state: string) =>
   on_change(list_id, [
     'SetCustomState',
     {
-      ...{ element_id: 'order_sheet', custom_state: `custom.${state}` },
+      element_id: 'order_sheet',
+      custom_state: `custom.${state}`,
       value: told_by(list_id, 'selected_choices'),
     },
   ]);

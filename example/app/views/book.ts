@@ -98,7 +98,8 @@ const my_card = column(
           ...width(88),
         }),
         book_of: words('plain', text('of ', its('pages_number')), {
-          ...{ fit_width: true, vert_alignment: 'center' },
+          fit_width: true,
+          vert_alignment: 'center',
         }),
         book_left: only_when(
           is_unfinished,

@@ -100,7 +100,9 @@ const top = column(
         {
           home_glass: icon('phosphor magnifying-glass', colour('soft')),
           home_find: field('Input', 'Find a title', {
-            ...{ border_style: 'none', background_style: 'none', padding_left: 8 },
+            border_style: 'none',
+            background_style: 'none',
+            padding_left: 8,
           }),
         },
         like_a_field,

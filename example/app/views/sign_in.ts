@@ -42,7 +42,11 @@ const answer = (...more: Parameters<typeof told_by>[1][]) =>
 
 const centred = { font_alignment: 'center' };
 const as_wide_as_its_words = {
-  ...{ fit_width: true, min_width_css: '0px', padding_left: 4, padding_right: 4, font_size: 15 },
+  fit_width: true,
+  min_width_css: '0px',
+  padding_left: 4,
+  padding_right: 4,
+  font_size: 15,
 };
 
 /** A reader who has gone back meanwhile stays where he is: with the view goes what it would do later. */

@@ -76,7 +76,9 @@ export const add_reusable = (name: string, is_for_views: boolean): void =>
     const app = edited_app();
     const id = app.uid();
     const properties = {
-      ...{ element_type: 'Group', container_layout: 'column', background_style: 'none' },
+      element_type: 'Group',
+      container_layout: 'column',
+      background_style: 'none',
       ...(is_for_views && { custom_element_platform: 'mobile' }),
       responsive_version: LATEST_RESPONSIVE_VERSION,
       element_version: LATEST_ELEMENT_VERSION,

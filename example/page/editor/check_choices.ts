@@ -27,10 +27,17 @@ type Choice = readonly [what: string, is_there: (id: Id, node: AuthorValue) => b
 
 const CHOICES: Record<string, Choice> = {
   element_id: element,
-  ...{ custom_event: workflow, api_event: workflow, recurring_event: workflow },
-  ...{ thing_type: data_type, type_to_find: data_type, type_to_change: data_type },
-  ...{ type_to_copy: data_type, type_to_delete: data_type, group_type: data_type },
-  ...{ option_set: data_type, page_item_type: data_type },
+  custom_event: workflow,
+  api_event: workflow,
+  recurring_event: workflow,
+  thing_type: data_type,
+  type_to_find: data_type,
+  type_to_change: data_type,
+  type_to_copy: data_type,
+  type_to_delete: data_type,
+  group_type: data_type,
+  option_set: data_type,
+  page_item_type: data_type,
   action_id: ['step', (id) => is_there(appquery.action(id))],
   custom_id: ['reusable element', (id) => is_there(appquery.custom_definition(id))],
   custom_state: ['state', (id, action) => is_there(action.my_element()?.element_custom_state(id))],
@@ -50,10 +57,17 @@ export function check_choices(node: Chooser, report: (what: string) => void): vo
 
 /** Without them an action does nothing. */
 const NEEDED: Record<string, string> = {
-  ...{ thing_type: 'a data type', type_to_change: 'a data type', type_to_copy: 'a data type' },
-  ...{ type_to_delete: 'a data type', custom_event: 'a workflow', recurring_event: 'a workflow' },
-  ...{ to_change: 'what to change', to_delete: 'what to delete', to_copy: 'what to copy' },
-  ...{ element_id: 'an element', to: 'whom to write to' },
+  thing_type: 'a data type',
+  type_to_change: 'a data type',
+  type_to_copy: 'a data type',
+  type_to_delete: 'a data type',
+  custom_event: 'a workflow',
+  recurring_event: 'a workflow',
+  to_change: 'what to change',
+  to_delete: 'what to delete',
+  to_copy: 'what to copy',
+  element_id: 'an element',
+  to: 'whom to write to',
 };
 
 /** Their way may be told otherwise. */

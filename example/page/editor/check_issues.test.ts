@@ -23,8 +23,10 @@ function open(app: Partial<Definition>) {
     Object.keys(table).map((type) => [`${kind}:${type}`, (table as Record<string, unknown>)[type]]),
   );
   const plugin_prefixes = {
-    ...{ datasource: 'Datasource:', element: 'Element:' },
-    ...{ action: 'Action:', event: 'Event:' },
+    datasource: 'Datasource:',
+    element: 'Element:',
+    action: 'Action:',
+    event: 'Event:',
   } as const;
   const lib = { ...editor_host().lib, appname: () => 'shop', load_custom, plugin_prefixes };
   open_world({ app, definitions: Object.fromEntries(definitions), lib });
@@ -50,7 +52,10 @@ const shop = (workflow: Stored, element: Stored = {}) => ({
   styles: {},
   pages: {
     page: {
-      ...{ id: 'page', name: 'index', type: 'Page', properties: { responsive_version: 1 } },
+      id: 'page',
+      name: 'index',
+      type: 'Page',
+      properties: { responsive_version: 1 },
       elements: { title: { id: 'title', type: 'Text', name: 'Title', properties: {}, ...element } },
       workflows: { tap: { id: 'tap', type: 'ButtonClicked', ...workflow } },
     },

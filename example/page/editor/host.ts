@@ -39,7 +39,9 @@ function follow_saving(): void {
 }
 
 const undostack: UndoStack = {
-  ...{ WRITE: 'write', CONFLICTS_ONLY: 'conflicts', reported_error_saving: false },
+  WRITE: 'write',
+  CONFLICTS_ONLY: 'conflicts',
+  reported_error_saving: false,
   get_write_mode: () => 'write',
   note,
   make_pending_key() {
@@ -82,14 +84,18 @@ export function editor_host({ appjson, app_fonts }: AppData): Partial<LibObject>
   const session_id = UUID();
   const app = () => create('ApplicationVersion', EditorJSON(appname, VERSION));
   return {
-    ...{ app, derived, undostack, apptests: { check_issues } },
+    app,
+    derived,
+    undostack,
+    apptests: { check_issues },
     appname: () => appname,
     app_version: () => VERSION,
     app_domain: () => window.location.hostname,
     is_edit_mode: () => true,
     design_tab_is_ready: FakeKey(),
     design_tab: {
-      ...{ select_to_edit: select, clear_selection: () => select('') },
+      select_to_edit: select,
+      clear_selection: () => select(''),
       set_edited_element: (element) => select(element.id() ?? ''),
       root_width: () => {
         const root = currentRoot() as Page | null;
@@ -98,14 +104,16 @@ export function editor_host({ appjson, app_fonts }: AppData): Partial<LibObject>
       get_root: () => currentRoot() as Page | null,
       get_instance: (element) => drawn()?.find_instance_by_id_no_retry(element.id() ?? ''),
       current_editor_canvas: () => null,
-      ...{ is_state_shown: () => false, is_active: () => true, get_responsive_version: () => 1 },
-      ...{
-        allow_issue_indexer_runs: () => true,
-        keep_showing: nothing,
-        open_elements_tree: nothing,
-      },
-      ...{ show_new_field_dialog: nothing, show_new_state_dialog: nothing },
-      ...{ show_delete_state_dialog: nothing, show_replace_type_panel: nothing },
+      is_state_shown: () => false,
+      is_active: () => true,
+      get_responsive_version: () => 1,
+      allow_issue_indexer_runs: () => true,
+      keep_showing: nothing,
+      open_elements_tree: nothing,
+      show_new_field_dialog: nothing,
+      show_new_state_dialog: nothing,
+      show_delete_state_dialog: nothing,
+      show_replace_type_panel: nothing,
     },
     design_canvas: { locked_elements: {} },
     appchange: { gen_name: (_parent, type) => type.replace(/(?<=[a-z])(?=[A-Z])/g, ' ') },
@@ -129,7 +137,9 @@ export function editor_host({ appjson, app_fonts }: AppData): Partial<LibObject>
     ask(question, on_yes) {
       if (window.confirm(question)) on_yes();
     },
-    ...{ switch_to_reusable: nothing, upgrade_responsive: nothing, show_plugin_keys: nothing },
+    switch_to_reusable: nothing,
+    upgrade_responsive: nothing,
+    show_plugin_keys: nothing,
     show_privacy_role: nothing,
     get_session_id: () => session_id,
     current_user_rights: { permissions: { app: 'all' } },

@@ -41,7 +41,11 @@ export const make_run = (
   { page_url, languages = [] }: Reader = {},
   ignores_privacy_rules = false,
 ): Run => ({
-  ...{ host, db: new SeenDB(host, ignores_privacy_rules), time_zone, page_url, waits: new Waits() },
+  host,
+  db: new SeenDB(host, ignores_privacy_rules),
+  time_zone,
+  page_url,
+  waits: new Waits(),
   language: languages.map((tag) => known_language(texts, tag)).find(Boolean) ?? first_language(),
 });
 

@@ -61,7 +61,10 @@ export function context_of(
     : (elements.find(element_id) ?? elements.find(page_id));
   if (!element) throw new ExpectedError(`The app has no element ${element_id}`);
   const starting: StartingContext = {
-    ...{ element, run_id, uid_generator, random_seed },
+    element,
+    run_id,
+    uid_generator,
+    random_seed,
     _current_date_time: new Date(call.current_date_time),
   };
   if (event?.is_api_event()) Object.assign(starting, { is_api: true, event_id: event.id() });

@@ -66,8 +66,12 @@ export const data_methods: ServerMethods = {
     const { appname, app_version } = or_throw();
     const slug_value = String(slug ?? '');
     const lookup = {
-      ...{ appname: appname(), app_version: app_version(), ignore_privacy_rules: true },
-      ...{ type: to_change._type(), slug_value, thing: to_change },
+      appname: appname(),
+      app_version: app_version(),
+      ignore_privacy_rules: true,
+      type: to_change._type(),
+      slug_value,
+      thing: to_change,
     };
     const fault =
       (slug_value && bad_slug_formatting_message(slug_value)) ||

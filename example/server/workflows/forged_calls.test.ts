@@ -53,7 +53,8 @@ test('what a phone writes out instead of naming it is nothing', async () => {
     properties: { page_item_type: 'custom.note' },
     elements: {
       title: {
-        ...{ id: 'title', type: 'Group' },
+        id: 'title',
+        type: 'Group',
         custom_states: { shown_: { display: 'shown', value: 'custom.note' } },
       },
     },
@@ -79,7 +80,9 @@ test('what a phone writes out instead of naming it is nothing', async () => {
   );
   const title = `${HYDRATE_STRING}<ElementInstance>title`;
   const state_key = Message({
-    ...{ prev: title, message: 'custom.shown_', prior_ktype_id: 'element.title' },
+    prev: title,
+    message: 'custom.shown_',
+    prior_ktype_id: 'element.title',
   });
   for (const [claim, left] of [
     ...[record, ...literals].map((one) => [one, ['of ann', 'of bob']]),

@@ -100,7 +100,9 @@ test('keys of a service go with its redirects, but to no other host', async () =
   const [own_service, other] = [await start(), await start()];
   const ask = async (status: number, to: string, method: string) => {
     const { statusCode } = await http_request({
-      ...{ url: own_service.url, qs: { status, to }, method },
+      url: own_service.url,
+      qs: { status, to },
+      method,
       headers: { 'X-Key': 'secret', Accept: 'text/plain' },
       ...(method === 'post' && { body: 'order' }),
     });

@@ -25,9 +25,17 @@ function event_of(step: Step): CalendarEvent {
   const end = end_of(step);
   if (end && end < start) throw new OwnerError('An appointment ends before it begins');
   return {
-    ...{ start, end, summary: text(summary), description: text(event_description) },
-    ...{ location: text(location), to: text(to), uid: text(UID), sequence: SEQUENCE ?? undefined },
-    ...{ method: text(METHOD), organizer: text(ORGANIZER), status: text(STATUS) },
+    start,
+    end,
+    summary: text(summary),
+    description: text(event_description),
+    location: text(location),
+    to: text(to),
+    uid: text(UID),
+    sequence: SEQUENCE ?? undefined,
+    method: text(METHOD),
+    organizer: text(ORGANIZER),
+    status: text(STATUS),
   };
 }
 
@@ -36,22 +44,32 @@ export const message_methods: ServerMethods = {
     const { to, cc, bcc, replyTo, different_reply_to, sender_name } = properties;
     const { subject, body, list_of_attachments } = properties;
     host.send({
-      ...{ to: to ?? '', subject: subject ?? '', body: body ?? '' },
-      ...{ cc, bcc, sender_name, attachments: texts(list_of_attachments) },
+      to: to ?? '',
+      subject: subject ?? '',
+      body: body ?? '',
+      cc,
+      bcc,
+      sender_name,
+      attachments: texts(list_of_attachments),
       reply_to: different_reply_to ? replyTo : undefined,
     });
   },
   send_ical_by_email(step) {
     const { to, sender_name, summary, body } = step.properties;
     step.host.send({
-      ...{ to: text(to), subject: text(summary), body: text(body), sender_name },
+      to: text(to),
+      subject: text(summary),
+      body: text(body),
+      sender_name,
       files: [calendar_file(event_of(step))],
     });
   },
   send_push_notification({ properties: { title, subtitle, body, devices }, host }) {
     const ids = items(devices).flatMap((device) => (device?._type?.() ? [device._id()] : []));
     host.push([...new Set<string>(ids)], {
-      ...{ title: text(title), body: text(body), subtitle: text(subtitle) || undefined },
+      title: text(title),
+      body: text(body),
+      subtitle: text(subtitle) || undefined,
     });
   },
 };

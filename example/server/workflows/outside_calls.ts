@@ -83,9 +83,13 @@ function what_is_read(
   const { uid_generator = { timestamp: 0, seed: 0 }, random_seed = 0, event_id } = sent;
   const context = context_of(
     {
-      ...{ client_state: sent.client_state, element_id: sent.element_id },
-      ...{ page_id: call_location.page_id, current_date_time: sent.current_date_time },
-      ...{ run_id: '', uid_generator, random_seed: Number(random_seed) },
+      client_state: sent.client_state,
+      element_id: sent.element_id,
+      page_id: call_location.page_id,
+      current_date_time: sent.current_date_time,
+      run_id: '',
+      uid_generator,
+      random_seed: Number(random_seed),
       current_wf_params: sent.current_wf_params ?? {},
     },
     event_id ? app.event(event_id) : null,

@@ -142,7 +142,8 @@ test('a phone can not have services asked by lists that it makes up', async () =
   const ktype_id = 'api.catalogue.book';
   const books = { t: 'Static', ktype_id, data: [{ title: 'Emma', author: 'Jane Austen' }] };
   const filtered = (expression: object) => ({
-    ...{ t: 'Filter', prev: books },
+    t: 'Filter',
+    prev: books,
     constraints: [{ key: ADVANCED_SEARCH_CONSTRAINT, value: shrink_object(expression) }],
   });
   const by_author = value(
@@ -163,8 +164,11 @@ test('a phone can not have services asked by lists that it makes up', async () =
   );
   const by_operator = { t: 'Transform', prev: books, ktype_id, message: 'same_author' };
   const queries = {
-    ...{ books, by_inner, by_operator },
-    ...{ by_author: filtered(by_author), of_service: filtered(of_service) },
+    books,
+    by_inner,
+    by_operator,
+    by_author: filtered(by_author),
+    of_service: filtered(of_service),
   };
   const outcomes: Record<string, unknown> = {};
   for (const [name, query] of Object.entries(queries)) {
@@ -174,6 +178,9 @@ test('a phone can not have services asked by lists that it makes up', async () =
   }
   expect(outcomes).toEqual({
     books: 'success',
-    ...{ by_author: 'error', of_service: 'error', by_inner: 'error', by_operator: 'error' },
+    by_author: 'error',
+    of_service: 'error',
+    by_inner: 'error',
+    by_operator: 'error',
   });
 });

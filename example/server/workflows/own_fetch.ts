@@ -36,11 +36,16 @@ export const own_fetch =
     const content = body && Buffer.from(await new Response(body).arrayBuffer());
     const send = address.protocol === 'https:' ? secure_request : plain_request;
     const sent = send(url, {
-      ...{ method, cert, key, signal: init.signal ?? undefined },
+      method,
+      cert,
+      key,
+      signal: init.signal ?? undefined,
       // A connection that is open already would not be checked.
       ...(is_open && { lookup: only_public(address), agent: false }),
       headers: {
-        ...{ accept: '*/*', 'user-agent': 'node', ...Object.fromEntries(headers) },
+        accept: '*/*',
+        'user-agent': 'node',
+        ...Object.fromEntries(headers),
         'content-length': content?.length ?? 0,
       },
     });
@@ -51,7 +56,8 @@ export const own_fetch =
     // Its connection is free for others only once it is read.
     if (!has_body) reply.resume();
     return new Response(has_body ? decoded(reply) : null, {
-      ...{ status: statusCode, statusText: statusMessage },
+      status: statusCode,
+      statusText: statusMessage,
       headers: Object.entries(reply.headers).flatMap(([name, value]) =>
         [value ?? []].flat().map((one): [string, string] => [name, one]),
       ),

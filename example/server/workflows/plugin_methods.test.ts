@@ -54,7 +54,10 @@ async function run(fn: string, fields: Record<string, PluginField> = {}, propert
         },
         plugin_actions: {
           act: {
-            ...{ display: 'Act', type: 'server_side', fields, code: { server: { fn } } },
+            display: 'Act',
+            type: 'server_side',
+            fields,
+            code: { server: { fn } },
             return_value: { a: returned('words', 'text'), b: returned('due', 'date') },
           },
         },
@@ -221,7 +224,8 @@ test.each([
           dependencies: { plugin_api_version: version },
           plugin_actions: {
             act: {
-              ...{ display: 'Act', type: 'server_side' },
+              display: 'Act',
+              type: 'server_side',
               code: { server: { fn: fn.replaceAll('URL', url) } },
               fields: {
                 a: { ...of_type('custom.note'), name: 'first' },

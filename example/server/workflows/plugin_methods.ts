@@ -20,7 +20,10 @@ export const plugin_methods: ServerMethods = {
     const { fix_server_dates, old_server_list } = plugin.pv;
     const version = meta_mapping[plugin.get_plugin_api_version()] ?? Number.POSITIVE_INFINITY;
     const job = {
-      ...{ vars, code, fix_server_dates, old_server_list },
+      vars,
+      code,
+      fix_server_dates,
+      old_server_list,
       properties: get_action_properties_with_custom_keys(action, properties, fields),
       keys: plugin.get_keys_for_context(),
       gives_promises: version >= (meta_mapping['4_alpha'] as number),

@@ -337,10 +337,13 @@ test('a workflow that the view starts for one placement reads what lies in that 
     ),
     element_definitions: {
       card: {
-        ...{ id: 'card', name: 'card', type: 'CustomDefinition' },
+        id: 'card',
+        name: 'card',
+        type: 'CustomDefinition',
         elements: {
           title: {
-            ...{ id: 'title', type: 'Group' },
+            id: 'title',
+            type: 'Group',
             custom_states: { draft_: { display: 'draft', value: 'text' } },
           },
         },
@@ -378,7 +381,9 @@ test('lists are changed, copied and deleted whole, also those that the phone lea
   const run = async (steps: Record<string, unknown>) => {
     const server = open_server_world({ user_types, workflows: noting(steps) });
     const things = Array.from({ length: 101 }, (_, at) => ({
-      ...{ id: `note${at}`, type: 'custom.note', changes: { text_text: `${at}` } },
+      id: `note${at}`,
+      type: 'custom.note',
+      changes: { text_text: `${at}` },
     }));
     server.store.write(things);
     const { outcomes } = await server.start([call('note')]);

@@ -241,7 +241,9 @@ class Share {
     const path = workflow.path + id;
     const work_outside = this.work_outside(path);
     const means = {
-      ...{ context, host, from_outside },
+      context,
+      host,
+      from_outside,
       ask: ask_slowly(host, in_step.waits, path),
       wait: <T>(name: string, ask: () => PromiseClass<T> | Promise<T>): T =>
         in_step.waits.get(`${name} of ${path}`, ask),

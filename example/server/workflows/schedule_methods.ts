@@ -143,7 +143,9 @@ export const schedule_methods: ServerMethods = {
     const now = (context._current_date_time ?? new Date()).getTime();
     const recurs = { start: start_date?.getTime() ?? now, frequency, thing_id };
     host.set_recurring(event_id, thing_id, {
-      ...{ event_id, recurs, ...place_of_planner() },
+      event_id,
+      recurs,
+      ...place_of_planner(),
       parameters: { [LEGACY_PARAM_ID]: dehydrate_tree(thing) },
       // What begins at this very moment does so.
       due: next_time(recurs, zone_of(event, context), now - 1),

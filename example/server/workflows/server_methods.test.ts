@@ -90,7 +90,8 @@ test('accounts that a user does not see are not his to change', async () => {
   await owner.run('sign_up', { email: 'dana@example.com', password });
   await other.run('sign_up', { email: 'eve@example.com', password });
   const named = (db: SeenDB) => ({
-    ...{ user: db.get(owner.user() as string), new_email: 'mine@example.com' },
+    user: db.get(owner.user() as string),
+    new_email: 'mine@example.com',
   });
   await other.run('change_email_for_another_user', named);
   expect(await other.run('set_temporary_password', named)).toBeNull();

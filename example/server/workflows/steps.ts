@@ -57,7 +57,10 @@ export function do_action(
     return { ...nothing_done(context), changes: result_changes(action, null) };
   }
   const given = call_method(name, {
-    ...{ action, properties, context, ...means },
+    action,
+    properties,
+    context,
+    ...means,
     from_outside: from_outside ?? {},
   });
   const return_value = dehydrate_tree(given);

@@ -4,7 +4,8 @@ import { actions, open_workflows, set_state, state, workflow } from '../../../te
 
 vi.hoisted(() =>
   Object.assign(globalThis, {
-    ...{ window: globalThis, isNativeRuntime: true },
+    window: globalThis,
+    isNativeRuntime: true,
     local_storage_fallback: () => undefined,
   }),
 );

@@ -124,7 +124,10 @@ test('what waits in the store for the next page holds no password, also not with
   const typed = 'open "sesame"';
   frozen_state.other_data.secure_list = [typed, '12'];
   const values = {
-    ...{ typed, greeting: `Say ${typed}!`, month: '12', year: '2012' },
+    typed,
+    greeting: `Say ${typed}!`,
+    month: '12',
+    year: '2012',
     // Answers about it, and about a text made of it, name it in their keys.
     [Message({ prev: typed, message: 'is_not_empty', prior_ktype_id: 'text' })]: true,
     [Message({ prev: '12', message: 'is_not_empty', prior_ktype_id: 'text' })]: true,

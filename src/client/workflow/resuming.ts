@@ -223,7 +223,10 @@ export function resume(
     const element = found ?? new ResumedElementInstance(element_instance, element_id);
     const { page_context_id } = engine;
     const starting: StartingContext = {
-      ...{ element, run_id, uid_generator, page_context_id },
+      element,
+      run_id,
+      uid_generator,
+      page_context_id,
       tell_failure: (error) => tell_failure(record, found, error),
       left_element: (id: string) => find_left(record.frozen_state, id),
     };

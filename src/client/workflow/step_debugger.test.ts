@@ -5,7 +5,8 @@ import { source } from '../../../test/world';
 
 vi.hoisted(() =>
   Object.assign(globalThis, {
-    ...{ window: globalThis, isNativeRuntime: true },
+    window: globalThis,
+    isNativeRuntime: true,
     local_storage_fallback: () => undefined,
   }),
 );

@@ -82,7 +82,9 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
     cb(error, reply);
   };
   or_throw().location.post(uri, body, take_reply, {
-    ...{ fiber_id, stream_client, changes_data: true },
+    fiber_id,
+    stream_client,
+    changes_data: true,
     ...order,
   });
   return keep;

@@ -109,8 +109,13 @@ test('place and size come from the placement, the look from the definition or it
       row: {
         style: 'plain',
         properties: {
-          ...{ element_version: 5, responsive_version: 1, container_layout: 'row', width: 300 },
-          ...{ top: 50, margin_top: 80, bgcolor: '#333333' },
+          element_version: 5,
+          responsive_version: 1,
+          container_layout: 'row',
+          width: 300,
+          top: 50,
+          margin_top: 80,
+          bgcolor: '#333333',
         },
       },
       grid: { properties: { responsive_version: 1, width: 300 } },

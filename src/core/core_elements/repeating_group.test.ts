@@ -69,8 +69,10 @@ test('a list tells on which of its pages it is', () => {
 const solid = { border_style: 'solid', border_width: 1 };
 const sides = {
   four_border_style: true,
-  ...{ border_style_left: 'solid', border_width_left: 3 },
-  ...{ border_style_right: 'none', border_width_right: 5 },
+  border_style_left: 'solid',
+  border_width_left: 3,
+  border_style_right: 'none',
+  border_width_right: 5,
 };
 
 test.each<[object, separator: number, width: number, height: number]>([

@@ -71,7 +71,9 @@ export class BoxAuthentication extends Authenticator {
         exp: Math.floor(Date.now() / 1000) + LIFETIME,
       };
       const fields = {
-        ...{ client_id: appid, client_secret: appsecret, grant_type: JWT_GRANT },
+        client_id: appid,
+        client_secret: appsecret,
+        grant_type: JWT_GRANT,
         assertion: signed_assertion(claims, private_key, { kid: public_key_id }),
       };
       return ask_provider(this, form_request(url, fields));

@@ -117,7 +117,8 @@ export class Oauth2 extends OauthBase {
 
   add_generic_authenticator_keys(keys: Record<string, ServiceKey>): void {
     keys.server_redirect = {
-      ...{ type: 'client_safe', editor: 'Checkbox' },
+      type: 'client_safe',
+      editor: 'Checkbox',
       ...(is_edit_mode() && { caption: `Use a generic redirect URL (${get_redirect_url()})` }),
     };
   }
@@ -196,7 +197,9 @@ export class Oauth2 extends OauthBase {
     leave_page(context, action, (resume) => {
       const state = {
         ...location.get_query(),
-        ...{ oauth_provider: this.id(), resume, used_redirect_url },
+        oauth_provider: this.id(),
+        resume,
+        used_redirect_url,
       };
       return add_query(address, {
         ...this.login_parameters(),
@@ -219,7 +222,9 @@ export class Oauth2 extends OauthBase {
   /** For the app's server: exchanges the code, which only the app that asked for it can use. */
   get_token_data({ code, redirect_uri, code_verifier }: LoginData): PromiseClass<AuthorValue> {
     return this.ask_for_tokens({
-      ...{ grant_type: 'authorization_code', code, redirect_uri },
+      grant_type: 'authorization_code',
+      code,
+      redirect_uri,
       ...(code_verifier && { code_verifier }),
     });
   }

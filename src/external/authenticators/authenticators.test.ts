@@ -45,8 +45,13 @@ const call_host = {
 } as CallHost;
 
 const keys: Record<string, AuthorValue> = {
-  ...{ appid: 'app', appsecret: 'app secret', iss: 'shop', private_key: privateKey },
-  ...{ apikey: 'key', enterprise_id: 'firm', public_key_id: 'one' },
+  appid: 'app',
+  appsecret: 'app secret',
+  iss: 'shop',
+  private_key: privateKey,
+  apikey: 'key',
+  enterprise_id: 'firm',
+  public_key_id: 'one',
 };
 /** What the users' data hold of their logins. */
 let user: Record<string, AuthorValue> = {};
@@ -56,7 +61,9 @@ beforeEach(() => {
   provider.seen.length = 0;
   open_world({
     lib: {
-      ...{ http_request: http_client(), call_host, bad_values_in_logs: [] },
+      http_request: http_client(),
+      call_host,
+      bad_values_in_logs: [],
       make_call: () => ({ ret: null, properties: {} }),
       appname: () => 'test-app',
       current_user: () => ({
@@ -181,14 +188,19 @@ test('a user signs in by OAuth 1, and his requests are signed for him', async ()
     new Oauth1({
       request_token_url: `${provider.url}/request_token`,
       access_token_url: `${provider.url}/access_token`,
-      ...{ token_param_name: 'oauth_token', data_type: 'querystring' },
+      token_param_name: 'oauth_token',
+      data_type: 'querystring',
     }),
   );
   expect(await oauth.get_request_token('https://shop.test/back?a=1')).toBe('asks');
   const login = oauth.get_data_for_login({ oauth_token: 'asks', oauth_verifier: 'allowed' });
   const known = await oauth.get_oauth_user_data(login);
   expect(known).toEqual({
-    ...{ id: '42', user_id: '42', oauth_token: 'ann', oauth_token_secret: 'of ann', signed: 'a b' },
+    id: '42',
+    user_id: '42',
+    oauth_token: 'ann',
+    oauth_token_secret: 'of ann',
+    signed: 'a b',
   });
   expect(oauth.is_authenticated()).toBe(false);
   for (const [name, value] of Object.entries(known)) user[`authentication.shop.${name}`] = value;
@@ -231,7 +243,9 @@ test('a user’s own token goes where the provider wants it', async () => {
 test('a login leaves the app, and goes on with what it brings back', async () => {
   const oauth = service_of(
     new Oauth2({
-      ...{ authentication_url: 'https://a.test/[tenant]/login', scope: 'books', prompt: '' },
+      authentication_url: 'https://a.test/[tenant]/login',
+      scope: 'books',
+      prompt: '',
       auth_url_params: { t: { key: 'tenant', value: 'main' } },
     }),
   );
@@ -277,7 +291,9 @@ test('a login leaves the app, and goes on with what it brings back', async () =>
   const { searchParams } = new URL(page.href);
   expect(searchParams.get('redirect_uri')).toBe('https://shop.test/page');
   expect(JSON.parse(searchParams.get('state') ?? '')).toEqual({
-    ...{ a: '1', oauth_provider: 'shop', resume: 'run 1' },
+    a: '1',
+    oauth_provider: 'shop',
+    resume: 'run 1',
     used_redirect_url: 'https://shop.test/page',
   });
   vi.unstubAllGlobals();
@@ -286,7 +302,8 @@ test('a login leaves the app, and goes on with what it brings back', async () =>
 test('a user’s login is renewed once for all who wait; when that fails, he has to sign in', async () => {
   const oauth = service_of(
     new Oauth2({
-      ...{ token_param_name: 'access_token', add_to_url: true },
+      token_param_name: 'access_token',
+      add_to_url: true,
       generate_token_from_code_uri: `${provider.url}/token`,
     }),
   );
@@ -310,14 +327,17 @@ test('a user’s login is renewed once for all who wait; when that fails, he has
 const oauth2 = (params: object = {}) =>
   service_of(
     new Oauth2({
-      ...{ generate_token_from_code_uri: `${provider.url}/token`, add_to_header: true },
-      ...{ token_param_name: 'access_token', ...params },
+      generate_token_from_code_uri: `${provider.url}/token`,
+      add_to_header: true,
+      token_param_name: 'access_token',
+      ...params,
     }),
   );
 const oauth1 = () =>
   service_of(
     new Oauth1({
-      ...{ request_token_url: `${provider.url}/request_token`, data_type: 'querystring' },
+      request_token_url: `${provider.url}/request_token`,
+      data_type: 'querystring',
       access_token_url: `${provider.url}/access_token`,
     }),
   );

@@ -80,7 +80,9 @@ export const form_request = (
   fields: Record<string, unknown>,
   headers: Record<string, string> = {},
 ): CallRequest & { url: string } => ({
-  ...{ method: 'post', url, body: format_query(fields) },
+  method: 'post',
+  url,
+  body: format_query(fields),
   headers: {
     accept: 'application/json',
     'content-type': 'application/x-www-form-urlencoded',

@@ -22,7 +22,9 @@ const fields = {
   finished: { caption: 'Finished', ret_ktype: 'sys.bool' },
 };
 const def = (format: StreamProcessorDef['format'], handlers: StreamHandlerDef[]) => ({
-  ...{ format, fields, handlers },
+  format,
+  fields,
+  handlers,
 });
 
 /** What a call that streams gives once all is told. */
@@ -47,7 +49,11 @@ const ops: StreamHandlerDef['ops'] = [
   { type: 'push', field: 'nowhere', path: ['model'] },
 ];
 const expected = {
-  ...{ default_stream: 'Emma rides.', aside: '', model: 'm1', tokens: 5, finished: true },
+  default_stream: 'Emma rides.',
+  aside: '',
+  model: 'm1',
+  tokens: 5,
+  finished: true,
   _returned_an_error: false,
 };
 
@@ -93,8 +99,13 @@ test('headers and a refusal are data, too', () => {
     { event: 'error', parsed: { type: 'wrapped', data: { error, returned_an_error: true } } },
   );
   expect(given).toEqual({
-    ...{ default_stream: '', aside: '', '_header_x-cost': '3', _returned_an_error: true },
-    ...{ _error_status_code: 404, _error_status_message: 'Not Found', _error_body: 'No such book' },
+    default_stream: '',
+    aside: '',
+    '_header_x-cost': '3',
+    _returned_an_error: true,
+    _error_status_code: 404,
+    _error_status_message: 'Not Found',
+    _error_body: 'No such book',
   });
 });
 

@@ -107,7 +107,10 @@ export abstract class ExternalValue implements KtypePlugin {
       description: `'s ${field.caption ?? toTitleCase(name)}`,
       section: 'Data Fields',
       ret_ktype: type_of_field(field),
-      ...{ fields, field_names, spot_data, description_for_sliding_palette },
+      fields,
+      field_names,
+      spot_data,
+      description_for_sliding_palette,
     };
   }
   get_special_messages(): Record<string, MessageSpec> {

@@ -68,7 +68,8 @@ beforeAll(() => {
     '_api_',
   );
   values.author = new APIValue({
-    ...{ human: 'Author', uid_field: 'id' },
+    human: 'Author',
+    uid_field: 'id',
     build_call_from_uid: (id) => ({ name: 'fetch', prev: id }),
     fields: { id: {}, name: {}, born: { ret_ktype: 'number' } },
   });

@@ -107,7 +107,9 @@ export function addSwipeAction(item: EditedElement, side: 'leading' | 'trailing'
   const record = createSwipeActionJSON(side, orders.length ? next : 0);
   add_child(item, record);
   track('Created New Element', {
-    ...{ app: or_throw().appname(), type: 'SwipeAction', action: 'Swipe action added' },
+    app: or_throw().appname(),
+    type: 'SwipeAction',
+    action: 'Swipe action added',
   });
   return record;
 }

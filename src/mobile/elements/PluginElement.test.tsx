@@ -24,7 +24,9 @@ async function draw_code(body: string, properties: object = {}) {
   const field = { name: 'full', caption: 'Full', editor: 'DynamicValue', value: 'text' };
   const { element } = open_element(
     {
-      ...{ display: 'Rating', platform_type: 'mobile', add_is_visible: true },
+      display: 'Rating',
+      platform_type: 'mobile',
+      add_is_visible: true,
       fields: { full: field, book: { ...field, name: 'book', value: 'custom.book' } },
       code: {
         rn_component: {

@@ -123,7 +123,9 @@ function get_grid(instance: ElementInstance): Grid {
     const color = handleColor(read(instance, 'separator_color'));
     const { minHeight: least } = grid.cell;
     grid.row_separator = {
-      ...{ borderStyle, borderTopWidth: width, borderTopColor: color },
+      borderStyle,
+      borderTopWidth: width,
+      borderTopColor: color,
       minHeight: typeof least === 'number' ? least + width : least,
     };
     grid.cell_separator = { borderStyle, borderLeftWidth: width, borderLeftColor: color };

@@ -204,7 +204,13 @@ export function SwipeableElementWrapper({ instance, children }: Props) {
           onLayout={({ nativeEvent }) => rowWidth.set(nativeEvent.layout.width)}
         >
           {(is_touched || !is_closed) && (
-            <ActionsBehind {...actions} {...allowed} {...{ row: scope, rowWidth, is_finishing }} />
+            <ActionsBehind
+              {...actions}
+              {...allowed}
+              row={scope}
+              rowWidth={rowWidth}
+              is_finishing={is_finishing}
+            />
           )}
           <Animated.View style={moved}>
             {children}

@@ -35,7 +35,9 @@ function open(elements: StoredElements = {}, item = {}) {
     /** Each section has its items. */
     draw(...sections: AuthorValue[][]) {
       const groupings = sections.map((_, group) => ({
-        ...{ group, listWrapper: undefined, is_always_shown: false },
+        group,
+        listWrapper: undefined,
+        is_always_shown: false,
       }));
       const loaded = sections.map((children) => ({ children, atEnd: true }));
       return arrange(list, groupings, loaded);

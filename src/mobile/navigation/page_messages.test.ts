@@ -28,7 +28,9 @@ test('the view that asks for an update opens over no sheet, of a reusable elemen
         pages: { outdated: { id: 'outdated', name: 'outdated', type: 'Page' } },
         element_definitions: {
           sheet_definition: {
-            ...{ id: 'sheet_definition', name: 'Sheet', type: 'CustomDefinition' },
+            id: 'sheet_definition',
+            name: 'Sheet',
+            type: 'CustomDefinition',
             properties: { element_type: 'Sheet' },
           },
         },

@@ -33,7 +33,9 @@ test('what may be seen next is worked out while nobody waits, without its data, 
   const view = (id: string, more: object) => ({ id, name: id, type: 'Page', ...more });
   const leads_to = (...views: string[]) => ({
     go: {
-      ...{ id: 'go', type: 'ButtonClicked', properties: {} },
+      id: 'go',
+      type: 'ButtonClicked',
+      properties: {},
       actions: Object.fromEntries(
         views.map((element_id, at) => [
           at,
@@ -46,7 +48,8 @@ test('what may be seen next is worked out while nobody waits, without its data, 
   const elements = {
     faulty,
     outer: {
-      ...{ id: 'outer', type: 'Group' },
+      id: 'outer',
+      type: 'Group',
       elements: {
         broken: { id: 'broken', type: 'Broken' },
         last: { id: 'last', type: 'Text', properties: text },

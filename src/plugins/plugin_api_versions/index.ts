@@ -68,7 +68,10 @@ let messages: Array<Pick<PluginApiVersion, 'message' | 'changelog' | 'date'> & {
 
 export function get_all_version_messages(): typeof messages {
   messages ??= Array.from(versions, ([id, { message, changelog, date }]) => ({
-    ...{ id, message, changelog, date },
+    id,
+    message,
+    changelog,
+    date,
   }));
   return messages;
 }

@@ -26,7 +26,9 @@ function start(...versions: boolean[]) {
   running.turn_on();
   const idle = MakeKeyList();
   const workflow = {
-    ...{ bad_revision: false, everything_completed: running, all_sent_to_server: idle },
+    bad_revision: false,
+    everything_completed: running,
+    all_sent_to_server: idle,
   };
   set_global_lib(lib_of({ workflow, location: { open_requests: idle } }));
   const restart = vi.fn();

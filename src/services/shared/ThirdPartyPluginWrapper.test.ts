@@ -33,7 +33,10 @@ const api: PluginApi = {
   shared_headers: secret('App'),
   calls: {
     find: {
-      ...{ name: 'Find', publish_as: 'data', initialized: true, types },
+      name: 'Find',
+      publish_as: 'data',
+      initialized: true,
+      types,
       headers: secret('X'),
     },
     late: { name: 'Late', publish_as: 'action', no_types: true, rank: 5, params: secret('Y') },

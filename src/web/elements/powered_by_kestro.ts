@@ -44,8 +44,12 @@ function draw(instance: WebElementInstance): void {
       const is_text = element_type === 'text';
       const color = is_text ? text_color : colors.get(element_type);
       badge.empty().css({
-        ...{ 'box-sizing': 'border-box', width: '100%', height: '100%', padding: '3px' },
-        ...{ 'border-radius': '3px', 'text-align': 'center' },
+        'box-sizing': 'border-box',
+        width: '100%',
+        height: '100%',
+        padding: '3px',
+        'border-radius': '3px',
+        'text-align': 'center',
         border: `1px solid ${(add_border && color) || 'transparent'}`,
         ...(is_text && { color, 'font-family': 'Arial', 'font-size': '10px' }),
       });

@@ -81,8 +81,10 @@ test.each<[string, properties: object, grid: object, cell: object]>([
       'grid-auto-flow': 'row',
     },
     {
-      ...{ 'min-width': '', 'min-height': '60px' },
-      ...{ 'padding-top': '8px', 'box-sizing': 'content-box' },
+      'min-width': '',
+      'min-height': '60px',
+      'padding-top': '8px',
+      'box-sizing': 'content-box',
     },
   ],
 ])('%s', (_kind, properties, grid, cell) => {

@@ -22,8 +22,10 @@ function ShortListComponent(props: ElementProps): JSX.Element {
     useContext(EditorContext)?.repeatingGroupImplementation ??
     useContext(ThumbnailContext)?.repeatingGroupImplementation;
   const grid = {
-    ...{ display: 'grid', 'justify-items': 'stretch' },
-    ...{ overflow: 'visible', 'flex-wrap': 'nowrap' },
+    display: 'grid',
+    'justify-items': 'stretch',
+    overflow: 'visible',
+    'flex-wrap': 'nowrap',
   } as const;
   return (
     <div

@@ -34,8 +34,11 @@ test.each<[object, first: boolean, object]>([
     },
     true,
     {
-      ...{ ...line, height: '2px', position: 'absolute' },
-      ...{ width: 'calc(100% - 52px)', 'margin-left': '20px' },
+      ...line,
+      height: '2px',
+      position: 'absolute',
+      width: 'calc(100% - 52px)',
+      'margin-left': '20px',
     },
   ],
 ])('the line of %j, first: %s', (properties, first, style) => {

@@ -11,7 +11,10 @@ import { open_world } from '../../../../test/world';
 import { registered_elements } from './element_registry';
 
 const element = (id: string, type: string, properties: object, ...elements: { id: string }[]) => ({
-  ...{ id, type, properties, name: id },
+  id,
+  type,
+  properties,
+  name: id,
   elements: Object.fromEntries(elements.map((one) => [one.id, one])),
 });
 

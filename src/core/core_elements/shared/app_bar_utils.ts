@@ -51,7 +51,9 @@ export const addAppBar = (view: EditedElement): void =>
 function add_new_bar(view: EditedElement): void {
   const bar = element_record('AppBar', 'App Bar', {
     title: view_title,
-    ...{ show_bottom_border: true, show_back_button: true, background_style: 'bgcolor' },
+    show_bottom_border: true,
+    show_back_button: true,
+    background_style: 'bgcolor',
   });
   const { id, ...record } = only_one(view, bar);
   view.new_child_element(id, record);
@@ -72,11 +74,20 @@ export function addAppBarButton(
     .elements()
     .map((button): number => button.get_static_property('order') ?? 0);
   const button = element_record('AppBarButton', `${FirstLetterCapitalize(type)} Button`, {
-    ...{ app_bar_button_type: type, order: Math.max(0, ...orders) + 1 },
-    ...{ single_width: false, min_width_css: '0px', fit_width: true },
-    ...{ single_height: false, min_height_css: '0px', fit_height: true },
-    ...{ vert_alignment: 'center', collapse_when_hidden: true },
-    ...{ font_weight: '400', font_size: 16, text_align: 'center', line_height: 1.5 },
+    app_bar_button_type: type,
+    order: Math.max(0, ...orders) + 1,
+    single_width: false,
+    min_width_css: '0px',
+    fit_width: true,
+    single_height: false,
+    min_height_css: '0px',
+    fit_height: true,
+    vert_alignment: 'center',
+    collapse_when_hidden: true,
+    font_weight: '400',
+    font_size: 16,
+    text_align: 'center',
+    line_height: 1.5,
     icon_size: 24,
     ...properties,
   });
@@ -92,6 +103,9 @@ export function addAppBarButton(
 
 export const addDefaultAppBarButton = (app_bar: EditedElement, type: ButtonType): EditedElement =>
   addAppBarButton(app_bar, type, {
-    ...{ button_type: 'label', text: 'Button', icon: get_default_icon('inactive') },
-    ...{ font_color: PRIMARY_DEFAULT, icon_color: PRIMARY_DEFAULT },
+    button_type: 'label',
+    text: 'Button',
+    icon: get_default_icon('inactive'),
+    font_color: PRIMARY_DEFAULT,
+    icon_color: PRIMARY_DEFAULT,
   });

@@ -97,8 +97,11 @@ test('a thing goes to the next page by its id, and a moment so that any page can
 
 test('a link may keep the query of the page that it stands on', () => {
   const link = open_link({
-    ...{ linktype: 'pagelink', page: 'book', keep_current_page_params: true },
-    ...{ add_parameters: true, url_parameters: { 0: { key: 'tab', value: 'b' } } },
+    linktype: 'pagelink',
+    page: 'book',
+    keep_current_page_params: true,
+    add_parameters: true,
+    url_parameters: { 0: { key: 'tab', value: 'b' } },
   });
   expect(getLink(link)).toBe(`${base}book?id=1x2&tab=b`);
   expect([getPageName(link), getPageName(open_link({ page: 'gone' }))]).toEqual([

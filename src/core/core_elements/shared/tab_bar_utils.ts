@@ -66,10 +66,17 @@ function new_tab_item(
 ): ElementRecord {
   const view = or_throw().app().page(view_id);
   const record = element_record('TabItem', name, {
-    ...{ target_view: view_id, order, ...(view?.exists() && { text: view.name() }) },
-    ...{ single_width: false, min_width_css: '0px', fit_width: false },
-    ...{ padding_top: 8, padding_bottom: 8 },
-    ...{ single_height: false, min_height_css: `${DEFAULT_TAB_ITEM_HEIGHT}px`, fit_height: true },
+    target_view: view_id,
+    order,
+    ...(view?.exists() && { text: view.name() }),
+    single_width: false,
+    min_width_css: '0px',
+    fit_width: false,
+    padding_top: 8,
+    padding_bottom: 8,
+    single_height: false,
+    min_height_css: `${DEFAULT_TAB_ITEM_HEIGHT}px`,
+    fit_height: true,
     ...properties,
   });
   const colors = { icon_color: PRIMARY_DEFAULT, font_color: PRIMARY_DEFAULT };
@@ -102,10 +109,16 @@ function add_tab_bar(view_id: string): void {
     'TabBar',
     'Tab Bar',
     {
-      ...{ single_height: false, min_height_css: '0px', fit_height: true },
-      ...{ single_width: false, min_width_css: '0px', fit_width: false },
-      ...{ four_border_style: true, border_style_top: 'solid' },
-      ...{ border_width_top: 1, border_color_top: '#D8D8D8' },
+      single_height: false,
+      min_height_css: '0px',
+      fit_height: true,
+      single_width: false,
+      min_width_css: '0px',
+      fit_width: false,
+      four_border_style: true,
+      border_style_top: 'solid',
+      border_width_top: 1,
+      border_color_top: '#D8D8D8',
     },
     item,
   );
@@ -155,7 +168,8 @@ export function addDefaultTabItem(tab_bar: EditedElement): EditedElement {
     properties: {
       text: free_name(tab_bar, 'TabItem'),
       icon: get_default_icon('inactive'),
-      ...{ icon_color: GREY, font_color: GREY },
+      icon_color: GREY,
+      font_color: GREY,
     },
     selected: { icon: get_default_icon('active') },
   });

@@ -61,8 +61,10 @@ export function createAxisReorderingOverlay(): HTMLElement {
   const overlay = document.createElement('div');
   const whole = { top: '0px', left: '0px', width: '100%', height: '100%' };
   Object.assign(overlay.style, {
-    ...{ position: 'absolute', ...whole },
-    ...{ backgroundColor: 'rgba(0, 0, 0, 0)', cursor: 'move' },
+    position: 'absolute',
+    ...whole,
+    backgroundColor: 'rgba(0, 0, 0, 0)',
+    cursor: 'move',
   });
   return overlay;
 }

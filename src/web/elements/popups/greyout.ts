@@ -17,8 +17,12 @@ export function get_greyout(instance: WebElementInstance): JQuery {
   if (known) return known;
   const runs = instance.run_mode();
   const greyout = $('<div class="greyout">').css({
-    ...{ display: 'none', position: runs ? 'fixed' : 'absolute' },
-    ...{ top: 0, left: 0, width: '100%', height: '100%' },
+    display: 'none',
+    position: runs ? 'fixed' : 'absolute',
+    top: 0,
+    left: 0,
+    width: '100%',
+    height: '100%',
     'background-color': 'rgba(0,0,0,0.7)',
     'z-index': runs ? POPUP_ZINDEX : POPUP_ZINDEX - 1,
   });

@@ -10,8 +10,12 @@ export const alert: LegacyElementModification = {
       return;
     }
     canvas.css({
-      ...{ position: 'fixed', top: 0, left: 0, width: '100%' },
-      ...{ 'min-height': element.get_height(), 'z-index': 20000 },
+      position: 'fixed',
+      top: 0,
+      left: 0,
+      width: '100%',
+      'min-height': element.get_height(),
+      'z-index': 20000,
     });
     canvas.appendTo(document.body);
     instance.on_destroy(() => void canvas.remove());

@@ -86,7 +86,10 @@ function draw_given(
   const ways: Record<string, () => void> = {
     rescale: () =>
       rescale_image({
-        ...{ src, img: image, instance, ref_version: version },
+        src,
+        img: image,
+        instance,
+        ref_version: version,
         cb: () => load(src, width, height),
       }),
     adjust_height: () =>
