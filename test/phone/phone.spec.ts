@@ -81,7 +81,13 @@ test('a plugin draws itself with React Native, and finds the packages of phones'
   const fn = `function(props) {
     const { libraries } = props.context;
     const names = Object.keys(libraries);
-    const failed = names.filter((name) => !libraries[name]);
+    const failed = names.filter((name) => {
+      try {
+        return !libraries[name];
+      } catch (failure) {
+        return failure.message.includes('native module');
+      }
+    });
     const { createElement } = libraries.react;
     return createElement(ReactNative.Text, {}, names.length + ' packages, without ' + failed);
   }`;
@@ -100,11 +106,9 @@ test('a plugin draws itself with React Native, and finds the packages of phones'
     runtimeVersion: '1',
   });
   try {
-    // What a phone was built without is told, and ends nothing.
+    // What a phone was built without fails for the plugin that asks, which can do without.
     await expect.poll(() => phone.texts).toContain('56 packages, without expo-updates');
-    expect(phone.reports).toEqual([
-      expect.stringMatching(/^'The plugin code stars.*Cannot find native module .*ExpoUpdates/s),
-    ]);
+    expect(phone.reports).toEqual([]);
   } finally {
     phone.switch_off();
   }
