@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { RuntimeJSON } from '@/lang/json';
+import { expand_object } from '@/lang/json/shrinks';
 import { definition as elements } from '../elements/definition.ts';
 import { generate } from '../generate.ts';
 import { definition } from './definition.ts';
@@ -19,7 +20,8 @@ test.each([
     expect(ids.filter((id) => root.by_id(id).id() !== id)).toEqual([]);
     const { _index, ...read } = root.raw();
     const { plugins: _plugins, ...app } = JSON.parse(JSON.stringify(written));
-    expect(read).toEqual(app);
+    // Of backend workflows phones get the heads.
+    expect({ ...read, api: app.api }).toEqual(app);
   },
 );
 
@@ -27,4 +29,19 @@ test('phones get the app without the keys of its services', () => {
   const secure = { catalogue_secret: 'a key', mobile: { app_scheme: 'shop' } };
   const { appjson } = ship({ _id: 'shop', app_version: 'live', settings: { secure } });
   expect(appjson).toHaveProperty('settings', { secure: { mobile: secure.mobile } });
+});
+
+test('what backend workflows do stays on the server', () => {
+  const steps = { 0: { id: 'mail', type: 'SendEmail', properties: { to: 'boss@shop.example' } } };
+  const told = { wf_name: 'restock', parameters: { 0: { key: 'product', value: 'text' } } };
+  const restock = { id: 'restock', type: 'APIEvent', properties: told };
+  const properties = { ...told, condition: 'margin', ignore_privacy_rules: true };
+  const written = {
+    _id: 'shop',
+    app_version: 'live',
+    api: { a: { ...restock, properties, actions: steps } },
+  };
+  const { appjson } = ship(written);
+  expect(expand_object(appjson.api)).toEqual({ a: restock });
+  expect(Object.keys(appjson._index.id_to_path)).toEqual(['restock']);
 });

@@ -27,6 +27,11 @@ export interface PrivacyRole {
   };
 }
 
+interface BackendWorkflow extends Stored {
+  id?: string;
+  properties?: Stored & { wf_name?: string };
+}
+
 /** An app's definition with long keys, as far as its indexes go into it. */
 export interface Definition extends Stored {
   _id: string;
@@ -42,23 +47,44 @@ export interface Definition extends Stored {
       privacy_role?: Record<string, PrivacyRole>;
     }
   >;
-  api?: Record<string, { id?: string; properties?: { wf_name?: string } }>;
+  /** The backend workflows. */
+  api?: Record<string, BackendWorkflow>;
   /** By their ids. They are shipped as they are, beside the app. */
   plugins?: Record<string, PluginDefinition>;
 }
 
 /**
- * What the app's server makes of a definition before it ships it: short keys, and indexes. The keys
- * of outside services stay on the server.
+ * What the app's server makes of a definition before it ships it: short keys, and indexes. What
+ * backend workflows do stays there, and so do the keys of outside services.
  */
 export function ship({ plugins, ...definition }: Definition, is_for_server = false) {
-  const stored: Definition = shrink_object(is_for_server ? definition : without_keys(definition));
+  const stored: Definition = shrink_object(is_for_server ? definition : for_phones(definition));
   return {
     appjson: { ...stored, _index: { id_to_path: paths_by_id(stored) } },
     kestro_run_derived: derived(definition, plugins),
     plugins,
   };
 }
+
+function for_phones(definition: Definition): Definition {
+  const { api, ...others } = without_keys(definition);
+  return api ? { ...others, api: without_work(api) } : others;
+}
+
+/** What somebody has to know of a backend workflow who starts it: its name, and what it is given. */
+const TOLD = [
+  ...['wf_name', 'event_name', 'parameters', 'parameter_def', 'data_type'],
+  'custom_event_data_type',
+];
+
+/** Conditions, addresses and texts of backend workflows are for nobody's eyes. */
+const without_work = (api: Record<string, BackendWorkflow>): Record<string, BackendWorkflow> =>
+  Object.fromEntries(
+    records_in(api).map(([key, { id, type, properties }]) => {
+      const told = Object.entries(properties ?? {}).filter(([name]) => TOLD.includes(name));
+      return [key, { id, type, properties: Object.fromEntries(told) }];
+    }),
+  );
 
 interface Settings {
   client_safe?: { apiconnector2_apis?: Record<string, { auth?: string }> };
