@@ -2,6 +2,7 @@
 import type { Definition } from '../example/app/ship.ts';
 import { accounts } from '../example/server/accounts.ts';
 import { appointments } from '../example/server/appointments.ts';
+import { data_triggers } from '../example/server/data_triggers.ts';
 import { open_database } from '../example/server/database.ts';
 import { devices } from '../example/server/devices.ts';
 import { files } from '../example/server/files.ts';
@@ -94,12 +95,14 @@ export function open_server_world({
   const roles = role_conditions({ store, served, ask, open: async () => runtime });
   const mails: Mail[] = [];
   const pushes: Push[] = [];
+  const own_appointments = appointments(store);
+  store.follow_writes(data_triggers({ appointments: own_appointments, served: () => definition }));
   const hosts = {
     ...world,
     ask,
     files: files({ ...world, uploaders: uploaders(() => [definition]) }),
     devices: devices(store),
-    appointments: appointments(store),
+    appointments: own_appointments,
     outbox: outbox(store, {
       mail: (mail) => void mails.push(mail),
       push: (push) => void pushes.push(push),

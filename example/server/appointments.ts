@@ -11,7 +11,11 @@ export interface Appointment extends Planned {
   number: number;
   /** What stands in one queue runs one after the other. Other queues don't wait for it. */
   queue: string;
+  /** Of an answer to a change: the data triggers that have led to it, its own the last. */
+  because_of?: string[];
 }
+
+type Answer = Planned & Pick<Appointment, 'queue' | 'because_of'>;
 
 type Place = Pick<Appointment, 'due' | 'number'> & { id: string };
 type Planner = Pick<Appointment, 'user_id' | 'database'>;
@@ -97,6 +101,23 @@ export function appointments(store: Store) {
       tell();
       return ids;
     },
+    /** What something that has just happened is answered with, as soon as possible. */
+    answer(answers: Answer[], planner: Planner): string[] {
+      const ids = answers.map(new_id);
+      for (const [at, { queue, because_of, ...one }] of answers.entries()) {
+        put(ids[at] as string, { ...made_by(planner, one, queue), because_of });
+      }
+      tell();
+      return ids;
+    },
+    /** Changes what stands in the queue, and what runs of it. */
+    revise(queue: string, revised: (appointment: Appointment) => Appointment): void {
+      for (const { id } of queues.get(queue) ?? []) {
+        const appointment = kept.get(id);
+        if (appointment) kept.put(id, revised(appointment));
+      }
+    },
+    get: (id: string): Appointment | undefined => kept.get(id),
     cancel(id: string, database: string): void {
       if (kept.get(id)?.database === database) put(id, null);
     },
@@ -125,10 +146,14 @@ export function appointments(store: Store) {
     },
     /** When the next one is due that nobody works on. */
     next_due(busy: ReadonlySet<string>): number {
-      const times = [...queues].map(([queue, [first]]) =>
-        first && !busy.has(queue) ? first.due : Number.POSITIVE_INFINITY,
-      );
-      return times.reduce((one, other) => Math.min(one, other), Number.POSITIVE_INFINITY);
+      const now = Date.now();
+      let next = Number.POSITIVE_INFINITY;
+      for (const [queue, [first]] of queues) {
+        if (first && !busy.has(queue)) next = Math.min(next, first.due);
+        // There may be thousands of queues.
+        if (next <= now) break;
+      }
+      return next;
     },
     /** It has run, and does so again at that time. */
     end(id: string, appointment: Appointment, next_due: number | null): void {

@@ -149,7 +149,7 @@ function database_commands({ store, privacy, searches }: World) {
         changes: Object.fromEntries(fields.map(({ key, value }) => [key, value])),
       };
     });
-    return store.write(changes, database);
+    return store.write(changes, database, { user_id });
   }
 
   const quick = {

@@ -81,7 +81,18 @@ export function planned_runs(world: World) {
     const visit = new Visit(new Request(new URL(place, world.url())), sessions);
     // Whoever is gone has left it to nobody.
     visit.user_id = is_there(user_id) ? user_id : undefined;
-    const { host, whole } = host_of({ name, visit }, world);
+    const { time_zone, language, because_of } = appointment;
+    const { host, whole } = host_of(
+      {
+        name,
+        visit,
+        timezone_string: time_zone,
+        languages: language ? [language] : [],
+        because_of,
+        changed_thing: () => (appointments.get(id) ?? appointment).changed,
+      },
+      world,
+    );
     const again = whole(
       await app.run_planned(JSON.stringify(call_of(appointment)), wire_to(host), recurs),
     );

@@ -16,6 +16,7 @@ import { bug_routes } from './bug.ts';
 import { call_storage } from './call_storage.ts';
 import { start_catalogue } from './catalogue.ts';
 import { certificate } from './certificate.ts';
+import { data_triggers } from './data_triggers.ts';
 import { database_routes, open_database } from './database.ts';
 import { device_routes, devices } from './devices.ts';
 import { editor_routes } from './editor.ts';
@@ -191,12 +192,16 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
       on_push?.(push);
     },
   });
+  const own_appointments = appointments(store);
+  const definition_of = (database: string) =>
+    database === 'test' ? test.definition : versions.definition;
+  store.follow_writes(data_triggers({ appointments: own_appointments, served: definition_of }));
   const hosts: Hosts = {
     ...world,
     ask,
     files: storage,
     devices: known_devices,
-    appointments: appointments(store),
+    appointments: own_appointments,
     outbox: messages,
     web_pages(page_id) {
       const app = versions.with_page(page_id) ?? with_page(page_id, test.definition);
@@ -220,7 +225,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...hosts,
     async runtime(database) {
       await ready(database);
-      return open(database === 'test' ? test.definition : versions.definition);
+      return open(definition_of(database));
     },
   });
   const routes: Routes = {

@@ -34,6 +34,22 @@ export interface Written {
   after: Thing;
 }
 
+/** In whose name something is written, and why. */
+export interface Writer {
+  user_id?: string;
+  time_zone?: string;
+  language?: string;
+  /** The data triggers whose workflows write it, each started by what the one before it has written. */
+  because_of?: string[];
+}
+
+/** Adds to each write what has to stay with it, or not at all. */
+export interface Follower {
+  /** Others are passed over. */
+  follows(type: string, database: string): boolean;
+  follow(written: Written[], writer: Writer): void;
+}
+
 /** Many things of a type, which came together. */
 export interface Arrival {
   database: string;
@@ -137,6 +153,7 @@ export function open_store(file = ':memory:') {
     'INSERT INTO things SELECT ?, id, type, ?, data FROM staged WHERE batch = ? ORDER BY id',
   );
   const first_staged = sqlite.prepare('SELECT id, type FROM staged WHERE batch = ? LIMIT ?');
+  const staged_ids = sqlite.prepare('SELECT id FROM staged WHERE batch = ? ORDER BY id');
   const drop_staged = writer('DELETE FROM staged WHERE batch = ?');
 
   const kept_by_key = sqlite.prepare('SELECT value FROM kept WHERE kind = ? AND key = ?');
@@ -156,6 +173,7 @@ export function open_store(file = ':memory:') {
 
   const listeners: Array<(written: Written[]) => void> = [];
   const arrival_listeners: Array<(arrival: Arrival) => void> = [];
+  const followers: Follower[] = [];
   /** What the open transaction has written. */
   let untold: Written[] | undefined;
   /** What has to be done when that stays, and what when it doesn't. */
@@ -182,6 +200,13 @@ export function open_store(file = ':memory:') {
     lists.note(after);
     undo.push(() => lists.note(before ?? { ...after, data: null }));
     return [{ database, before, after }];
+  }
+
+  function tell_followers(written: Written[], writer: Writer): void {
+    for (const { follows, follow } of followers) {
+      const followed = written.filter(({ database, after }) => follows(after.type, database));
+      if (followed.length) follow(followed, writer);
+    }
   }
 
   /** Whatever the function writes and keeps stays, or nothing of it. Listeners hear when it stays. */
@@ -228,11 +253,12 @@ export function open_store(file = ':memory:') {
       Number(latest_of_type.get(database, type)?.version),
 
     /** Makes, changes and deletes things, all or none, and gives the new version of each. */
-    write: (changes: Change[], database = 'live'): Record<string, number> =>
+    write: (changes: Change[], database = 'live', writer: Writer = {}): Record<string, number> =>
       together(() => {
         version = Math.max(Date.now(), version + 1);
         const written = changes.flatMap((one) => change(one, database));
         untold?.push(...written);
+        tell_followers(written, writer);
         return Object.fromEntries(written.map(({ after }) => [after.id, after.version]));
       }),
     /** Keeps new things where nobody sees them. Each has its id among its fields. */
@@ -241,14 +267,23 @@ export function open_store(file = ':memory:') {
         for (const data of things) stage.run(batch, String(data._id), type, JSON.stringify(data));
       }),
     /** All of them are there at once, however many. Gives the versions of the first. */
-    take_staged: (batch: string, database: string): Record<string, number> =>
+    take_staged: (batch: string, database: string, writer: Writer = {}): Record<string, number> =>
       together(() => {
         const first = first_staged.all(batch, MOST_TOLD);
         if (!first[0]) return {};
         version = Math.max(Date.now(), version + 1);
         take_staged.run(database, version, batch);
-        drop_staged.run(batch);
         const arrival = { database, type: String(first[0].type), version };
+        if (followers.some(({ follows }) => follows(arrival.type, database))) {
+          const arrived = staged_ids
+            .all(batch)
+            .map(({ id }) => thing(database, String(id)) as Thing);
+          tell_followers(
+            arrived.map((after) => ({ database, before: undefined, after })),
+            writer,
+          );
+        }
+        drop_staged.run(batch);
         lists.forget(database, arrival.type);
         undo.push(() => lists.forget(database, arrival.type));
         later.push(() => {
@@ -297,6 +332,7 @@ export function open_store(file = ':memory:') {
     is_anywhere: (id: string): boolean =>
       ['live', 'test'].some((database) => !!thing(database, id)?.data),
     on_write: (listener: (written: Written[]) => void) => void listeners.push(listener),
+    follow_writes: (follower: Follower) => void followers.push(follower),
     close: () => sqlite.close(),
   };
 }

@@ -14,9 +14,17 @@ import type { PushText } from './pushes.ts';
 import { reference } from './references.ts';
 import { error_record, Refusal } from './refusal.ts';
 import type { OneTimeCodes, RightCode, SecondFactors } from './second_factors.ts';
-import { type Change, DiskFault, type Store } from './store.ts';
+import { type Change, DiskFault, type Store, type Writer } from './store.ts';
 import type { Became, Visit } from './visit.ts';
-import type { CallStorage, Done, Host, Planned, Stop, Wire } from './workflows/host.ts';
+import type {
+  CallStorage,
+  ChangedThing,
+  Done,
+  Host,
+  Planned,
+  Stop,
+  Wire,
+} from './workflows/host.ts';
 
 export interface World {
   store: Store;
@@ -44,6 +52,11 @@ interface Run {
   page_id?: string;
   /** With the link's token, where a web page was opened by one. */
   page_url?: string;
+  timezone_string?: string;
+  languages?: string[];
+  /** Of an answer to a change. */
+  because_of?: string[];
+  changed_thing?: () => ChangedThing | undefined;
 }
 
 /**
@@ -51,7 +64,7 @@ interface Run {
  * run has come to, if it could: where the disk has failed, the call has to come again, and goes on there.
  */
 export function host_of(
-  { name, visit, mobile_password_reset_token, page_id, page_url }: Run,
+  { name, visit, mobile_password_reset_token, page_id, page_url, ...run }: Run,
   world: World,
 ): { host: Host; updates: Record<string, number>; whole<T>(outcome: T): T } {
   const { store, ask, accounts, second_factors, files, devices, appointments } = world;
@@ -91,8 +104,14 @@ export function host_of(
     }
   }
 
+  const writer = (): Writer => ({
+    user_id: visit.signed().user_id,
+    time_zone: run.timezone_string,
+    language: run.languages?.[0],
+    because_of: run.because_of,
+  });
   const write = (changes: Change[]): void => {
-    Object.assign(updates, store.write(changes, visit.database));
+    Object.assign(updates, store.write(changes, visit.database, writer()));
   };
   const planner = () => ({ user_id: visit.signed().user_id, database: visit.database });
   const naming = <T>(id: string, made: T): T =>
@@ -153,7 +172,7 @@ export function host_of(
     stage: (batch, type, things) =>
       store.stage(batch, type, visit.signed().owes_code ? as_visitor(things) : things),
     take_staged: changing((batch: string) => {
-      Object.assign(updates, store.take_staged(batch, visit.database));
+      Object.assign(updates, store.take_staged(batch, visit.database, writer()));
     }),
 
     done() {
@@ -250,6 +269,7 @@ export function host_of(
     ),
     address_near,
 
+    changed_thing: () => run.changed_thing?.() ?? null,
     plan: changing((planned: Planned[]) => appointments.make(planned, planner())),
     cancel_planned: changing((id: string) => appointments.cancel(id, visit.database)),
     set_recurring: changing(

@@ -262,6 +262,8 @@ export class Message implements MessageType {
     return typeof flag === 'function' ? flag.call(this, fetcher) : !!flag;
   }
   no_frozen_state(options: { prev: AuthorValue }) {
+    // Keys name a thing, and don't tell what it is from what it was.
+    if (options.prev?.is_past) return true;
     const flag = this.spec?.no_frozen_state;
     return typeof flag === 'function' ? flag.call(this, options) : !!flag;
   }

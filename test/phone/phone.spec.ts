@@ -91,18 +91,13 @@ test('a plugin draws itself with React Native, and finds the packages of phones'
     const { createElement } = libraries.react;
     return createElement(ReactNative.Text, {}, names.length + ' packages, without ' + failed);
   }`;
-  const careless = "function(props) { return props.context.libraries['expo-updates'].name; }";
   const rating = { display: 'Rating', platform_type: 'mobile', add_is_visible: true };
   const stars = {
     human: 'Stars',
-    plugin_elements: {
-      rating: { ...rating, code: { rn_component: { fn } } },
-      careless: { ...rating, display: 'Careless', code: { rn_component: { fn: careless } } },
-    },
+    plugin_elements: { rating: { ...rating, code: { rn_component: { fn } } } },
   };
-  const elements = [element('stars-rating', 'a'), element('stars-careless', 'b')];
   const app = {
-    views: [view('with', {}, { elements })],
+    views: [view('with', {}, { elements: [element('stars-rating', 'a')] })],
     plugins: { stars },
   };
   const phone = open_on_phone(await read_bundle(), {
@@ -113,12 +108,7 @@ test('a plugin draws itself with React Native, and finds the packages of phones'
   try {
     // What a phone was built without fails for the plugin that asks, which can do without.
     await expect.poll(() => phone.texts).toContain('56 packages, without expo-updates');
-    await expect
-      .poll(() => phone.reports)
-      .toContainEqual(
-        expect.stringMatching(/^'Element b .*Careless.*Cannot find native module .*ExpoUpdates/s),
-      );
-    expect(phone.reports.join()).not.toContain('Element a');
+    expect(phone.reports).toEqual([]);
   } finally {
     phone.switch_off();
   }

@@ -2,10 +2,12 @@ import { NO_USER } from '@/constants/db';
 import { DB, type QueryNode } from '@/db/db';
 import { ClientDBNode } from '@/db/values/ClientDBNode';
 import { ClientDBObject } from '@/db/values/ClientDBObject';
+import type { DataSources } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
+import { kestro_null } from '@/lang/ktype_ids';
 import { or_throw } from '@/lib';
 import { ExpectedError } from '@/u/shared/errors';
-import type { Change } from '../store.ts';
+import type { Change, Fields } from '../store.ts';
 import type { Host } from './host.ts';
 
 type Raw = Record<string, AuthorValue>;
@@ -14,7 +16,7 @@ type Raw = Record<string, AuthorValue>;
 abstract class StoreDB extends DB {
   override readonly DBNODE = ClientDBNode;
   override readonly DBOBJECT = ClientDBObject;
-  protected readonly host: Host;
+  readonly host: Host;
   protected abstract readonly sees_all: boolean;
 
   constructor(host: Host) {
@@ -74,10 +76,10 @@ export class SeenDB extends StoreDB {
   private readonly made = new Set<string>();
 
   /** `sees_all`: whatever the app's privacy rules say. */
-  constructor(host: Host, sees_all = false) {
+  constructor(host: Host, sees_all = false, whole = new WholeDB(host)) {
     super(host);
     this.sees_all = sees_all;
-    this.whole = new WholeDB(host);
+    this.whole = whole;
   }
   override create(type: string, data?: Raw | null, id?: string): ClientDBObject {
     const thing = this.whole.create(type, data, id);
@@ -90,6 +92,39 @@ export class SeenDB extends StoreDB {
   override _get_type(id: string): string | undefined {
     return super._get_type(id) ?? (this.made.has(id) ? this.whole.get(id)._type() : undefined);
   }
+}
+
+/** One thing as it was at some moment. Whatever it leads to, and what is changed in it, is of today. */
+class PastDB extends SeenDB {
+  private readonly id_of_thing: string;
+  private readonly today: SeenDB;
+
+  constructor(today: SeenDB, id: string, type: string, data: Fields) {
+    super(today.host, true, today.whole);
+    this.today = today;
+    this.id_of_thing = id;
+    this._set_data(id, data, type, 1);
+  }
+  override get_object(id: string): ClientDBObject {
+    return id === this.id_of_thing ? super.get_object(id) : this.today.get_object(id);
+  }
+}
+
+/** What a workflow reads that answers a change: the thing, and what it was before. */
+export function changed_things(db: SeenDB): DataSources {
+  const changed = (when: 'now' | 'before') => () => {
+    const { id, type, [when]: data } = db.host.changed_thing() ?? {};
+    if (!id || !type || !data) return null;
+    const thing = new PastDB(db, id, type, data).get(id);
+    return when === 'before' ? Object.assign(thing, { is_past: true }) : thing;
+  };
+  const type = () => db.host.changed_thing()?.type ?? kestro_null;
+  return {
+    current_data_item: changed('now'),
+    current_data_item_ktype: type,
+    old_data_item: changed('before'),
+    old_data_item_ktype: type,
+  };
 }
 
 class SeenNode extends ClientDBNode {

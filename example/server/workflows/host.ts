@@ -62,6 +62,16 @@ export interface Planned {
   /** In milliseconds since the epoch, as all times here. */
   due: number;
   recurs?: Recurrence;
+  /** To what it answers. */
+  changed?: ChangedThing;
+}
+
+/** A thing that somebody has made, changed or deleted. Where there was none, and is none, stands null. */
+export interface ChangedThing {
+  id: string;
+  type: string;
+  before: Fields | null;
+  now: Fields | null;
 }
 
 export interface Recurrence {
@@ -150,6 +160,8 @@ export interface Host extends SlowHost {
   address_near(lat: number, lng: number): string;
 
   /** Gives the ids by which they can be cancelled, in the same order. */
+  /** To which the run answers, with what it has made of it since. */
+  changed_thing(): ChangedThing | null;
   plan(planned: Planned[]): string[];
   cancel_planned(id: string): void;
   /** In place of what was planned for the same event and thing; null ends that. */

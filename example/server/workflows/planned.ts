@@ -14,7 +14,10 @@ export async function run_planned(
   recurs?: Recurrence,
 ): Promise<number | null> {
   const event = or_throw().app().event(call.item_id);
-  const ignores_rules = event?.get_static_property('ignore_privacy_rules') === true;
+  // Whoever changes a thing need not see all that the app makes of it.
+  const ignores_rules =
+    event?.type() === 'DatabaseTriggerEvent' ||
+    event?.get_static_property('ignore_privacy_rules') === true;
   const run = make_run(host, call.timezone_string, call, ignores_rules);
   if (!event?.exists() || !event.is_api_event()) {
     const display = `The app has no backend workflow ${call.item_id} any more, for which it was time`;

@@ -17,7 +17,7 @@ import type { PromiseClass } from '@/u/shared/async/k_async';
 import { ExpectedError, ensure_kestro_error, OwnerError } from '@/u/shared/errors';
 import { make_run, type Run, runs_later, within } from './app.ts';
 import { context_of, RESULT, with_parameters } from './contexts.ts';
-import type { SeenDB } from './databases.ts';
+import { changed_things, type SeenDB } from './databases.ts';
 import { ShownElements } from './elements.ts';
 import type { Call, Done, Host, Outcome, Stop } from './host.ts';
 import { make_call } from './make_call.ts';
@@ -154,6 +154,9 @@ class Share {
 
   private first_workflow(event: GenericEvent, stop?: Stop): Workflow {
     const context = within(this.in_step, () => context_of(this.call, event, this.elements, stop));
+    if (event.type() === 'DatabaseTriggerEvent') {
+      context.datasources = { ...context.datasources, ...changed_things(this.db) };
+    }
     return { context, path: '', results: {}, changes: {} };
   }
 

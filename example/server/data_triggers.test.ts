@@ -1,0 +1,132 @@
+import { afterEach, expect, test } from 'vitest';
+import { call, open_server_world } from '../../test/server_world.ts';
+import { actions, workflow } from '../../test/workflows.ts';
+import { is_creator } from '../app/data.ts';
+import { type Stored, value } from '../app/stored_forms.ts';
+import { appointments } from './appointments.ts';
+import { planned_runs } from './planned_runs.ts';
+import { reference } from './references.ts';
+import { runtime } from './workflows/index.ts';
+
+type Step = [type: string, properties: Stored];
+type Server = ReturnType<typeof open_server_world>;
+
+const field = (type: string) => ({ display: type, value: type });
+const owner = { condition: is_creator, permissions: { view_all: true, search_for: true } };
+const user_types = {
+  user: { fields: {} },
+  purse: {
+    fields: { money_number: field('number'), changes_number: field('number') },
+    privacy_role: { owner },
+  },
+  // Nobody sees the books.
+  entry: {
+    fields: { money_number: field('number'), purse_custom_purse: field('custom.purse') },
+    privacy_role: {},
+  },
+};
+
+const money = { name: 'money_number' };
+const now = (...messages: Stored[]) => value('CurrentDataItem', {}, ...messages);
+const before = (...messages: Stored[]) => value('OldDataItem', {}, ...messages);
+const fields = (values: Stored): Stored =>
+  Object.fromEntries(Object.entries(values).map(([key, one], at) => [at, { key, value: one }]));
+const change = (to_change: Stored, values: Stored): Step => [
+  'ChangeThing',
+  { to_change, changes: fields(values) },
+];
+const entry = (values: Stored): Step => [
+  'NewThing',
+  { thing_type: 'custom.entry', initial_values: fields(values) },
+];
+const one_more = now({ name: 'changes_number' }, { name: 'plus', args: 1 });
+
+const trigger = (id: string, data_trigger_type: string, more: Stored, ...steps: Step[]) => ({
+  [id]: {
+    id,
+    ...workflow('DatabaseTriggerEvent', { data_trigger_type, ...more }, actions(...steps)),
+  },
+});
+const difference = now(money, { name: 'minus', args: before(money) });
+const book = trigger(
+  'book',
+  'custom.purse',
+  { condition: now(money, { name: 'not_equals', args: before(money) }) },
+  entry({ money_number: difference, purse_custom_purse: before() }),
+  change(now(), { changes_number: one_more }),
+);
+
+const stops: Array<() => void> = [];
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop();
+});
+function start({ hosts }: Server, known = hosts.appointments): void {
+  const runs = planned_runs({ ...hosts, appointments: known, runtime: async () => runtime });
+  stops.push(runs.stop);
+  runs.start();
+}
+const planned = ({ store }: Server) => store.kept('appointment').under('');
+const numbers = ({ store }: Server) =>
+  store.things('live', 'custom.entry').map(({ data }) => data?.money_number);
+const fill = ({ store }: Server, money_number: number | null) =>
+  store.write([
+    { id: 'purse', type: 'custom.purse', changes: money_number === null ? null : { money_number } },
+  ]);
+
+test('each change of a thing is answered once, as it was, though its maker sees none of that', async () => {
+  const pay = (money_number: number) => change(value('CurrentPageItem'), { money_number });
+  const server = open_server_world({
+    user_types,
+    api: book,
+    properties: { page_item_type: 'custom.purse' },
+    workflows: { pay: { id: 'pay', ...workflow('ButtonClicked', {}, actions(pay(15), pay(12))) } },
+  });
+  const { store, hosts } = server;
+  store.write([
+    { id: 'ann', type: 'user', changes: {} },
+    {
+      id: 'purse',
+      type: 'custom.purse',
+      changes: { money_number: 10, changes_number: 0, 'Created By': reference('ann') },
+    },
+  ]);
+  const values = { CurrentPageItem: reference('purse') };
+  const client_state = { values, element_state: {}, other_data: {} };
+  start(server);
+  await server.start([call('pay', { client_state })], { cookie: hosts.sessions.open('ann') });
+  await expect.poll(() => planned(server)).toEqual([]);
+  expect(numbers(server)).toEqual([10, 5, -3]);
+  expect(store.thing('live', 'purse')?.data).toMatchObject({ money_number: 12, changes_number: 3 });
+  expect(store.things('live', 'custom.entry').at(-1)?.data).toMatchObject({
+    'Created By': reference('ann'),
+    purse_custom_purse: reference('purse'),
+  });
+});
+
+test('what was changed before the server was killed is answered when it is back', async () => {
+  const server = open_server_world({ user_types, api: book });
+  fill(server, 5);
+  fill(server, null);
+  server.store.stage('csv', 'custom.purse', [{ _id: 'other', money_number: 7 }]);
+  server.store.take_staged('csv', 'live');
+  start(server, appointments(server.store));
+  await expect.poll(() => planned(server)).toEqual([]);
+  expect(numbers(server).sort()).toEqual([-5, 5, 7]);
+});
+
+test('triggers answer each other, and none answers what it has led to itself', async () => {
+  const first_purse = value('Search', { type_to_find: 'custom.purse' }, { name: 'first_element' });
+  const server = open_server_world({
+    user_types,
+    api: {
+      ...trigger('there', 'custom.purse', {}, entry({ money_number: now(money) })),
+      ...trigger('back', 'custom.entry', {}, change(first_purse, { money_number: 100 })),
+      ...trigger('off', 'custom.purse', { workflow_disabled: true }, entry({ money_number: 0 })),
+    },
+  });
+  start(server);
+  fill(server, 1);
+  await expect.poll(() => planned(server)).toEqual([]);
+  expect(numbers(server)).toEqual([1]);
+  expect(server.store.thing('live', 'purse')?.data?.money_number).toBe(100);
+});
