@@ -124,6 +124,7 @@ const bodies: Record<string, object> = {
   '/api/1.1/mobile/browser-login': {},
   '/api/1.1/geolocation/google_proxy': place,
   '/api/1.1/places': place,
+  '/api/1.1/workflow/*': { a: 1 },
   '/misbehave': { path: '/nowhere', times: 1, status: 503, headers: { a: 'b' } },
   '/publish': { runtimeVersion: 'none', jsonAsset: {}, jsonMetadata: { timestamp: 1 } },
   '/storage': {},

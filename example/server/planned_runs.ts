@@ -5,7 +5,7 @@ import { print_log } from './log.ts';
 import type { Sessions } from './sessions.ts';
 import { Visit } from './visit.ts';
 import { type World as Hosts, host_of, wire_to } from './workflow_host.ts';
-import type { AppRuntime, Call } from './workflows/host.ts';
+import type { AppRuntime, Call, PlannedOutcome } from './workflows/host.ts';
 
 interface World extends Hosts {
   sessions: Sessions;
@@ -24,6 +24,8 @@ export function planned_runs(world: World) {
   const { store, appointments, sessions } = world;
   const steps = store.kept('step');
   const busy = new Set<string>();
+  /** By the appointment's id: who wants to know what has come of it. */
+  const waiting = new Map<string, (outcome: PlannedOutcome) => void>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let is_open = false;
 
@@ -93,17 +95,21 @@ export function planned_runs(world: World) {
       },
       world,
     );
-    const again = whole(
-      await app.run_planned(JSON.stringify(call_of(appointment)), wire_to(host), recurs),
+    const outcome: PlannedOutcome = JSON.parse(
+      whole(await app.run_planned(JSON.stringify(call_of(appointment)), wire_to(host), recurs)),
     );
     store.together(() => {
       for (const [key] of steps.under(`${name} `)) steps.drop(key);
-      appointments.end(id, appointment, again);
+      appointments.end(id, appointment, outcome.again);
     });
+    waiting.get(id)?.(outcome);
+    waiting.delete(id);
   }
 
   appointments.on_change(wait);
   return {
+    outcome_of: (id: string): Promise<PlannedOutcome> =>
+      new Promise((resolve) => waiting.set(id, resolve)),
     start(): void {
       is_open = true;
       wait();
@@ -115,7 +121,8 @@ export function planned_runs(world: World) {
   };
 }
 
-function call_of({ event_id, parameters, time_zone, language }: Appointment): Call {
+function call_of(appointment: Appointment): Call {
+  const { event_id, parameters, time_zone, language, by_administrator } = appointment;
   const [run_id, now] = [randomUUID(), Date.now()];
   return {
     item_id: event_id,
@@ -128,5 +135,6 @@ function call_of({ event_id, parameters, time_zone, language }: Appointment): Ca
     random_seed: Math.random(),
     current_date_time: now,
     current_wf_params: parameters,
+    by_administrator,
   };
 }

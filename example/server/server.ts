@@ -14,6 +14,7 @@ import { appointments } from './appointments.ts';
 import { authors } from './authors.ts';
 import { bug_routes } from './bug.ts';
 import { call_storage } from './call_storage.ts';
+import { called_workflow_routes } from './called_workflows.ts';
 import { start_catalogue } from './catalogue.ts';
 import { certificate } from './certificate.ts';
 import { data_triggers } from './data_triggers.ts';
@@ -221,13 +222,15 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     await test.ready();
     await test_roles.ready();
   }
-  const planned = planned_runs({
+  const backend = {
     ...hosts,
-    async runtime(database) {
+    served: definition_of,
+    async runtime(database: string) {
       await ready(database);
       return open(definition_of(database));
     },
-  });
+  };
+  const planned = planned_runs(backend);
   const routes: Routes = {
     ...ordered.routes,
     ...app_data_routes(versions, test),
@@ -241,6 +244,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...place_routes(),
     ...user_routes(world.sessions),
     ...workflow_routes(hosts),
+    ...called_workflow_routes({ ...backend, planned }),
     ...outside_call_routes(hosts),
     /** The app can't tell where the catalogue is. */
     'GET /catalogue/login': ({ url: asked }) =>

@@ -4,6 +4,7 @@ import {
   generate_wf_param_datasource,
   rehydrate_wf_params,
 } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
+import { parameter_type } from '@/core/core_datasources/utilities/event_parameters';
 import { dehydrate_prefix, rehydrate_tree } from '@/db/hydrate';
 import type { StartingContext, WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type { ClientState } from '@/lang/contracts/workflow_start';
@@ -85,8 +86,8 @@ export function with_parameters(
   sent: Record<string, unknown>,
 ): WorkflowRunContext {
   const db = or_throw().db_instance();
-  const parameters = rehydrate_wf_params({ current_wf_params: sent }, (one) =>
-    rehydrate_tree(db, one),
+  const parameters = rehydrate_wf_params({ current_wf_params: sent }, (one, id) =>
+    rehydrate_tree(db, one, parameter_type(context.event, id)),
   );
   const datasources = {
     ...get_basic_datasources((context.event ?? context.element.element).root() as Root),

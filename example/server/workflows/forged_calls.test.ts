@@ -152,6 +152,21 @@ test('what the user can not see is neither deleted nor changed, whatever his pho
   expect(texts_of(server).sort()).toEqual(['changed', 'secret']);
 });
 
+test('a text that somebody has typed stays one, whatever it names', async () => {
+  const parameters = { 0: { param_id: 'given', ktype_id: 'text' } };
+  const server = open_server_world({
+    user_types: { note },
+    workflows: on_tap(
+      'tap',
+      { parameters },
+      write_note(value('CurrentWorkflowItem', { param_id: 'given' })),
+    ),
+  });
+  const given = reference('a note');
+  await server.start([call('tap', { current_wf_params: { given } })]);
+  expect(texts_of(server)).toEqual([given]);
+});
+
 test('a phone starts custom workflows that run later, and no others', async () => {
   const custom = (id: string) => ({
     [id]: { id, ...workflow('CustomEvent', {}, actions(write_note(id))) },

@@ -24,6 +24,22 @@ export interface Call extends WorkflowServerCall, Reader {
   timezone_string: string;
   push_notification_token?: { token: string; type: string };
   mobile_password_reset_token?: string;
+  /** Of a backend workflow that an administrator's token has called. */
+  by_administrator?: boolean;
+}
+
+/** A request from outside of the app, for one of its backend workflows. */
+export interface Asked {
+  query: Record<string, string>;
+  headers: Record<string, string>;
+  body: unknown;
+}
+export interface Called {
+  event_id: string;
+  /** Nobody needs a token. */
+  is_open: boolean;
+  /** Whoever calls it is told of a success, too, when its condition is not met. */
+  may_stay_undone: boolean;
 }
 
 /** What one step of a run has done. A call that is taken up again does it no second time. */
@@ -64,6 +80,7 @@ export interface Planned {
   recurs?: Recurrence;
   /** To what it answers. */
   changed?: ChangedThing;
+  by_administrator?: boolean;
 }
 
 /** A thing that somebody has made, changed or deleted. Where there was none, and is none, stands null. */
@@ -184,6 +201,18 @@ export interface CallStorage {
 
 export type Outcome = WorkflowCallOutcome;
 
+/** What a backend workflow answers to whoever has called it. */
+export interface Answer {
+  /** Of a text. All else is JSON. */
+  content_type?: string;
+  body: unknown;
+}
+export interface PlannedOutcome extends Pick<Outcome, 'outcome' | 'error'> {
+  answer?: Answer;
+  /** When it recurs. */
+  again: number | null;
+}
+
 /** How the two worlds reach each other: arguments, answers and failures are JSON texts. */
 export interface Wire {
   ask(name: string, args: string): string;
@@ -196,8 +225,11 @@ export type TellText = (step: string, event: string) => void;
 export interface AppRuntime {
   /** Runs the server's share of a call. */
   run(call: string, wire: Wire, tell?: TellText): Promise<string>;
-  /** Runs a backend workflow, which `item_id` names. Gives when it recurs, or null. */
-  run_planned(call: string, wire: Wire, recurs?: Recurrence): Promise<number | null>;
+  /** Runs a backend workflow, which `item_id` names. Gives a `PlannedOutcome`. */
+  run_planned(call: string, wire: Wire, recurs?: Recurrence): Promise<string>;
+  called_workflow(name: string, method: string): Called | null;
+  /** Gives what `Planned` has as its parameters, or `error`. */
+  given_to(event_id: string, asked: string, wire: Wire): string;
   /** Whether a reply may begin before these workflows are done: who signs in gets a cookie at its head. */
   can_stream(item_ids: string[]): boolean;
   /** Makes a call to an outside service for an expression. Gives the reply, or `error`. */

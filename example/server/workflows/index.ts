@@ -6,6 +6,7 @@ import { from_json_client } from '@/u/shared/errors';
 import { appData } from '../../app/index.ts';
 import { ship } from '../../app/ship.ts';
 import { open_app } from './app.ts';
+import { called_workflow, given_to } from './called.ts';
 import { holds } from './conditions.ts';
 import type { AppForms, AppRuntime, Host, OpenApp, ShipApp, TellText, Wire } from './host.ts';
 import { call_outside } from './outside_calls.ts';
@@ -23,7 +24,16 @@ export const open: OpenApp = (definition, storage) => {
 export const runtime: AppRuntime = {
   run: async (call, wire, tell) =>
     JSON.stringify(await run_call(JSON.parse(call), host_over(wire), tell && tell_over(tell))),
-  run_planned: (call, wire, recurs) => run_planned(JSON.parse(call), host_over(wire), recurs),
+  run_planned: async (call, wire, recurs) =>
+    JSON.stringify(await run_planned(JSON.parse(call), host_over(wire), recurs)),
+  called_workflow,
+  given_to(event_id, asked, wire) {
+    try {
+      return JSON.stringify({ parameters: given_to(event_id, JSON.parse(asked), host_over(wire)) });
+    } catch (error) {
+      return JSON.stringify({ error: told_error(error) });
+    }
+  },
   can_stream: (item_ids) =>
     item_ids.every((id) => {
       const item = or_throw().app().workflow_item(id);

@@ -8,6 +8,7 @@ import { eval_property } from '@/lang/evaluation/node_eval';
 import { or_throw } from '@/lib';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { OwnerError } from '@/u/shared/errors';
+import { answer_of } from './called.ts';
 import type { Planned } from './host.ts';
 import type { ServerMethods, Step } from './methods.ts';
 import { frequencies, next_time, zone_of } from './recurrence.ts';
@@ -152,6 +153,5 @@ export const schedule_methods: ServerMethods = {
     });
   },
 
-  /** Nobody has asked a workflow that the server starts by itself. */
-  api_return_data: () => null,
+  api_return_data: ({ properties }) => answer_of(properties),
 };

@@ -18,6 +18,7 @@ export type PublicSetting =
   | 'default_icon_set'
   | 'default_styles'
   | 'expose_text_tags'
+  | 'exposes_wf_api'
   | 'font_tokens'
   | 'font_tokens_user'
   | 'fonts'

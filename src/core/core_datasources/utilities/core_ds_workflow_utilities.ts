@@ -52,11 +52,14 @@ export function dehydrate_wf_params(
 /** For the server: what a phone has sent of the parameters. */
 export function rehydrate_wf_params(
   sent: { current_wf_item?: unknown; current_wf_params?: Record<string, unknown> },
-  unpack: (value: unknown) => AuthorValue,
+  unpack: (value: unknown, id: string) => AuthorValue,
 ): WorkflowParameters {
   const { current_wf_item, current_wf_params = {} } = sent;
   const legacy = current_wf_item === undefined ? {} : { [LEGACY_PARAM_ID]: current_wf_item };
   return Object.fromEntries(
-    Object.entries({ ...current_wf_params, ...legacy }).map(([id, value]) => [id, unpack(value)]),
+    Object.entries({ ...current_wf_params, ...legacy }).map(([id, value]) => [
+      id,
+      unpack(value, id),
+    ]),
   );
 }
