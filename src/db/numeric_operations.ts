@@ -42,12 +42,22 @@ export function decimal_sum(numbers: readonly number[]): number {
   return decimals > 0 && decimals <= 100 ? Number(exact.toFixed(decimals)) + 0 : exact;
 }
 
+/**
+ * What a product or a quotient is on paper: 4.35 times 100 is 435, and 0.3 holds 0.1 three times. A
+ * number whose digits don't end keeps them all, so that three thirds are still one.
+ */
+export function as_on_paper(number: number): number {
+  if (Number.isInteger(number)) return number;
+  const digits = number.toPrecision(DIGITS);
+  return /\d00(?:e|$)/.test(digits) ? Number(digits) : number;
+}
+
 /** By name. Each gives null for an empty list. */
 export const numeric_operations: ReadonlyMap<string, NumericOperation> = new Map(
   Object.entries({
     sum: over_numbers(decimal_sum),
-    product: over_numbers((numbers) => numbers.reduce((a, b) => a * b, 1)),
-    average: over_some((numbers) => decimal_sum(numbers) / numbers.length),
+    product: over_numbers((numbers) => as_on_paper(numbers.reduce((a, b) => a * b, 1))),
+    average: over_some((numbers) => as_on_paper(decimal_sum(numbers) / numbers.length)),
     median: over_some(median),
     min: over_some((numbers) => numbers.reduce((a, b) => Math.min(a, b))),
     max: over_some((numbers) => numbers.reduce((a, b) => Math.max(a, b))),
@@ -58,5 +68,5 @@ function median(numbers: number[]): number {
   numbers.sort((a, b) => a - b);
   const middle = Math.floor(numbers.length / 2);
   const upper = numbers[middle] as number;
-  return numbers.length % 2 ? upper : (upper + (numbers[middle - 1] as number)) / 2;
+  return numbers.length % 2 ? upper : decimal_sum([upper, numbers[middle - 1] as number]) / 2;
 }

@@ -198,7 +198,7 @@ function latin_digit(digit: string): string {
 }
 
 /** Writes the digits, spaces, signs and apostrophes of all regions as a Latin keyboard does. */
-function plain(text: string): string {
+export function plain(text: string): string {
   return text
     .replace(other_digits, latin_digit)
     .replace(/[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')

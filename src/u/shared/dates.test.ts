@@ -89,6 +89,7 @@ describe('format_date', () => {
       'Tue, 1/15/13, January (Jan) 15th, 2013, 2:05 pm, 14:05:09.12',
     ],
     ['hh H M s t T TT mm', '02 14 5 9 p P PM 01'],
+    [`d 'de' mmmm "Uhr" 'yy o'clock`, "15 de January Uhr '13 o'clock"],
   ])('%s', (mask, text) => expect(format_date(date, mask, null, 'Europe/Paris')).toBe(text));
 
   test("writes the names of the app's language", () => {

@@ -12,7 +12,7 @@ import {
 import { format_number_names } from '@/core/core_ktypes/utilities/numeric_format_utilities';
 import { cast_range } from '@/core/core_ktypes/utilities/range_utilities';
 import { separator_text } from '@/core/core_ktypes/utilities/stored_names';
-import { decimal_sum } from '@/db/numeric_operations';
+import { as_on_paper, decimal_sum } from '@/db/numeric_operations';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
@@ -70,9 +70,9 @@ export default build_simple('number', {
     less_or_equal_than: orders(' ≤ ', (a, b) => a < b, true),
     plus: computes(' + ', (a, b) => decimal_sum([a, b])),
     minus: computes(' - ', (a, b) => decimal_sum([a, -b])),
-    times: computes(' * ', (a, b) => a * b),
-    divide: computes(' / ', (a, b) => a / b),
-    power: computes(' ^ ', (a, b) => a ** b),
+    times: computes(' * ', (a, b) => as_on_paper(a * b)),
+    divide: computes(' / ', (a, b) => as_on_paper(a / b)),
+    power: computes(' ^ ', (a, b) => as_on_paper(a ** b)),
     round: computes(' rounded to ', round),
     floor: rounds(':floor ', Math.floor),
     ceil: rounds(':ceiling ', Math.ceil),
@@ -85,7 +85,7 @@ export default build_simple('number', {
     },
     max: computes(' <- max -> ', Math.max, 'Other Operators'),
     min: computes(' <- min -> ', Math.min, 'Other Operators'),
-    modulo: computes(' <- modulo -> ', (a, b) => a % b, 'Other Operators'),
+    modulo: computes(' <- modulo -> ', remainder, 'Other Operators'),
     is_empty: is_empty('Other Operators'),
     is_not_empty: is_not_empty('Other Operators'),
   },
@@ -122,7 +122,7 @@ function rounds(description: string, round_it: (value: number) => number): Messa
     description,
     section: 'Operators',
     ret_ktype: 'number',
-    fn: (value) => round_it(number(value)),
+    fn: (value) => round_it(as_on_paper(number(value))),
   };
 }
 
@@ -130,15 +130,39 @@ const between = (low: number, value: number, high: number) => Math.min(Math.max(
 
 /** Halves go up, also below zero. Negative decimals round to tens and hundreds. */
 function round(value: number, decimals: number): number {
+  return as_on_paper(round_binary(value, decimals, as_on_paper));
+}
+
+function round_binary(
+  value: number,
+  decimals: number,
+  read = (shifted: number) => shifted,
+): number {
   const factor = 10 ** Math.trunc(between(-30, decimals, 30));
-  return Math.round(between(-1e30, value, 1e30) * factor) / factor;
+  return Math.round(read(between(-1e30, value, 1e30) * factor)) / factor;
+}
+
+/** As for whole numbers: 0.3 holds 0.1 without a remainder. */
+function remainder(value: number, divisor: number): number {
+  const factor = 10 ** Math.max(decimals_of(value), decimals_of(divisor));
+  const [whole, by] = [Math.round(value * factor), Math.round(divisor * factor)];
+  const are_exact = [whole, by].every(Number.isSafeInteger);
+  return are_exact ? (whole % by) / factor : value % divisor;
+}
+
+function decimals_of(value: number): number {
+  const [, fraction = '', exponent = 0] =
+    /(?:\.(\d+))?(?:e(.+))?$/.exec(dec_to_string(value)) ?? [];
+  return Math.max(0, fraction.length - Number(exponent));
 }
 
 function format(value: AuthorValue, properties: Properties): string {
   const known = to_number(value);
   if (known === null) return '';
   const { formatting_type, negative_parenthese, currency_symbol } = properties;
-  const shown = formatting_type === 'percentage' ? known * 100 : known;
+  const exact = formatting_type === 'percentage' ? as_on_paper(known * 100) : known;
+  // A debt of less than half a cent is none, and has no sign.
+  const shown = Number(with_decimals(exact, properties.decimal_place)) ? exact : 0;
   const in_parentheses = !!negative_parenthese && shown < 0;
 
   let text = write_digits(in_parentheses ? -shown : shown, properties);
@@ -164,8 +188,8 @@ function with_decimals(value: number, decimal_place: AuthorValue): string {
   const decimals = to_num(decimal_place);
   if (decimals === null) return dec_to_string(value);
   const places = Math.trunc(between(0, decimals, 100));
-  // Until version 27 a number was cut by its binary value: 1.045 gave 1.04.
-  const rounded = or_throw().kestro_version() >= 28 ? round(value, places) : value;
+  // Until version 27 a number was cut by its binary value: 1.045 gave 1.04. That of 1.005 still counts.
+  const rounded = or_throw().kestro_version() >= 28 ? round_binary(value, places) : value;
   return rounded.toFixed(places);
 }
 

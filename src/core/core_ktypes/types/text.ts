@@ -13,6 +13,7 @@ import {
   only_server_knows,
 } from '@/core/core_ktypes/utilities/common_messages';
 import { first_units, last_units } from '@/core/core_ktypes/utilities/cut_text';
+import { number_in_text } from '@/core/core_ktypes/utilities/number_in_text';
 import { format_name, format_text } from '@/core/core_ktypes/utilities/text_formats';
 import { text_members } from '@/core/core_ktypes/utilities/text_members';
 import { find_matches, replace_matches } from '@/core/core_ktypes/utilities/text_patterns';
@@ -22,12 +23,7 @@ import { S } from '@/lang/json/shrinks';
 import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 import { is_blank } from '@/u/shared/k_object';
-import {
-  cast_to_string,
-  is_email,
-  remove_invalid_from_num,
-  toTitleCase,
-} from '@/u/shared/k_string';
+import { cast_to_string, is_email, toTitleCase } from '@/u/shared/k_string';
 
 type Properties = Record<string, AuthorValue>;
 
@@ -96,7 +92,11 @@ export default build_simple('text', {
       ),
       ...takes({ text_type: {}, component_to_extract: {} }),
     },
-    convert_to_number: computes(':converted to number', read_number, 'number'),
+    convert_to_number: computes(
+      ':converted to number',
+      (value) => number_in_text(cast_to_string(value)),
+      'number',
+    ),
     split_by: {
       ...computes(
         (node) => `:split by${show_separator(node)}`,
@@ -175,14 +175,6 @@ function extract_from_email(value: AuthorValue, properties: Properties): string 
   const at = value.lastIndexOf('@');
   const part = email_parts.get(properties.component_to_extract);
   return part?.(value.slice(0, at), value.slice(at + 1));
-}
-
-/** Whatever else the text holds: "$1,234.50" is read too. */
-function read_number(value: AuthorValue): number | null {
-  const lib = or_throw();
-  const locale = lib.browser_locale() ?? lib.locale();
-  const number = locale.parse_float(remove_invalid_from_num(cast_to_string(value)));
-  return Number.isFinite(number) ? number : null;
 }
 
 function show_separator(node: AuthorValue): string {

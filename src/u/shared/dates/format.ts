@@ -60,11 +60,14 @@ const writers: ReadonlyMap<string, Writer> = new Map([
   ['S', (at) => at.format('Do').slice(-2)],
 ]);
 
-const tokens = /d{1,4}|m{1,4}|yyyy|yy|([hHMstT])\1?|[SL]/g;
+/** An apostrophe in front of a letter shortens something: "mmm 'yy". */
+const tokens = /"[^"]*"|'[^']*'(?!\w)|d{1,4}|m{1,4}|yyyy|yy|([hHMstT])\1?|[SL]/g;
+const write_token = (token: string, at: Moment, names?: DateNames | null): string =>
+  /^["']/.test(token) ? token.slice(1, -1) : (writers.get(token)?.(at, names) ?? token);
 
 /**
  * Writes the date as the mask says, in the time zone; a character that is no token stands for
- * itself. No date gives the empty text.
+ * itself, and so does what stands in quotes: "d 'de' mmmm". No date gives the empty text.
  */
 export function format_date(
   date: Date | number | null | undefined,
@@ -74,7 +77,7 @@ export function format_date(
 ): string {
   const at = to_zoned_date(date, time_zone);
   if (!at.isValid()) return '';
-  return (mask || 'm/dd/yy').replace(tokens, (token) => writers.get(token)?.(at, names) ?? token);
+  return (mask || 'm/dd/yy').replace(tokens, (token) => write_token(token, at, names));
 }
 
 /** The interval in the unit, with its fraction. */
