@@ -73,11 +73,16 @@ const has_text: ConstraintTest = (operand, stored) =>
 const between_words = /[\s!-/:-@[-`{-\u00bf\u2000-\u206f\u3000-\u303f]+/;
 const words = (text: unknown) => String(text).toLowerCase().split(between_words).filter(Boolean);
 
+/** Thai, Burmese, Khmer, Japanese and Chinese are written without spaces: a word is any part of a text. */
+const unspaced = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff]/;
+const is_inside = (word: string, found: Iterable<string>) =>
+  unspaced.test(word) && [...found].some((one) => one.includes(word));
+
 /** Every word of the operand, in any order. */
 const has_words: ConstraintTest = (operand, stored) => {
   if (is_missing(stored)) return false;
   const [sought, found] = [words(operand), new Set(words(stored))];
-  return !!sought.length && sought.every((word) => found.has(word));
+  return !!sought.length && sought.every((word) => found.has(word) || is_inside(word, found));
 };
 /** While somebody types: the last word may be unfinished. */
 const has_words_so_far: ConstraintTest = (operand, stored) => {
@@ -85,11 +90,25 @@ const has_words_so_far: ConstraintTest = (operand, stored) => {
   const [sought, found] = [words(operand), words(stored)];
   const last = sought.pop();
   if (last === undefined) return false;
-  return sought.every((word) => found.includes(word)) && found.some((one) => one.startsWith(last));
+  return (
+    sought.every((word) => found.includes(word) || is_inside(word, found)) &&
+    (found.some((one) => one.startsWith(last)) || is_inside(last, found))
+  );
 };
-/** The stored value is the JSON text of a whole thing. */
-const any_field_has_words: ConstraintTest = (operand, stored) =>
-  has_words(operand, String(stored ?? '').replace(/\\[bfnrt]/g, ' '));
+/**
+ * The stored value is the JSON text of a whole thing. Nobody looks for the names of its fields, nor
+ * for references to other things.
+ */
+const any_field_has_words: ConstraintTest = (operand, stored) => {
+  const found: unknown[] = [];
+  JSON.parse(String(stored ?? null), (_field, value) => {
+    if (typeof value === 'number' || (typeof value === 'string' && thing_id(value) === value)) {
+      found.push(value);
+    }
+    return value;
+  });
+  return has_words(operand, found.join(' '));
+};
 
 interface Place {
   lat: number;

@@ -22,6 +22,7 @@ test.each<[Format, string, unknown, boolean]>([
   ['float_number', '1,000.5', 1000.5, true],
   ['currency', '$1,200.50', 1200.5, true],
   ['currency', '-$ 5', -5, true],
+  ['currency', 'R$ 1.200,50', 1200.5, true],
   ['currency', '1,200.50 €', 1200.5, true],
   ['percentage', '25', 0.25, true],
   ['percentage', 'much', null, true],

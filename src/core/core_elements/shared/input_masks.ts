@@ -1,3 +1,4 @@
+import { beginning_with_number } from '@/core/core_ktypes/utilities/number_in_text';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { format_date, mk_date, require_date_library } from '@/u/shared/dates';
@@ -88,12 +89,9 @@ class NumberMask extends InputMask {
   }
 }
 
-/** With the blanks behind them. */
-const currency_signs = /[$\u00a2-\u00a5\u20a0-\u20cf]\s*/g;
-
 class CurrencyMask extends NumberMask {
   override parse_val(text: string, options?: MaskOptions): number | null {
-    return super.parse_val(text.replace(currency_signs, ''), options);
+    return super.parse_val(beginning_with_number(text), options);
   }
 }
 

@@ -10,7 +10,8 @@ export function number_in_text(text: string): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
-function beginning_with_number(text: string): string {
+/** The text from its number on, with the number's sign. */
+export function beginning_with_number(text: string): string {
   // Spaces that don't break a line stand between groups of digits, as the Arabic "\u066c" does.
   const latin = plain(text.replace(/[\u00a0\u2009\u202f\u066c]/g, ''))
     .replace('\u066b', '.')
