@@ -57,7 +57,7 @@ function to_id(value: AuthorValue, ktype_id: string): string | null {
   });
 }
 
-/** The sorts that name what they sort by. Distances count for a search of the server only. */
+/** The sorts that name what they sort by; distances only where they are asked for. */
 export const resolve_sorts = (
   sorts: (SortSpec | null | undefined)[] | null | undefined,
   allow_object_fields?: boolean,

@@ -1,4 +1,5 @@
 import { RANDOM_SORTING, UNSORTED } from '@/constants/special_keys';
+import { ensure_valid_location } from '@/geolocation/k_location';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { is_api_type } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
@@ -6,6 +7,7 @@ import { shuffle_array } from '@/u/shared/arrays';
 import { OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { inspect } from '@/u/shared/inspect';
 import { own } from '@/u/shared/k_object';
+import { distance } from './search_constraint_defs';
 import { compare_values, sort_by } from './value_order';
 
 type Id = string | null | undefined;
@@ -19,7 +21,6 @@ export interface SortSpec {
   self?: boolean;
   sort_on_id?: boolean;
 }
-/** Only the server sorts by distance. */
 export interface DistanceSort {
   location_field: string;
   geo_reference: AuthorValue;
@@ -46,7 +47,8 @@ function extractor(sort: SortSpec, ktype_id: Id): (item: AuthorValue) => unknown
   const { sort_field, self, sort_on_id } = sort;
   if (sort_on_id) return (item) => item?._id?.();
   if (self) return (item) => item;
-  if (typeof sort_field !== 'string' || !sort_field) return () => null;
+  if (!sort_field) return () => null;
+  if (typeof sort_field !== 'string') return distance_to(sort_field);
   const options = ktypes.get(ktype_id).option_set();
   if (options) {
     return (item) => (item ? options.value(item).attr(sort_field) : null);
@@ -55,6 +57,14 @@ function extractor(sort: SortSpec, ktype_id: Id): (item: AuthorValue) => unknown
     if (!item) return null;
     if (typeof item.child === 'function') return item.child(sort_field).raw();
     return api_value(item, sort_field, ktype_id);
+  };
+}
+
+function distance_to({ location_field, geo_reference }: DistanceSort) {
+  const start = ensure_valid_location(geo_reference, true);
+  return (item: AuthorValue) => {
+    const end = ensure_valid_location(item?.child?.(location_field).raw(), true);
+    return start && end && distance(start, end);
   };
 }
 

@@ -267,6 +267,11 @@ test('a loan without interest is paid in equal parts, and one without periods ne
   expect(pay({ rate: 0.1, nper: 10 })).toBe(null);
 });
 
+test('the total of prices and quantities is what people work out', () => {
+  const { SumProduct } = formulas.all;
+  expect(SumProduct?.evaluate({ list_1: [4.35, 1.1], list_2: [100, 3] }, {})).toBe(438.3);
+});
+
 test.each([
   [{ length: 300, numbers: true }, /^\d{300}$/],
   [{ length: -3, letters: true }, /^[A-Z]{3}$/],

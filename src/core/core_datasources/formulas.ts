@@ -1,3 +1,4 @@
+import { decimal_sum } from '@/db/numeric_operations';
 import type { EvalContext } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { to_num } from '@/u/shared/k_string';
@@ -74,9 +75,10 @@ export const SumProduct: FormulaDefinition = {
   fields: { list_1: numbers('List 1'), list_2: numbers('List 2') },
   evaluate({ list_1, list_2 }) {
     const others = items_of(list_2);
-    return items_of(list_1)
+    const products = items_of(list_1)
       .slice(0, others.length)
-      .reduce((sum, item, position) => sum + item * (others[position] as number), 0);
+      .map((item, position) => item * (others[position] as number));
+    return decimal_sum(products);
   },
   testing: { properties: { list_1: [1, 2, 3], list_2: [4, 5] }, result: 14 },
 };

@@ -4,7 +4,9 @@ import {
   sorting_field_names,
 } from '@/core/core_datasources/utilities/core_ds_field_names';
 import { get_sorts_list } from '@/core/core_datasources/utilities/sorts_list';
+import { resolve_sorts } from '@/db/db_utils';
 import type { SearchConstraint } from '@/db/search_constraints';
+import { SortedList } from '@/db/values/SortedList';
 import type { EvalContext } from '@/lang/contracts/context';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { StoredJSON } from '@/lang/contracts/values';
@@ -35,9 +37,11 @@ export const filtered = (type: KtypeObject): ListOperator => ({
         return about_item(constraint, raw[S.properties][S.constraints][shrink(key)], type, context);
       },
     );
-    return list_or_empty(list, type)
-      .filter(given, !ignore_empty_constraints)
-      .sort(get_sorts_list({ ...properties, type_to_find: type.id() }));
+    const found = list_or_empty(list, type).filter(given, !ignore_empty_constraints);
+    const sorts = get_sorts_list({ ...properties, type_to_find: type.id() });
+    // The list's own `sort` knows no distances.
+    const sorts_list = resolve_sorts(sorts, true);
+    return sorts_list.length ? new SortedList(found, { sorts_list }) : found;
   },
 });
 

@@ -44,6 +44,7 @@ beforeEach(() => {
             pages: field('number'),
             tags: field('list.text'),
             since: field('date'),
+            bought: field('geographic_address'),
           },
         },
       },
@@ -61,9 +62,20 @@ beforeEach(() => {
     lib: { db_instance: () => db, rv: () => base, current_timezone: () => 'UTC' },
   });
   db.add(BOOK, {
-    emma: { title: 'Emma', pages: 500, tags: ['love', 'wit'], since: Date.UTC(2026, 0, 5) },
+    emma: {
+      title: 'Emma',
+      pages: 500,
+      tags: ['love', 'wit'],
+      since: Date.UTC(2026, 0, 5),
+      bought: { lat: 51.1, lng: -1 },
+    },
     odes: { title: 'Odes', pages: 90, tags: ['wit'], since: Date.UTC(2026, 0, 9) },
-    walden: { title: 'Walden', pages: 300, since: Date.UTC(2026, 1, 1) },
+    walden: {
+      title: 'Walden',
+      pages: 300,
+      since: Date.UTC(2026, 1, 1),
+      bought: { lat: 42.4, lng: -71.3 },
+    },
   });
 });
 
@@ -222,6 +234,18 @@ test.each<[(Operator | string)[], AuthorValue]>([
 ])('books %j', (operators, value) => {
   given.odes = [db.get('odes'), BOOK];
   expect(result(chain(books(), ...operators))[0]).toEqual(value);
+});
+
+test('the nearest come first, also in a list that is sorted here', () => {
+  given.boston = [{ lat: 42.3, lng: -71.1 }, 'geographic_address'];
+  const sorts = { sort_field: 'bought', geo_reference: the('boston') };
+  const has_title = { constraints: { 0: about(item('title', 'is_not_empty')) } };
+  for (const nearest of [
+    op('sorted', null, sorts),
+    op('filtered', null, { ...has_title, ...sorts }),
+  ]) {
+    expect(result(chain(books(), nearest, 'title'))[0]).toEqual(['Walden', 'Emma', 'Odes']);
+  }
 });
 
 test('a grouped list has rows whose type is known before anything is evaluated', () => {
