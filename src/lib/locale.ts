@@ -197,10 +197,14 @@ function latin_digit(digit: string): string {
   return String(values.find((value) => value >= 0 && value < 10));
 }
 
+/** Of the signs + , - and . as Japanese keyboards write them. */
+const latin_sign = (sign: string): string => String.fromCharCode(sign.charCodeAt(0) - 0xfee0);
+
 /** Writes the digits, spaces, signs and apostrophes of all regions as a Latin keyboard does. */
 export function plain(text: string): string {
   return text
     .replace(other_digits, latin_digit)
+    .replace(/[\uff0b-\uff0e]/g, latin_sign)
     .replace(/[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')
     .replace(/[\u00a0\u2009\u202f]/g, ' ')
     .replace(/\u2019/g, "'")

@@ -1,9 +1,14 @@
+import { or_throw } from '@/lib';
+import { plain } from '@/lib/locale';
+
 /** As far as it is typed, in whichever notation: "1,234.5" and "1.234,5" alike. */
 const number_so_far = /^-?\d*(?:([.,])\d{2,3}(?:\1\d{2,3})*)?[.,]?\d*$/;
 
-/** What belongs to a number, of what somebody types or pastes: "about −1 200,50 €". */
+/** What belongs to a number, of what somebody types or pastes: "about −1 200,50 €", "１２", "١٢". */
 const signs_of_number = (text: string): string =>
-  text.replaceAll('\u2212', '-').replace(/[^\d.,-]/g, '');
+  plain(text)
+    .replace('\u066b', () => or_throw().locale().decimal_separator)
+    .replace(/[^\d.,-]/g, '');
 
 /** Blanks in place of what only shows how a number is meant: its groups, and what stands beside it. */
 function without_format(text: string, decimal_separator: string): string {

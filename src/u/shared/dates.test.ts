@@ -101,6 +101,8 @@ describe('format_date', () => {
       'mardi (mar) 15 janvier (jan)',
     );
     expect(format_date(new Date('2013-03-15'), 'mmmm', names, 'UTC')).toBe('March');
+    const written_by_author = { dayNames: { ...names.dayNames }, monthNames: {} };
+    expect(format_date(date, 'ddd', written_by_author)).toBe('mar');
   });
 
   test.each([

@@ -78,7 +78,9 @@ class NumberMask extends InputMask {
     return this.format_text(number, { ...options });
   }
   override parse_val(text: string, _options?: MaskOptions): number | null {
-    const number = or_throw().locale().parse_float(text);
+    // People set groups of digits apart with a blank, also where their region doesn't.
+    const typed = beginning_with_number(text).replace(/(\d) (?=\d)/g, '$1');
+    const number = or_throw().locale().parse_float(typed);
     if (!Number.isFinite(number)) return null;
     return this.type === 'integer' ? Math.trunc(number) : number;
   }
@@ -86,12 +88,6 @@ class NumberMask extends InputMask {
     if (this.type === 'float') return true;
     const number = this.parse_val(text);
     return number === 0 || (number !== null && dec_to_string(number) === text);
-  }
-}
-
-class CurrencyMask extends NumberMask {
-  override parse_val(text: string, options?: MaskOptions): number | null {
-    return super.parse_val(beginning_with_number(text), options);
   }
 }
 
@@ -190,7 +186,7 @@ export const masks = {
     placeholder: '0',
     inputmode: 'text',
   }),
-  currency: new CurrencyMask('Currency', 'float', {
+  currency: new NumberMask('Currency', 'float', {
     alias: 'currency',
     digits: 2,
     inputmode: 'decimal',

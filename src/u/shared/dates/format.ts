@@ -2,10 +2,13 @@ import type { Moment } from 'moment-timezone';
 import moment from 'moment-timezone';
 import { to_zoned_date } from './values';
 
+/** By position. Those that an author has put into his settings come as a record. */
+type Names = string[] | Record<number, string>;
+
 /** The day and month names of the app's language, beginning with Sunday and January. */
 export interface DateNames {
-  dayNames: string[];
-  monthNames: string[];
+  dayNames: Names;
+  monthNames: Names;
 }
 
 type Writer = (at: Moment, names?: DateNames | null) => string;
@@ -16,17 +19,17 @@ const library_text =
     at.format(token);
 
 /** Translators also write a space after the comma between two names. */
-const name_of = (names: string[] | undefined, index: number) => names?.[index]?.trim();
+const name_of = (names: Names | undefined, index: number) => names?.[index]?.trim();
 
 /** As many letters as tell the name from the others: French June and July both begin with "jui". */
-function short_name_of(names: string[] | undefined, index: number): string | undefined {
+function short_name_of(names: Names | undefined, index: number): string | undefined {
   const name = name_of(names, index);
   if (!name) return name;
-  const others = names?.map((other) => other.trim()).filter((_, at) => at !== index) ?? [];
+  const others = Object.values(names ?? []).filter((_, at) => at !== index);
   let length = 3;
   while (length < name.length) {
     const start = name.slice(0, length);
-    if (!others.some((other) => other.startsWith(start))) break;
+    if (!others.some((other) => other.trim().startsWith(start))) break;
     length++;
   }
   return name.slice(0, length);
