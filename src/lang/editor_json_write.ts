@@ -3,14 +3,13 @@ import { setOverrideWarning, setSavingStatus } from '@/editor/editor_signals';
 import { editor_globals, editor_lib } from '@/editor/host';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { log } from '@/logger';
-import { is_unanswered } from '@/shared/is_retryable';
 import { may_hold_secrets } from '@/shared/version_control/changelog_validation';
 import { MakeKeyList, WaitFor } from '@/u/shared/async/k_async';
-import { ensure_kestro_error } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { UUID } from '@/u/shared/ids';
 import { edit_mode_only } from '@/u/shared/run_environment';
 import { keep_requests, take_kept_requests } from './editor_json/kept_requests';
+import { may_pass, try_again } from './editor_json/next_try';
 import { get_count_or_throw } from './editor_uid_counter';
 
 edit_mode_only();
@@ -47,8 +46,6 @@ const SEND_DELAY = 1000;
 const ENOUGH_CHARACTERS = 300_000;
 const SLOW_AFTER = 5000;
 const TOO_SLOW_AFTER = 10_000;
-/** Between two attempts. */
-const LONGEST_PAUSE = 60_000;
 
 /** While one of its keys is unturned, writes are gathered: they belong together and travel together. */
 export const transaction_list = MakeKeyList();
@@ -182,8 +179,7 @@ function post(request: Request, done: Done, on_repeat: () => void, failures = 0)
     if (error && may_pass(error)) {
       log(error);
       on_repeat();
-      const pause = Math.min((failures + 1) ** 2 * 1000, LONGEST_PAUSE);
-      setTimeout(() => post(request, done, on_repeat, failures + 1), pause);
+      try_again(failures + 1, () => post(request, done, on_repeat, failures + 1));
       return;
     }
     done(error ?? undefined, reply);
@@ -192,14 +188,6 @@ function post(request: Request, done: Done, on_repeat: () => void, failures = 0)
   editor_lib().location.post<WriteReply>('server://appeditor/write', body, answer, {
     fiber_id: name,
   });
-}
-
-/** There was no answer, or none of a server in order. */
-function may_pass(failure: unknown): boolean {
-  const error = ensure_kestro_error(failure);
-  if (is_unanswered(error)) return true;
-  const { statusCode } = error.args as { statusCode?: number };
-  return statusCode !== undefined && !(statusCode >= 400 && statusCode < 500);
 }
 
 function request_body(writes: readonly Write[]) {

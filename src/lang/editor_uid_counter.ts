@@ -15,6 +15,7 @@ import { Unauthorized, UnauthorizedEmployee, UnexpectedError } from '@/u/shared/
 import { get_or_make } from '@/u/shared/get_or_make';
 import { short_uid } from '@/u/shared/ids';
 import { edit_mode_only, running_test } from '@/u/shared/run_environment';
+import { may_pass, try_again } from './editor_json/next_try';
 
 edit_mode_only();
 
@@ -65,15 +66,17 @@ export function set_up_uids(appname: string, { force_refresh = false } = {}): vo
   if (force_refresh ? !known?.is_turned() : known) return;
   const is_set_up = switch_of(appname);
   is_set_up.turn_off();
-  check(appname, (error) => {
-    if (error) {
-      handle_app_load_errors(error);
-      return;
-    }
-    is_set_up.turn_on();
-    follow(appname);
-    setInterval(() => check(appname, () => {}), RECHECK_EVERY);
-  });
+  const begin = (failures: number): void =>
+    check(appname, (error) => {
+      const will_try = error && may_pass(error);
+      if (error && (failures || !will_try)) handle_app_load_errors(error);
+      if (will_try) try_again(failures + 1, () => begin(failures + 1));
+      if (error) return;
+      is_set_up.turn_on();
+      follow(appname);
+      setInterval(() => check(appname, () => {}), RECHECK_EVERY);
+    });
+  begin(0);
   WaitFor(editor_lib().design_tab_is_ready, () => take_over_stored_count(appname));
 }
 

@@ -22,6 +22,7 @@ import { is_canonical_chunk, note_fetch, with_held_values } from './fetch';
 import { IdNode } from './id';
 import { get_indexer_box, type Indexer, register_indexer, run_indexers } from './indexers';
 import type { LocalChange } from './local';
+import { may_pass, try_again } from './next_try';
 import { is_empty } from './readers';
 import { save } from './save';
 import type { WriteMetadata } from './set';
@@ -159,14 +160,21 @@ export class EditorNode extends EditorJSONBase {
       );
     }
     if ((this.is_fetching() && !force) || this.is_version_unloaded()) return;
-    const load = {};
-    this.load = load;
+    this.load = {};
+    this.request(this.load, callback);
+  }
+  private request(load: object, callback?: (error?: unknown) => void, failures = 0): void {
     load_data_from_server(
       this.appname(),
       this.app_version(),
       this.path_array(),
       (error, loaded) => {
         const is_newest = this.load === load;
+        if (error && is_newest && may_pass(error) && !this.is_version_unloaded()) {
+          if (failures) handle_app_load_errors(error, this.app_version());
+          try_again(failures + 1, () => this.request(load, callback, failures + 1));
+          return;
+        }
         if (is_newest) this.load = undefined;
         if (error || !loaded) {
           handle_app_load_errors(error, this.app_version());
@@ -228,7 +236,7 @@ export class EditorNode extends EditorJSONBase {
     this.give_up_value();
     this.fetch(true, (error) => {
       if (error) {
-        setTimeout(() => this.take_back(failures + 1), (failures + 1) ** 2 * 1000);
+        try_again(failures + 1, () => this.take_back(failures + 1));
         return;
       }
       this.run_indexers();
