@@ -24,6 +24,7 @@ import { definition } from '../served_app.ts';
 import * as add from './editor/add.ts';
 import { take_key } from './editor/author.ts';
 import { Choice } from './editor/Choice.tsx';
+import { keep_checked } from './editor/check_again.ts';
 import { Elements } from './editor/Elements.tsx';
 import { editor_host } from './editor/host.ts';
 import { Issues } from './editor/Issues.tsx';
@@ -94,6 +95,7 @@ function Editor() {
     { fallback: [] },
   );
   createWatcher(add.index_ids, { inputs: [root] });
+  keep_checked(root);
   return (
     <>
       <aside>
@@ -104,7 +106,7 @@ function Editor() {
         <button type="button" disabled={!can_redo()} onClick={redo}>
           Redo
         </button>
-        <Publishing />
+        <Publishing roots={all_roots} />
         <output aria-label="Saving" class={savingStatusWarning() ? 'warning' : ''}>
           {savingStatusText()}
         </output>
@@ -138,7 +140,7 @@ function Editor() {
               <Show when={read('tab') === MainTab.DESIGN}>
                 <NewThing kind="Rename" create={(name) => rename(of, name)} />
                 <button type="button" onClick={() => add.delete_root(of)}>
-                  Delete {of.name()}
+                  Delete {roots().find(({ id }) => id === of.id())?.name}
                 </button>
                 <Elements root={of} />
               </Show>

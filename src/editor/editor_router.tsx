@@ -191,10 +191,28 @@ const split = (name: string, value: string | null): string[] => {
   return name === ELEMENTS ? value.split(SEPARATOR) : [value];
 };
 
+/** By the names under which the author has found them: a colleague may rename what he has open. */
+const found_roots = new Map<string, string>();
+
 function find_root(name: string | null, type: string | null): Root | API | null {
   if (type === 'api') return appquery.api();
   const wanted = name ?? 'index';
-  return appquery.get_page_by_name(wanted) ?? appquery.get_custom_by_name(wanted);
+  const root = appquery.get_page_by_name(wanted) ?? appquery.get_custom_by_name(wanted);
+  if (root) {
+    found_roots.set(wanted, root.id() ?? '');
+    return root;
+  }
+  const id = found_roots.get(wanted);
+  if (!id) return null;
+  const known = [appquery.page(id), appquery.custom_definition(id)];
+  return known.find((one) => one?.exists()) ?? null;
+}
+
+/** Nothing, unless the root has another name than the address says. */
+function new_name(name: string | null, type: string | null): string | undefined {
+  const root = find_root(name, type);
+  const now = root?.type() === 'API' ? undefined : root?.name();
+  return now && now !== (name ?? 'index') ? now : undefined;
 }
 
 /**
@@ -250,8 +268,10 @@ export function createRootSelectionsTracker(name: string): void {
 }
 
 /** Without an entry of its own in the history, where it would stand in the way back. */
+const in_place = () => ({ replace: true, state: editorLocation?.state ?? undefined });
+
 function restore(name: string, value: string): void {
-  const options = { replace: true, state: editorLocation?.state ?? undefined };
+  const options = in_place();
   const item = appquery.by_id(value);
   if (item && 'event' in item && item.event()) open_wf_item(value, options);
   else setEditorSearchParams({ [name]: value }, options);
@@ -272,6 +292,8 @@ function RouterView(): null {
     equals: (before, now) => before?.id() === now?.id(),
   });
   setCurrentRoot(current);
+  const renamed = createWatcher(new_name, { inputs: [param('name'), param('type')] });
+  createEffect(on(renamed, (name) => name && setEditorSearchParams({ name }, in_place())));
 
   // Stands before the next, which ends the navigation.
   createEffect<string | undefined>((left) => {

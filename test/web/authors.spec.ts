@@ -316,3 +316,21 @@ test('a reusable element is made, placed and seen', async ({ browser, page: visi
   await visitor.goto(web_address(server));
   await expect(visitor.getByText('Fern & Sons')).toBeVisible();
 });
+
+test('the editor opens although its server fails at first, and goes along with a page that gets another name', async ({
+  browser,
+  server,
+}) => {
+  server.serve(definition);
+  for (const path of ['check_count', 'load_multiple_paths/example/test']) {
+    server.misbehave({ path: `/appeditor/${path}`, status: 500, body: { message: 'Not now' } });
+  }
+  const bob = await open_editor(browser, server, []);
+  await press(bob, 'title');
+  const ann = await open_editor(browser, server, []);
+  await press(ann, 'Rename');
+  await expect(bob.getByRole('button', { name: 'Delete Done' })).toBeVisible();
+  await expect(bob.getByLabel('text', { exact: true })).toHaveValue('To do');
+  await bob.reload();
+  await expect(bob.getByLabel('text', { exact: true })).toHaveValue('To do');
+});
