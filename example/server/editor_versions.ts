@@ -21,6 +21,9 @@ export interface Edit {
   data: Stored;
 }
 
+/** Told where something has changed. */
+type Listener = (name: VersionName, places: readonly Path[]) => void;
+
 export type EditorVersions = ReturnType<typeof editor_versions>;
 
 /**
@@ -35,7 +38,7 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
   /** By their hashes: the definitions that the edits belong to. */
   const known = store.kept<string>('edited app is');
   const open = new Map<VersionName, EditedVersion>();
-  const listeners: Array<(name: VersionName) => void> = [];
+  const listeners: Listener[] = [];
   let forms: Awaited<ReturnType<typeof app_forms>>;
 
   const key_of = (name: VersionName, { last_change }: Numbered) =>
@@ -71,7 +74,7 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
       known.put('shipped', hash_of(shipped));
     });
     open.clear();
-    for (const tell of listeners) tell('test');
+    for (const tell of listeners) tell('test', [[]]);
   }
 
   function open_version(name: VersionName): EditedVersion {
@@ -134,7 +137,7 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
     version,
     definition: (name: VersionName): Definition => definition_of(name, version(name)),
     newest: (name: VersionName): Numbered | undefined => numbers.get(name),
-    on_change: (listener: (name: VersionName) => void) => void listeners.push(listener),
+    on_change: (listener: Listener) => void listeners.push(listener),
 
     /** All of them, or none. */
     change(name: VersionName, edits: readonly Edit[]): void {
@@ -156,7 +159,8 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
         open.delete(name);
         throw error;
       }
-      for (const tell of listeners) tell(name);
+      const places = edits.map(({ path }) => path);
+      for (const tell of listeners) tell(name, places);
     },
   };
 }

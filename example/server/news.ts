@@ -9,6 +9,7 @@ import {
 import type { Definition } from '../app/ship.ts';
 import { records_in } from '../app/stored_forms.ts';
 import type { EditorIds } from './editor_ids.ts';
+import type { Path } from './editor_places.ts';
 import type { EditorVersions } from './editor_versions.ts';
 import { notices, type Subject } from './notices.ts';
 import type { role_conditions } from './role_conditions.ts';
@@ -92,22 +93,26 @@ export function app_news(
   store.on_arrival((arrival) => {
     for (const search of searches.concerned_by(arrival)) publish(search);
   });
+  /** A page may stay open for days before its visitor takes the new version. */
+  function change_roles(database: keyof typeof roles): void {
+    roles[database].change_for_all();
+    const start = `rights/${database}/`;
+    for (const subject of subjects()) {
+      if (subject.startsWith(start)) publish(rights(database, subject.slice(start.length)));
+    }
+  }
   let known_roles = roles_text(versions.definition);
   versions.on_publish(({ definition }) => {
     publish(last_change());
     const text = roles_text(definition);
     if (text === known_roles) return;
     known_roles = text;
-    // A page may stay open for days before its visitor takes the new version.
-    roles.live.change_for_all();
-    for (const subject of subjects()) {
-      const [, user_id] = subject.match(/^rights\/live\/(.+)/s) ?? [];
-      if (user_id) publish(rights('live', user_id));
-    }
+    change_roles('live');
   });
-  edited.versions.on_change(() => {
+  edited.versions.on_change((name, places) => {
     const subject = last_edit();
     if (subject) publish(subject);
+    if (name === 'test' && places.some(may_change_roles)) change_roles('test');
   });
   edited.ids.on_raise((app) => publish(last_id(app)));
   return { connect, close };
@@ -115,6 +120,10 @@ export function app_news(
 
 const roles_text = ({ user_types }: Definition): string =>
   JSON.stringify(records_in(user_types).map(([type, { privacy_role }]) => [type, privacy_role]));
+
+/** The path of an edit leads to privacy roles, or to what holds them. */
+const may_change_roles = ([table = 'user_types', _type, part = 'privacy_role']: Path) =>
+  table === 'user_types' && part === 'privacy_role';
 
 /** From the name of an app and its database: "example_live", "example_test_2718" when temporary. */
 function database_of(data: string): string {

@@ -31,15 +31,15 @@ export function follow_own_rights(): void {
 }
 
 /**
- * They may also rest on things that he can't see, such as the list of a team's members: the server tells
- * when something there has changed them.
+ * They may also rest on things that he can't see, such as the list of a team's members, and the app's author
+ * may give it other privacy roles, or its first ones: the server tells when something there has changed them.
  */
 export function follow_rights_from_others(): void {
-  const { app, current_user, db_instance, workflow } = or_throw();
+  const { current_user, db_instance, workflow } = or_throw();
   const watched = new Set<string>();
   autotop(() => {
     const id = current_user()._id();
-    if (watched.has(id) || !has_conditions(app())) return;
+    if (watched.has(id)) return;
     watched.add(id);
     const db = db_instance();
     let known = 0;
@@ -62,9 +62,6 @@ const roles_in = (app: ApplicationVersion): PrivacyRole[] =>
     .custom_types()
     .flatMap((type) => [...type.privacy_roles()])
     .flatMap((role) => (role instanceof PrivacyRole ? [role] : []));
-
-const has_conditions = (app: ApplicationVersion): boolean =>
-  roles_in(app).some((role) => role.condition().exists());
 
 /** Of users, those that conditions of privacy roles ask of the current one. */
 function fields_that_give_rights(app: ApplicationVersion): string[] {

@@ -35,13 +35,16 @@ test('at "/version-test" a web page shows what its authors work on, with data of
   const path = (appjson._index.id_to_path.title ?? '').split('.');
   const body = path.reduce<Place>((place, key) => place[key] as unknown as Place, appjson as never);
   serve(server, app('Published'));
-  const changes = [{ path_array: path, body }];
-  const reply = await fetch(`${server.url}/appeditor/write`, {
-    method: 'POST',
-    headers: { cookie: server.author() },
-    body: JSON.stringify({ v: 1, appname: 'small-app', app_version: 'test', changes }),
-  });
-  expect(reply.status).toBe(200);
+  const edit = async (path_array: string[], body: object) => {
+    const changes = [{ path_array, body }];
+    const reply = await fetch(`${server.url}/appeditor/write`, {
+      method: 'POST',
+      headers: { cookie: server.author() },
+      body: JSON.stringify({ v: 1, appname: 'small-app', app_version: 'test', changes }),
+    });
+    expect(reply.status).toBe(200);
+  };
+  await edit(path, body);
 
   const address = web_address(server, 'small-app');
   await page.goto(`${address}/version-test`);
@@ -50,6 +53,10 @@ test('at "/version-test" a web page shows what its authors work on, with data of
   await expect(page.getByText('Edited: 1')).toBeVisible();
   await page.reload();
   await expect(page.getByText('Edited: 1')).toBeVisible();
+  // A page follows its visitor's rights once it is drawn.
+  await page.waitForTimeout(1500);
+  await edit(['user_types', 'note', 'privacy_role'], { everyone: { permissions: {} } });
+  await expect(page.getByText('Edited: 0')).toBeVisible();
   await page.goto(address);
   await expect(page.getByText('Published: 0')).toBeVisible();
 });
