@@ -30,13 +30,14 @@ function all_issues(): Shown[] {
     ...[...issues, ...appquery.api().events().flatMap(check_issues)].flatMap(shown),
     ...appquery
       .app()
-      .custom_types()
+      .custom_types(undefined, false, true)
       .flatMap((type) => issues_of_roles(type as CustomType)),
   ];
 }
 
+/** Those of built-in types no author can change. */
 const issues_of_roles = (type: CustomType): Shown[] =>
-  [...type.privacy_roles()].flatMap((role) =>
+  (type.not_writeable ? [] : type.privacy_roles()).flatMap((role) =>
     role instanceof PrivacyRole
       ? check_issues(role).map(({ message }) => ({
           message,

@@ -4,6 +4,7 @@ import { is_list, list_element_type } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import type { AppNode } from '@/lang/nodes';
 import type { Action } from '@/lang/workflow/Action';
+import { first_language } from '@/languages';
 import { own } from '@/u/shared/k_object';
 
 /* What an author chooses from his own app: he may have to do it yet, or have deleted it since. */
@@ -18,6 +19,16 @@ function is_type(id: Id): boolean {
   const made = type.custom_type() ?? type.option_set();
   return made ? made.exists() && !made.deleted() : !type.is_missing();
 }
+
+/** Of a set that is gone nothing more has to be said. */
+function is_option(id: Id, source: AuthorValue): boolean {
+  const set = ktypes.get(source.get_static_property('option_set') ?? '').option_set();
+  return !set?.exists() || set.value(id).exists();
+}
+
+/** In the app's first language, which stands in for those that lack it. */
+const is_text = (id: Id) =>
+  !!appquery.app().get_public_setting(`text.${first_language()}.USER_TEXTS.${id}`);
 
 const element = ['element', (id: Id) => is_there(appquery.element(id))] as const;
 const data_type = ['data type', is_type] as const;
@@ -38,6 +49,8 @@ const CHOICES: Record<string, Choice> = {
   group_type: data_type,
   option_set: data_type,
   page_item_type: data_type,
+  option_value: ['option', is_option],
+  text_id: ['text', is_text],
   action_id: ['step', (id) => is_there(appquery.action(id))],
   custom_id: ['reusable element', (id) => is_there(appquery.custom_definition(id))],
   custom_state: ['state', (id, action) => is_there(action.my_element()?.element_custom_state(id))],

@@ -38,6 +38,10 @@ const CHANGED: Record<string, (action: Action) => KtypeObject> = {
     ),
 };
 
+/** Of a yes or no, which an expression gives as "sys.bool" and a field holds as "boolean"; of an id, which is a text. */
+const is_system_form = (given: KtypeObject, expected: KtypeObject) =>
+  given.id().startsWith('sys.') && given.matches(expected);
+
 /** What is written into a thing. */
 export function check_changes(action: Action, report: Report): void {
   for (const [name, type_of] of Object.entries(CHANGED)) {
@@ -54,7 +58,7 @@ export function check_changes(action: Action, report: Report): void {
       const [expected, value] = [field.ret_ktype(), entry.entry('value')];
       const actual = value.get_eval_value();
       if (entry.get_static_property('action') || actual.id() === kestro_null) continue;
-      if (expected.matches(actual)) continue;
+      if (expected.matches(actual) || is_system_form(actual, expected)) continue;
       const wanted = `${field.description(undefined, true)} should be a ${expected.display()}`;
       report(`${wanted} but right now it is a ${actual.display_for_issue()}`);
     }

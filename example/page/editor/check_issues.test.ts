@@ -45,10 +45,12 @@ const shop = (workflow: Stored, element: Stored = {}) => ({
       display: 'Quote',
       fields: {
         number_number: { display: 'number', value: 'number' },
+        sent_boolean: { display: 'sent', value: 'boolean' },
         old_text: { display: 'old', value: 'text', deleted: true },
       },
     },
   },
+  option_sets: { size: { display: 'Size', values: { large: { display: 'Large' } } } },
   styles: {},
   pages: {
     page: {
@@ -77,6 +79,17 @@ test.each<[string, Stored, string[]]>([
     ['An expression reads from a deleted element'],
   ],
   [
+    'an option and a text that there are not',
+    {
+      text: text(
+        value('OneOptionValue', { option_set: 'option.size', option_value: 'tiny' }),
+        value('OneOptionValue', { option_set: 'option.size', option_value: 'large' }),
+        value('AppText', { text_id: 'hello' }),
+      ),
+    },
+    ['An expression reads from a deleted option', 'An expression reads from a deleted text'],
+  ],
+  [
     'a search by a deleted field',
     {
       text: text(
@@ -93,6 +106,15 @@ test.each<[string, Stored, string[]]>([
   expect(messages(appquery.element('title'))).toEqual(told);
 });
 
+test('an author hears of steps that never run', () => {
+  const step = (id: string) => ({ id, type: 'ResetInputs', properties: {} });
+  const actions = { 0: step('first'), 2: step('third') };
+  open(shop({ properties: { element_id: 'title' }, actions }));
+  expect(messages(appquery.event('tap'))).toEqual([
+    'The last steps of this workflow never run: the one before them is missing',
+  ]);
+});
+
 test('an author hears of a style and of a condition that lead nowhere', () => {
   const states = { 0: { name: 'full', condition: count(), properties: { text: 'a' } } };
   open(shop({}, { style: 'gone', states }));
@@ -106,7 +128,13 @@ test.each<[string, string, Stored, string[]]>([
   [
     'NewThing',
     'title',
-    { thing_type: 'custom.quote', initial_values: { 0: { key: 'number_number', value: 1 } } },
+    {
+      thing_type: 'custom.quote',
+      initial_values: {
+        0: { key: 'number_number', value: 1 },
+        1: { key: 'sent_boolean', value: false },
+      },
+    },
     [],
   ],
   [

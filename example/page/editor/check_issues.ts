@@ -74,6 +74,10 @@ function check_event(event: GenericEvent, report: Report): AppNode[] {
   event.E.check_for_errors?.(event, report);
   check_choices(event, (what) => report(`The ${what} of this workflow was deleted`));
   check_condition(event.condition(), report);
+  const steps = event.json.child('actions').children();
+  if (steps.length > event.actions().length) {
+    report('The last steps of this workflow never run: the one before them is missing');
+  }
   return [...event.properties(), ...event.actions()];
 }
 

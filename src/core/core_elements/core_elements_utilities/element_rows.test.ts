@@ -83,6 +83,7 @@ test('a panel has the rows that its type shares with others, and they see data o
   const books = { group_type: 'custom.book', data_source: poems };
   const { find, told } = open([
     element('shelf', 'RepeatingGroup', books),
+    element('table', 'Table', { group_type: 'custom.poem', data_source: poems }),
     element('book', 'Group', { group_type: 'custom.book' }, element('title', 'Input', {})),
     element('door', 'Link', {}),
     element('card_of_poem', 'CustomElement', { custom_id: 'card', data_source: poems }),
@@ -113,6 +114,7 @@ test('a panel has the rows that its type shares with others, and they see data o
   const wrong = (name: string) =>
     `${name}'s content type is book. The data you're setting now is type poem.`;
   expect(messages('shelf')).toEqual([wrong('Shelf')]);
+  expect(messages('table')).toEqual([]);
   find('shelf')
     ._field_data('data_source')
     ?.value_setter?.property_modifier(find('shelf').property('data_source'));

@@ -25,7 +25,9 @@ interface SharedRows {
   metadata?(element: GenericElement): FieldsMetadata;
 }
 
-const shows_list = (element: GenericElement) => element.get_states().includes('list_data');
+/** A table does, too, though nobody can ask it for the state. */
+const shows_list = (element: GenericElement) =>
+  element.type() === 'Table' || element.get_states().includes('list_data');
 
 /** Where the type of content is stored. A list to choose from has that of its choices. */
 const declaring = ({ E }: GenericElement) => (E.is_input ? 'dynamic_type' : 'group_type');

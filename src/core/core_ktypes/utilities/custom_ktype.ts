@@ -79,6 +79,8 @@ export function create_custom_ktype(
       if (is_gone()) return `[missing type: ${id.slice('custom.'.length)}]`;
       if (display) return display;
       if (type.name() === 'box_file') return 'Box File';
+      // Every app has users, also one whose author has said nothing of them.
+      if (id === 'user') return 'User';
       return `[Type with missing display: ${id.slice('custom.'.length)}]`;
     },
     custom_type: () => type,
