@@ -17,6 +17,7 @@ import { call_storage } from './call_storage.ts';
 import { called_workflow_routes } from './called_workflows.ts';
 import { start_catalogue } from './catalogue.ts';
 import { certificate } from './certificate.ts';
+import { with_current_rights } from './current_rights.ts';
 import { data_triggers } from './data_triggers.ts';
 import { database_routes, open_database } from './database.ts';
 import { device_routes, devices } from './devices.ts';
@@ -212,7 +213,10 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
       open(
         database === 'test'
           ? test.definition
-          : versions.running(last_change, view_id, element_types),
+          : with_current_rights(
+              versions.running(last_change, view_id, element_types),
+              versions.definition,
+            ),
       ),
   };
   /** Has to be done before anything is asked of the version of the app that has these data. */

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { call, open_server_world } from '../../test/server_world.ts';
+import { actions, workflow } from '../../test/workflows.ts';
+import { type Stored, value } from '../app/stored_forms.ts';
+import { with_current_rights } from './current_rights.ts';
+
+const field = (type: string) => ({ display: type, value: type });
+const note = (text_text: string, condition?: unknown): [string, Stored] => [
+  'NewThing',
+  {
+    thing_type: 'custom.note',
+    initial_values: { 0: { key: 'text_text', value: text_text } },
+    ...(condition !== undefined && { condition }),
+  },
+];
+const is_staff = value('CurrentUser', {}, { name: 'is_staff_boolean' }, { name: 'is_true' });
+const is_signed_in = value('CurrentUser', {}, { name: 'logged_in' });
+const is_ticked = value('GetElement', { element_id: 'box' }, { name: 'is_checked' });
+
+/** A view whose event and three actions have these conditions. */
+const app = (user: Stored, ...[event, ...steps]: unknown[]) => ({
+  _id: 'test-app',
+  app_version: 'live',
+  user_types: { user: { fields: user }, note: { fields: { text_text: field('text') } } },
+  workflows: {
+    tap: {
+      id: 'tap',
+      ...workflow(
+        'ButtonClicked',
+        event === undefined ? {} : { condition: event },
+        actions(...steps.map((condition, at) => note(String(at), condition))),
+      ),
+    },
+  },
+});
+
+test('who names an older version needs the rights that the newest asks for', async () => {
+  const older = app({}, undefined, is_signed_in, undefined, undefined);
+  const newest = app(
+    { is_staff_boolean: field('boolean') },
+    is_signed_in,
+    is_staff,
+    is_staff,
+    is_ticked,
+  );
+  const { user_types, workflows } = with_current_rights(older as never, newest as never);
+  const server = open_server_world({ user_types, workflows: workflows as never });
+  const user = (id: string, more: object) => ({
+    id,
+    type: 'user',
+    changes: { user_signed_up: true, ...more },
+  });
+  server.store.write([user('ann', {}), user('boss', { is_staff_boolean: true })]);
+  const texts = () => server.store.things('live', 'custom.note').map(({ data }) => data?.text_text);
+  const tap = (id?: string) => {
+    const draws = { uid_generator: { timestamp: Date.now(), seed: texts().length } };
+    return server.start([call('tap', draws)], { cookie: id && server.hosts.sessions.open(id) });
+  };
+  const [visitor] = (await tap()).outcomes;
+  expect([visitor.outcome, texts()]).toEqual(['event_failed', []]);
+  await tap('ann');
+  // The box is of today's view: phones that run the older version have none.
+  expect(texts()).toEqual(['2']);
+  await tap('boss');
+  expect(texts().sort()).toEqual(['0', '1', '2', '2']);
+});

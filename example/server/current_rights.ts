@@ -1,0 +1,69 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { Definition } from '../app/ship.ts';
+import { followed_by, type Stored } from '../app/stored_forms.ts';
+
+/** What a condition may read that asks for the user's rights: all that his phone has no part in. */
+const KNOWN_TO_SERVER = new Set([
+  ...['CurrentUser', 'Search', 'InjectedValue', 'Message', 'TextExpression', 'ArbitraryText'],
+  ...['OptionValue', 'OneOptionValue', 'AllOptionValue', 'PrimitiveLiteral'],
+]);
+
+function asks_for_rights(condition: unknown): condition is Stored {
+  const types = new Set<string>();
+  JSON.stringify(condition, (_, part) => {
+    if (typeof part?.type === 'string') types.add(part.type);
+    return part;
+  });
+  return types.has('CurrentUser') && [...types].every((type) => KNOWN_TO_SERVER.has(type));
+}
+
+/** The older one's members, with what only the newer one has. */
+function joined(older: unknown, newer: unknown): unknown {
+  const is_record = (one: unknown): one is Stored =>
+    typeof one === 'object' && one !== null && !Array.isArray(one);
+  if (!is_record(older) || !is_record(newer)) return older ?? newer;
+  const members = Object.entries(older).map(([name, one]) => [name, joined(one, newer[name])]);
+  return { ...newer, ...Object.fromEntries(members) };
+}
+
+const known = new WeakMap<Definition, { newest: Definition; joined: Definition }>();
+
+/**
+ * Phones go on with the workflows that they have, and anybody may name an older version of the app. So
+ * what the newest asks of the user who runs an event or an action, the older one asks, too: else a hole
+ * that its author has mended would stay open.
+ */
+export function with_current_rights(older: Definition, newest: Definition): Definition {
+  if (older === newest || older._id !== newest._id) return older;
+  const last = known.get(older);
+  if (last?.newest === newest) return last.joined;
+
+  const asked = new Map<string, Stored>();
+  JSON.stringify(newest, (_, part) => {
+    const { id, properties } = (part ?? {}) as Stored;
+    const condition = (properties as Stored | undefined)?.condition;
+    if (typeof id === 'string' && asks_for_rights(condition)) asked.set(id, condition);
+    return part;
+  });
+  const rest: Definition = JSON.parse(JSON.stringify(older), (_, part) => {
+    const condition = asked.get(part?.id);
+    const own = part?.properties?.condition;
+    if (!condition || isDeepStrictEqual(own, condition)) return part;
+    return { ...part, properties: { ...part.properties, condition: both(own, condition) } };
+  });
+  // The condition may ask for a field that is new, too.
+  const made = {
+    ...rest,
+    user_types: joined(older.user_types, newest.user_types) as Definition['user_types'],
+    option_sets: joined(older.option_sets, newest.option_sets),
+  };
+  known.set(older, { newest, joined: made });
+  return made;
+}
+
+/** A condition that is no expression is met, or never. */
+const both = (own: unknown, asked: Stored): unknown => {
+  if (own === false) return false;
+  const is_expression = typeof own === 'object' && own !== null;
+  return is_expression ? followed_by(own as Stored, { name: 'and_', args: asked }) : asked;
+};
