@@ -7,6 +7,7 @@ import { call, open_server_world } from '../../../test/server_world.ts';
 import { actions, workflow } from '../../../test/workflows.ts';
 import { type Stored, value } from '../../app/stored_forms.ts';
 import { start_catalogue } from '../catalogue.ts';
+import { reference } from '../references.ts';
 
 const catalogue = await start_catalogue();
 afterAll(() => catalogue.close());
@@ -80,6 +81,27 @@ test('who waits for one step of a run has to wait for no other', async () => {
   await server.start([call('next', other_ids)], { wait_for });
   expect(texts_of(server).sort()).toEqual(['first', 'next']);
   await slow;
+});
+
+test('three who buy at once, and wait for a service meanwhile, take two pieces of two', async () => {
+  const pieces = (...messages: Stored[]) =>
+    value('CurrentPageItem', {}, { name: 'pieces_number' }, ...messages);
+  const condition = pieces({ name: 'greater_than', args: 0 });
+  const one_less = { 0: { key: 'pieces_number', value: pieces({ name: 'minus', args: 1 }) } };
+  const take = { to_change: value('CurrentPageItem'), condition, changes: one_less };
+  const steps = actions(['catalogue-summarize', emma], ['ChangeThing', take]);
+  const server = open_server_world({
+    user_types: { tea: { fields: { pieces_number: { display: 'pieces', value: 'number' } } } },
+    settings: { catalogue_address: `http://127.0.0.1:${catalogue.port}` },
+    properties: { page_item_type: 'custom.tea' },
+    workflows: { buy: { id: 'buy', ...workflow('ButtonClicked', { condition }, steps) } },
+  });
+  server.store.write([{ id: 'tea', type: 'custom.tea', changes: { pieces_number: 2 } }]);
+  const values = { CurrentPageItem: reference('tea') };
+  const client_state = { values, element_state: {}, other_data: {} };
+  const buy = () => server.start([call('buy', { client_state })]);
+  await Promise.all([buy(), buy(), buy()]);
+  expect(server.store.thing('live', 'tea')?.data).toMatchObject({ pieces_number: 0 });
 });
 
 test('a call that the server did not survive is not made a second time', async () => {

@@ -4,12 +4,17 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type { StateChange, StepResult } from '@/lang/contracts/workflow_start';
 import { evaluate_action_properties, replay_random_numbers } from '@/lang/evaluation/node_eval';
-import { PreviousStep } from '@/lang/evaluation/state_keys';
+import { Message, PreviousStep } from '@/lang/evaluation/state_keys';
+import * as ktypes from '@/lang/ktypes';
 import type { Action } from '@/lang/workflow/Action';
+import { or_throw } from '@/lib';
 import { mock_auto_run } from '@/u/shared/async/autorun';
 import type { Done } from './host.ts';
 import type { Step } from './methods.ts';
 import { call_method } from './server_methods.ts';
+
+/** Begins the key of what is read of nothing. */
+const NOTHING = 'Message_null';
 
 /** What a step changes in the run's frozen state, by state key. */
 export type Changes = Record<string, StateChange>;
@@ -51,6 +56,7 @@ export function do_action(
   const name = from_outside ? action.server_method_resume() : action.server_method();
   if (action.type() === 'TerminateWorkflow') return end_workflow(action, context);
   if (!name) return follow_phone(action, context);
+  read_anew_what_changes(action, context);
   const properties = evaluate(action, context);
   if (!properties.condition && !action.A.handle_condition_internally) {
     // Later steps may ask whether there is a result.
@@ -72,6 +78,37 @@ export function do_action(
       ...refreshed(action, properties, context),
     },
   };
+}
+
+/**
+ * All steps of a run see the same, but for the fields that the step itself changes: whoever counts a stock
+ * down from what it was when the run began takes back what others have sold meanwhile.
+ */
+function read_anew_what_changes(action: Action, context: WorkflowRunContext): void {
+  const names = action.json
+    .child('properties')
+    .child('changes')
+    .children()
+    .map((json) => json.raw()?.key);
+  if (!names.length) return;
+  const { frozen_state, datasources } = context;
+  const returned = action.return_ktype();
+  const type =
+    action.type() === 'MakeChangeCurrentUser' ? 'user' : (returned.inner() ?? returned).id();
+  const ending = (message: string) =>
+    Message({ message, prior_ktype_id: type }).slice(NOTHING.length);
+  const endings = names.map(ending);
+  for (const key of frozen_state.keys()) {
+    if (endings.some((one) => key.endsWith(one))) frozen_state.clear(key);
+  }
+  // An answer to a change sees the thing as that has left it.
+  const changed = datasources?.current_data_item?.();
+  if (changed?._type() !== type) return;
+  const prev = or_throw().db_instance().get(changed._id());
+  for (const message of names) {
+    const value = ktypes.get(type).get_message(message).evaluate(prev);
+    frozen_state.set(Message({ prev, message, prior_ktype_id: type }), value);
+  }
 }
 
 /** Steps that only the phone does may set states, which later steps read. */

@@ -77,6 +77,9 @@ export class FrozenState implements Frozen {
   set(key: string, value: AuthorValue): void {
     this.values.set(key, { value });
   }
+  keys(): string[] {
+    return [...this.values.keys()];
+  }
   /** The next read works the value out anew. */
   clear(key: string): void {
     this.values.delete(key);
