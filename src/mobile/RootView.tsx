@@ -12,6 +12,7 @@ import { setupPushNotificationHandling } from './native_bridge/push_notification
 import { app_theme } from './navigation/app_theme';
 import { NoTabEntrypoint, TabEntrypoint } from './navigation/entrypoints';
 import { type ResetView, ResetViewProvider } from './navigation/navigationActions';
+import { note_touch } from './navigation/open_views';
 import { read_view } from './navigation/read_ahead';
 import { RootSizingProvider } from './navigation/rootSizing';
 import { fonts_of_app } from './ota/fonts';
@@ -58,7 +59,10 @@ export function RootView({ previewView }: { previewView?: string }) {
         // A browser's page keeps its own title, whichever view is open.
         documentTitle={{ enabled: false }}
       >
-        <GestureHandlerRootView style={StyleSheet.absoluteFill}>
+        <GestureHandlerRootView
+          style={StyleSheet.absoluteFill}
+          onStartShouldSetResponderCapture={touched}
+        >
           <KeyboardProvider>
             <LayoutRules>
               <ResetViewProvider resetView={resetView}>
@@ -74,6 +78,12 @@ export function RootView({ previewView }: { previewView?: string }) {
       </NavigationContainer>
     </SafeAreaProvider>
   );
+}
+
+/** Hears of each touch, and leaves it to whom it is meant for. */
+function touched(): boolean {
+  note_touch();
+  return false;
 }
 
 /** Nobody waits for it. */

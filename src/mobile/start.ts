@@ -12,7 +12,7 @@ import { after_first_view } from './first_view';
 import { load_frame } from './frame';
 import { mark_branch, mark_load } from './marks';
 import { ownerError } from './native_host';
-import { views_hold_input } from './navigation/open_views';
+import { views_are_in_use } from './navigation/open_views';
 import { has_newer, type Release, stored_release, update } from './ota/update';
 import { give_up, restart, run_newest, run_shipped } from './run_app';
 import { run_code } from './run_code';
@@ -99,6 +99,6 @@ async function start_newest(shipped: Release, runtimeVersion: string): Promise<v
 function follow_app(has_newer?: () => Promise<boolean>): void {
   const host = () => NativeModules.AppHandler;
   setTimeout(() => {
-    if (Lib()) follow_revisions({ restart, host, has_newer, holds_input: views_hold_input });
+    if (Lib()) follow_revisions({ restart, host, has_newer, is_in_use: views_are_in_use });
   }, SECOND_MS);
 }

@@ -91,13 +91,18 @@ test('a plugin draws itself with React Native, and finds the packages of phones'
     const { createElement } = libraries.react;
     return createElement(ReactNative.Text, {}, names.length + ' packages, without ' + failed);
   }`;
+  const careless = "function(props) { return props.context.libraries['expo-updates'].name; }";
   const rating = { display: 'Rating', platform_type: 'mobile', add_is_visible: true };
   const stars = {
     human: 'Stars',
-    plugin_elements: { rating: { ...rating, code: { rn_component: { fn } } } },
+    plugin_elements: {
+      rating: { ...rating, code: { rn_component: { fn } } },
+      careless: { ...rating, display: 'Careless', code: { rn_component: { fn: careless } } },
+    },
   };
+  const elements = [element('stars-rating', 'a'), element('stars-careless', 'b')];
   const app = {
-    views: [view('with', {}, { elements: [element('stars-rating', 'a')] })],
+    views: [view('with', {}, { elements })],
     plugins: { stars },
   };
   const phone = open_on_phone(await read_bundle(), {
@@ -108,7 +113,12 @@ test('a plugin draws itself with React Native, and finds the packages of phones'
   try {
     // What a phone was built without fails for the plugin that asks, which can do without.
     await expect.poll(() => phone.texts).toContain('56 packages, without expo-updates');
-    expect(phone.reports).toEqual([]);
+    await expect
+      .poll(() => phone.reports)
+      .toContainEqual(
+        expect.stringMatching(/^'Element b .*Careless.*Cannot find native module .*ExpoUpdates/s),
+      );
+    expect(phone.reports.join()).not.toContain('Element a');
   } finally {
     phone.switch_off();
   }

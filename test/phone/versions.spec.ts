@@ -1,9 +1,17 @@
 import type { Page } from '@playwright/test';
 import type { Definition } from '../../example/app/ship.ts';
 import { ship } from '../../example/app/ship.ts';
-import { by_id, on_tap, text, value } from '../../example/app/stored_forms.ts';
+import {
+  by_id,
+  on_tap,
+  open_view,
+  set_states,
+  text,
+  value,
+} from '../../example/app/stored_forms.ts';
 import { translation_data } from '../../example/app/texts.ts';
-import { expect, test } from '../fixtures.ts';
+import type { RunningServer } from '../../example/server/server.ts';
+import { expect, see_view, test } from '../fixtures.ts';
 import { read } from '../page_data.ts';
 import { host_gives } from '../start.ts';
 import { element, view } from '../views.ts';
@@ -18,14 +26,25 @@ function notebook(last_change: number): Definition {
   const elements = [
     element('Text', 'number', { text: `Version ${last_change}`, order: 1 }),
     element('Input', 'note', { placeholder: 'Your note', order: 2 }),
-    element('Button', 'Save', { text: 'Save', order: 3 }),
+    ...['Save', 'Fill', 'Empty', 'Pay'].map((label, at) =>
+      element('Button', label, { text: label, order: 3 + at }),
+    ),
   ];
   const save = on_tap(
     'Save',
     ['NewThing', { thing_type: 'custom.note', initial_values: note }],
     ['ResetInputs', { unused: typed }],
   );
-  const notes = view('notes', { view_type: 'scrollable' }, { elements, workflows: [save] });
+  const workflows = [
+    save,
+    on_tap('Fill', set_states('notes', { basket_: 'Bread' })),
+    on_tap('Empty', set_states('notes', { basket_: null })),
+    on_tap('Pay', open_view('pay')),
+  ];
+  const custom_states = { basket_: { display: 'basket', value: 'text' } };
+  const notes = view('notes', { view_type: 'scrollable' }, { elements, workflows, custom_states });
+  const back = { elements: [element('Button', 'Back', { text: 'Back' })] };
+  const pay = view('pay', {}, { ...back, workflows: [on_tap('Back', ['GoPrevious'])] });
   const client_safe = {
     kestro_version: 30,
     app_language: 'en_us',
@@ -37,7 +56,7 @@ function notebook(last_change: number): Definition {
     app_version: 'live',
     last_change,
     settings: { client_safe },
-    mobile_views: by_id(notes) as never,
+    mobile_views: by_id(notes, pay) as never,
     user_types: { note: { fields: { text_text: { display: 'text', value: 'text' } } } },
   };
 }
@@ -45,14 +64,11 @@ function notebook(last_change: number): Definition {
 const see_version = (page: Page, number: number) =>
   expect(page.getByText(`Version ${number}`)).toBeVisible();
 
-test('a new version of the app comes by itself, but never takes away what somebody types', async ({
-  page,
-  server,
-  baseURL,
-}) => {
+/** Opens the first version, and waits until the phone will hear of the next. */
+async function open_notebook(page: Page, server: RunningServer, base_url = ''): Promise<void> {
   server.serve(notebook(1));
   await host_gives(page, {
-    originallyBundledAppData: { ...ship(notebook(1)), base_url: String(baseURL), translation_data },
+    originallyBundledAppData: { ...ship(notebook(1)), base_url, translation_data },
     originallyBundledMetadata: { timestamp: Date.now() },
     runtimeVersion: '7',
   });
@@ -66,6 +82,14 @@ test('a new version of the app comes by itself, but never takes away what somebo
   await page.goto('/index.html');
   await see_version(page, 1);
   await told;
+}
+
+test('a new version of the app comes by itself, but never takes away what somebody types', async ({
+  page,
+  server,
+  baseURL,
+}) => {
+  await open_notebook(page, server, baseURL);
   server.serve(notebook(2));
   await see_version(page, 2);
 
@@ -84,4 +108,31 @@ test('a new version of the app comes by itself, but never takes away what somebo
   // The server's share was that of the version on the phone.
   const notes = `db.find('custom.note').all().map((note) => note.child('text_text').get())`;
   await expect.poll(() => read(page, notes)).toEqual(['Half a sentence by 2']);
+});
+
+test('a new version waits for who is in the middle of something', async ({
+  page,
+  server,
+  baseURL,
+}) => {
+  const tap = (label: string) => page.getByText(label, { exact: true }).last().click();
+  /** As long as a phone takes that has nothing to wait for. */
+  const has_come = async (version: number) => {
+    server.serve(notebook(version));
+    await page.waitForResponse(/user-assets/);
+    await page.waitForTimeout(3000);
+  };
+  await open_notebook(page, server, baseURL);
+  await tap('Pay');
+  await see_view(page, 'pay');
+  await has_come(2);
+  await see_view(page, 'pay');
+  await tap('Back');
+  await see_version(page, 2);
+
+  await tap('Fill');
+  await has_come(3);
+  await see_version(page, 2);
+  await tap('Empty');
+  await see_version(page, 3);
 });

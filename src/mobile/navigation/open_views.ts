@@ -1,5 +1,8 @@
+import { HOUR_MS } from '@/constants/time';
 import { holds_input } from '@/core/core_elements/shared/inputs/states';
+import { is_sheet } from '@/core/core_elements/shared/sheets';
 import type { ElementInstance } from '@/core/element_instance';
+import { or_throw } from '@/lib';
 import { catch_up } from '@/u/shared/async/autorun';
 
 /**
@@ -14,7 +17,34 @@ let waiting: Callback[] = [];
 
 export const is_open = (page: ElementInstance): boolean => open.has(page);
 
-export const views_hold_input = (): boolean => [...open].some(holds_input);
+/** After so long nobody remembers where he was. A display on a wall may never be touched. */
+const FORGOTTEN_AFTER = 4 * HOUR_MS;
+let touched_at = Date.now();
+export function note_touch(): void {
+  touched_at = Date.now();
+}
+
+/**
+ * Whether a restart would take something from its user: what he has typed, where he is, such as the page
+ * on which he pays, or what he has made of the first view, as who fills a basket there.
+ */
+export function views_are_in_use(): boolean {
+  if ([...open].some(holds_input)) return true;
+  // The device's clock may be set back.
+  if (Math.abs(Date.now() - touched_at) > FORGOTTEN_AFTER) return false;
+  const first = or_throw().app().get_public_setting('initial_mobile_view');
+  return focused?.element.id() !== first || [...open].some(is_changed);
+}
+
+/** A state without a value has its default, and a sheet is open while it is shown. */
+function is_changed(instance: ElementInstance): boolean {
+  const { element, _states } = instance;
+  if (is_sheet(element) && instance._is_visible_me) return true;
+  for (const [name, state] of _states ?? []) {
+    if (name.startsWith('custom.') && state.dangerously_peek() != null) return true;
+  }
+  return instance.current_children.some(is_changed);
+}
 
 export function view_opens(page: ElementInstance): void {
   open.add(page);

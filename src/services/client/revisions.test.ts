@@ -34,7 +34,7 @@ function start(...versions: boolean[]) {
   const restart = vi.fn();
   const look = vi.fn(async () => versions.shift() ?? false);
   const has_newer = versions.length ? look : undefined;
-  follow_revisions({ restart, has_newer, host: () => host, holds_input: () => typed !== '' });
+  follow_revisions({ restart, has_newer, host: () => host, is_in_use: () => typed !== '' });
   return { restart, look, is_refused: () => or_throw().workflow.bad_revision };
 }
 const wait = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);

@@ -6,8 +6,8 @@ import { getItem, setItem } from '@/mobile/local_storage';
 /** What phones and web pages do differently. */
 interface Shell {
   restart(): void;
-  /** Whether something that a user has typed or chosen would be gone. */
-  holds_input(): boolean;
+  /** Whether a user is in the middle of something that would be gone. */
+  is_in_use(): boolean;
   /** The native host, which may know how to load what is new. */
   host?(): { needsRefresh?(): void } | undefined;
   /** Has newer app data downloaded, and tells whether the device has some. */
@@ -79,7 +79,7 @@ function look_until(is_found: () => Promise<boolean>, found: () => void): () => 
 
 let waiting: ReturnType<typeof setTimeout> | undefined;
 
-/** Restarts while no workflow runs, nothing waits to be sent, and no input holds anything. */
+/** Restarts while no workflow runs, nothing waits to be sent, and nobody has anything in hand. */
 function when_nothing_is_lost(shell: Shell): void {
   clearTimeout(waiting);
   const { workflow, location } = or_throw();
@@ -87,6 +87,6 @@ function when_nothing_is_lost(shell: Shell): void {
     workflow.everything_completed.is_turned() &&
     workflow.all_sent_to_server.is_turned() &&
     location.open_requests.is_turned();
-  if (is_idle && !shell.holds_input()) shell.restart();
+  if (is_idle && !shell.is_in_use()) shell.restart();
   else waiting = setTimeout(() => when_nothing_is_lost(shell), SECOND_MS);
 }

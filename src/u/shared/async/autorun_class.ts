@@ -271,8 +271,9 @@ export class Autorun<T = unknown> extends Computation {
   get(): T {
     if (this._is_destroyed) return this.get_last();
     this.refresh();
-    if (!this.ready) this.require_ready();
+    // Before it may throw: whoever waits is then up to date as soon as the wait ends.
     register_dependency(this);
+    if (!this.ready) this.require_ready();
     if (this.error) throw this.error;
     return this.value as T;
   }

@@ -54,8 +54,6 @@ class Graph {
     state: 'on' | 'paused' | 'ended';
   }[] = [];
   readonly waiting = new Set<Source>();
-  /** What has been loading since the last flush: its readers may give what they had before. */
-  readonly was_loading = new Set<Source>();
   readonly faults: string[] = [];
   /** Whether nobody sees what half of the watchers give. */
   is_covered = false;
@@ -73,12 +71,6 @@ class Graph {
   set(box: BoxClass<number>, value: number): void {
     if (box.is_not_ready || box.state !== value) this.changed(box);
     box.set(value);
-  }
-
-  note_loading(): void {
-    for (const [source, outcome] of this.anew()) {
-      if (outcome === LOADING) this.was_loading.add(source);
-    }
   }
 
   add_watcher(steps: Step[]): void {
@@ -168,7 +160,6 @@ class Graph {
   /** No effect waits for what nobody sees. */
   async draw(): Promise<void> {
     await vi.advanceTimersByTimeAsync(TIME_TO_DRAW / 2);
-    this.was_loading.clear();
     const outcomes = this.anew();
     for (const { writes, state } of this.effects) {
       for (const box of state === 'on' ? writes : []) {
@@ -203,7 +194,8 @@ const actions: Record<string, Action> = {
     const source = graph.sources[graph.from_end(at)] as Source;
     const expected = graph.anew().get(source);
     const outcome = outcome_of(() => source.get());
-    if (!graph.was_loading.has(source) && outcome !== LOADING) expect(outcome).toBe(expected);
+    // While something loads, who has read it before keeps what he made of it.
+    if (expected !== LOADING) expect(outcome).toBe(expected);
   },
   /** As code outside all computations does. */
   wait(graph, at) {
@@ -269,10 +261,7 @@ test('whatever changes, all is as if computed anew, and nothing runs without a r
           if (kind === 'effect') graph.add_effect(bound(steps), bound(inner));
           else graph.add_watcher(bound(steps));
         }
-        for (const [name, at, value] of chosen) {
-          graph.note_loading();
-          await actions[name]?.(graph, at, value);
-        }
+        for (const [name, at, value] of chosen) await actions[name]?.(graph, at, value);
         await graph.settle();
         const outcomes = graph.anew();
         for (const source of graph.sources) {
