@@ -1,5 +1,6 @@
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
+import { in_latin_signs } from '@/u/shared/latin_signs';
 import { dec_to_string } from '@/u/shared/numbers';
 import { on_server } from '@/u/shared/run_environment';
 import {
@@ -114,7 +115,7 @@ export class Locale {
    */
   parse_float(value: unknown): number {
     if (typeof value !== 'string') return Number.parseFloat(String(value));
-    const text = plain(value).trim();
+    const text = in_latin_signs(value).trim();
     const [, sign = '', digits, exponent = ''] = typed_number.exec(text) ?? [];
     if (!digits) return Number.parseFloat(text);
 
@@ -130,7 +131,7 @@ export class Locale {
   private separators_of(digits: string): Separators {
     if (digits.includes(ARABIC_POINT)) return arabic;
     const { own_groups, ...notation } = this.notation();
-    const group_separator = plain(notation.group_separator);
+    const group_separator = in_latin_signs(notation.group_separator);
     const decimal_separator =
       interpret_separators(digits).decimal_separator ?? notation.decimal_separator;
     // Groups that only this region writes so, or that are set apart by more than "," and ".".
@@ -176,7 +177,7 @@ function learn(sample: string): LearnedNotation {
 
 function groups_like(sample: string[], separator: string): RegExp {
   const [last = '', inner = ''] = sample.reverse();
-  const group = plain(separator).replace('.', '\\.');
+  const group = in_latin_signs(separator).replace('.', '\\.');
   const size = inner.length;
   return new RegExp(`^\\d{1,${size}}(?:${group}\\d{${size}})*${group}\\d{${last.length}}$`);
 }
@@ -187,27 +188,3 @@ const arabic: Separators = { decimal_separator: ARABIC_POINT, group_separator: '
 
 /** A number at the start of a plain text: its sign, digits with what separates them, exponent. */
 const typed_number = /^([+-]?)([.,]?\d(?:[.,' \u060c\u066b\u066c]*\d)*)(e[+-]?\d+)?/i;
-
-/** Of scripts whose keyboards have digits of their own: Arabic, Persian, Hindi, Bengali, Japanese. */
-const zeros = [0x0660, 0x06f0, 0x0966, 0x09e6, 0xff10];
-const other_digits = /[\u0660-\u0669\u06f0-\u06f9\u0966-\u096f\u09e6-\u09ef\uff10-\uff19]/g;
-
-function latin_digit(digit: string): string {
-  const values = zeros.map((zero) => digit.charCodeAt(0) - zero);
-  return String(values.find((value) => value >= 0 && value < 10));
-}
-
-/** Of the signs + , - and . as Japanese keyboards write them. */
-const latin_sign = (sign: string): string => String.fromCharCode(sign.charCodeAt(0) - 0xfee0);
-
-/** Writes the digits, spaces, signs and apostrophes of all regions as a Latin keyboard does. */
-export function plain(text: string): string {
-  return text
-    .replace(other_digits, latin_digit)
-    .replace(/[\uff0b-\uff0e]/g, latin_sign)
-    .replace(/[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')
-    .replace(/[\u00a0\u2009\u202f]/g, ' ')
-    .replace(/\u2019/g, "'")
-    .replace(/\u2212/g, '-')
-    .replace(/\u221e/g, 'Infinity');
-}

@@ -1,12 +1,12 @@
 import { or_throw } from '@/lib';
-import { plain } from '@/lib/locale';
+import { in_latin_signs } from '@/u/shared/latin_signs';
 
 /** As far as it is typed, in whichever notation: "1,234.5" and "1.234,5" alike. */
 const number_so_far = /^-?\d*(?:([.,])\d{2,3}(?:\1\d{2,3})*)?[.,]?\d*$/;
 
 /** What belongs to a number, of what somebody types or pastes: "about −1 200,50 €", "１２", "١٢". */
 const signs_of_number = (text: string): string =>
-  plain(text)
+  in_latin_signs(text)
     .replace('\u066b', () => or_throw().locale().decimal_separator)
     .replace(/[^\d.,-]/g, '');
 
@@ -62,7 +62,8 @@ export function make_numeric(
     const { value } = field;
     const is_formatted = value === formatted || signs_of_number(value) !== value;
     edited = is_formatted ? without_format(value, decimal_separator) : value;
-    if (!data) return;
+    // Nobody can stop a keyboard that puts a text together: what it makes is read when it is done.
+    if (!data || !event.cancelable) return;
     const before = tight(edited.slice(0, field.selectionStart ?? value.length));
     const after = tight(edited.slice(field.selectionEnd ?? value.length));
     const taken = signs_of_number(data);

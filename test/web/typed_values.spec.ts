@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import { told_by, text as words } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
 import { element, open_page, web_page } from '../views.ts';
@@ -15,10 +16,12 @@ const date = { content_format: 'date' };
 const all = ['Control+a'];
 const back = 'Backspace';
 const paste = (text: string) => ({ paste: text });
+/** As keyboards of many languages do, also with digits: the text stands in the field before it is chosen. */
+const compose = (text: string) => ({ compose: text });
 
 type Case = [
   properties: object,
-  keys: (string | { paste: string })[],
+  keys: (string | { paste: string } | { compose: string })[],
   shown: string,
   value: string,
 ];
@@ -65,7 +68,20 @@ const languages: Record<string, Case[]> = {
     [whole, ['12.50'], '12', '12'],
     [whole, ['1.250'], '1250', '1250'],
   ],
+  ja_jp: [
+    [decimal, [compose('１２．５')], '12.5', '12.5'],
+    [price, [...all, '－１，２００円'], '-$1,200', '-1200'],
+  ],
+  ar_eg: [[decimal, ['١٬٢٣٤٫٥'], '1234.5', '1234.5']],
 };
+
+async function put_together(page: Page, text: string): Promise<void> {
+  const browser = await page.context().newCDPSession(page);
+  for (let end = 1; end <= text.length; end++) {
+    const range = { selectionStart: end, selectionEnd: end };
+    await browser.send('Input.imeSetComposition', { text: text.slice(0, end), ...range });
+  }
+}
 
 for (const [app_language, cases] of Object.entries(languages)) {
   test.describe(() => {
@@ -92,7 +108,8 @@ for (const [app_language, cases] of Object.entries(languages)) {
         await page.waitForTimeout(50);
         for (const key of keys) {
           if (typeof key !== 'string') {
-            await page.keyboard.insertText(key.paste);
+            if ('compose' in key) await put_together(page, key.compose);
+            await page.keyboard.insertText('paste' in key ? key.paste : key.compose);
           } else if (/^[A-Z]/.test(key)) await page.keyboard.press(key);
           else await page.keyboard.type(key);
         }

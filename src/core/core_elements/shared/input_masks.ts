@@ -2,6 +2,7 @@ import { beginning_with_number } from '@/core/core_ktypes/utilities/number_in_te
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { format_date, mk_date, require_date_library } from '@/u/shared/dates';
+import { in_latin_signs } from '@/u/shared/latin_signs';
 import { dec_to_string } from '@/u/shared/numbers';
 
 /** What the formatter of a web page is told. A phone's formatter heeds none of it. */
@@ -134,7 +135,7 @@ class DateMask extends InputMask {
   /** Midnight of that day. What is no whole date yet gives a date that isn't valid. */
   override parse_val(text: string, options?: MaskOptions): Date | null {
     if (!text) return null;
-    const { yyyy, mm, dd } = this.typed.exec(text.trim())?.groups ?? {};
+    const { yyyy, mm, dd } = this.typed.exec(in_latin_signs(text).trim())?.groups ?? {};
     const zone = options?.timezone ?? or_throw().current_timezone();
     return require_date_library()
       .tz([Number(yyyy), Number(mm) - 1, Number(dd)], zone)

@@ -1,6 +1,6 @@
 import { or_throw } from '@/lib';
-import { plain } from '@/lib/locale';
 import { remove_invalid_from_num } from '@/u/shared/k_string';
+import { in_latin_signs } from '@/u/shared/latin_signs';
 
 /** The number that a text holds beside other things: "$1,234.50", "Rs. 500", "€ -5,00". */
 export function number_in_text(text: string): number | null {
@@ -14,7 +14,7 @@ export function number_in_text(text: string): number | null {
 /** The text from its number on, with the number's sign. */
 export function beginning_with_number(text: string): string {
   // Spaces that don't break a line stand between groups of digits, as the Arabic "\u066c" does.
-  const latin = plain(text.replace(/[\u00a0\u2009\u202f\u066c]/g, '')).trim();
+  const latin = in_latin_signs(text.replace(/[\u00a0\u2009\u202f\u066c]/g, '')).trim();
   const start = latin.search(/\d/);
   const before = latin.slice(0, Math.max(start, 0));
   // Behind a word, as in "Rs.500" and "INV-5", they are no decimal point and no minus.

@@ -1,3 +1,5 @@
+import { in_latin_signs } from '@/u/shared/latin_signs';
+
 /** What a date text says. */
 export interface DateText {
   /** Year, month counted from 0, day, hours, minutes, seconds, milliseconds. */
@@ -54,7 +56,7 @@ const patterns = days.map(
 /** Reads ISO 8601, the texts of mails and web headers, and what people type in English. */
 export function read_date_text(text: string): DateText | null {
   // Browsers write a narrow space before "PM". With single spaces no pattern has to search.
-  const spaced = text.trim().replace(/\s+/g, ' ');
+  const spaced = in_latin_signs(text).trim().replace(/\s+/g, ' ');
   for (const pattern of patterns) {
     const found = pattern.exec(spaced)?.groups;
     if (found) return read(found);
