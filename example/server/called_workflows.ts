@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { parse_exactly } from '../../src/u/shared/exact_json.ts';
 import type { Definition } from '../app/ship.ts';
 import { records_in } from '../app/stored_forms.ts';
 import type { planned_runs } from './planned_runs.ts';
@@ -79,7 +80,7 @@ async function read(request: Request): Promise<Asked> {
 
 function json(text: string): unknown {
   try {
-    return JSON.parse(text);
+    return parse_exactly(text);
   } catch {
     throw new Refusal(400, 'ClientError', 'The body is no JSON');
   }

@@ -5,6 +5,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { traceSpan } from '@/monitoring/apm';
 import { OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { parse_exactly } from '@/u/shared/exact_json';
 import { decode_uri_component } from '@/u/shared/uri';
 import { xml_to_json } from './xml';
 
@@ -113,7 +114,7 @@ function read_json({ reply, call, initialize }: Asked): Given {
   const { body, statusCode } = reply;
   const text = text_of(statusCode === 202 && !body?.length ? '{}' : (body ?? '')).trim();
   try {
-    return { value: JSON.parse(text) };
+    return { value: parse_exactly(text) };
   } catch (original) {
     if (!initialize || (call.get_headers && call.wrap_error)) return { value: {} };
     const what = text ? 'a non-object' : 'an empty body';

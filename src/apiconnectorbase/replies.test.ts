@@ -49,6 +49,10 @@ const error = (status_code: number, status_message: string, body: string) => ({
 
 test.each<[string, CallReply, ApiCallDefinition & { returned_an_error?: boolean }, unknown]>([
   ['JSON', reply(' {"a":1} '), {}, { a: 1 }],
+  [
+    ...(['the digits of long ids', reply('[9007199254740993,1e21,0.5,5]'), {}] as const),
+    ['9007199254740993', 1e21, 0.5, 5],
+  ],
   ['no JSON', reply('<html>'), {}, {}],
   ['nothing yet', reply('', { statusCode: 202 }), { data_type: 'JSON' }, {}],
   ['a text', reply(new TextEncoder().encode('ä')), { data_type: 'text' }, 'ä'],

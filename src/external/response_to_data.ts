@@ -3,6 +3,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { not_critical_retry_failure } from '@/shared/external_api_utilities';
 import { is_retryable } from '@/shared/is_retryable';
 import { type KestroError, OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { parse_exactly } from '@/u/shared/exact_json';
 import { is_plain_record } from '@/u/shared/k_object';
 import type { ExternalService } from './ExternalService';
 import { hide_secrets, SHORTEST_KEY } from './hide_secrets';
@@ -19,7 +20,7 @@ interface Asked {
 const QUOTED = 10000;
 
 const readers = new Map<string, (text: string) => AuthorValue>([
-  ['json', (text) => (text.trim() ? JSON.parse(text) : null)],
+  ['json', (text) => (text.trim() ? parse_exactly(text) : null)],
   ['querystring', (text) => Object.fromEntries(new URLSearchParams(text))],
 ]);
 

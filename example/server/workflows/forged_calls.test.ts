@@ -189,6 +189,18 @@ test('a phone starts custom workflows that run later, and no others', async () =
   expect(texts_of(server)).toEqual(['later']);
 });
 
+test('nobody has tomorrow’s bonus today', async () => {
+  const tomorrow = Date.now() + 24 * 60 * 60_000;
+  const now = value('PageData', { name: 'Current Date/Time' });
+  const server = open_server_world({
+    user_types: { note },
+    workflows: on_tap('tap', {}, write_note({ type: 'TextExpression', entries: { 0: now } })),
+  });
+  await server.start([call('tap', { current_date_time: tomorrow })]);
+  const [written] = texts_of(server);
+  expect(new Date(String(written)).getTime()).toBeLessThanOrEqual(Date.now());
+});
+
 test('absurd numbers end in an error, and not in a wait', async () => {
   const server = open_server_world({
     user_types: { note },

@@ -54,8 +54,12 @@ interface Workflow {
 /** Hears of each step as soon as it is done, and of what outside services write. */
 export type Tell = (step: string, event: StreamEvent) => void;
 
-/** Runs the server's share of one workflow. */
-export function run_call(call: Call, host: Host, tell?: Tell): Promise<Outcome> {
+/**
+ * Runs the server's share of one workflow. It may have begun long ago, without a connection, but not in days
+ * to come: for these, anybody could have what he may have once a day.
+ */
+export function run_call(told: Call, host: Host, tell?: Tell): Promise<Outcome> {
+  const call = { ...told, current_date_time: Math.min(told.current_date_time, Date.now()) };
   const run = make_run(host, call.timezone_string, call);
   return outcome_in(run, call, () => new Share(call, run, tell).run());
 }
