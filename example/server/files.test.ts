@@ -73,8 +73,25 @@ test('a large file is stored whole, also by phones, which escape its name', asyn
   expect((await send(content.subarray(1))).status).toBe(400);
   expect((await fetch(file_url)).status).toBe(404);
   expect((await send(content)).status).toBe(204);
-  const stored = Buffer.from(await (await fetch(file_url)).arrayBuffer());
+  const whole = await fetch(file_url);
+  const stored = Buffer.from(await whole.arrayBuffer());
   expect(stored.equals(content)).toBe(true);
+
+  // Players ask for parts, and browsers whether what they have is still the same.
+  const part = async (range: string) => {
+    const reply = await fetch(file_url, { headers: { range } });
+    return [reply.status, reply.headers.get('content-range'), await reply.text()];
+  };
+  const { length } = content;
+  const text = (from: number, to: number) => content.subarray(from, to).toString();
+  const told = (from: number, to: number) => `bytes ${from}-${to - 1}/${length}`;
+  const from = 3_000_000;
+  expect(await part(`bytes=${from}-`)).toEqual([206, told(from, length), text(from, length)]);
+  expect(await part('bytes=0-1')).toEqual([206, told(0, 2), '--']);
+  expect(await part('bytes=-5')).toEqual([206, told(length - 5, length), text(length - 5, length)]);
+  expect(await part(`bytes=${length}-`)).toEqual([416, `bytes */${length}`, '']);
+  const headers = { 'if-none-match': whole.headers.get('etag') ?? '' };
+  expect((await fetch(file_url, { headers })).status).toBe(304);
 });
 
 test.each(['..', '.'])('a file that is called "%s" is found where it was stored', async (name) => {

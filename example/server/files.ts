@@ -137,14 +137,33 @@ export function files({ store, privacy, sessions, accounts, uploaders }: World) 
   function give(request: Request, path: string): Response {
     const key = path.split('/')[0] ?? '';
     const known = announced.get(key);
-    const content = known && store.file(key);
-    if (!content || !may_read(known, sessions.signed(request).user_id)) {
-      throw new Refusal(404, 'ClientError', 'No such file');
+    const not_there = () => new Refusal(404, 'ClientError', 'No such file');
+    if (!known || !may_read(known, sessions.signed(request).user_id)) throw not_there();
+    const { size, digest = '', thing_id } = known;
+    const caching = {
+      etag: `"${digest}"`,
+      // What stands at an address never changes, but who may read it does.
+      'cache-control': thing_id ? 'private, no-cache' : 'private, max-age=31536000, immutable',
+    };
+    if (digest && request.headers.get('if-none-match') === caching.etag) {
+      return new Response(null, { status: 304, headers: caching });
     }
+    // Some devices play no film of which they can't have a part.
+    const part = part_asked(request, size);
+    if (part && part.from >= part.to) {
+      return new Response(null, { status: 416, headers: { 'content-range': `bytes */${size}` } });
+    }
+    const { from, to } = part ?? { from: 0, to: size };
+    const content = store.file(key, from, to);
+    if (!content) throw not_there();
     return new Response(content, {
+      status: part ? 206 : 200,
       headers: {
+        ...caching,
+        ...(part && { 'content-range': `bytes ${from}-${to - 1}/${size}` }),
+        'accept-ranges': 'bytes',
         'content-type': known.type || 'application/octet-stream',
-        'content-length': String(known.size),
+        'content-length': String(to - from),
         'content-disposition': `inline; filename*=UTF-8''${encodeURIComponent(known.name)}`,
         // A page that somebody has uploaded runs no scripts as the app.
         'content-security-policy': 'sandbox',
@@ -230,6 +249,14 @@ export function files({ store, privacy, sessions, accounts, uploaders }: World) 
       store.drop_file(key);
     },
   };
+}
+
+/** What isn't understood asks for the whole file, and so do several parts at once. */
+function part_asked({ headers }: Request, size: number): { from: number; to: number } | undefined {
+  const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(headers.get('range') ?? '') ?? [];
+  if (!first && !last) return undefined;
+  if (!first) return { from: Math.max(0, size - Number(last)), to: size };
+  return { from: Number(first), to: last ? Math.min(size, Number(last) + 1) : size };
 }
 
 const not_announced = ({ name }: Announced) =>

@@ -164,7 +164,12 @@ export function open_store(file = ':memory:') {
   const drop = writer('DELETE FROM kept WHERE kind = ? AND key = ?');
   const drop_before = writer('DELETE FROM kept WHERE kind = ? AND put_at < ?');
 
-  const file_part = sqlite.prepare('SELECT data FROM file_parts WHERE key = ? AND part = ?');
+  const file_sizes = sqlite.prepare(
+    'SELECT length(data) AS size FROM file_parts WHERE key = ? ORDER BY part',
+  );
+  const file_piece = sqlite.prepare(
+    'SELECT substr(data, ?, ?) AS data FROM file_parts WHERE key = ? AND part = ?',
+  );
   const add_to_file = writer(
     'INSERT INTO file_parts SELECT ?, count(*), ? FROM file_parts WHERE key = ?',
   );
@@ -310,15 +315,32 @@ export function open_store(file = ':memory:') {
           .all(kind, prefix, prefix)
           .map(({ key, value }) => [String(key), JSON.parse(String(value))]),
     }),
-    /** The content of a file, which is read while it is sent. */
-    file(key: string): ReadableStream<Uint8Array> | undefined {
-      if (!file_part.get(key, 0)) return undefined;
-      let part = 0;
+    /** The content of a file from one byte to another, which is left out. It is read while it is sent. */
+    file(
+      key: string,
+      from = 0,
+      to = Number.POSITIVE_INFINITY,
+    ): ReadableStream<Uint8Array> | undefined {
+      const sizes = file_sizes.all(key).map(({ size }) => Number(size));
+      if (!sizes.length) return undefined;
+      let [part, begin] = [0, 0];
       return new ReadableStream({
         pull(controller) {
-          const next = file_part.get(key, part++);
-          if (next) controller.enqueue(next.data as Uint8Array);
-          else controller.close();
+          while (part < sizes.length && begin + (sizes[part] as number) <= from) {
+            begin += sizes[part++] as number;
+          }
+          const size = sizes[part];
+          if (size === undefined || begin >= to) {
+            controller.close();
+            return;
+          }
+          const start = Math.max(0, from - begin);
+          const piece = file_piece.get(start + 1, Math.min(size, to - begin) - start, key, part);
+          begin += size;
+          part++;
+          // Somebody may have deleted it meanwhile.
+          if (piece) controller.enqueue(piece.data as Uint8Array);
+          else controller.error(new Error('The file is gone'));
         },
       });
     },
