@@ -138,6 +138,19 @@ test('a workflow that ends its own recurrence comes to its end, also when the se
   await expect.poll(() => planned(server)).toEqual([]);
 });
 
+test('a workflow that plans itself goes on as often as its author allows', async () => {
+  const again: Step = ['ScheduleAPIEvent', { api_event: 'tell', _wf_param_said: given('said') }];
+  const server = open_server_world({
+    user_types,
+    api: backend('tell', 'APIEvent', said, note(given('said')), again),
+    settings: { max_recursive_workflow_depth_live: 3 },
+  });
+  server.hosts.appointments.make([plan('on')], ann);
+  start(server);
+  await expect.poll(() => planned(server)).toEqual([]);
+  expect(texts(server)).toEqual(['on', 'on', 'on', 'on']);
+});
+
 test('a workflow that has cancelled itself and then failed is tried again', () => {
   const { make, next, cancel, put_off } = appointments(open_store());
   const [id = ''] = make([plan('once', 1)], ann);

@@ -122,7 +122,7 @@ export function planned_runs(world: World) {
 }
 
 function call_of(appointment: Appointment): Call {
-  const { event_id, parameters, time_zone, language, by_administrator } = appointment;
+  const { event_id, parameters, time_zone, language, by_administrator, depth } = appointment;
   const [run_id, now] = [randomUUID(), Date.now()];
   return {
     item_id: event_id,
@@ -136,5 +136,6 @@ function call_of(appointment: Appointment): Call {
     current_date_time: now,
     current_wf_params: parameters,
     by_administrator,
+    depth,
   };
 }

@@ -26,6 +26,8 @@ export interface Call extends WorkflowServerCall, Reader {
   mobile_password_reset_token?: string;
   /** Of a backend workflow that an administrator's token has called. */
   by_administrator?: boolean;
+  /** How many workflows have planned each other up to this one. */
+  depth?: number;
 }
 
 /** A request from outside of the app, for one of its backend workflows. */
@@ -81,6 +83,7 @@ export interface Planned {
   /** To what it answers. */
   changed?: ChangedThing;
   by_administrator?: boolean;
+  depth?: number;
 }
 
 /** A thing that somebody has made, changed or deleted. Where there was none, and is none, stands null. */

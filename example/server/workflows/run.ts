@@ -158,6 +158,7 @@ class Share {
 
   private first_workflow(event: GenericEvent, stop?: Stop): Workflow {
     const context = within(this.in_step, () => context_of(this.call, event, this.elements, stop));
+    context.recursive_depth = this.call.depth ?? 0;
     if (event.type() === 'DatabaseTriggerEvent') {
       context.datasources = { ...context.datasources, ...changed_things(this.db) };
     }

@@ -3,9 +3,11 @@ import { APIEvent_param_prefix } from '@/core/core_actions/utilities/generic_act
 import { with_injected_thing } from '@/core/core_actions/utilities/injected_thing';
 import { scheduled_event } from '@/core/core_actions/utilities/scheduled_event';
 import { dehydrate_tree } from '@/db/hydrate';
+import { appquery } from '@/lang/appquery';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { eval_property } from '@/lang/evaluation/node_eval';
 import { or_throw } from '@/lib';
+import { isLiveVersion } from '@/shared/version_control/multiple_live_versions';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { OwnerError } from '@/u/shared/errors';
 import { answer_of } from './called.ts';
@@ -54,7 +56,18 @@ function place_of_planner(): Pick<Planned, 'time_zone' | 'language'> {
   return { time_zone: current_timezone(), language: app_language() };
 }
 
-function appointment({ action, properties }: Step): Omit<Planned, 'parameters'> {
+/** One that plans itself anew by mistake would never end, and write to people all the time. */
+function next_depth({ action, context }: Step): number {
+  const depth = context.recursive_depth + 1;
+  const version = isLiveVersion(or_throw().app_version()) ? 'live' : 'test';
+  const most = appquery.get_public_setting(`max_recursive_workflow_depth_${version}`);
+  if (!most || depth <= Number(most)) return depth;
+  const display = `${action.display()}: more than ${most} workflows have planned each other, so this one is not planned`;
+  throw new OwnerError('recursive workflow', { display });
+}
+
+function appointment(step: Step): Omit<Planned, 'parameters'> {
+  const { action, properties } = step;
   const event = scheduled_event(action);
   if (!event) {
     throw new OwnerError('missing API workflow', {
@@ -66,6 +79,7 @@ function appointment({ action, properties }: Step): Omit<Planned, 'parameters'> 
     event_id: event.id() as string,
     ...place_of_planner(),
     due: date?.getTime() ?? Date.now(),
+    depth: next_depth(step),
   };
 }
 

@@ -27,6 +27,7 @@ export type PublicSetting =
   | 'initial_mobile_view'
   | 'kestro_version'
   | 'language_field'
+  | `max_recursive_workflow_depth_${'live' | 'test'}`
   | 'no_legacy_responsive'
   | 'page_folders'
   | 'plugins'
