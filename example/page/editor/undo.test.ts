@@ -47,6 +47,17 @@ test('an author takes back what he has done, but for what a colleague has change
   expect(server.version.stored).toMatchObject({ settings: place('settings').cache });
 });
 
+test('what was deleted comes back whole, also when a colleague was at work on a part of it', async () => {
+  const { server, place, write, undo } = await open({ pages: { a: { id: 'a', name: 'A' } } });
+  await write('pages.a', null);
+  await vi.advanceTimersByTimeAsync(20_000);
+  server.version.change(['pages', 'a', 'title'], 'Hello');
+  server.tell();
+  await vi.advanceTimersByTimeAsync(20_000);
+  undo();
+  expect(place('pages.a').cache).toEqual({ id: 'a', name: 'A', title: 'Hello' });
+});
+
 test('any chain of edits can be undone to its beginning and done again to its end', async () => {
   const dice = make_dice(7);
   const { place, write, undo, redo } = await open({ settings: { a: { b: 1 }, c: 'text' } });

@@ -48,9 +48,11 @@ function take_back(from: typeof done, set_from: typeof set_done, set_to: typeof 
 /** What a colleague has changed since is his. */
 function restore(place: EditorJSONBase, made: StoredJSON, before: StoredJSON): void {
   if (firebase_compare(made, before)) return;
-  if (is_record(made) && is_record(before)) {
-    for (const key of Object.keys({ ...made, ...before })) {
-      restore(place._child(key), made[key] ?? null, before[key] ?? null);
+  // Where something was deleted, a colleague may have left a part that he was at work on.
+  const parts = made ?? (is_record(place.cache) ? {} : null);
+  if (is_record(parts) && is_record(before)) {
+    for (const key of Object.keys({ ...parts, ...before })) {
+      restore(place._child(key), parts[key] ?? null, before[key] ?? null);
     }
   } else if (firebase_compare(place.cache, made)) place._set(before);
 }
