@@ -30,6 +30,7 @@ import { editor_host } from './editor/host.ts';
 import { Issues } from './editor/Issues.tsx';
 import { NewThing } from './editor/NewThing.tsx';
 import { NewType, NewTypeButton } from './editor/NewType.tsx';
+import { overwritten } from './editor/overwritten.ts';
 import { AsText } from './editor/Panel.tsx';
 import { Preview } from './editor/Preview.tsx';
 import { Publishing } from './editor/Publishing.tsx';
@@ -110,6 +111,7 @@ function Editor() {
         <output aria-label="Saving" class={savingStatusWarning() ? 'warning' : ''}>
           {savingStatusText()}
         </output>
+        <output aria-label="Overwritten">{overwritten()}</output>
         <nav aria-label="Pages">
           <For each={roots()}>
             {({ id, name }) => (

@@ -184,6 +184,9 @@ test('who has a web page open hears that it was published anew, and finds the la
   await visitor.locator('.bad-revision').click();
   await expect(visitor.getByText('Open until 5')).toBeVisible();
   await expect(visitor.locator('.bad-revision')).toHaveCount(0);
+  await write(author, 'text', 'Open all night');
+  await press(author, 'Back to what is published');
+  await expect(author.getByLabel('text', { exact: true })).toHaveValue('Open until 5');
 });
 
 test('what an author is typing stays while others edit beside him, and so does what they do', async ({

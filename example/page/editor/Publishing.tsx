@@ -3,23 +3,31 @@ import { createSignal } from 'solid-js';
 import type { Root } from '@/lang/elements/Root';
 import { make } from './add.ts';
 import { check_again } from './check_again.ts';
-import { publish } from './publish.ts';
+import { go_back, publish } from './publish.ts';
 
 /** What fails on a page that nobody has open, its author hears of at the latest when he publishes it. */
 export function Publishing(props: { roots(): Root[] }) {
   const [state, set_state] = createSignal('');
-  const start = async () => {
-    set_state('Publishing…');
-    make(() => props.roots().forEach(check_again));
-    await publish().then(
-      () => set_state('Published'),
-      (error) => set_state(`Not published: ${error}`),
+  const start = (work: Promise<void>, done: string) => {
+    set_state('…');
+    work.then(
+      () => set_state(done),
+      (error) => set_state(`Not ${done.toLowerCase()}: ${error}`),
     );
   };
   return (
     <>
-      <button type="button" onClick={start}>
+      <button
+        type="button"
+        onClick={() => {
+          make(() => props.roots().forEach(check_again));
+          start(publish(), 'Published');
+        }}
+      >
         Publish
+      </button>
+      <button type="button" onClick={() => start(go_back(), 'As published')}>
+        Back to what is published
       </button>
       <output aria-label="Publishing">{state()}</output>
     </>

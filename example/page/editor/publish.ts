@@ -1,10 +1,13 @@
+import is_equal from 'fast-deep-equal';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { unsaved_writes } from '@/lang/editor_json';
+import { EditorJSON, unsaved_writes } from '@/lang/editor_json';
 import { load_data_from_server } from '@/lang/editor_json_load';
 import { transaction_list, write } from '@/lang/editor_json_write';
 import { shrink } from '@/lang/json/shrinks';
 import { or_throw } from '@/lib';
+import { run_once } from '@/u/shared/async/autorun';
 import { MakeKey, WaitFor } from '@/u/shared/async/k_async';
+import { TIMEOUT } from './add.ts';
 import { VERSION } from './host.ts';
 
 const PARTS = [
@@ -42,17 +45,31 @@ const save = (part: string, data: AuthorValue) =>
 
 const all_is_saved = () => new Promise<void>((resolve) => WaitFor(unsaved_writes, resolve));
 
+/** The parts of a version that are others in the second one. */
+async function changed_in(version: string, other: string): Promise<[part: string, AuthorValue][]> {
+  await all_is_saved();
+  const [ours, theirs] = await Promise.all([version, other].map(load_all));
+  return PARTS.flatMap((part, at) => {
+    const [data, old] = [ours?.[at], theirs?.[at]];
+    return is_equal(data, old) ? [] : [[part, data]];
+  });
+}
+
 /** Gives phones and pages the app as it is edited: all of it at once, so that none gets a half. */
 export async function publish(): Promise<void> {
-  await all_is_saved();
-  const [edited, live] = await Promise.all([VERSION, 'live'].map(load_all));
-  const changed = PARTS.flatMap((part, at) => {
-    const [now, before] = [edited?.[at], live?.[at]];
-    return JSON.stringify(now) === JSON.stringify(before) ? [] : [[part, now] as const];
-  });
+  const changed = await changed_in(VERSION, 'live');
   const together = MakeKey(null, 'publishing');
   transaction_list.add_key(together);
   const saves = changed.map(([part, data]) => save(part, data));
   together.turn();
   await Promise.all(saves);
+}
+
+/** Has the app edited as phones and pages have it. For its author that is one step, which he can take back. */
+export async function go_back(): Promise<void> {
+  const published = await changed_in('live', VERSION);
+  const app = EditorJSON(or_throw().appname(), VERSION);
+  const places = published.map(([part, data]) => [app._child(part), data] as const);
+  await run_once(TIMEOUT, () => places.map(([place]) => place._raw()));
+  for (const [place, data] of places) place._set(data);
 }

@@ -47,6 +47,18 @@ test('an author takes back what he has done, but for what a colleague has change
   expect(server.version.stored).toMatchObject({ settings: place('settings').cache });
 });
 
+test('an author hears when a colleague writes over his words', async () => {
+  const { server, write } = await open({ settings: { title: 'a' } });
+  const { overwritten } = await import('./overwritten.ts');
+  for (const title of ['b', 'c']) await write('settings.title', title);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(overwritten()).toBe('');
+  server.version.change(['settings', 'title'], 'd');
+  server.tell();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(overwritten()).toBe('A colleague has changed “title”, where you wrote “c”');
+});
+
 test('what was deleted comes back whole, also when a colleague was at work on a part of it', async () => {
   const { server, place, write, undo } = await open({ pages: { a: { id: 'a', name: 'A' } } });
   await write('pages.a', null);

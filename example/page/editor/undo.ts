@@ -4,6 +4,7 @@ import type { StoredJSON } from '@/lang/contracts/values';
 import type { EditorJSONBase } from '@/lang/editor_json/base';
 import { firebase_compare } from '@/lang/editor_json/values';
 import { is_record } from '@/u/shared/k_object';
+import { follow_edit } from './overwritten.ts';
 
 /* What the author has done since he opened the editor, so that he can take it back, and do it again. */
 
@@ -29,6 +30,7 @@ export function note(edit: Edit): void {
     });
   }
   step.push(edit);
+  follow_edit(edit);
 }
 
 /** Gives whether there was anything to take back. */
