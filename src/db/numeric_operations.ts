@@ -42,14 +42,18 @@ export function decimal_sum(numbers: readonly number[]): number {
   return decimals > 0 && decimals <= 100 ? Number(exact.toFixed(decimals)) + 0 : exact;
 }
 
-/**
- * What a product or a quotient is on paper: 4.35 times 100 is 435, and 0.3 holds 0.1 three times. A
- * number whose digits don't end keeps them all, so that three thirds are still one.
- */
+/** What a product is on paper: 4.35 times 100 is 435. Digits that don't end are all kept. */
 export function as_on_paper(number: number): number {
   if (Number.isInteger(number)) return number;
   const digits = number.toPrecision(DIGITS);
-  return /\d00(?:e|$)/.test(digits) ? Number(digits) : number;
+  return /\d0(?:e|$)/.test(digits) ? Number(digits) : number;
+}
+
+/** 0.3 holds 0.1 three times. Where no short number is the answer, nothing is left out: three thirds are one. */
+export function quotient(number: number, divisor: number): number {
+  const exact = number / divisor;
+  const short = Number(exact.toPrecision(DIGITS));
+  return as_on_paper(short * divisor) === number ? short : exact;
 }
 
 /** By name. Each gives null for an empty list. */
@@ -57,7 +61,7 @@ export const numeric_operations: ReadonlyMap<string, NumericOperation> = new Map
   Object.entries({
     sum: over_numbers(decimal_sum),
     product: over_numbers((numbers) => as_on_paper(numbers.reduce((a, b) => a * b, 1))),
-    average: over_some((numbers) => as_on_paper(decimal_sum(numbers) / numbers.length)),
+    average: over_some((numbers) => quotient(decimal_sum(numbers), numbers.length)),
     median: over_some(median),
     min: over_some((numbers) => numbers.reduce((a, b) => Math.min(a, b))),
     max: over_some((numbers) => numbers.reduce((a, b) => Math.max(a, b))),

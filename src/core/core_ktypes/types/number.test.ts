@@ -80,6 +80,21 @@ test.each<OperatorCase>([
   expect(operate('number', operator, value, given)).toEqual(result);
 });
 
+test('prices, quantities and rates make what people work out on paper', () => {
+  const decimal = fc.tuple(fc.integer({ min: -(10 ** 6), max: 10 ** 6 }), fc.nat(4));
+  const number = (digits: number, places: number) => Number(`${digits}e-${places}`) + 0;
+  fc.assert(
+    fc.property(decimal, decimal, ([a, a_places], [b, b_places]) => {
+      const [price, rate] = [number(a, a_places), number(b, b_places)];
+      const total = number(a * b, a_places + b_places);
+      expect(operate('number', 'times', price, rate) + 0).toBe(total);
+      if (b) expect(operate('number', 'divide', total, rate) + 0).toBe(price);
+      const cents = Math.floor(a / 10 ** (a_places - 2) + 0.5);
+      if (a_places > 2) expect(operate('number', 'round', price, 2) + 0).toBe(number(cents, 2));
+    }),
+  );
+});
+
 test('an app of an older version keeps its rounding', () => {
   install_test_lib({ kestro_version: () => 27 });
   const write = (value: number) => operate('number', 'format_number', value, { decimal_place: 2 });

@@ -12,7 +12,7 @@ import {
 import { format_number_names } from '@/core/core_ktypes/utilities/numeric_format_utilities';
 import { cast_range } from '@/core/core_ktypes/utilities/range_utilities';
 import { separator_text } from '@/core/core_ktypes/utilities/stored_names';
-import { as_on_paper, decimal_sum } from '@/db/numeric_operations';
+import { as_on_paper, decimal_sum, quotient } from '@/db/numeric_operations';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
@@ -71,7 +71,7 @@ export default build_simple('number', {
     plus: computes(' + ', (a, b) => decimal_sum([a, b])),
     minus: computes(' - ', (a, b) => decimal_sum([a, -b])),
     times: computes(' * ', (a, b) => as_on_paper(a * b)),
-    divide: computes(' / ', (a, b) => as_on_paper(a / b)),
+    divide: computes(' / ', quotient),
     power: computes(' ^ ', (a, b) => as_on_paper(a ** b)),
     round: computes(' rounded to ', round),
     floor: rounds(':floor ', Math.floor),
