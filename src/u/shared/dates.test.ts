@@ -109,6 +109,7 @@ describe('format_date', () => {
     ['janvier,juin,juillet', 'jan juin juil'],
     ['Tháng một, Tháng hai, Tháng hai mươi', 'Tháng m Tháng hai Tháng hai '],
     ['x,x,y', 'x x y'],
+    ['يناير,فبراير,مارس', 'يناير فبراير مارس'],
   ])('short names are told apart: %s', (months, shown) => {
     const names = { dayNames: [], monthNames: months.split(',') };
     const write = (month: number) => format_date(new Date(2013, month, 15), 'mmm', names);

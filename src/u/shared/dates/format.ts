@@ -21,10 +21,15 @@ const library_text =
 /** Translators also write a space after the comma between two names. */
 const name_of = (names: Names | undefined, index: number) => names?.[index]?.trim();
 
-/** As many letters as tell the name from the others: French June and July both begin with "jui". */
+const has_capitals = (text: string) => text.toLowerCase() !== text.toUpperCase();
+
+/**
+ * As many letters as tell the name from the others: French June and July both begin with "jui".
+ * Arabic, Hebrew, Thai and the like, which have no capitals, don't cut names.
+ */
 function short_name_of(names: Names | undefined, index: number): string | undefined {
   const name = name_of(names, index);
-  if (!name) return name;
+  if (!name || !has_capitals(name)) return name;
   const others = Object.values(names ?? []).filter((_, at) => at !== index);
   let length = 3;
   while (length < name.length) {
