@@ -64,3 +64,9 @@ test('who names an older version needs the rights that the newest asks for', asy
   await tap('boss');
   expect(texts().sort()).toEqual(['0', '1', '2', '2']);
 });
+
+test('an edit that changes no rights leaves the older version as it was', () => {
+  const older = app({}, is_signed_in, undefined) as never;
+  const newest = app({}, is_signed_in, is_ticked);
+  expect(with_current_rights(older, newest as never)).toBe(older);
+});

@@ -23,7 +23,8 @@ function joined(older: unknown, newer: unknown): unknown {
     typeof one === 'object' && one !== null && !Array.isArray(one);
   if (!is_record(older) || !is_record(newer)) return older ?? newer;
   const members = Object.entries(older).map(([name, one]) => [name, joined(one, newer[name])]);
-  return { ...newer, ...Object.fromEntries(members) };
+  const added = Object.entries(newer).filter(([name]) => !Object.hasOwn(older, name));
+  return Object.fromEntries([...members, ...added]);
 }
 
 const known = new WeakMap<Definition, { newest: Definition; joined: Definition }>();
@@ -57,9 +58,15 @@ export function with_current_rights(older: Definition, newest: Definition): Defi
     user_types: joined(older.user_types, newest.user_types) as Definition['user_types'],
     option_sets: joined(older.option_sets, newest.option_sets),
   };
-  known.set(older, { newest, joined: made });
-  return made;
+  // To open an app takes a while, and most edits change no rights.
+  const same = [older, last?.joined].find((one) => is_same_app(one, made)) ?? made;
+  known.set(older, { newest, joined: same });
+  return same;
 }
+
+/** The other one has the same members, perhaps in another order. */
+const is_same_app = (one: Definition | undefined, other: Definition): boolean =>
+  JSON.stringify(one) === JSON.stringify({ ...one, ...other });
 
 /** A condition that is no expression is met, or never. */
 const both = (own: unknown, asked: Stored): unknown => {
