@@ -61,6 +61,16 @@ const event = (wf_name: string, more: Stored, ...steps: Step[]) => ({
 });
 const say: Step = ['APIReturnData', { return_plain_text: true, text: text('Hi ', given('name')) }];
 const open = { auth_unecessary: true };
+/** The author has shown the workflow a request, and reads what that had. */
+const detected = (type: string, fields: Stored) => ({
+  parameter_def: 'auto',
+  data_type: JSON.stringify({ types: { [type]: { caption: 'Event', fields } } }),
+});
+const event_fields = {
+  _wf_id: { caption: 'id', ret_ktype: 'text' },
+  _wf_amount: { caption: 'amount', ret_ktype: 'number', path: ['data', 'amount'] },
+};
+const told = (name: string) => given('_wf_request_data', { name });
 const server = await startServer({
   app: {
     _id: 'shop',
@@ -76,6 +86,10 @@ const server = await startServer({
       ...event('open_pay', { ...open, parameters }, ...pay),
       ...event('hello', { ...open, trigger_option: 'get', parameters: { 0: parameters[2] } }, say),
       ...event('inner', { ...open, expose: false }, say),
+      ...event('tell', { ...open, ...detected('tell', event_fields) }, [
+        'APIReturnData',
+        { parameters_actions: fields({ id: told('_wf_id'), amount: told('_wf_amount') }) },
+      ]),
     },
   },
 });
@@ -103,6 +117,12 @@ test('a payment that is told three times at once counts once', async () => {
     200,
     { order: 'tea', paid: 10 },
   ]);
+});
+
+test('a workflow reads the parts of a request that its author has seen once', async () => {
+  const body = '{"id": 9007199254740993, "data": {"amount": 5, "more": []}}';
+  const reply = await fetch(at('tell'), { method: 'POST', body });
+  expect(await reply.json()).toEqual({ id: '9007199254740993', amount: 5 });
 });
 
 test('a link says its words', async () => {
