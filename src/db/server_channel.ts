@@ -1,4 +1,5 @@
 import { ALL_MAX } from '@/constants/db';
+import { SECOND_MS } from '@/constants/time';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { create_with_original_eval_node } from '@/lang/evaluation/eval_node_state';
 import { or_throw } from '@/lib';
@@ -22,6 +23,7 @@ export const GET_BATCH_SIZE = 200;
 /** Searches for so many things travel alone. */
 const LONG_SEARCH = 40;
 const BATCH_MS = 10;
+const LONGEST_SILENCE_MS = 15 * SECOND_MS;
 
 /** Names the data that a request is about. */
 interface Database {
@@ -112,7 +114,9 @@ export class ServerChannel {
     try {
       const { appname, location } = or_throw();
       encoded = encode_data(data, appname());
-      location.post(`server://elasticsearch/${cmd}`, encoded, settle);
+      location.post(`server://elasticsearch/${cmd}`, encoded, settle, {
+        longest_silence: LONGEST_SILENCE_MS,
+      });
     } catch (error) {
       setTimeout(() => settle(ensure_kestro_error(error)));
     }

@@ -23,6 +23,24 @@ test('a part that a bad network has swallowed is asked for again', async ({ page
   await expect(page.getByPlaceholder('Your name')).toBeVisible();
 });
 
+for (const file of ['web', 'inputs']) {
+  test(`a page begins by itself after a network that lost ${file}, or fell silent in it`, async ({
+    page,
+    server,
+  }) => {
+    let asked = 0;
+    await page.route(new RegExp(`/assets/${file}-[^/]*\\.js$`), (route) => {
+      asked++;
+      if (asked === 1) return route.abort();
+      // Without an answer it waits for ever.
+      return asked === 2 ? undefined : route.continue();
+    });
+    await open_page(page, server, { pages: [web_page('index', {}, { elements: [text, field] })] });
+    await expect(page.getByPlaceholder('Your name')).toBeVisible();
+    expect(asked).toBeGreaterThan(2);
+  });
+}
+
 test('the document names all scripts that a page waits for', async ({ page, server }) => {
   const asked = new Set<string>();
   page.on('request', (request) => {

@@ -134,6 +134,13 @@ test('an attempt that fails on the way is followed by others under the same name
   expect(location.open_requests.is_turned()).toBe(true);
 });
 
+test('what only reads is asked anew, ever more patiently, where no reply comes', async () => {
+  order({ delay: 60_000 });
+  order({ delay: 250, body: { of: 'the second' } });
+  const options = { timeout: 1, longest_silence: 200 };
+  expect(await location.post('server://user/hi', {}, null, options)).toEqual({ of: 'the second' });
+});
+
 test('each attempt sends what the caller gave, whatever becomes of that later', async () => {
   order({ drop: true });
   const data = { a: 1 };

@@ -3,6 +3,7 @@ import client_config from '@/client_config';
 import { recheck_uid } from '@/db/client_db_shared';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { Lib } from '@/lib';
+import { limit_silence } from '@/lib/silence';
 import { warn } from '@/logger';
 import { type AjaxRequest, ajax } from '@/mobile/ajax';
 import { offlineSupportEnabled } from '@/mobile/offline_support';
@@ -43,6 +44,11 @@ export interface RequestOptions<T = AuthorValue> {
   is_done?: () => boolean;
   /** Of those that change data: the others needn't wait for its reply. */
   holds_nobody?: boolean;
+  /**
+   * Of those that only read: milliseconds without a sign of the reply before it is asked for anew. The
+   * server may need so long, so each attempt waits twice as long as the one before.
+   */
+  longest_silence?: number;
 }
 
 /** As callers write them, not as they are sent. */
@@ -80,6 +86,8 @@ export class ServerRequest<T> implements Ordered {
   private readonly start_time: number;
   private readonly abort_signal?: AbortSignal;
   private stream_client?: StreamClient;
+  private longest_silence: number;
+  private silence?: AbortSignal;
   private readonly first_delay: number;
   private delay: number;
   private sent?: AjaxRequest;
@@ -114,6 +122,7 @@ export class ServerRequest<T> implements Ordered {
     this.start_time = options.start_time ?? Date.now();
     this.first_delay = options.timeout ?? FIRST_DELAY;
     this.delay = this.first_delay;
+    this.longest_silence = options.longest_silence ?? 0;
     this.stream_client = options.stream_client;
     this.abort_signal = options.abort_signal;
     if (options.changes_data) this.order = transport.send_order;
@@ -207,6 +216,16 @@ export class ServerRequest<T> implements Ordered {
           this.fail(address, reply, status, error_text, context),
         ),
       );
+    if (this.longest_silence) this.end_silence(this.sent);
+  }
+
+  /** A connection that has died, as in a tunnel, may leave a request without a reply or an error. */
+  private end_silence(sent: AjaxRequest): void {
+    const silence = limit_silence(this.longest_silence);
+    this.longest_silence *= 2;
+    this.silence = silence.signal;
+    sent.addEventListener('progress', silence.renew);
+    silence.follow(sent);
   }
 
   private await_arrival(order: SendOrder): void {
@@ -266,7 +285,8 @@ export class ServerRequest<T> implements Ordered {
 
     const { on_own_server } = address;
     const is_answer = status >= 400 && status <= 599;
-    if (on_own_server) this.transport.set_server_reachable(is_answer);
+    // One that is at work on a long search is there.
+    if (on_own_server && !this.silence?.aborted) this.transport.set_server_reachable(is_answer);
 
     const { cut_off } = this.transport;
     // What changes data is not lost to the login page of a hotel, which answers in the server's place.
