@@ -1,8 +1,17 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { NO_USER } from '@/constants/db';
 import { extend, type LibObject, set_global_lib } from '@/lib';
+import { autorun } from '@/u/shared/async/autorun';
+import { require_date_library } from '@/u/shared/dates';
 import { register } from './default_lib';
 import { DefaultLib } from './lib_factory';
+
+let come_back = (_is_visible: boolean) => {};
+vi.mock('@/platform/visibility', () => ({
+  on_visibility_change(listener: typeof come_back) {
+    come_back = listener;
+  },
+}));
 
 let lib: LibObject;
 let user: { _id(): string } | undefined;
@@ -50,4 +59,14 @@ test('an app is named with what is given, and completed by the app that runs', (
   const given = { app_version: 'test' };
   expect(extend({ appname: 'blog' }, () => lib.app_indicator(given))).toBe(given);
   expect(given).toEqual({ appname: 'blog', app_version: 'test', temp_db: null });
+});
+
+test('a traveller who comes back to the open app sees the time of where he is', async () => {
+  const guess = vi.spyOn(require_date_library().tz, 'guess').mockReturnValue('Europe/Berlin');
+  const seen: string[] = [];
+  autorun(() => seen.push(lib.current_timezone()));
+  guess.mockReturnValue('America/New_York');
+  come_back(false);
+  come_back(true);
+  await expect.poll(() => seen).toEqual(['Europe/Berlin', 'America/New_York']);
 });

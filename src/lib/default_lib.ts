@@ -6,11 +6,13 @@ import { evaluate } from '@/lang/evaluation/evaluator';
 import { app_language, get_text } from '@/languages';
 import { type LibObject, or_throw } from '@/lib';
 import { log } from '@/logger';
+import { on_visibility_change } from '@/platform/visibility';
 import { get_rv } from '@/runtime_versions';
 import type { VersionBehaviour } from '@/runtime_versions/base';
 import { to_known_version } from '@/runtime_versions/version_registry';
 import { PageParamService } from '@/services/client/page_param_service';
 import { load_plugin, type PluginPrefixes, type_to_prefix } from '@/services/shared/plugin_loader';
+import { Box } from '@/u/shared/async/autorun';
 import { require_date_library } from '@/u/shared/dates';
 import { http_request_client } from './http_request';
 import { type AppIndicator, getLibFactory } from './lib_factory';
@@ -35,7 +37,7 @@ export const get = () =>
     load_plugin,
     plugin_prefixes: plugin_prefixes(),
     load_custom,
-    current_timezone: () => require_date_library().tz.guess(),
+    current_timezone,
     log,
     workflow: new WorkflowEngine(),
     pageparam: new PageParamService(),
@@ -53,6 +55,24 @@ export const get = () =>
     http_request: http_request_client,
     experiment,
   }) satisfies Partial<LibObject>;
+
+let time_zone: Box<string> | undefined;
+
+/**
+ * Phones travel while the app is open for days: what shows a date follows when the user comes back to
+ * it. Nobody needs the library of zones before he asks for one.
+ */
+function current_timezone(): string {
+  if (!time_zone) {
+    const guess = () => require_date_library().tz.guess(true);
+    const known = Box(guess());
+    on_visibility_change((is_visible) => {
+      if (is_visible) known.set(guess());
+    });
+    time_zone = known;
+  }
+  return time_zone();
+}
 
 function kestro_version(): number {
   const stored = globalThis.kestro_version ?? or_throw().app().get_public_setting('kestro_version');

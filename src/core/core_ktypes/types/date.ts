@@ -17,13 +17,7 @@ import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { has_rounding_operator_timezone_controls_on } from '@/lang/timezone_features';
 import { or_throw } from '@/lib';
-import {
-  type date_math,
-  format_date,
-  mk_date,
-  require_date_library,
-  to_zoned_date,
-} from '@/u/shared/dates';
+import { type date_math, format_date, mk_date, to_zoned_date } from '@/u/shared/dates';
 
 type Properties = Record<string, AuthorValue>;
 
@@ -185,7 +179,7 @@ function format_as(value: AuthorValue, properties: Properties): string {
   if (mask === 'iso_date') return date.toISOString();
   const names = or_throw().get_text('BUILT_IN', 'DATE_FORMAT');
   const zone = get_custom_tz({ static_eval: (field) => properties[field], not_overridden: true });
-  return format_date(date, mask, names, is_zone(zone) ? zone : require_date_library().tz.guess());
+  return format_date(date, mask, names, is_zone(zone) ? zone : or_throw().current_timezone());
 }
 
 function preview(node: AuthorValue): Properties {
