@@ -29,6 +29,11 @@ const server = await startServer({
   process.exit(1);
 });
 
+// Cut off in a call to a payment service, nobody would know whether that has done its part.
+for (const signal of ['SIGINT', 'SIGTERM']) {
+  process.once(signal, () => server.end().finally(() => process.exit()));
+}
+
 const { _id } = definition;
 console.log(`
   The ${APP ? `app "${_id}"` : 'example app'} is at ${server.url}

@@ -26,6 +26,7 @@ export function planned_runs(world: World) {
   const busy = new Set<string>();
   /** By the appointment's id: who wants to know what has come of it. */
   const waiting = new Map<string, (outcome: PlannedOutcome) => void>();
+  const works = new Set<Promise<void>>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let is_open = false;
 
@@ -33,7 +34,8 @@ export function planned_runs(world: World) {
     while (is_open && busy.size < SIDE_BY_SIDE) {
       const next = appointments.next(busy, Date.now());
       if (!next) break;
-      void work_on(...next);
+      const work = work_on(...next).finally(() => works.delete(work));
+      works.add(work);
     }
     wait();
   }
@@ -114,9 +116,11 @@ export function planned_runs(world: World) {
       is_open = true;
       wait();
     },
-    stop(): void {
+    /** What runs already may come to its end. */
+    stop(): Promise<unknown> {
       is_open = false;
       clearTimeout(timer);
+      return Promise.all(works);
     },
   };
 }

@@ -3,6 +3,7 @@ import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { pipeline } from 'node:stream/promises';
+import { setTimeout as pause } from 'node:timers/promises';
 import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import { definition as example } from '../app/definition.ts';
 import type { Definition } from '../app/ship.ts';
@@ -89,8 +90,13 @@ export interface RunningServer {
    * run another version of it hear of the new one, and may take it over the air.
    */
   serve(definition: Definition): void;
+  /** Takes nothing new, and waits for a while until what it does is done. Then it closes. */
+  end(): Promise<void>;
   close(): Promise<void>;
 }
+
+/** In milliseconds. Whoever ends servers gives them some time, and then kills them. */
+const LONGEST_END = 9000;
 
 interface ServerOptions extends Incoming {
   port?: number;
@@ -279,11 +285,14 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
 
   const identity = https ? await certificate(host) : undefined;
   const listen = identity ? createSecureServer.bind(null, identity) : createServer;
+  const answers = new Set<Promise<void>>();
   const server = listen((incoming: IncomingMessage, outgoing: ServerResponse) => {
-    handle(incoming)
+    const answer = handle(incoming)
       .catch(error_reply)
       .then((response) => send(response, outgoing))
-      .catch(() => outgoing.destroy());
+      .catch(() => void outgoing.destroy())
+      .finally(() => answers.delete(answer));
+    answers.add(answer);
   });
   server.on('upgrade', news.connect);
   await new Promise<void>((resolve, reject) => {
@@ -301,6 +310,15 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   messages.send_rest();
   planned.start();
 
+  async function close(): Promise<void> {
+    void planned.stop();
+    news.close();
+    await catalogue.close();
+    server.closeAllConnections();
+    await new Promise((resolve) => server.close(resolve));
+    store.close();
+  }
+
   return {
     url,
     catalogue_url,
@@ -314,14 +332,13 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     author: edited.authors.open,
     upload_token: () => world.accounts.make_token({ kind: 'upload' }, 60 * 60_000),
     serve: versions.publish,
-    async close() {
-      planned.stop();
-      news.close();
-      await catalogue.close();
-      server.closeAllConnections();
-      await new Promise((resolve) => server.close(resolve));
-      store.close();
+    async end() {
+      server.close();
+      const is_done = Promise.all([planned.stop(), ...answers]);
+      await Promise.race([is_done, pause(LONGEST_END, undefined, { ref: false })]);
+      await close();
     },
+    close,
   };
 }
 

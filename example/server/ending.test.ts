@@ -1,0 +1,65 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, expect, test } from 'vitest';
+import { actions, workflow } from '../../test/workflows.ts';
+import { value } from '../app/stored_forms.ts';
+import { startServer } from './server.ts';
+
+let hear = () => {};
+const asked = new Promise<void>((resolve) => {
+  hear = resolve;
+});
+const service = createServer(async (_, reply) => {
+  hear();
+  await pause(300);
+  reply.end('"paid"');
+});
+await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve));
+afterAll(() => service.close());
+
+test('a server that is to end waits for the payment that it has begun, and takes no other', async () => {
+  const url = `http://127.0.0.1:${(service.address() as AddressInfo).port}/`;
+  const charge = {
+    name: 'Charge',
+    method: 'post',
+    publish_as: 'action',
+    data_type: 'text',
+    initialized: true,
+    no_types: true,
+    url,
+  };
+  const pay = workflow(
+    'APIEvent',
+    { wf_name: 'pay', auth_unecessary: true },
+    actions(
+      ['apiconnector2-shop.charge', {}, 'charged'],
+      [
+        'APIReturnData',
+        { return_plain_text: true, text: value('PreviousStep', { action_id: 'charged' }) },
+      ],
+    ),
+  );
+  const server = await startServer({
+    app: {
+      _id: 'shop',
+      app_version: 'live',
+      api: { pay: { id: 'pay', ...pay } },
+      settings: {
+        client_safe: {
+          kestro_version: 30,
+          exposes_wf_api: true,
+          plugins: { apiconnector2: true },
+          apiconnector2_apis: { shop: { human: 'Shop', calls: { charge } } },
+        },
+      },
+    },
+  });
+  const call = () => fetch(`${server.url}/api/1.1/workflow/pay`, { method: 'POST' });
+  const paid = call();
+  await asked;
+  const ended = server.end();
+  await expect(call()).rejects.toThrow('fetch failed');
+  expect(await (await paid).text()).toBe('"paid"');
+  await ended;
+});
