@@ -33,7 +33,7 @@ async function open_db(lists = LISTS) {
     db.elasticsearch = (command, ...request) => {
       if (command !== 'bulk_watch') server.elasticsearch(command, ...request);
     };
-    db.watch_topic = () => {};
+    db.watch_topic = () => () => {};
     return db;
   };
   const db = start();

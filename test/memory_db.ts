@@ -108,7 +108,7 @@ export class MemoryDB extends DB {
   }
   local_item_updated(): void {}
   thing_is_read(): void {}
-  watch_topic(): void {}
+  watch_topic = () => () => {};
 }
 
 /** Users, and the data types of things given: each field under its name with the id of its type. */

@@ -54,19 +54,27 @@ test('after a break everything is subscribed again, with the versions of that mo
   await expect.poll(() => heard).toEqual([topic('new').join('/')]);
 });
 
-test('somebody with many things hears of each', async () => {
+test('somebody with many things hears of each, until he wants to know no more', async () => {
   const heard: string[] = [];
-  for (let at = 0; at < 12_000; at++) {
-    watch(
-      topic(`1700000000000x${String(at).padStart(18, '0')}`),
+  const follow = (at: number) => {
+    const id = `1700000000000x${String(at).padStart(18, '0')}`;
+    return watch(
+      topic(id),
       () => 0,
       ({ topic: name }) => heard.push(name),
     );
-  }
-  const last = '1700000000000x000000000000011999';
-  await expect
-    .poll(() => server.write([book(last)], 'test') && heard)
-    .toContain(topic(last).join('/'));
+  };
+  const ends = Array.from({ length: 12_000 }, (_, at) => follow(at));
+  const [first = '', last = ''] = [0, 11_999].map(
+    (at) => `1700000000000x${String(at).padStart(18, '0')}`,
+  );
+  const write = () => server.write([book(first), book(last)], 'test');
+  await expect.poll(() => write() && heard).toContain(topic(last).join('/'));
+  for (const end of ends.slice(0, -1)) end();
+  // What was on its way before they ended comes to nobody.
+  heard.length = 0;
+  await expect.poll(() => write() && heard).toContain(topic(last).join('/'));
+  expect(heard).not.toContain(topic(first).join('/'));
 });
 
 /** All that the phone sends takes this way, on which connections end without a word. */

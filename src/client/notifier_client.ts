@@ -59,18 +59,34 @@ let silence: ReturnType<typeof setTimeout> | undefined;
 let time_offset: number | undefined;
 let waiting_for_time: Array<(offset: number) => void> = [];
 
-/** Subscribes for the life of the process. */
+/** Subscribes until the function that it gives is called. */
 export function watch(
   topic: Topic,
   version: Watcher['version'],
   callback: Watcher['callback'],
-): void {
+): () => void {
   const make = (): Subscription => ({ topic, watchers: [] });
   const subscription = get_or_make(subscriptions, name_of(topic), make);
-  subscription.watchers.push({ version, callback });
+  const watcher = { version, callback };
+  subscription.watchers.push(watcher);
   if (!unsent.size) setTimeout(() => send(unsent));
   unsent.add(subscription);
   wait_for_lib(connect);
+  return () => unwatch(subscription, watcher);
+}
+
+/** The server takes no topic back, and tells one connection of so many only: a new one begins without. */
+const MOST_UNWANTED = 2000;
+let unwanted = 0;
+
+function unwatch(subscription: Subscription, watcher: Watcher): void {
+  subscription.watchers = subscription.watchers.filter((one) => one !== watcher);
+  const name = name_of(subscription.topic);
+  if (subscription.watchers.length || subscriptions.get(name) !== subscription) return;
+  subscriptions.delete(name);
+  unsent.delete(subscription);
+  unwanted++;
+  if (unwanted > MOST_UNWANTED) renew();
 }
 
 /** Calls back once with the milliseconds by which the server's clock is ahead of this one. */
@@ -90,6 +106,7 @@ function connect(): void {
   const opened = new WebSocket(`${location.get_server_base().replace(/^http/, 'ws')}notifier`);
   socket = opened;
   opened_at = Date.now();
+  unwanted = 0;
   measure_silence();
   follow_device();
   opened.onopen = () => {

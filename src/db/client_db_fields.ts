@@ -2,6 +2,7 @@ import are_equal from 'fast-deep-equal';
 import type { AuthorValue } from '@/lang/contracts/values';
 import {
   DependencyClass,
+  has_needed_reader,
   register_dependency,
   tell_readers,
   unlinkSub,
@@ -57,6 +58,9 @@ export class ThingFields {
       return fields;
     }).register(path);
   }
+  forget(id: string): void {
+    this.things.get(id)?.end();
+  }
 }
 
 /** Hears of each change of its thing. */
@@ -76,6 +80,15 @@ class FieldsOfThing implements Subscriber {
   register(path: Path): void {
     const name = path.length === 1 ? (path[0] as string) : path.join('.');
     get_or_make(this.fields, name, () => new Field(path, this.data)).register();
+  }
+  needed(): boolean {
+    return [...this.fields.values()].some(has_needed_reader);
+  }
+  /** Whoever has read it reads it anew, if he ever runs again. */
+  end(): void {
+    for (const field of this.fields.values()) tell_readers(field, 3);
+    unlinkSub(this.deps);
+    this.on_end();
   }
   _invalidate(): void {
     for (const [name, field] of this.fields) {

@@ -116,10 +116,8 @@ export class ClientDB extends ClientDBShared {
     });
   }
 
-  is_read(cache_key: string): boolean {
-    return !!(
-      this.result_cache.get(cache_key)?.dependency as DependencyClass | undefined
-    )?.needed();
+  protected has_reader(dependency: unknown): boolean {
+    return (dependency as DependencyClass).needed();
   }
   populate_from_storage(): void {
     throw new UnexpectedError('populate_from_storage called from old clientdb');

@@ -1,6 +1,7 @@
 import { NO_USER, range_states, SearchSituation } from '@/constants/db';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
+import { type DependencyClass, has_needed_reader } from '@/u/shared/async/dependency_new';
 import { MakeKey } from '@/u/shared/async/k_async';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state_new';
 import { OfflineError } from '@/u/shared/errors';
@@ -120,17 +121,20 @@ export class ClientDB extends ClientDBShared {
     });
   }
 
-  /** Who can't tell whether he is needed counts as needed. */
-  is_read(cache_key: string): boolean {
-    const readers = this.result_cache.get(cache_key)?.dependency?._observers ?? [];
-    return readers.some(
-      (reader) => !('needed' in reader && typeof reader.needed === 'function') || reader.needed(),
-    );
+  override forget_thing(id: string): void {
+    this.fields.forget(id);
+    super.forget_thing(id);
+    this.questions.end(id);
+  }
+  protected has_reader(dependency: DependencyClass): boolean {
+    return has_needed_reader(dependency);
   }
 
   populate_from_storage(): void {
     recheck_uid();
-    if (this.keeps_data()) this.offline_cache.populate(_uid.dangerously_peek() ?? NO_USER);
+    if (!this.keeps_data()) return;
+    this.offline_cache.populate(_uid.dangerously_peek() ?? NO_USER);
+    this.follow_connection();
   }
 }
 

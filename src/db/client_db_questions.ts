@@ -1,5 +1,10 @@
 import type { AuthorValue } from '@/lang/contracts/values';
-import { register_dependency, tell_readers, unlinkSub } from '@/u/shared/async/dependency_new';
+import {
+  has_needed_reader,
+  register_dependency,
+  tell_readers,
+  unlinkSub,
+} from '@/u/shared/async/dependency_new';
 import {
   type Link,
   run_for,
@@ -31,9 +36,10 @@ export class ThingQuestions {
   ask<Answer>(name: string, ids: ThingId[], answer: (thing: AuthorValue) => Answer): Answer[] {
     const question = get_or_make(this.questions, name, () => {
       const changed = (id: string) => this.changed(id);
+      const is_asked = (id: string) => this.is_asked(id);
       return new Question(this.db, (id) => {
         if (!id) return answer(null);
-        const reader = get_or_make(this.readers, id, () => new ThingReader(id, changed));
+        const reader = get_or_make(this.readers, id, () => new ThingReader(id, changed, is_asked));
         return run_for(reader, null, () => answer(this.db.get(id)));
       });
     });
@@ -44,6 +50,14 @@ export class ThingQuestions {
   outdated(id: string): void {
     if (!this.readers.has(id)) return;
     for (const question of this.questions.values()) question.forget(id);
+  }
+  end(id: string): void {
+    this.readers.delete(id);
+  }
+  private is_asked(id: string): boolean {
+    return [...this.questions.values()].some(
+      (question) => question.knows(id) && has_needed_reader(question),
+    );
   }
   private changed(id: string): void {
     for (const [name, question] of this.questions) {
@@ -63,9 +77,15 @@ export class ThingReader implements Subscriber {
   private readonly id: string;
   private readonly changed: (id: string) => void;
 
-  constructor(id: string, changed: (id: string) => void) {
+  private readonly is_asked: (id: string) => boolean;
+
+  constructor(id: string, changed: (id: string) => void, is_asked: (id: string) => boolean) {
     this.id = id;
     this.changed = changed;
+    this.is_asked = is_asked;
+  }
+  needed(): boolean {
+    return this.is_asked(this.id);
   }
   _invalidate(): void {
     for (let link = this.deps; link; ) link = unlinkSub(link);
@@ -104,6 +124,9 @@ class Question implements Source {
     return answer;
   }
 
+  knows(id: string): boolean {
+    return this.known.has(id);
+  }
   forget(id: string): void {
     const { known, outdated } = this;
     if (!known.has(id)) return;

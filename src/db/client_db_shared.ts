@@ -3,9 +3,11 @@ import { NO_USER, range_states } from '@/constants/db';
 import { SECOND_MS } from '@/constants/time';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { get_current_eval_node } from '@/lang/evaluation/eval_node_state';
+import { or_throw } from '@/lib';
 import { offlineSupportEnabled } from '@/mobile/offline_support';
 import { session_storage } from '@/u/client_storage';
-import { Dependency } from '@/u/shared/async/dependency';
+import { autorun_top, Watcher } from '@/u/shared/async/autorun';
+import { Dependency, type DependencyClass } from '@/u/shared/async/dependency';
 import { MakeKey } from '@/u/shared/async/k_async';
 import { _uid, is_other_user } from './current_uid';
 import { DB, type QueryNode, type TopicNews } from './db';
@@ -57,7 +59,29 @@ export abstract class ClientDBShared extends DB {
     this.channel = new ServerChannel(database);
   }
 
-  abstract is_read(cache_key: string): boolean;
+  protected abstract has_reader(dependency: DependencyClass): boolean;
+  is_read(cache_key: string): boolean {
+    const dependency = this.result_cache.get(cache_key)?.dependency;
+    return !!dependency && this.has_reader(dependency);
+  }
+
+  /**
+   * For every hour: an app on a wall runs for months, and sees new things every minute. It lets go of
+   * those that nobody has read at two calls in a row. What is kept on the device is there when they are
+   * wanted again without a connection.
+   */
+  forget_unread(): void {
+    const { unread } = this;
+    this.unread = new Set();
+    for (const [id, local] of this._locals) {
+      if (local.from_storage || !local.is_settled() || this.local_changes.has(id)) continue;
+      if (this.has_reader(local.dependency)) continue;
+      if (unread.has(id)) this.forget_thing(id);
+      else this.unread.add(id);
+    }
+    if (this.keeps_data()) this.offline_cache.forget_unread();
+  }
+  private unread = new Set<string>();
 
   get_appname(): string {
     return this.appname;
@@ -70,6 +94,7 @@ export abstract class ClientDBShared extends DB {
   }
 
   elasticsearch(command: string, data: object, cb: ReplyCallback): void {
+    if (this.is_offline) this.recall_soon();
     const asked = this.user_changes;
     this.channel.request(command, data, (error, reply) => {
       if (asked === this.user_changes) cb(error, reply);
@@ -77,6 +102,24 @@ export abstract class ClientDBShared extends DB {
       else this.elasticsearch(command, data, cb);
     });
   }
+
+  /** Loads wait for hours if there is no connection. Meanwhile whoever asks gets what the device has kept. */
+  protected follow_connection(): void {
+    const offline = autorun_top(() => Watcher(() => !or_throw().location.is_online()));
+    offline.on_value((is_offline) => {
+      this.is_offline = is_offline;
+      if (is_offline) this.recall_soon();
+    });
+  }
+  private is_offline = false;
+  private recall_soon(): void {
+    this.recalling ??= setTimeout(() => {
+      this.recalling = undefined;
+      this.offline_cache.recall();
+    });
+  }
+  private recalling?: ReturnType<typeof setTimeout>;
+
   prefetch_queued_fetches(): void {
     this.channel.prefetch_queued_fetches();
   }
@@ -87,8 +130,12 @@ export abstract class ClientDBShared extends DB {
     return this.channel.queued_fetches;
   }
 
-  watch_topic(topic: string[], version: () => number, callback: (news: TopicNews) => void): void {
-    watch(topic, version, callback);
+  watch_topic(
+    topic: string[],
+    version: () => number,
+    callback: (news: TopicNews) => void,
+  ): () => void {
+    return watch(topic, version, callback);
   }
   register_call_dependency(plan: QueryNode): void {
     if (!this.can_watch) return;

@@ -119,12 +119,12 @@ export abstract class DB {
     data: object,
     callback: (error: unknown, reply?: AuthorValue) => void,
   ): void;
-  /** Calls back with what the server says of the topic, for as long as the app runs. */
+  /** Calls back with what the server says of the topic, until the function that it gives is called. */
   abstract watch_topic(
     topic: string[],
     version: () => number,
     callback: (news: TopicNews) => void,
-  ): void;
+  ): () => void;
   /** The stored items of a range of the query's results. Whoever reads them runs again when they change. */
   abstract execute_with_dependency(query: QueryNode, from?: number, n?: number): AuthorValue[];
   /** Whoever reads the plan now runs again when its results change, here or on the server. */
@@ -158,6 +158,11 @@ export abstract class DB {
   }
   /** Newer data of the thing are on their way. */
   thing_is_outdated(_id: string): void {}
+  /** Whoever asks for the thing again finds nothing, and has it loaded. */
+  forget_thing(id: string): void {
+    this._locals.get(id)?.end();
+    this._locals.delete(id);
+  }
 
   id(): string {
     return [this.appname, this.app_version, this.temp_db].filter(Boolean).join('_');
@@ -390,6 +395,9 @@ export abstract class DB {
   }
   invalidate_plan(cache_key: string): void {
     results.invalidate_plan(this, cache_key);
+  }
+  forget_plan(cache_key: string): void {
+    results.forget_plan(this, cache_key);
   }
   get_plan_version(cache_key: string): number | null {
     return results.get_plan_version(this, cache_key);

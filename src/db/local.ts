@@ -45,7 +45,7 @@ export class Local {
   was_undone = false;
   /** Settled by the data that replace outdated ones. */
   _outstanding_set_data_promise?: PromiseClass<void>;
-  private _watching = false;
+  private _unwatch?: () => void;
   private _old_keys: Key[] = [];
   private _poll_timeout?: ReturnType<typeof setTimeout>;
 
@@ -56,7 +56,14 @@ export class Local {
   }
 
   is_watching(): boolean {
-    return this._watching;
+    return !!this._unwatch;
+  }
+  /** Nothing is on its way, from the server or to it. */
+  is_settled(): boolean {
+    const { ready_key, _is_loading, just_created, was_undone, _outstanding_set_data_promise } =
+      this;
+    const waits = _is_loading || just_created || was_undone || _outstanding_set_data_promise;
+    return ready_key.is_turned() && !waits;
   }
   /** The server has told of a newer version: after an edit made here, it most likely has that. */
   is_outdated(): boolean {
@@ -98,9 +105,8 @@ export class Local {
   /** The server tells of each new version from now on. */
   watch(): void {
     const { db, id } = this;
-    if (this._watching || !db.can_watch) return;
-    this._watching = true;
-    db.watch_topic(
+    if (this._unwatch || !db.can_watch) return;
+    this._unwatch = db.watch_topic(
       [NotificationTopic, db.name_in_topics(), id],
       () => this.latest_version ?? this.version ?? 0,
       ({ stale, version, has_gap }) => {
@@ -111,6 +117,11 @@ export class Local {
         }
       },
     );
+  }
+  end(): void {
+    this._unwatch?.();
+    this.stop_polling();
+    this.dependency.invalidate();
   }
   set_latest_version(version: number | undefined, source: Source): void {
     const { db, id, latest_version = 0 } = this;

@@ -8,6 +8,7 @@ import type { AppNode } from '@/lang/nodes';
 import { set_global_lib } from '@/lib';
 import { clear, getAllKeys, getItem, setItem } from '@/mobile/local_storage';
 import { LocationService } from '@/mobile/services/LocationService';
+import { autorun } from '@/u/shared/async/autorun';
 import { type Key, WaitFor } from '@/u/shared/async/k_async';
 import { NotReadyError } from '@/u/shared/errors';
 import { database_cipher } from '../../example/app/cipher.ts';
@@ -169,6 +170,49 @@ test('what was saved while a list was on its way is in it at the next start', as
   db.ensure_object_updates({ Walden: saved, Odes: saved });
   await stored();
   expect(titles(start(), 'home')).toEqual(['Emma', 'Walden']);
+});
+
+/** Each comes an hour after the last. */
+const hours_pass = (db: ClientDB, hours: number) => {
+  for (let hour = 0; hour < hours; hour++) db.forget_unread();
+};
+
+test('what nobody has read for hours is let go, and is there again without a connection', async () => {
+  const db = start();
+  expect(await ready(() => titles(db, 'home'))).toEqual(['Emma', 'Odes']);
+  await stored();
+  const seen: string[] = [];
+  const reader = autorun(() => void seen.push(db.get('Emma').child('title_text').get()));
+  hours_pass(db, 2);
+  for (const key of db.result_cache.keys()) db.forget_plan(key);
+  expect([...db._locals.keys(), ...db.result_cache.keys()]).toEqual(['Emma']);
+
+  for (const command of ['search', 'mget']) {
+    server.misbehave({ path: `/elasticsearch/${command}`, delay: 1000 });
+  }
+  location.set_server_reachable(false);
+  const too_late = new Promise((resolve) => setTimeout(resolve, 500));
+  const shown = await Promise.race([ready(() => titles(db, 'home')), too_late]);
+  expect(shown).toEqual(['Emma', 'Odes']);
+  location.set_server_reachable(true);
+  db.get('Emma').child('title_text').set('Persuasion');
+  await expect.poll(() => seen).toEqual(['Emma', 'Persuasion']);
+  reader.destroy();
+});
+
+test('a view that stays open for days keeps on the device what it still reads', async () => {
+  const db = start();
+  await ready(() => titles(db, 'home'));
+  await stored();
+  const kept = () => getAllKeys()?.filter((key) => key.includes('_kestro_thing_'));
+  hours_pass(db, 24);
+  await stored();
+  expect(kept()).toHaveLength(2);
+  const node = { owner: { root: () => ({ id: () => 'home' }) } } as unknown as AppNode;
+  with_eval_node(node, () => db.thing_is_read('Emma'));
+  hours_pass(db, 24);
+  await stored();
+  expect(kept()).toEqual(['example_test_kestro_thing_Emma']);
 });
 
 test('nothing that one user was sent or has saved is shown to the next', async () => {

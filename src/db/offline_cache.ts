@@ -1,4 +1,5 @@
 import { range_states } from '@/constants/db';
+import { DAY_H } from '@/constants/time';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
 import { is_record } from '@/u/shared/k_object';
@@ -12,6 +13,12 @@ import * as prefixes from './storage_prefixes';
 interface ViewCount {
   views_count: number;
   storage_key: string;
+}
+/** What a view that was shown in this run owns: ids of things and keys of plans. */
+interface Visit {
+  owned: Set<string>;
+  /** Those that it has read since the last look at it. */
+  read: Set<string>;
 }
 interface StoredThing {
   type: string;
@@ -36,8 +43,8 @@ interface StoredPlan {
 export class OfflineCache {
   private readonly db: DB;
   private readonly store = new DelayedStore();
-  /** What each view that was shown in this run owns: ids of things and keys of plans. */
-  private readonly visited_views = new Map<string, Set<string>>();
+  private readonly visited_views = new Map<string, Visit>();
+  private looks = 0;
   private readonly thing_prefix: string;
   private readonly plan_prefix: string;
   private readonly range_prefix: string;
@@ -69,9 +76,7 @@ export class OfflineCache {
     const key = this.plan_prefix + cache_key;
     this.store.write(key, () => {
       const { plan, ranges = [] } = this.db.result_cache.get(cache_key) ?? {};
-      const serialized_ranges = ranges
-        .filter(({ state }) => state === range_states.AVAILABLE)
-        .map(serialize);
+      const serialized_ranges = ranges.filter(is_available).map(serialize);
       // What was stored before is better than nothing.
       return serialized_ranges.length ? { plan, serialized_ranges, cache_key } : undefined;
     });
@@ -90,31 +95,67 @@ export class OfflineCache {
   }
   /** Touches the store once for each view and record, since fields are read all the time. */
   private update_view_association(view_id: string, data_key: string, prefix: string): void {
-    let owned = this.visited_views.get(view_id);
-    if (!owned) {
+    let visit = this.visited_views.get(view_id);
+    if (!visit) {
       this.disassociate_view_data(view_id);
-      owned = new Set();
-      this.visited_views.set(view_id, owned);
+      visit = { owned: new Set(), read: new Set() };
+      this.visited_views.set(view_id, visit);
     }
+    const { owned, read } = visit;
+    if (read.has(data_key)) return;
+    read.add(data_key);
     if (owned.has(data_key)) return;
     owned.add(data_key);
-    const keys = owned;
-    this.store.write(this.view_prefix + view_id, () =>
-      [...keys].map((key) => this.count_prefix + key),
-    );
+    this.store_view(view_id, owned);
     const count_key = this.count_prefix + data_key;
     const views_count = (this.store.read<ViewCount>(count_key)?.views_count ?? 0) + 1;
     this.store.write(count_key, () => ({ views_count, storage_key: prefix + data_key }));
   }
+  private store_view(view_id: string, owned: Set<string>): void {
+    this.store.write(this.view_prefix + view_id, () =>
+      [...owned].map((key) => this.count_prefix + key),
+    );
+  }
   private disassociate_view_data(view_id: string): void {
     const key = this.view_prefix + view_id;
-    for (const count_key of this.store.read<string[]>(key) ?? []) {
-      const count = this.store.read<ViewCount>(count_key);
-      if (!count) continue;
-      const views_count = Math.max(0, count.views_count - 1);
-      this.store.write(count_key, () => ({ ...count, views_count }));
-    }
+    for (const count_key of this.store.read<string[]>(key) ?? []) this.release(count_key);
     this.store.remove(key);
+  }
+  private release(count_key: string): void {
+    const count = this.store.read<ViewCount>(count_key);
+    if (!count) return;
+    const views_count = Math.max(0, count.views_count - 1);
+    this.store.write(count_key, () => ({ ...count, views_count }));
+  }
+
+  /**
+   * For every hour. An app that runs for months has no start that removes what no view owns. Each day
+   * a view that is in use gives up what it reads no more; one that nobody has opened keeps all.
+   */
+  forget_unread(): void {
+    this.looks++;
+    if (this.looks % DAY_H) return;
+    const is_held = (key: string) => this.db._locals.has(key) || this.db.result_cache.has(key);
+    for (const [view_id, { owned, read }] of this.visited_views) {
+      if (!read.size) continue;
+      for (const key of owned) {
+        if (read.has(key) || is_held(key)) continue;
+        owned.delete(key);
+        this.release(this.count_prefix + key);
+      }
+      read.clear();
+      this.store_view(view_id, owned);
+    }
+    for (const key of this.store.keys()) {
+      if (!key.startsWith(this.count_prefix) || is_held(key.slice(this.count_prefix.length)))
+        continue;
+      const count = this.store.read<ViewCount>(key);
+      if (!count?.views_count) this.remove_record(key, count);
+    }
+  }
+  private remove_record(count_key: string, count: ViewCount | null): void {
+    this.store.remove(count_key);
+    if (count?.storage_key) this.store.remove(count.storage_key);
   }
 
   /** Fills the database with what an earlier run has left, unless it was another user's. */
@@ -137,9 +178,22 @@ export class OfflineCache {
         if (!count?.views_count) unowned.push([key, count]);
       } else if (key.startsWith(this.range_prefix)) this.store.remove(key);
     }
-    for (const [key, count] of unowned) {
-      this.store.remove(key);
-      if (count?.storage_key) this.store.remove(count.storage_key);
+    for (const [key, count] of unowned) this.remove_record(key, count);
+  }
+  /** Gives what is kept to those who wait for the server: it may have been dropped since nobody read it. */
+  recall(): void {
+    const { result_cache, _locals } = this.db;
+    for (const [cache_key, { ranges }] of result_cache) {
+      const awaited = ranges.flatMap(({ loading_key }) => loading_key ?? []);
+      const key = this.plan_prefix + cache_key;
+      if (!awaited.length || ranges.some(is_available) || !this.store.read(key)) continue;
+      this.restore(key, restore_plan);
+      for (const one of awaited) one.turn();
+    }
+    for (const [id, { raw, _is_loading }] of _locals) {
+      const key = this.thing_prefix + id;
+      if (raw !== undefined || !_is_loading || !this.store.read(key)) continue;
+      this.restore(key, (db, thing) => restore_thing(db, id, thing));
     }
   }
   private restore(key: string, restore_record: (db: DB, record: AuthorValue) => void): void {
@@ -167,6 +221,8 @@ export class OfflineCache {
     this.store.write_now();
   }
 }
+
+const is_available = ({ state }: ResultRange): boolean => state === range_states.AVAILABLE;
 
 /** Long lists are kept short: scores stand in the order of the results. */
 function serialize({ result_cache: _, sort_scores, ...range }: ResultRange): AuthorValue {
@@ -201,6 +257,8 @@ function restore_plan(db: DB, { plan, serialized_ranges, cache_key }: StoredPlan
     searched_count: 1,
     invalidated: false,
     from_storage: true,
+    // Somebody may read it already.
+    dependency: db.result_cache.get(cache_key)?.dependency,
   };
   entry.ranges = serialized_ranges.map((range) => deserialize(range, entry));
   db.result_cache.set(cache_key, entry);

@@ -115,6 +115,17 @@ export class QueryPlanner {
     return node?.searches?.get(JSON.stringify(sorts_list)) ?? null;
   }
 
+  /** Nobody asks for what passes the constraints any more. What is known of longer lists of them stays. */
+  forget(type: string, constraints: SearchConstraint[]): void {
+    const path = [this.root.get(type)];
+    const keys = sort_constraints(constraints).map((constraint) => JSON.stringify(constraint));
+    for (const key of keys) path.push(path.at(-1)?.children?.get(key));
+    for (let at = keys.length; at > 0 && !path[at]?.children?.size; at--) {
+      path[at - 1]?.children?.delete(keys[at - 1] as string);
+      if (path[at - 1]?.searches || path[at - 1]?.length !== undefined) return;
+    }
+  }
+
   node_to_search(node: ConstraintsNode | SearchNode, sorts_list: SortSpec[]): SearchPlan {
     const { type, constraints } = node;
     const own_sorts = 'sorts_list' in node ? (node as SearchNode).sorts_list : sorts_list;

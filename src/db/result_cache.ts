@@ -15,6 +15,7 @@ import { OfflineError, UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import type { DB, QueryNode } from './db';
 import type { PlanLoadResult } from './plans/plan_kind';
+import { forget_search_paths } from './search_path';
 import type { SortScore } from './sort_in_memory';
 
 /*
@@ -357,6 +358,17 @@ export function invalidate_plan(db: DB, cache_key: string): void {
   entry.is_doubtful = false;
   entry.ranges = [];
   db.invalidate_call_dependency(cache_key);
+}
+
+/** Nobody reads the plan any more: whoever asks for it again is the first one. */
+export function forget_plan(db: DB, cache_key: string): void {
+  const entry = db.result_cache.get(cache_key);
+  if (!entry) return;
+  invalidate_plan(db, cache_key);
+  db.result_cache.delete(cache_key);
+  forget_search_paths(db, cache_key);
+  const { type, constraints } = entry.plan;
+  if (constraints) db.query_planner().forget(type, constraints);
 }
 
 /** For whoever goes by what he reads next: elements may show doubtful results for a while. */

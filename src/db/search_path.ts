@@ -8,7 +8,7 @@ const reported = new Set<string>();
 
 /** Names the place in the app's definition that asks, for the server; as JSON. */
 export function build_search_path(db: DB, plan: QueryNode, to: number | string): string {
-  const key = JSON.stringify({ plan, to });
+  const key = `${to} ${db.get_cache_key(plan)}`;
   const known = db._search_path_cache.get(key);
   if (known) return known;
   const path = db.get_current_search_path_for_plan(plan);
@@ -23,6 +23,12 @@ export function build_search_path(db: DB, plan: QueryNode, to: number | string):
     warn('No search path found', { display, key });
   }
   return 'null';
+}
+
+export function forget_search_paths(db: DB, cache_key: string): void {
+  for (const key of db._search_path_cache.keys()) {
+    if (key.slice(key.indexOf(' ') + 1) === cache_key) db._search_path_cache.delete(key);
+  }
 }
 
 export const get_current_search_path_for_plan = (plan: QueryNode): AuthorValue =>

@@ -69,6 +69,7 @@ class Database {
   get_cache_key = (node: QueryNode) => node.constraints[0].value;
   get_plan_version = () => this.version;
   invalidate_plan = (title: string) => void this.invalidated.push(title);
+  forget_plan = this.invalidate_plan;
   build_search_path = () => 'null';
   known_length = () => this.length;
   is_watching = (id: string) => this.watched_things.has(id);

@@ -26,6 +26,7 @@ export interface WatchedDatabase {
   get_cache_key(plan: QueryNode): string;
   get_plan_version(cache_key: string): number | null;
   invalidate_plan(cache_key: string): void;
+  forget_plan(cache_key: string): void;
   /** Whether somebody still wants the results of the plan. */
   is_read(cache_key: string): boolean;
   build_search_path(plan: QueryNode, to: string): string;
@@ -73,6 +74,8 @@ export class SearchWatching {
   private readonly db: WatchedDatabase;
   private readonly statuses = new Map<string, WatchStatus>();
   private readonly searches_by_id = new Map<string, Set<WatchStatus>>();
+  /** End the subscriptions to these ids. */
+  private readonly unwatch = new Map<string, () => void>();
   private readonly versions = new Map<string, number>();
   private to_watch = new Set<WatchStatus>();
   private readonly invalidations = new Invalidations((search) => this.invalidate(search));
@@ -152,7 +155,8 @@ export class SearchWatching {
       get_or_make(this.searches_by_id, id, () => new Set()).add(status);
       if (!is_new) continue;
       const version = () => this.version(id);
-      watch([SearchNotificationTopic, id], version, (notice) => this.hear(id, notice));
+      const hear = (notice: Notice) => this.hear(id, notice);
+      this.unwatch.set(id, watch([SearchNotificationTopic, id], version, hear));
     }
   }
 
@@ -165,7 +169,7 @@ export class SearchWatching {
         // A list that nobody looks at may be looked at again without a connection.
         when_online(() => {
           if (this.still_needed(status)) this.watch(status);
-          else status.scheduled = false;
+          else this.forget(status);
         }),
       Math.min(rest, LONGEST_TIMER),
     );
@@ -174,11 +178,26 @@ export class SearchWatching {
   /** Forgets the plans that nobody reads. */
   private still_needed({ plans }: WatchStatus): boolean {
     for (const key of plans) {
-      if (this.db.is_read(key)) continue;
+      if (this.db.is_read(key) || this.loading_keys(key).length) continue;
       plans.delete(key);
-      this.db.invalidate_plan(key);
+      this.db.forget_plan(key);
     }
     return plans.size > 0;
+  }
+  /** A search that compares with the time of day is another one each time: an app runs for months. */
+  private forget(status: WatchStatus): void {
+    const key = key_of(status.search);
+    this.statuses.delete(key);
+    this.invalidations.forget(key);
+    for (const id of status.perc_ids) {
+      const served = this.searches_by_id.get(id);
+      served?.delete(status);
+      if (served?.size) continue;
+      this.unwatch.get(id)?.();
+      this.unwatch.delete(id);
+      this.searches_by_id.delete(id);
+      this.versions.delete(id);
+    }
   }
 
   /** The last version heard, or that of the oldest results which rest on the search. */
@@ -224,10 +243,13 @@ export class SearchWatching {
     }
   }
 
-  private when_loaded(cache_key: string, callback: () => void): void {
-    const keys = (this.db.result_cache.get(cache_key)?.ranges ?? []).flatMap((range) =>
+  private loading_keys(cache_key: string): Key[] {
+    return (this.db.result_cache.get(cache_key)?.ranges ?? []).flatMap((range) =>
       range.state === range_states.LOADING && range.loading_key ? [range.loading_key] : [],
     );
+  }
+  private when_loaded(cache_key: string, callback: () => void): void {
+    const keys = this.loading_keys(cache_key);
     if (!keys.length) {
       callback();
       return;
@@ -265,6 +287,9 @@ class Invalidations {
     this.invalidate = invalidate;
   }
 
+  forget(key: string): void {
+    this.last.delete(key);
+  }
   ask(
     search: WatchSearchCall,
     local: boolean,

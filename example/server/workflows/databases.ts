@@ -61,7 +61,7 @@ abstract class StoreDB extends DB {
   notify_maybe_invalid(): void {}
   local_item_updated(): void {}
   thing_is_read(): void {}
-  watch_topic(): void {}
+  watch_topic = () => () => {};
 }
 
 /**

@@ -1,6 +1,7 @@
 import { follow_own_rights, follow_rights_from_others } from '@/client/own_rights';
 import { addSessionListener, updateSessionUID } from '@/client/session_uid';
 import client_config from '@/client_config';
+import { HOUR_MS } from '@/constants/time';
 import { current_user, instance } from '@/db/client_db';
 import { make_run_app } from '@/lang/lang';
 import { Lib, type LibObject, or_throw, set_global_lib } from '@/lib';
@@ -47,6 +48,14 @@ export function install_app(
   } as LibObject);
 }
 
+/** Of what nobody reads any more, little is held for longer than this. */
+function forget_unread(): void {
+  setInterval(() => {
+    const { db_instance, location } = or_throw();
+    if (location.is_online()) db_instance().forget_unread();
+  }, HOUR_MS);
+}
+
 /** Milliseconds that a web page has for what its visitor sees first. */
 const TIME_TO_DRAW = 1000;
 
@@ -56,7 +65,7 @@ export function start_services(app_json: AppJSON, later?: (run: () => void) => v
   const { workflow, user } = or_throw();
   workflow.initialize();
   user.initialize(later);
-  for (const follow of [follow_own_rights, follow_rights_from_others]) {
+  for (const follow of [follow_own_rights, follow_rights_from_others, forget_unread]) {
     if (later) later(follow);
     else setTimeout(follow, TIME_TO_DRAW);
   }

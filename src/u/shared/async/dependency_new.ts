@@ -86,6 +86,15 @@ export function tell_readers(source: Source, level: InvalidationLevel): void {
   });
 }
 
+/** Whether somebody wants to know of changes. Who can't tell whether he is needed counts as needed. */
+export function has_needed_reader({ subs }: Source): boolean {
+  for (let link = subs; link; link = link.nextSub) {
+    const reader: Subscriber & { needed?: unknown } = link.sub;
+    if (typeof reader.needed !== 'function' || reader.needed()) return true;
+  }
+  return false;
+}
+
 /** Orders walks and one-time subscribers: a walk passes by those that were made after it began. */
 let moment = 0;
 let walk_began = 0;
