@@ -41,23 +41,33 @@ const simple_test = (condition: Stored) =>
     (): SimpleTest => simple.find((one) => isDeepStrictEqual(one.condition, condition)) ?? {},
   ).meets;
 
-const speaking = new WeakMap<Stored, boolean>();
+const reading = new WeakMap<Stored, unknown[]>();
 
-/** Many conditions ask for the user alone, and hold for all things of the type or for none. */
-const speaks_of_thing = (condition: Stored): boolean =>
-  get_or_make(speaking, condition, () => JSON.stringify(condition).includes('"InjectedValue"'));
+/** What the condition asks of the thing first, wherever it does. */
+const asked_of_thing = (condition: Stored): unknown[] =>
+  get_or_make(reading, condition, () => {
+    const names = new Set<unknown>();
+    JSON.stringify(condition, (_, part) => {
+      if (part?.type === 'InjectedValue') names.add(part.next?.name);
+      return part;
+    });
+    return [...names];
+  });
 
 interface Answer {
   holds: boolean;
-  database: string;
-  thing_id: string;
+  /** The one that was asked about. Others that say the same have the same answer. */
+  thing: Thing;
   user_id?: string;
-  /** Of the thing. */
-  version: number;
   /** The last write to the store, when it was last right. */
   at: number;
   /** The other things that were read, with their versions. Nothing where a search may give something else. */
   read?: Map<string, number>;
+}
+
+/** As the database answers. */
+interface ReadThing {
+  _version?: number;
 }
 
 /** In milliseconds. */
@@ -92,9 +102,9 @@ export function role_conditions({ store, served, open, ask }: World) {
   /** To evaluate a condition for each of many things takes long, and most writes change none of it. */
   const known = new Map<Stored, Map<string, Answer>>();
   let count = 0;
-  /** Those of the things that conditions read, as of the last write. */
-  const versions = new Map<string, number>();
-  let versions_at = 0;
+  /** The things that conditions read, as of the last write: thousands ask for the same team. */
+  const things = new Map<string, ReadThing>();
+  let things_at = 0;
   /** When somebody's rights to things changed that nobody wrote to. */
   const turns = new Map<string, number>();
   /** The same for everybody: when the server started, or other roles were published. */
@@ -107,7 +117,7 @@ export function role_conditions({ store, served, open, ask }: World) {
   const untold = new Set<string>();
 
   /** Who joins a team may see thousands of things from then on: he is told once. */
-  function turn({ database, user_id }: Answer): void {
+  function turn({ thing: { database }, user_id }: Answer): void {
     const key = `${database} ${user_id}`;
     turns.set(key, Math.max(Date.now(), (turns.get(key) ?? 0) + 1));
     if (untold.has(key)) return;
@@ -125,33 +135,37 @@ export function role_conditions({ store, served, open, ask }: World) {
       for (const [condition, answers] of known) {
         for (const answer of answers.values()) {
           yield;
-          const { database, thing_id, user_id, read } = answer;
-          const is_concerned =
-            !read || [...read.keys()].some((id) => id !== thing_id && ids.has(`${database} ${id}`));
-          const thing = is_concerned && store.thing(database, thing_id);
-          if (thing) meets(condition, thing, user_id);
+          const { thing, user_id, read } = answer;
+          const is_changed = (id: string) => id !== thing.id && ids.has(`${thing.database} ${id}`);
+          if (!read || [...read.keys()].some(is_changed)) meets(condition, thing, user_id);
         }
       }
     }
   }
 
-  function version_of(database: string, id: string): number {
-    if (versions_at !== store.version()) versions.clear();
-    versions_at = store.version();
-    const read = () => store.thing(database, id)?.version ?? 0;
-    return get_or_make(versions, `${database} ${id}`, read);
+  function read_thing(database: string, id: string): ReadThing {
+    if (things_at !== store.version()) things.clear();
+    things_at = store.version();
+    const read = () => ask('get', { id }, { database, sees_all: true }) as ReadThing;
+    return get_or_make(things, `${database} ${id}`, read);
   }
+  const version_of = (database: string, id: string): number =>
+    read_thing(database, id)._version ?? 0;
 
   function evaluate(condition: Stored, thing: Thing, user_id?: string): Answer {
-    const { database, version } = thing;
+    const { database } = thing;
     const read = new Map<string, number>();
     let has_searched = false;
     const wire = wire_to({
       user_id: () => user_id ?? null,
       ask_database(command, body) {
         const { id } = body as { id?: string };
-        if (command === 'get' && id) read.set(id, version_of(database, id));
-        else has_searched = true;
+        if (command === 'get' && id) {
+          const thing = read_thing(database, id);
+          read.set(id, thing._version ?? 0);
+          return thing;
+        }
+        has_searched = true;
         return ask(command, body, { database, sees_all: true });
       },
       log: print_log,
@@ -159,22 +173,37 @@ export function role_conditions({ store, served, open, ask }: World) {
     const holds = !!runtime?.app?.holds(JSON.stringify(condition), JSON.stringify(thing), wire);
     return {
       holds,
-      database,
-      thing_id: thing.id,
+      thing,
       user_id,
-      version,
       at: store.version(),
       read: has_searched ? undefined : read,
     };
   }
 
-  function is_right(answer: Answer, database: string): boolean {
-    const { at, read } = answer;
+  function is_right(answer: Answer): boolean {
+    const { at, read, thing } = answer;
     if (at === store.version()) return true;
     if (!read) return false;
-    for (const [id, version] of read) if (version_of(database, id) !== version) return false;
+    for (const [id, version] of read) if (version_of(thing.database, id) !== version) return false;
     answer.at = store.version();
     return true;
+  }
+
+  /**
+   * Thousands of orders may belong to one shop. Nothing where the condition reads more than fields, or long
+   * lists.
+   */
+  function what_is_asked(condition: Stored, { type, data }: Thing): string | undefined {
+    const fields = served.definition.user_types?.[type.replace(/^custom\./, '')]?.fields ?? {};
+    const values: unknown[] = [];
+    for (const name of asked_of_thing(condition)) {
+      if (typeof name !== 'string') return undefined;
+      if (name !== 'Created By' && !Object.hasOwn(fields, name)) return undefined;
+      const value = data?.[name] ?? null;
+      if (typeof value === 'object' && value !== null) return undefined;
+      values.push(value);
+    }
+    return JSON.stringify(values);
   }
 
   const meets: MeetsCondition = (condition, thing, user_id) => {
@@ -187,12 +216,11 @@ export function role_conditions({ store, served, open, ask }: World) {
       count = 0;
     }
     const answers = get_or_make(known, condition, () => new Map<string, Answer>());
-    const { database, id, version } = thing;
-    const speaks = speaks_of_thing(condition);
-    const key = [database, user_id, speaks && id].join(' ');
+    const told = what_is_asked(condition, thing);
+    const key = [thing.database, user_id, told ?? thing.id].join(' ');
     const answer = answers.get(key);
-    const is_same = answer && (!speaks || answer.version === version);
-    if (is_same && is_right(answer, database)) return answer.holds;
+    const is_same = answer && (told !== undefined || answer.thing.version === thing.version);
+    if (is_same && is_right(answer)) return answer.holds;
     const fresh = evaluate(condition, thing, user_id);
     answers.set(key, fresh);
     if (!answer) count++;

@@ -50,8 +50,7 @@ export const runtime: AppRuntime = {
       return JSON.stringify({ error: told_error(error) });
     }
   },
-  holds: (condition, thing, wire) =>
-    holds(JSON.parse(condition), JSON.parse(thing), host_over(wire)),
+  holds: (condition, thing, wire) => holds(condition, JSON.parse(thing), host_over(wire)),
   page_words: (page, names, reader, wire) =>
     JSON.stringify(page_words(page, names, reader, host_over(wire))),
 };
