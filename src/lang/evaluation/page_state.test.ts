@@ -86,6 +86,23 @@ test('all that is evaluated in one context sees the same moment', () => {
   vi.useRealTimers();
 });
 
+test('at midnight what is of today is worked out again', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 24, 23, 50) });
+  vi.resetModules();
+  const { read_today } = await import('./today');
+  const { autorun } = await import('@/u/shared/async/autorun');
+  const days: number[] = [];
+  autorun(() => {
+    read_today();
+    days.push(new Date().getDate());
+  });
+  await vi.advanceTimersByTimeAsync(9 * 60_000);
+  expect(days).toEqual([24]);
+  await vi.advanceTimersByTimeAsync(24 * 60 * 60_000);
+  expect(days).toEqual([24, 25]);
+  vi.useRealTimers();
+});
+
 test('each evaluation of a property has its own moment, but for one that waits for data', async () => {
   vi.useFakeTimers();
   const key = MakeKey(null, 'loading');

@@ -16,6 +16,7 @@ import { evaluate_property } from './element_eval';
 import type { Instance } from './instance';
 import { HAS_GRANTED_LOCATION_PERMISSIONS } from './page_data_constants';
 import { PageData } from './state_keys';
+import { read_today } from './today';
 
 /** On the phone each page has a width of its own; a web page sets the window's. */
 export const page_width: AuthorValue = on_native_app()
@@ -162,6 +163,7 @@ function current_page_name({ datasources }: EvalContext): string {
 /** All that is evaluated in one context sees the same moment, the server included. */
 function moment_of(context: EvalContext): Date {
   read_present();
+  read_today();
   context._current_date_time ??= new Date(timestamp());
   return context._current_date_time;
 }
