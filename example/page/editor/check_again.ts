@@ -17,11 +17,18 @@ export const check_again = (root: Root): void =>
 
 const SHARED = ['user_types', 'option_sets', 'styles', 'settings'];
 
-/** Checks the page that is open when it is opened, and when anybody changes what all pages share. */
+const names_of_parts = (root: Root | null | undefined) =>
+  root && [...root.elements(), ...root.events()].map((part) => part.id()).join();
+
+/**
+ * Checks the page that is open when it is opened, when something new is on it, and when anybody changes what
+ * all pages share.
+ */
 export function keep_checked(open: () => Root | null | undefined): void {
   const shared = createWatcher(() => SHARED.map((part) => appquery.app().json.child(part).raw()));
+  const parts = createWatcher(names_of_parts, { inputs: [open] });
   createEffect(
-    on([open, shared], ([root]) => {
+    on([open, shared, parts], ([root]) => {
       if (root) check_again(root);
     }),
   );

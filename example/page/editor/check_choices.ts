@@ -1,8 +1,11 @@
 import { appquery } from '@/lang/appquery';
 import type { AuthorValue } from '@/lang/contracts/values';
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import { is_element_visible } from '@/lang/evaluation/element_ancestors';
+import type { DataSource } from '@/lang/expressions/DataSource';
 import { is_list, list_element_type } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
-import type { AppNode } from '@/lang/nodes';
+import { type AppNode, is } from '@/lang/nodes';
 import type { Action } from '@/lang/workflow/Action';
 import { first_language } from '@/languages';
 import { own } from '@/u/shared/k_object';
@@ -66,6 +69,29 @@ export function check_choices(node: Chooser, report: (what: string) => void): vo
     const chosen = node.get_static_property(name);
     if (typeof chosen === 'string' && chosen && !is_there(chosen, node)) report(what);
   }
+}
+
+/**
+ * Of what stands elsewhere nothing can be read here, and nothing changed: often it was meant for the page from
+ * which this was pasted.
+ */
+export function check_reach(node: DataSource | Action, report: Report): void {
+  const target = appquery.element(node.get_static_property('element_id') ?? '');
+  if (target?.exists() && !can_reach(node, target)) {
+    report(`${target.get_name()} can't be reached from here`);
+  }
+  const event = appquery.event(node.get_static_property('custom_event') ?? '');
+  if (!event?.exists() || !is(node, 'Action') || node.type() === OF_REUSABLE) return;
+  if (event.root()?.id() !== node.root()?.id()) report('Its workflow is one of another page');
+}
+
+const OF_REUSABLE = 'TriggerCustomEventFromReusable';
+
+/** Some actions lead to other pages. */
+function can_reach(node: DataSource | Action, target: GenericElement): boolean {
+  if (!is(node, 'Action')) return is_element_visible(target, node.context_element());
+  const { validate } = node.get_field_metadata()?.element_id ?? {};
+  return !validate || validate(target.id());
 }
 
 /** Without them an action does nothing. */

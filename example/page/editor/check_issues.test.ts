@@ -61,6 +61,13 @@ const shop = (workflow: Stored, element: Stored = {}) => ({
       elements: { title: { id: 'title', type: 'Text', name: 'Title', properties: {}, ...element } },
       workflows: { tap: { id: 'tap', type: 'ButtonClicked', ...workflow } },
     },
+    other: {
+      id: 'other',
+      name: 'other',
+      type: 'Page',
+      elements: { far: { id: 'far', type: 'Text', default_name: 'Far away', properties: {} } },
+      workflows: { greet: { id: 'greet', type: 'CustomEvent', properties: {} } },
+    },
   },
 });
 
@@ -88,6 +95,11 @@ test.each<[string, Stored, string[]]>([
       ),
     },
     ['An expression reads from a deleted option', 'An expression reads from a deleted text'],
+  ],
+  [
+    'an element of another page',
+    { text: text(value('GetElement', { element_id: 'far' }, { name: 'get_is_visible' })) },
+    ["Far away can't be reached from here"],
   ],
   [
     'a search by a deleted field',
@@ -166,6 +178,19 @@ test.each<[string, string, Stored, string[]]>([
     { custom_event: 'gone' },
     ['Trigger custom event: the workflow was deleted'],
   ],
+  [
+    'TriggerCustomEvent',
+    'title',
+    { custom_event: 'greet' },
+    ['Trigger custom event: Its workflow is one of another page'],
+  ],
+  [
+    'HideElement',
+    'title',
+    { element_id: 'far' },
+    ["Hide element: Far away can't be reached from here"],
+  ],
+  ['ChangePage', 'title', { element_id: 'other' }, []],
   ['GoneWithPlugin', 'title', {}, ['Could not find GoneWithPlugin']],
 ])(
   'an author hears what is wrong with a workflow: %s by "%s" with %j',

@@ -13,7 +13,7 @@ import { type AppNode, is } from '@/lang/nodes';
 import { PrivacyRole } from '@/lang/types/PrivacyRole';
 import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
-import { check_choices, check_needs } from './check_choices.ts';
+import { check_choices, check_needs, check_reach } from './check_choices.ts';
 import { check_changes, check_search, problem_with } from './check_fields.ts';
 import { check_role } from './check_role.ts';
 
@@ -86,6 +86,7 @@ function check_action(action: Action, report: Report): AppNode[] {
   if (action.A.display?.(action).startsWith('[missing')) report(`Could not find ${action.type()}`);
   check_needs(action, report);
   check_choices(action, (what) => report(`${action.display()}: the ${what} was deleted`));
+  check_reach(action, (message) => report(`${action.display()}: ${message}`));
   check_changes(action, (message) => report(`${action.display()}: ${message}`));
   check_condition(action.property('condition'), report);
   return [...action.properties()];
@@ -119,6 +120,7 @@ function check_expression(expression: Expression, report: Report): AppNode[] {
     const issue = source.D.check_for_errors?.(source.get_static_property_fetcher(), source);
     if (issue) report(issue);
     check_choices(source, (what) => report(`An expression reads from a deleted ${what}`));
+    if (source.type() === 'GetElement') check_reach(source, report);
     check_search(source, report);
     check_chain(source, report);
   }
