@@ -108,6 +108,11 @@ const NEEDED: Record<string, string> = {
   element_id: 'an element',
   to: 'whom to write to',
 };
+const OF_ACCOUNT = { email: 'an email address', password: 'a password' };
+const NEEDED_FOR: Record<string, Record<string, string>> = {
+  LogIn: OF_ACCOUNT,
+  SignUp: OF_ACCOUNT,
+};
 
 /** Their way may be told otherwise. */
 const NAVIGATION = new Set(['ChangePage', 'MobileNavigate', 'WebBrowserLogin']);
@@ -117,7 +122,7 @@ const may_do_without = (action: Action) => action.A.is_plugin || NAVIGATION.has(
 export function check_needs(action: Action, report: Report): void {
   const { field_names } = action.A;
   if (field_names === 'DETECT' || may_do_without(action)) return;
-  for (const [name, what] of Object.entries(NEEDED)) {
+  for (const [name, what] of Object.entries({ ...NEEDED, ...NEEDED_FOR[action.type()] })) {
     if (!own(field_names, name) || !action.property(name).is_empty()) continue;
     report(`${action.display()}: choose ${what}`);
   }

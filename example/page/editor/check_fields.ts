@@ -65,12 +65,12 @@ export function check_changes(action: Action, report: Report): void {
   }
 }
 
-/** By which fields a search chooses. */
+/** By which fields a search chooses and sorts. */
 export function check_search(source: DataSource, report: Report): void {
   const type = ktypes.get(source.get_static_property('type_to_find'));
   if (!type.custom_type()?.exists()) return;
-  for (const entry of entries_of(source, 'constraints')) {
-    const key = entry.get_static_property('key');
+  const compared = entries_of(source, 'constraints').map((one) => one.get_static_property('key'));
+  for (const key of new Set([...compared, source.get_static_property('sort_field')])) {
     const problem = key && !key.startsWith('_') && problem_with(type, key);
     if (problem) report(`A search: ${problem}`);
   }

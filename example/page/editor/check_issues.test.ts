@@ -108,10 +108,11 @@ test.each<[string, Stored, string[]]>([
         value('Search', {
           type_to_find: 'custom.quote',
           constraints: { 0: { key: 'old_text', constraint_type: 'equals', value: 'a' } },
+          sort_field: 'gone_text',
         }),
       ),
     },
-    ["A search: Quote's old was deleted"],
+    ["A search: Quote's old was deleted", 'A search: Quote has no "gone_text"'],
   ],
 ])('an author hears what is wrong with an expression: %s', (_, properties, told) => {
   open(shop({}, { properties }));
@@ -191,6 +192,13 @@ test.each<[string, string, Stored, string[]]>([
     ["Hide element: Far away can't be reached from here"],
   ],
   ['ChangePage', 'title', { element_id: 'other' }, []],
+  ['LogIn', 'title', { email: 'a' }, ['Log in: choose a password']],
+  [
+    'DeleteThing',
+    'title',
+    { to_delete: value('PreviousStep', { action_id: 'step' }) },
+    ['An expression reads the result of a step that gives none here'],
+  ],
   ['GoneWithPlugin', 'title', {}, ['Could not find GoneWithPlugin']],
 ])(
   'an author hears what is wrong with a workflow: %s by "%s" with %j',

@@ -121,6 +121,9 @@ function check_expression(expression: Expression, report: Report): AppNode[] {
     if (issue) report(issue);
     check_choices(source, (what) => report(`An expression reads from a deleted ${what}`));
     if (source.type() === 'GetElement') check_reach(source, report);
+    if (source.type() === 'PreviousStep' && source.get_ktype().id() === kestro_null) {
+      report('An expression reads the result of a step that gives none here');
+    }
     check_search(source, report);
     check_chain(source, report);
   }
