@@ -33,7 +33,7 @@ export function with_value(stored: Stored, path: Path, value: Stored): Stored {
 /** How one place is answered: by its value, by its keys, or by a hash under which the value is had. */
 export type Piece = { data: Stored } | { keys: string[] } | { path_version_hash: string };
 
-/** In characters. Larger places come key by key. */
+/** In characters. Larger places come key by key, unless that would be thousands of single words, as in an index. */
 const LARGEST = 100_000;
 /** Pages and mobile views: each is had by its hash. */
 const WHOLE = ['%p3', 'mobile_views'];
@@ -44,7 +44,8 @@ export const hash_of = (value: Stored): string =>
 export function piece_at(stored: Stored, path: Path): Piece {
   const data = value_at(stored, path);
   if (!is_record(data)) return { data };
-  const is_large = !Array.isArray(data) && JSON.stringify(data).length > LARGEST;
+  const can_be_split = !Array.isArray(data) && Object.values(data).some(is_record);
+  const is_large = can_be_split && JSON.stringify(data).length > LARGEST;
   if (is_large) return { keys: Object.keys(data) };
   const is_whole = path.length === 2 && WHOLE.includes(path[0] as string);
   return is_whole ? { path_version_hash: hash_of(data) } : { data };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { value_at } from './editor_places.ts';
+import { piece_at, value_at } from './editor_places.ts';
 import { editor_versions } from './editor_versions.ts';
 import { open_store, type Store } from './store.ts';
 import { app_versions } from './versions.ts';
@@ -86,4 +86,11 @@ test('edits outlive a restart, but not the app that they were made in', async ()
   expect(third.edited.version('test').since(8)).toMatchObject([
     { path: [], action: 'overwrite', last_change: 9 },
   ]);
+});
+
+test('large pages come one by one, but not the thousands of words of an index', () => {
+  const words = Array.from({ length: 10_000 }, (_, at) => [`id_${at}`, 'a place']);
+  const index = Object.fromEntries(words);
+  expect(piece_at({ index }, ['index'])).toEqual({ data: index });
+  expect(piece_at({ pages: { a: { index } } }, ['pages'])).toEqual({ keys: ['a'] });
 });

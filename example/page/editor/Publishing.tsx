@@ -2,7 +2,7 @@
 import { createSignal } from 'solid-js';
 import type { Root } from '@/lang/elements/Root';
 import { make } from './add.ts';
-import { check_again } from './check_again.ts';
+import { check_all } from './check_again.ts';
 import { go_back, publish } from './publish.ts';
 
 /** What fails on a page that nobody has open, its author hears of at the latest when he publishes it. */
@@ -20,8 +20,10 @@ export function Publishing(props: { roots(): Root[] }) {
       <button
         type="button"
         onClick={() => {
-          make(() => props.roots().forEach(check_again));
-          start(publish(), 'Published');
+          start(
+            publish().then(() => make(() => void check_all(props.roots()))),
+            'Published',
+          );
         }}
       >
         Publish

@@ -15,6 +15,16 @@ export const check_again = (root: Root): void =>
     (root.json as EditorNode).run_indexers();
   });
 
+/** Milliseconds in which the author can go on. */
+const PAUSE = 200;
+
+export async function check_all(roots: readonly Root[]): Promise<void> {
+  for (const root of roots) {
+    check_again(root);
+    await new Promise((resolve) => setTimeout(resolve, PAUSE));
+  }
+}
+
 const SHARED = ['user_types', 'option_sets', 'styles', 'settings'];
 
 const names_of_parts = (root: Root | null | undefined) =>
