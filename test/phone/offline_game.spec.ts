@@ -13,7 +13,7 @@ import { element, serve, view } from '../views.ts';
 
 /*
  * Tills sell the same goods at random while their networks come and go, apps are closed, and the server
- * ends and starts again. In the end each sale has to count once, on the server and on each phone.
+ * fails, or ends and starts again. In the end each sale has to count once, on the server and on each phone.
  * GAMES=50 plays more of them, SEED=17 a single one.
  */
 
@@ -143,7 +143,9 @@ async function play(seed: number, bundle: string): Promise<void> {
       sold.push([`${seed}.${move}`, dice.below(9) + 1]);
       one.sell(dice.one_of(kinds), ...(sold.at(-1) as (typeof sold)[0]));
     } else if (kind < 85) one.device.change_network(dice.one_of(['up', 'down', 'deaf']));
-    else if (kind < 95) {
+    else if (kind < 88) {
+      server.misbehave({ path: '/workflow/start', status: 500, times: dice.below(4) + 1 });
+    } else if (kind < 96) {
       // What somebody has just tapped is kept a moment later.
       await pause(200);
       if (one.phone) one.stop();

@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test';
 import { height } from '../../example/app/parts/basics.ts';
-import { in_order, on_tap, told_by, value } from '../../example/app/stored_forms.ts';
+import { in_order, on_tap, type Stored, told_by, value } from '../../example/app/stored_forms.ts';
 import type { RunningServer } from '../../example/server/server.ts';
 import { expect, sign_in, test } from '../fixtures.ts';
-import { group, open_app, open_page, view, web_page } from '../views.ts';
+import { element, group, open_app, open_page, view, web_page } from '../views.ts';
 
 /** All that the app asks its server; the app itself is on the phone. */
 const SERVER = /elasticsearch|workflow|user\/hi/;
@@ -208,6 +208,56 @@ test('what the server refuses after a restart is taken back, and the user is tol
   await dialog.accept();
   await expect.poll(() => shown(page)).toEqual(['apples']);
   await expect.poll(() => kept(page)).toBe(0);
+});
+
+const shown_note = (...more: Stored[]) => value('ElementParent', {}, ...more);
+const first_note = value('Search', { type_to_find: 'custom.note' }, { name: 'first_element' });
+const buy = element('Button', 'buy', { text: shown_note({ name: 'text_text' }) });
+const basket = view(
+  'basket',
+  {},
+  {
+    elements: [
+      group(
+        'note',
+        60,
+        { group_type: 'custom.note', data_source: first_note },
+        { elements: [buy] },
+      ),
+    ],
+    workflows: [
+      on_tap('buy', [
+        'ChangeThing',
+        { to_change: shown_note(), changes: { 0: { key: 'text_text', value: 'bought' } } },
+      ]),
+    ],
+  },
+);
+
+test('who changes what somebody else has deleted meanwhile is told, also after a restart', async ({
+  page,
+  server,
+}) => {
+  await page.addInitScript('globalThis.device_answers = { works_offline: () => true }');
+  for (const restarts of [false, true]) {
+    server.write([{ id: 'apples', type: 'custom.note', changes: { text_text: 'apples' } }]);
+    await open_app(page, server, { views: [basket], user_types });
+    await page.getByText('apples').waitFor();
+    await page.waitForTimeout(300);
+    await page.route(SERVER, (route) => route.abort());
+    await page.getByText('apples').click();
+    await page.getByText('bought').waitFor();
+    server.write([{ id: 'apples', type: 'custom.note', changes: null }]);
+    // The device's store is written a moment later.
+    await page.waitForTimeout(300);
+    if (restarts) await page.reload();
+    const told = page.waitForEvent('dialog');
+    await page.unroute(SERVER);
+    const dialog = await told;
+    expect(dialog.message()).toContain('no longer there');
+    await dialog.accept();
+    await page.getByText('bought').waitFor({ state: 'detached' });
+  }
 });
 
 test('what somebody has saved is not sent for another, nor left on the device', async ({

@@ -62,12 +62,18 @@ const completion_of = ({ server_completion_promise }: WorkflowRunContext) =>
     throw new UnexpectedError('the run has no server call');
   });
 
+/** The completions for which a run has stopped. */
+const awaited = new WeakSet<object>();
+
+export const is_awaited = (completion: PromiseClass<unknown>): boolean => awaited.has(completion);
+
 function get_server_outcome(
   context: WorkflowRunContext,
   action: Action,
   callback: ActionCallback,
 ): void {
   const id = action.id() as string;
+  if (context.server_completion_promise) awaited.add(context.server_completion_promise);
   const read = (result?: StepResult) => {
     const { return_value } = read_step(context, result);
     callback(null, rehydrate_tree(or_throw().db_instance(), return_value));

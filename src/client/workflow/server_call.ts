@@ -21,6 +21,7 @@ import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { UUID } from '@/u/shared/ids';
 import { json_deep_copy, json_parse } from '@/u/shared/k_object';
 import { failure_of_call, take_failed_request } from './call_outcomes';
+import { is_awaited } from './run_context';
 import { undo_skipped } from './skipped_steps';
 import { type ChangeRequest, post_change } from './unsaved_changes';
 import type { WorkflowEngine } from './WorkflowEngine';
@@ -150,7 +151,11 @@ function place_of(
     signing.add(server_call_id);
     completed.callback(() => signing.delete(server_call_id));
   }
-  return { waits_for: signs.length ? 'all' : 'edits', holds_nobody };
+  return {
+    waits_for: signs.length ? 'all' : 'edits',
+    holds_nobody,
+    is_awaited: () => calls.some(({ completed }) => is_awaited(completed)),
+  };
 }
 
 /** What was typed into password inputs, or a way to choose a new password. */
@@ -221,7 +226,9 @@ function take_reply(
         continue;
       }
       const outcome = reply?.[server_call_id] as WorkflowCallOutcome;
-      undo_skipped(context.changed_things, reply?.object_updates);
+      undo_skipped(context.changed_things, reply?.object_updates, (gone) =>
+        context.tell_failure?.(gone),
+      );
       completed.resolve(outcome);
       const { next_url } = outcome;
       if (outcome.outcome === 'redirect' && next_url) engine.follow_redirect(context, next_url);

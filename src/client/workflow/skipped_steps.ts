@@ -1,9 +1,11 @@
-import type { ObjectUpdates } from '@/db/thing_cache';
+import { ensure_loading, type ObjectUpdates, read_edit } from '@/db/thing_cache';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type { WorkflowCallOutcome } from '@/lang/contracts/workflow_start';
 import { PreviousStep } from '@/lang/evaluation/state_keys';
 import type { Action } from '@/lang/workflow/Action';
 import { or_throw } from '@/lib';
+import { WaitFor } from '@/u/shared/async/k_async';
+import { UserError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
 
 /*
@@ -44,11 +46,30 @@ export function follow_skipping(context: WorkflowRunContext, action: Action): vo
   known?.then(take, () => {});
 }
 
-/** What was changed here alone is read again. */
-export function undo_skipped(things: Iterable<string>, updates: ObjectUpdates | undefined): void {
+const IS_GONE = 'What you have changed is no longer there, so your change wasn’t saved.';
+
+/**
+ * What was changed here alone is read again. The server passes over a thing that somebody else has
+ * deleted, or hidden from the user: unless he meant to delete it himself, he has to hear of it.
+ */
+export function undo_skipped(
+  things: Iterable<string>,
+  updates: ObjectUpdates | undefined,
+  tell: (error: UserError) => void,
+): void {
   if (!updates) return;
   const db = or_throw().db_instance();
-  for (const id of things) {
-    if (db.local_changes.has(id) && !Object.hasOwn(updates, id)) db.undo_edits(id);
-  }
+  const skipped = [...things].filter(
+    (id) => db.local_changes.has(id) && !Object.hasOwn(updates, id),
+  );
+  const changed = skipped.filter((id) => {
+    const edit = read_edit(db, id);
+    return edit?.data && !edit.is_new;
+  });
+  for (const id of skipped) db.undo_edits(id);
+  if (!changed.length) return;
+  for (const id of changed) ensure_loading(db, id);
+  WaitFor(...changed.map((id) => db._get_ready_key(id)), () => {
+    if (changed.some((id) => db._local(id).raw === null)) tell(new UserError(null, IS_GONE));
+  });
 }

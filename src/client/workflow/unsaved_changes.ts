@@ -17,6 +17,7 @@ import { PromiseClass } from '@/u/shared/async/k_async';
 import { UserError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
 import { failure_of_call, take_failed_request } from './call_outcomes';
+import { undo_skipped } from './skipped_steps';
 
 /*
  * What users change goes to the server in the order in which they did it. A phone keeps each request
@@ -32,7 +33,7 @@ export interface ChangeRequest<Reply> {
   /** It holds a password, and is not to be found on the device. */
   is_secret?: boolean;
   /** Its place among the others. */
-  order: Pick<RequestOptions, 'is_edit' | 'waits_for' | 'is_done' | 'holds_nobody'>;
+  order: Pick<RequestOptions, 'is_edit' | 'waits_for' | 'is_done' | 'holds_nobody' | 'is_awaited'>;
   stream_client?: StreamClient;
   // biome-ignore lint/suspicious/noExplicitAny: whoever asks knows which errors to expect.
   cb: (error: any, reply?: Reply) => void;
@@ -85,6 +86,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
     fiber_id,
     stream_client,
     changes_data: true,
+    is_kept: !!key,
     ...order,
   });
   return keep;
@@ -127,24 +129,30 @@ function resend(key: string, { uri, body, fiber_id, edits, is_last }: KeptReques
   workflow.all_changes_saved.add_promise(answered);
   answered.callback((error, reply) => {
     forget(key);
-    const failure = error ?? take_reply(request, reply);
+    const things = edits.map(({ id }) => id);
+    const failure = error ?? take_reply(request, reply, things);
     if (error != null) take_failed_request(error, [uri]);
     if (failure == null) return;
-    for (const { id } of edits) db.undo_edits(id);
+    for (const id of things) db.undo_edits(id);
     tell(failure);
   });
   const waits_for = is_last ? 'all' : 'earlier';
-  const options = { fiber_id, changes_data: true, waits_for } as const;
+  const options = { fiber_id, changes_data: true, is_kept: true, waits_for } as const;
   location.post(uri, request, answered.make_cb(), options);
 }
 
 /** The reply tells the versions of what was written: that of workflows beside how each has ended. */
-function take_reply({ calls }: Partial<WorkflowStartRequest>, reply: AnyReply): unknown {
-  or_throw()
-    .db_instance()
-    .ensure_object_updates(calls ? reply?.object_updates : reply);
+function take_reply(
+  { calls }: Partial<WorkflowStartRequest>,
+  reply: AnyReply,
+  things: readonly string[],
+): unknown {
+  const updates = calls ? reply?.object_updates : reply;
+  or_throw().db_instance().ensure_object_updates(updates);
   const failures = calls?.map(({ server_call_id }) => failure_of_call(reply, server_call_id));
-  return failures?.find(Boolean);
+  const failure = failures?.find(Boolean);
+  if (!failure) undo_skipped(things, updates, tell);
+  return failure;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: of either kind.

@@ -190,11 +190,13 @@ async function order_of_edits(...edits: object[]): Promise<string[]> {
 test.each<[string, object[]]>([
   ['found no server', [{ drop: true, times: 4 }]],
   ['were refused for a while', [{ status: 503, times: 4 }]],
+  ['met a failing server', [{ status: 500, times: 4 }]],
   ['got the login page of a hotel', [{ body: '<html>', times: 4 }]],
   ['waited on a connection that had died', [{ delay: 60_000 }, { drop: true, times: 2 }]],
 ])('edits that %s arrive in the order in which they were made', async (_, troubles) => {
   for (const trouble of troubles) order(trouble);
-  expect(await order_of_edits({}, {}, {})).toEqual(['0', '1', '2']);
+  const kept = { is_kept: true };
+  expect(await order_of_edits(kept, kept, kept)).toEqual(['0', '1', '2']);
 });
 
 test('in calm times no edit waits for another, and never for a reply that streams', async () => {
@@ -273,6 +275,23 @@ test('an edit that the server never answers holds up the others for a while only
   abort.abort();
   await vi.waitFor(() => expect(location.open_requests.is_turned()).toBe(true));
   expect(paths().filter((path) => path.endsWith('ill')).length).toBeGreaterThan(7);
+});
+
+test('an edit in which the server fails while it answers others is given up after a while, or soon where somebody waits', async () => {
+  order({ path: '/fails', status: 500, times: 1000 });
+  const edit = { is_kept: true, changes_data: true, timeout: 4 };
+  const since = { ...edit, is_awaited: () => true, start_time: Date.now() - 6000 };
+  await failure(location.post('server://fails', {}, null, since));
+  expect(seen).toHaveLength(1);
+  const others = setInterval(() => location.post('server://user/hi'), 2);
+  const given_up = failure(location.post('server://fails', {}, null, edit));
+  const next = location.post('server://user/hi', {}, null, { ...edit, waits_for: 'earlier' });
+  expect((await given_up).args.statusCode).toBe(500);
+  expect(next.inspect().state).toBe('pending');
+  expect(paths().filter((path) => path.endsWith('fails')).length).toBeGreaterThan(7);
+  await next;
+  clearInterval(others);
+  await vi.waitFor(() => expect(location.open_requests.is_turned()).toBe(true));
 });
 
 const user_error = { error_class: 'UserError', message: 'FILE_TOO_LARGE', args: {} };

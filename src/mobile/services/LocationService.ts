@@ -21,7 +21,7 @@ export class LocationService extends Location {
   readonly online_box = Box(true);
   /** Whether the last reply showed that the server can be reached. */
   readonly can_reach_server = Box(true);
-  /** Requests whose last attempt found no network. */
+  /** Requests whose last attempt found no network, or a server that failed everybody. */
   readonly cut_off = new Set<ServerRequest<unknown>>();
   readonly send_order = new SendOrder();
   /** Requests that the server has granted. */

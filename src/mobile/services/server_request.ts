@@ -49,6 +49,10 @@ export interface RequestOptions<T = AuthorValue> {
    * server may need so long, so each attempt waits twice as long as the one before.
    */
   longest_silence?: number;
+  /** Of those that change data: the device keeps it until it is answered, and a failing server is no answer. */
+  is_kept?: boolean;
+  /** Whether somebody waits for what the reply tells: he hears soon that the server has failed. */
+  is_awaited?: () => boolean;
 }
 
 /** As callers write them, not as they are sent. */
@@ -66,8 +70,14 @@ const WITHOUT_NETWORK: number[] = [UserSideNetworkError_0, UserSideNetworkError_
 const RETRIED: number[] = [TooManyRequests, ServiceUnavailable, ...WITHOUT_NETWORK];
 const RETRIED_ON_OWN_SERVER: number[] = [...RETRIED, BadGateway, GatewayTimeout];
 
-/** So often a request may fail alone before others overtake it: by its pauses, that takes minutes. */
+/**
+ * So often a request may fail alone before others overtake it, or it is given up if the server itself
+ * fails in it: by its pauses, that takes a minute or more.
+ */
 const MOST_TIMES = 8;
+/** Milliseconds for which somebody waits without a word, and after which he has gone on long ago. */
+const LONGEST_SILENCE = 5000;
+const HAS_GONE_ON = 20_000;
 /** Milliseconds with a connection that a request waits for newer ones: there may always be one. */
 const LONGEST_WAIT = 10_000;
 /** The same for earlier ones whose replies take long: meanwhile they have reached the server. */
@@ -98,6 +108,8 @@ export class ServerRequest<T> implements Ordered {
   readonly waits_for?: WaitsFor;
   private readonly is_done: () => boolean;
   private readonly is_answered_late: boolean;
+  private readonly is_kept: boolean;
+  private readonly is_awaited: () => boolean;
   has_arrived = false;
   private arrival?: ReturnType<typeof setTimeout>;
   private end_of_wait?: ReturnType<typeof setTimeout>;
@@ -130,6 +142,8 @@ export class ServerRequest<T> implements Ordered {
     this.waits_for = options.waits_for;
     this.is_done = options.is_done ?? (() => true);
     this.is_answered_late = !!options.holds_nobody;
+    this.is_kept = !!options.is_kept;
+    this.is_awaited = options.is_awaited ?? (() => false);
     this.refuse_when_late();
     this.promise = new PromiseClass<T>(undefined, `${method} ${uri}`);
     if (options.cb) this.promise.callback(options.cb);
@@ -288,16 +302,18 @@ export class ServerRequest<T> implements Ordered {
     // One that is at work on a long search is there.
     if (on_own_server && !this.silence?.aborted) this.transport.set_server_reachable(is_answer);
 
-    const { cut_off } = this.transport;
+    const { answers, cut_off } = this.transport;
+    const has_answered_others = answers > this.answers_seen;
+    this.answers_seen = answers;
+    if (is_answer && has_answered_others) this.times_passed_over++;
+    const has_failed = on_own_server && this.may_outlast(reply, context);
     // What changes data is not lost to the login page of a hotel, which answers in the server's place.
     const is_cut_off = WITHOUT_NETWORK.includes(status) || (!!this.order && !is_answer);
     const may_hurry = !reply.getResponseHeader(HttpHeaderName.RetryAfter);
-    if (is_cut_off && may_hurry) cut_off.add(this);
+    if ((is_cut_off || (has_failed && !has_answered_others)) && may_hurry) cut_off.add(this);
     else cut_off.delete(this);
-    if (is_cut_off || (on_own_server ? RETRIED_ON_OWN_SERVER : RETRIED).includes(status)) {
-      const { answers } = this.transport;
-      if (is_answer && answers > this.answers_seen) this.times_passed_over++;
-      this.answers_seen = answers;
+    const is_retried = (on_own_server ? RETRIED_ON_OWN_SERVER : RETRIED).includes(status);
+    if (is_cut_off || is_retried || has_failed) {
       this.order?.repeat(this, is_answer);
       if (status === 0 && error_text) {
         warn(new UnexpectedError('Bad request not sent', { status: error_text }));
@@ -316,6 +332,18 @@ export class ServerRequest<T> implements Ordered {
         ? this.transport.response_to_error(reply, context)
         : new UnexpectedError(message_of(reply.responseText)),
     );
+  }
+
+  /**
+   * A server that fails may soon be well again: it restarts, or its disk is full. What was done here is
+   * not lost to that, unless it answers others all the while.
+   */
+  private may_outlast(reply: AjaxRequest, context: FailedRequest): boolean {
+    if (!this.is_kept || reply.status < 500 || this.times_passed_over >= MOST_TIMES) return false;
+    const age = Date.now() - this.start_time;
+    if (this.is_awaited() && age > LONGEST_SILENCE && age < HAS_GONE_ON) return false;
+    // Of what it refuses it tells why.
+    return this.transport.response_to_error(reply, context) instanceof UnexpectedError;
   }
 
   /** The device has a network again, or soon will: so if this attempt fails, the next comes early. */
