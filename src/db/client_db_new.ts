@@ -12,6 +12,7 @@ import { ClientDBWatcher } from './client_db_watcher';
 import { _uid, recheck_uid } from './current_uid';
 import { open_databases } from './databases';
 import type { QueryNode } from './db';
+import type { PlanLoadResult } from './plans/plan_kind';
 import { type ResultCacheEntry, type ResultRange, show_edits, show_saved } from './result_cache';
 import type { ObjectUpdates } from './thing_cache';
 
@@ -107,7 +108,7 @@ export class ClientDB extends ClientDBShared {
     const { from } = first;
     const n = (ranges.at(-1) ?? first).to - from;
     const request = { plan, from, n, situation: SearchSituation.Invalidation };
-    this.plan_kind(plan).load?.call(this, request, (error, result) => {
+    const take = (error: unknown, result?: PlanLoadResult) => {
       if (error instanceof OfflineError) {
         or_throw().location.once_online(() => this.refresh(entry));
         return;
@@ -118,7 +119,9 @@ export class ClientDB extends ClientDBShared {
       if (error) return;
       const range = this.add_loading_range(plan, from, n, MakeKey(null, 'refreshed results'));
       this.handle_results(plan, range, null, result);
-    });
+    };
+    // What needs no server is answered at once, and whoever reads now can't be told of a change.
+    queueMicrotask(() => this.plan_kind(plan).load?.call(this, request, take));
   }
 
   override forget_thing(id: string): void {

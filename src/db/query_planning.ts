@@ -8,6 +8,7 @@ import type { DB, QueryNode } from './db';
 import { rehydrate_tree } from './hydrate';
 import { plans } from './plans';
 import { plan_aggregate } from './plans/CallAggregate';
+import { refers_to_new } from './plans/CallSearch';
 import type { PlanContext, PlanKind } from './plans/plan_kind';
 import { remember_random_order } from './plans/Sort';
 import { can_execute_in_memory, type SearchPlan } from './query_planner';
@@ -278,11 +279,13 @@ function reads_field({ t, ktype_id, value_id, message: name }: QueryNode): boole
 /** A search with these constraints that has all things, or will soon while nobody asked the server. */
 function find_loaded(
   db: DB,
-  { type, constraints }: SearchPlan,
+  search: SearchPlan,
   operation: string,
   field: string | undefined,
   options: AggregateOptions | undefined,
 ): SearchPlan | undefined {
+  if (refers_to_new(db, search)) return search;
+  const { type, constraints } = search;
   const planner = db.query_planner();
   const stats = planner.get_stats(type, constraints);
   if (!stats?.searches) return undefined;

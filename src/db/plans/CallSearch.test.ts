@@ -16,7 +16,9 @@ let db: MemoryDB;
 let online_again: Array<() => void> = [];
 
 beforeAll(() => {
-  add_thing_types({ book: { title: 'text', pages: 'number', about: 'text' } });
+  add_thing_types({
+    book: { title: 'text', pages: 'number', about: 'text', sequel: 'custom.book' },
+  });
   const location = { once_online: (callback: () => void) => online_again.push(callback) };
   open_world({
     lib: { db_instance: () => db, location, current_user: () => db.get('no_user') },
@@ -130,6 +132,18 @@ test('the first thing of a list that was counted alone shows without a question 
   expect(read()).toEqual(['first']);
   db.create(BOOK, { pages: 400 }, 'second');
   expect(read()).toEqual(['second', 'first']);
+});
+
+test('what refers to a thing that the server does not know yet shows and counts without a question to it', () => {
+  db.hold();
+  const sequel = db.create(BOOK, { pages: 50 }, 'second').dehydrate();
+  const plan = search(undefined, [{ key: 'sequel', constraint_type: 'equals', value: sequel }]);
+  const read = () => db.execute_get_children(plan, 0, 10);
+  const count = () => db.execute_query({ t: 'Length', prev: plan }, 0, 1);
+  expect([read(), count()]).toEqual([[], [0]]);
+  db.create(BOOK, { pages: 500, sequel }, 'first');
+  expect([read(), count()]).toEqual([['first'], [1]]);
+  expect(db.asked).toEqual([]);
 });
 
 test('what can not be recorded is told to whoever waits', () => {

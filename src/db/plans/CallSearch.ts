@@ -1,9 +1,11 @@
 import { DONT_KNOW, MAX_SEARCH_CHUNK, range_states, SearchSituation } from '@/constants/db';
+import { HYDRATE_STRING } from '@/constants/hydration';
 import { UNIQUE_ID } from '@/constants/special_keys';
 import type { DB, QueryNode } from '@/db/db';
 import { can_execute_in_memory, can_sort_locally } from '@/db/query_planner';
 import { can_use_cursor_pagination, local_constrain } from '@/db/query_utils';
 import { summary } from '@/db/result_cache';
+import type { SearchConstraint } from '@/db/search_constraints';
 import { calculate_sort_score } from '@/db/sort_in_memory';
 import type { ThingAnswer } from '@/db/thing_cache';
 import { StaticObject } from '@/db/values/StaticObject';
@@ -92,11 +94,23 @@ export const CallSearch: PlanKind = {
   },
 };
 
+/** Whether the search wants what refers to a thing that the server doesn't know yet: all of it was made here. */
+export const refers_to_new = (db: DB, { constraints }: QueryNode): boolean =>
+  constraints.some(
+    ({ constraint_type, value }: SearchConstraint) =>
+      constraint_type === 'equals' &&
+      typeof value === 'string' &&
+      value.startsWith(HYDRATE_STRING) &&
+      !!db._locals.get(value.slice(HYDRATE_STRING.length))?.just_created,
+  );
+
 /**
- * The server was asked how many things the search has, and all of them were made or changed here: the
- * first one of an empty list shows at once, also without a connection.
+ * Nothing of the search can be on the server. Or that was asked how many things the search has, and all
+ * of them were made or changed here: the first one of an empty list shows at once, also without a
+ * connection.
  */
 function made_here_alone(db: DB, plan: QueryNode): PlanLoadResult | undefined {
+  if (refers_to_new(db, plan)) return { at_end: true, search_version: db.newest_version };
   const counted = db.result_cache.get(db.get_cache_key(plan_aggregate(plan, 'count')));
   const [count] = counted?.ranges ?? [];
   // What an earlier run has left doesn't count what was made since.
