@@ -37,7 +37,7 @@ export function reset_input_div(field: JQuery): void {
   field.css({ border: 'none', 'background-color': 'transparent' });
 }
 
-/** For screen readers. */
+/** For screen readers: what the element is called, and whether its user has to correct it. */
 export function name_fields(
   instance: ElementInstance,
   fields: Iterable<Element>,
@@ -45,7 +45,11 @@ export function name_fields(
 ): void {
   instance.autorun(() => {
     const label = read_label(instance);
-    for (const field of fields) if (label) field.setAttribute('aria-label', label);
+    const is_refused = !!instance.state('display_invalid');
+    for (const field of fields) {
+      if (label) field.setAttribute('aria-label', label);
+      field.setAttribute('aria-invalid', `${is_refused}`);
+    }
   });
 }
 

@@ -24,6 +24,7 @@ export interface Picker {
   /** Its field. */
   $node: JQuery;
   get(item: 'select'): Chosen | null;
+  get(item: 'open'): boolean;
   /** Muted, it tells nobody. */
   set(items: object, options: { muted: boolean }): Picker;
   open(): Picker;
@@ -65,6 +66,11 @@ export function make_picker(
   const common = { container: document.body, updateInput: false };
   // The widget opens with the focus, also with one that is there already.
   const has_focus = field.is(':focus');
+  field.on('keydown', (event) => {
+    // The widget keeps this key to itself, also while there is nothing to close but a popup around the field.
+    const is_for_others = event.key === 'Escape' && !picker.get('open');
+    if (is_for_others) event.isImmediatePropagationStopped = () => true;
+  });
   if (has_focus) field.trigger('blur');
   const picker = ($(field) as PickerField)[kind]({ ...common, ...settings })[kind]('picker');
   field.off(`focus.${field.attr('id')}`);

@@ -1,5 +1,5 @@
 /** Web pages without a mouse. */
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { flowing } from '../../example/app/older_layout.ts';
 import { type Action, on_tap, value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
@@ -134,6 +134,37 @@ for (const kestro_version of [20, 30]) {
   });
 }
 
+test('the keys go from a button through the menu that it opens, and on', async ({
+  page,
+  server,
+}) => {
+  const button = (id: string, order: number) => element('Button', id, { text: id, order });
+  const menu = { reference: 'opens', container_layout: 'column', max_width_css: '90px', order: 3 };
+  const elements = [
+    button('opens', 0),
+    field('after', { order: 1 }),
+    element('GroupFocus', 'menu', menu, { elements: [button('copy', 0), button('move', 1)] }),
+  ];
+  const workflows = [
+    on_tap('opens', toggle('menu')),
+    on_tap('move', ['HideElement', { element_id: 'menu' }]),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  const [opens, entry] = ['opens', 'copy'].map((name) => page.getByRole('button', { name }));
+  await opens?.press('Enter');
+  await expect(entry as Locator).toBeVisible();
+  expect(await tab_through(page, 3)).toEqual(['copy', 'move', 'after']);
+  await expect(entry as Locator).toBeHidden();
+  for (const key of ['Escape', 'Enter']) {
+    await opens?.press('Enter');
+    await expect(entry as Locator).toBeVisible();
+    await tab_through(page, 2);
+    await page.keyboard.press(key);
+    await expect(entry as Locator).toBeHidden();
+    await expect(opens as Locator).toBeFocused();
+  }
+});
+
 test('a date is chosen by keys, and who only passes by goes on in the form', async ({
   page,
   server,
@@ -179,6 +210,33 @@ test('a date is chosen by keys, and who only passes by goes on in the form', asy
   await expect(calendar).toHaveCount(0);
   await page.keyboard.press('Tab');
   expect(await focused(page)).toBe('after');
+});
+
+test('in a narrow window a calendar keeps its width, and Escape closes it before the popup around its field', async ({
+  page,
+  server,
+}) => {
+  const date = element('DateInput', 'date', { min_height_css: '30px', order: 1 });
+  const days = element(
+    'Group',
+    'days',
+    { container_layout: 'row', min_width_css: '0px' },
+    { elements: [field('name', { order: 0, min_width_css: '0px' }), date] },
+  );
+  const elements = [element('Button', 'opens', { text: 'Open', order: 0 }), form(days)];
+  const workflows = [on_tap('opens', ['ShowElement', { element_id: 'form' }])];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  await page.getByRole('button', { name: 'Open' }).click();
+  await page.locator('.picker__input').press('ArrowDown');
+  const calendar = page.locator('.picker--opened .picker__holder');
+  await expect(calendar).toBeFocused();
+  await expect(calendar).toBeInViewport({ ratio: 1 });
+  expect((await calendar.boundingBox())?.width).toBeGreaterThan(350);
+  await page.keyboard.press('Escape');
+  await expect(calendar).toHaveCount(0);
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toBeHidden();
 });
 
 test('nobody writes a date in vain while the calendar is on its way, and it opens once it is there', async ({

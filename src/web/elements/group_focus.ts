@@ -11,6 +11,7 @@ import { WaitFor } from '@/u/shared/async/k_async';
 import { perform_animate_in, perform_animate_out, stop_effect } from '@/web/effects';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { container_hooks } from './group';
+import { reach_by_keys } from './panel_keys';
 
 /*
  * A panel that opens below another element of the page, its reference, goes where that goes, and closes
@@ -127,6 +128,7 @@ export function follow_reference(instance: WebElementInstance): void {
   /** The popup in which it opened has closed, and took the reference with it. */
   const is_left_behind = () => !!last && instance.parent()?.is_visible(true) === false;
 
+  const begin_keys = reach_by_keys(instance);
   let frame = 0;
   let end_listening = () => {};
   const stop = () => {
@@ -148,7 +150,8 @@ export function follow_reference(instance: WebElementInstance): void {
     };
     look();
     if (!instance.run_mode()) return;
-    end_listening = on_click_elsewhere(instance, () => {
+    const end_keys = begin_keys();
+    const end_clicks = on_click_elsewhere(instance, () => {
       is_closing = true;
       instance.setTimeout(() => {
         // What the click started may still read what the panel holds.
@@ -158,6 +161,11 @@ export function follow_reference(instance: WebElementInstance): void {
         });
       }, CLOSING_WAIT);
     });
+    end_listening = () => {
+      end_listening = () => {};
+      end_clicks();
+      end_keys();
+    };
   }, stop);
   following.set_run_immediately(true);
 }

@@ -15,6 +15,7 @@ import { placedStyling } from './styling';
 import { transition_text } from './transitions';
 
 function ButtonComponent(props: ButtonProperties): JSX.Element {
+  const name = props.instance.element.json.text('name');
   const ref = (node: HTMLElement) => {
     props.ref(node);
     defaultEventHandlers(node, () => props.instance);
@@ -22,6 +23,7 @@ function ButtonComponent(props: ButtonProperties): JSX.Element {
   return (
     <button
       type="button"
+      aria-label={props.buttonType === 'icon' ? name || props.text : undefined}
       id={props.id}
       ref={ref}
       style={props.style}

@@ -80,6 +80,7 @@ function GroupItemComponent(props: Properties): JSX.Element {
   }
   return (
     <div
+      role={is_table ? 'row' : undefined}
       ref={ref}
       style={style()}
       class={`kestro-element group-item entry-${entry()} ${props.containerClass ?? ''}`}

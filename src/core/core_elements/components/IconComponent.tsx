@@ -2,6 +2,7 @@
 import type { JSX } from 'solid-js';
 import { type Icon, parse_icon } from '@/constants/icon_sets';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { is_pressed } from '../shared/pressable';
 import { createElement, type ElementProps } from './createElement';
 import { defaultEventHandlers } from './event_handlers';
 import { IconItemComponent } from './IconItemComponent';
@@ -16,8 +17,10 @@ interface Properties extends ElementProps {
   tabIndex?: -1;
 }
 
-/** A button, so that it takes the focus and the keys of one. */
+/** A button, so that it takes the focus and the keys of one. Where a press does nothing, people pass it by. */
 function IconComponent(props: Properties): JSX.Element {
+  const { element } = props.instance;
+  const is_button = is_pressed(element);
   const ref = (node: HTMLElement) => {
     props.ref(node);
     defaultEventHandlers(node, () => props.instance);
@@ -27,7 +30,9 @@ function IconComponent(props: Properties): JSX.Element {
       type="button"
       id={props.id}
       ref={ref}
-      tabindex={props.tabIndex}
+      tabindex={is_button ? props.tabIndex : -1}
+      aria-hidden={is_button ? undefined : true}
+      aria-label={element.json.text('name') ?? undefined}
       style={{ display: 'flex', ...props.style }}
       classList={{ ...props.classList, 'fa-spin': !!props.spin }}
     >

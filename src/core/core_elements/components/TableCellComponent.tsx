@@ -1,6 +1,6 @@
 /** @jsxImportSource solid-js */
 import { type JSX, onCleanup, useContext } from 'solid-js';
-import { CELL_ZINDEX, TableContext } from '../shared/tables';
+import { CELL_ZINDEX, is_heading, TableContext } from '../shared/tables';
 import { onAfterMount } from './autorun_hooks';
 import {
   ChildWrapper,
@@ -15,6 +15,7 @@ import { NoWrapper } from './table/NoWrapper';
 
 interface Properties extends ElementProps, Omit<ContainerProperties, 'instance'> {
   mainAxisId: string;
+  role: 'cell' | 'columnheader';
   hidden?: boolean;
   childStyles: ElementProps['childStyles'];
   children?: JSX.Element;
@@ -49,7 +50,7 @@ function TableCellComponent(props: Properties): JSX.Element {
   const Wrapper = props.wrapper ?? NoWrapper;
   return (
     <Wrapper style={place()}>
-      <div id={props.id} ref={props.ref} style={style()} classList={classes()}>
+      <div role={props.role} id={props.id} ref={props.ref} style={style()} classList={classes()}>
         <ChildWrapper {...props} />
       </div>
     </Wrapper>
@@ -61,6 +62,7 @@ export default createElement(
   (element) => ({
     shouldAddWrapper: element.should_add_extra_wrapper(),
     mainAxisId: element.get_static_property('cell_main_axis_id'),
+    role: is_heading(element) ? 'columnheader' : 'cell',
   }),
   (element, { shouldAddWrapper }) => ({
     properties: containerProperties(shouldAddWrapper),

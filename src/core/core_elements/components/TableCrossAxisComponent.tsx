@@ -99,6 +99,7 @@ function TableCrossAxisComponent(props: Properties): JSX.Element {
     <>
       <Wrapper style={outer()}>
         <div
+          role={props.repeating ? undefined : 'row'}
           id={props.id}
           ref={ref}
           style={style()}

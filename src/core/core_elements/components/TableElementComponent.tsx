@@ -19,6 +19,7 @@ function TableElementComponent(props: ElementProps & TableProperties): JSX.Eleme
   const table = create_table_state(props, !!editor?.tableIndexMarkers);
   const ref = (node: HTMLElement) => {
     props.ref(node);
+    node.setAttribute('role', 'table');
     if (instance.run_mode()) follow_hovered_axes(node);
   };
   return (

@@ -50,7 +50,7 @@ const CONTROLS = 'a, button, input, select, textarea';
 
 /**
  * Lets people reach the node by the Tab key, and press it by others. To screen readers it is a button,
- * unless it holds other controls: they would be silent.
+ * unless it is something else, as the row of a table, or holds other controls: they would be silent.
  */
 export function press_by_keys(
   node: HTMLElement,
@@ -59,7 +59,8 @@ export function press_by_keys(
 ): void {
   if (node.matches(CONTROLS)) return;
   const is_list = instance.element.draws_own_children();
-  if (!is_list && only_shows(element)) node.setAttribute('role', 'button');
+  if (!is_list && !node.hasAttribute('role') && only_shows(element))
+    node.setAttribute('role', 'button');
   on_property_change(instance, 'button_disabled', (is_disabled) => {
     // On older pages the keyboard follows an order of its own.
     node.tabIndex = is_disabled ? -1 : (instance.state('tab_index') ?? 0);

@@ -44,6 +44,14 @@ const place_of = (id: string | null, axes: readonly GenericElement[]): number =>
 export const getRelativeIndex = (axis: GenericElement): number =>
   place_of(axis.id(), in_order(axis.parent(), axis.type()));
 
+/** Whether the cell stands before the rows of the table's list, and so names its column. */
+export function is_heading(cell: GenericElement): boolean {
+  const axis = cell.parent();
+  const axes = in_order(axis?.parent(), 'TableCrossAxis');
+  const first_of_list = axes.findIndex((one) => one.get_static_property('cross_axis_repeat'));
+  return place_of(axis?.id() ?? null, axes) < first_of_list;
+}
+
 /** "A" for 0, "Z" for 25, "AA" for 26. */
 export function getLetterIndex(index: number): string {
   const before = index < 26 ? '' : getLetterIndex(Math.floor(index / 26) - 1);

@@ -1,5 +1,6 @@
 import { is_same_target, type Target, target_of } from '@/core/core_elements/shared/touch_targets';
 import type { ElementInstance } from '@/core/element_instance';
+import { LUID } from '@/u/shared/ids';
 import { instance_at, nearest_instance } from '@/web/instance/canvas';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { standing_in_body } from './greyout';
@@ -60,9 +61,19 @@ export function take_focus(popup: WebElementInstance): void {
 /** Unless somebody is in there already. */
 export function enter(popup: WebElementInstance): void {
   const canvas = popup.drawn_node?.[0];
-  if (!canvas || canvas.contains(document.activeElement) || get_top_layer() !== popup) return;
+  if (!canvas) return;
+  name_dialog(canvas);
+  if (canvas.contains(document.activeElement) || get_top_layer() !== popup) return;
   if (!canvas.hasAttribute('tabindex')) canvas.tabIndex = -1;
   canvas.focus({ preventScroll: true });
+}
+
+/** By the first words in it. */
+function name_dialog(canvas: HTMLElement): void {
+  const words = canvas.querySelector('.Text');
+  if (!words) return;
+  words.id ||= LUID();
+  canvas.setAttribute('aria-labelledby', words.id);
 }
 
 /** Of a popup that has closed. */

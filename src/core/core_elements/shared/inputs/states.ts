@@ -40,8 +40,8 @@ const value_that_is_valid = (instance: ElementInstance): AuthorValue =>
 
 /** Nobody is told of a mistake before he could make it. */
 const display_invalid = (instance: ElementInstance): boolean =>
-  instance.state('is_invalid') &&
-  !!(instance.state('has_been_changed') || instance.state('force_display_validity'));
+  !!(instance.state('has_been_changed') || instance.state('force_display_validity')) &&
+  instance.state('is_invalid');
 
 /** Gives an input its value and its validity, which are worked out whenever they are read. */
 export function register_input_states(
