@@ -9,13 +9,18 @@ function place_list(instance: WebElementInstance, list: HTMLElement): void {
   const canvas = instance.drawn_node?.[0];
   if (!canvas) return;
   const { left, top, bottom, width } = canvas.getBoundingClientRect();
-  // Near the window's edge a browser would squeeze it, and then there seems to be room.
-  $(list).css({ width: 'max-content', maxWidth: '100%', minWidth: width });
-  const height = list.offsetHeight;
-  const is_above = bottom + height > innerHeight && top > innerHeight - bottom;
-  const rightmost = Math.max(0, innerWidth - list.offsetWidth);
+  // It is measured where it has the whole window: at its edge a browser would squeeze it, or widen the page.
   $(list).css({
     position: 'absolute',
+    left: scrollX,
+    width: 'max-content',
+    minWidth: width,
+    maxWidth: '100%',
+  });
+  const height = list.offsetHeight;
+  const is_above = bottom + height > innerHeight && top > innerHeight - bottom;
+  const rightmost = Math.max(0, document.documentElement.clientWidth - list.offsetWidth);
+  $(list).css({
     left: Math.min(left, rightmost) + scrollX,
     // Nobody could scroll to what lies beyond the window's upper edge.
     top: (is_above ? Math.max(0, top - height) : bottom) + scrollY,

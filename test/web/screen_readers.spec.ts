@@ -101,9 +101,13 @@ test('a popup is called by its first words, a field tells that it is refused, an
   const workflows = [
     on_tap('Open', ['ShowElement', { element_id: 'form' }]),
     on_tap('Help', ['HideElement', { element_id: 'form' }]),
-    on_tap('Send', ['DisplayGroupData', { element_id: 'form', data_source: guest }]),
+    on_tap(
+      'Send',
+      ['DisplayGroupData', { element_id: 'form', data_source: guest }],
+      ['AlertShowMessage', { element_id: 'sent' }],
+    ),
   ];
-  const elements = [text('Open'), form];
+  const elements = [text('Open'), form, element('Alert', 'sent', { text: 'Sent', ...fits })];
   await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
   await page.getByText('Open').click();
   await expect(page.getByRole('textbox')).not.toHaveAttribute('aria-invalid', 'true');
@@ -115,4 +119,7 @@ test('a popup is called by its first words, a field tells that it is refused, an
       - textbox "Guest" [invalid]
       - button "Send"
   `);
+  await page.getByRole('textbox').fill('Ida');
+  await page.getByRole('button', { name: 'Send' }).click();
+  await expect(page.getByRole('alert')).toHaveText('Sent');
 });

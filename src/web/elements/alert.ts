@@ -114,7 +114,8 @@ export function play_alert(
   const complete_cb = () => {
     showing.hold = instance.setTimeout(leave, hold);
   };
-  canvas.css({ display: '', opacity: given.fin_starting_opacity ?? 0 });
+  // Screen readers say it as soon as it is shown.
+  canvas.attr('role', 'alert').css({ display: '', opacity: given.fin_starting_opacity ?? 0 });
   velocity(canvas, { opacity: 1 }, { duration: fade_in, complete_cb });
   return showing;
 }
