@@ -43,6 +43,22 @@ const packed = new Map<string, Promise<Buffer<ArrayBuffer>>>();
 export const built_text = (file: string): Promise<string | undefined> =>
   readFile(join(dist, file), 'utf8').catch(() => undefined);
 
+const taken_forms = (request: Request): string[] =>
+  request.headers.get('accept-encoding')?.split(/[\s,;]+/) ?? [];
+
+/** In a small form, too: a document that is written for each request. */
+export async function packed_document(
+  text: string,
+  request: Request,
+  { status, headers: given }: { status: number; headers: Headers },
+): Promise<Response> {
+  const headers = new Headers(given);
+  headers.set('vary', 'accept-encoding');
+  if (!taken_forms(request).includes('gzip')) return new Response(text, { status, headers });
+  headers.set('content-encoding', 'gzip');
+  return new Response(await promisify(gzip)(text), { status, headers });
+}
+
 /** A file that was built, in the smallest form that the request takes; nothing when there is none. */
 export async function built_file(path: string, request: Request): Promise<Response | undefined> {
   try {
@@ -56,7 +72,7 @@ export async function built_file(path: string, request: Request): Promise<Respon
     }
     headers.set('cache-control', 'public, max-age=31536000, immutable');
     headers.set('vary', 'accept-encoding');
-    const taken = request.headers.get('accept-encoding')?.split(/[\s,;]+/) ?? [];
+    const taken = taken_forms(request);
     const form = Object.keys(packers).find((name) => taken.includes(name));
     const pack = form && !are_packed_already.has(ending) && packers[form];
     if (!pack) return new Response(content, { headers });

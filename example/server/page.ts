@@ -1,6 +1,6 @@
 import type { Definition } from '../app/ship.ts';
 import { records_in } from '../app/stored_forms.ts';
-import { built_file } from './built_files.ts';
+import { built_file, packed_document } from './built_files.ts';
 import { scripts_of } from './late_scripts.ts';
 import { type ReadWords, written_for } from './page_head.ts';
 import { reader_at } from './reader.ts';
@@ -87,5 +87,6 @@ export async function page(
     .replace('<body>', () => `<body>${body}`);
   // Search engines forget a page that is gone.
   const is_known = records_in(app.pages).some(([, one]) => one.name === name);
-  return new Response(text, { headers: document.headers, status: is_known ? 200 : 404 });
+  const status = is_known ? 200 : 404;
+  return packed_document(text, request, { status, headers: document.headers });
 }
