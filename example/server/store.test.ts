@@ -23,6 +23,19 @@ test('once a clock that was ahead is right again, so are the dates, and versions
   expect(late.version).toBeGreaterThan(early.version);
 });
 
+test('a file is read to its end, whatever parts it has come in', async () => {
+  const store = open_store();
+  for (const part of ['', 'abc', '', 'def', '']) store.add_to_file('file', Buffer.from(part));
+  const read = (...range: number[]) => new Response(store.file('file', ...range)).text();
+  expect(await Promise.all([read(), read(2), read(2, 4), read(3)])).toEqual([
+    'abcdef',
+    'cdef',
+    'cd',
+    'def',
+  ]);
+  store.close();
+});
+
 test('half an upload takes no room once the server is back', () => {
   const folder = mkdtempSync(join(tmpdir(), 'store-'));
   const open = () => open_store(join(folder, 'things.sqlite'));

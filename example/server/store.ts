@@ -326,7 +326,9 @@ export function open_store(file = ':memory:') {
       let [part, begin] = [0, 0];
       return new ReadableStream({
         pull(controller) {
-          while (part < sizes.length && begin + (sizes[part] as number) <= from) {
+          // An upload may end with an empty part.
+          const wanted = Math.max(from, begin);
+          while (part < sizes.length && begin + (sizes[part] as number) <= wanted) {
             begin += sizes[part++] as number;
           }
           const size = sizes[part];

@@ -63,7 +63,10 @@ test('a page runs its workflows once it is loaded', async ({ page, server }) => 
     id: 'loaded',
     type: 'PageLoaded',
     properties: {},
-    actions: { 0: { id: 'hides', type: 'HideElement', properties: { element_id: 'greeting' } } },
+    actions: {
+      0: { id: 'waits', type: 'PauseWFClient', properties: { length: 1500 } },
+      1: { id: 'hides', type: 'HideElement', properties: { element_id: 'greeting' } },
+    },
   };
   const elements = [group('greeting', 50, { collapse_when_hidden: true })];
   for (const kestro_version of [20, 30]) {
