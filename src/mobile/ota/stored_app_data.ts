@@ -2,6 +2,7 @@ import type { AppData, Metadata } from '@/mobile/app_data';
 import { getItem, note, removeItem } from '@/mobile/local_storage';
 import * as files from '@/platform/files';
 import { is_plain_record } from '@/u/shared/k_object';
+import { from_stored_form, to_stored_form } from './stored_form';
 
 /*
  * The app data that came over the air last, and its trial: until a start has drawn a view with it,
@@ -44,7 +45,7 @@ const is_proven = ({ timestamp }: Metadata): boolean => getItem(PROVEN_KEY) === 
 
 /** Rejects when there is none. What is no app data at all has failed before it is tried. */
 export async function read_app_data(): Promise<AppData> {
-  const data: AppData = JSON.parse(await files.read(DATA_FILE));
+  const data = from_stored_form(await files.read(DATA_FILE));
   if (is_plain_record(data)) return data;
   tried = await read_metadata();
   await failTrial();
@@ -58,7 +59,7 @@ export async function store(data: AppData, metadata: Metadata): Promise<void> {
     await copy(DATA_FILE, PROVEN_DATA_FILE);
     await copy(METADATA_FILE, PROVEN_METADATA_FILE);
   }
-  await files.write(DATA_FILE, JSON.stringify(data));
+  await files.write(DATA_FILE, to_stored_form(data));
   await files.write(METADATA_FILE, JSON.stringify(metadata));
   removeItem(STARTS_KEY);
 }
