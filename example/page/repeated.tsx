@@ -1,5 +1,6 @@
 /** @jsxImportSource solid-js */
-import { createMemo, For, type JSX, onMount } from 'solid-js';
+import { createMemo, For, type JSX, onMount, Show } from 'solid-js';
+import { createWatcher } from '@/core/core_elements/components/autorun_hooks';
 import { RenderElement } from '@/core/core_elements/components/RenderElement';
 import { make_cell } from '@/core/core_elements/shared/cells';
 import { getPageTabBar } from '@/core/core_elements/shared/tab_bar_utils';
@@ -138,11 +139,17 @@ export function RepeatedRows(props: RowProps): JSX.Element {
 /** The tab bar that all views share lies over the lower end of this one. */
 export function FixedElements(props: { instance: WebElementInstance }): JSX.Element {
   const { element, mode } = props.instance;
-  const bar = getPageTabBar(element);
-  if (!bar) return undefined;
-  const instance = new WebElementInstance(bar, mode);
-  instance.register(props.instance);
-  return <Drawn instance={instance} />;
+  // The editor may have it a moment later than the page.
+  const bar = createWatcher(() => getPageTabBar(element));
+  return (
+    <Show when={bar()} keyed>
+      {(bar) => {
+        const instance = new WebElementInstance(bar, mode);
+        instance.register(props.instance);
+        return <Drawn instance={instance} />;
+      }}
+    </Show>
+  );
 }
 
 export const PageOfWebView = (props: { page?: Page | GenericElement }): JSX.Element => (

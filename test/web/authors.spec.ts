@@ -324,16 +324,26 @@ test('the editor opens although its server fails at first, and goes along with a
   browser,
   server,
 }) => {
-  server.serve(definition);
+  const { settings, ...app } = definition as typeof definition & {
+    settings: { client_safe: object };
+  };
+  server.serve({
+    ...app,
+    settings: { client_safe: { ...settings.client_safe, global_tab_bar: 'bar' } },
+    // It is loaded later than the page.
+    global_elements: by_id(element('TabBar', 'bar', {}, { elements: [element('TabItem', 'tab')] })),
+  });
   for (const path of ['check_count', 'load_multiple_paths/example/test']) {
     server.misbehave({ path: `/appeditor/${path}`, status: 500, body: { message: 'Not now' } });
   }
-  const bob = await open_editor(browser, server, []);
-  await press(bob, 'title');
-  const ann = await open_editor(browser, server, []);
+  const errors: string[] = [];
+  const bob = await open_editor(browser, server, errors, 'index');
+  await press(bob, 'hours');
+  const ann = await open_editor(browser, server, errors, 'index');
   await press(ann, 'Rename');
-  await expect(bob.getByRole('button', { name: 'Delete Done' })).toBeVisible();
-  await expect(bob.getByLabel('text', { exact: true })).toHaveValue('To do');
+  await expect(bob.getByRole('button', { name: 'Delete done' })).toBeVisible();
   await bob.reload();
-  await expect(bob.getByLabel('text', { exact: true })).toHaveValue('To do');
+  await expect(bob.getByLabel('text', { exact: true })).toHaveValue('Closed');
+  await expect(canvas(bob)).toContainText('Closed');
+  expect(errors).toEqual([]);
 });
