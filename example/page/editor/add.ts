@@ -117,11 +117,14 @@ const types_of_plugins = () =>
     Object.keys(plugin?.elements?.() ?? {}).map((name) => `${plugin_id}-${name}`),
   );
 
+/** Only older apps have it, and no phone can draw it. */
+const OUTDATED = 'GroupWithFocus';
+
 /** Those that an author can place on the page or view. */
 export const types_for = (root: Root): [type: string, display: string][] =>
   [...Object.keys(registered_elements), ...types_of_plugins()]
     .map((type) => [type, definition_of(type)] as const)
-    .filter(([, E]) => E.category && !E.is_pseudo && E.condition?.(root))
+    .filter(([type, E]) => type !== OUTDATED && E.category && !E.is_pseudo && E.condition?.(root))
     .map(([type, E]): [string, string] => [type, E.display ?? type])
     .concat(reusables_for(root))
     .sort(([, a], [, b]) => a.localeCompare(b));
