@@ -40,6 +40,7 @@ const languages: Record<string, Case[]> = {
     [price, [...all, back], '', ''],
     [price, [...all, '1,5'], '$1.5', '1.5'],
     [price, [...all, '-2.349'], '-$2.35', '-2.35'],
+    [price, [...all, '8.575'], '$8.58', '8.58'],
     [{ ...price, currency_symbol: 'Rs. ' }, ['End', back], 'Rs. 1,234.5', '1234.5'],
     [{ ...price, always_show_decimals: true }, ['End', back], '$1,234.50', '1234.5'],
     [share, [...all, '30'], '30%', '0.3'],
