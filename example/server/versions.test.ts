@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { open_store, type Store } from './store.ts';
-import { app_versions, type Versions } from './versions.ts';
+import { app_versions, change_of, type Versions } from './versions.ts';
 
 const app = (last_change: number, _id = 'shop') => ({ _id, app_version: 'live', last_change });
 const DAY = 24 * 60 * 60_000;
@@ -23,7 +23,7 @@ const running = (versions: Versions, to: number) =>
 
 afterEach(() => vi.useRealTimers());
 
-test('versions that phones run are kept: the last ten of a week, and the one that shipped', () => {
+test('versions that phones have run are kept for a year, and the one that shipped for good', () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const store: Store = open_store();
   const versions = app_versions(store, app(1));
@@ -32,16 +32,24 @@ test('versions that phones run are kept: the last ten of a week, and the one tha
   publish(versions, 5, 30, false);
   expect(running(versions, 30)).toEqual([1, 2, 3, 4, 30]);
   publish(versions, 31, 40);
-  expect(running(versions, 40)).toEqual([1, 4, 31, 32, 33, 34, 35, 36, 37, 38, 39, 40]);
-  expect(() => versions.running('3')).toThrow('BAD_REVISION');
+  const fetched = [1, 2, 3, 4, 31, 32, 33, 34, 35, 36, 37, 38, 39, 40];
+  expect(running(versions, 40)).toEqual(fetched);
+  expect(() => versions.running('5')).toThrow('BAD_REVISION');
+  // Only the last are at hand for all that looks through them.
+  expect(versions.all()).toHaveLength(12);
+  expect(versions.running('3')).toBe(versions.running('3'));
 
   const restarted = app_versions(store, app(1));
   expect(restarted.definition).toEqual(app(40));
-  expect(running(restarted, 40)).toEqual([1, 4, 31, 32, 33, 34, 35, 36, 37, 38, 39, 40]);
+  expect(running(restarted, 40)).toEqual(fetched);
   vi.setSystemTime(Date.now() + 6 * DAY);
   publish(restarted, 41);
   vi.setSystemTime(Date.now() + 2 * DAY);
-  expect(running(restarted, 41)).toEqual([1, 40, 41]);
+  expect(running(restarted, 41)).toEqual([...fetched, 41]);
+  expect(restarted.all().map(change_of)).toEqual(['1', '40', '41']);
+  vi.setSystemTime(Date.now() + 366 * DAY);
+  publish(restarted, 42);
+  expect(running(restarted, 42)).toEqual([1, 40, 41, 42]);
 });
 
 test('a web page runs its own app, also when a view of another has the same id', () => {

@@ -1,3 +1,4 @@
+import { gunzipSync, gzipSync } from 'node:zlib';
 import type { Definition } from '../app/ship.ts';
 import { records_in } from '../app/stored_forms.ts';
 import { Refusal } from './refusal.ts';
@@ -17,12 +18,14 @@ export type Versions = ReturnType<typeof app_versions>;
 
 const KEPT = 10;
 const A_WEEK = 7 * 24 * 60 * 60_000;
+/** So long a phone stays signed in. */
+const A_YEAR = 365 * 24 * 60 * 60_000;
 
 /**
  * The app as its author has left it, and how it was before. A phone goes on with the definition that
  * it has until it restarts, and the server's share of its workflows has to be of the same one. So
- * the last that phones have fetched are kept for a while, and for good the one that ships with the
- * app. Who sees what is always for the newest to say.
+ * the last that phones have fetched are at hand for a while, and for good the one that ships with the
+ * app; the others are put by. Who sees what is always for the newest to say.
  */
 export function app_versions(store: Store, shipped: Definition) {
   const kept = store.kept<Version>('version');
@@ -31,14 +34,17 @@ export function app_versions(store: Store, shipped: Definition) {
     { definition: shipped, published: 0 },
     ...kept.under('').map(([, version]) => version),
   ];
-  const former = former_apps(store, shipped);
+  const put_by = old_versions(store);
+  const former = former_apps(store, shipped, put_by);
   const listeners: Array<(newest: Version) => void> = [];
   const newest = () => versions.at(-1) as Version;
   const save = (version: Version) => kept.put(String(version.published), version);
 
   function keep(chosen: Version[]): void {
     for (const version of versions) {
-      if (!chosen.includes(version)) kept.drop(String(version.published));
+      if (chosen.includes(version)) continue;
+      if (version.is_fetched) put_by.add(version.definition);
+      kept.drop(String(version.published));
     }
     versions = chosen;
   }
@@ -97,6 +103,7 @@ export function app_versions(store: Store, shipped: Definition) {
       forget_old();
       const all = [...versions.map(({ definition }) => definition).reverse(), ...former, ...others];
       const same = all.filter((one) => !last_change || change_of(one) === last_change);
+      if (last_change && !same.length) same.push(...put_by.find(last_change));
       const found = same.find((one) => has_view(one, view_id)) ?? same[0];
       if (!found) throw new Refusal(409, 'UserError', 'BAD_REVISION');
       return found;
@@ -105,15 +112,48 @@ export function app_versions(store: Store, shipped: Definition) {
 }
 
 /**
+ * A phone may come back after months, with changes that were made without a connection: they are lost if
+ * nobody knows any more what its workflows do.
+ */
+function old_versions(store: Store) {
+  const packed = store.kept<string>('old version');
+  /** Each request finds the same ones: they are costly to run for the first time. */
+  const unpacked = new Map<string, Definition>();
+  packed.drop_before(Date.now() - A_YEAR);
+  return {
+    add(definition: Definition): void {
+      const key = `${change_of(definition)} ${definition._id}`;
+      unpacked.delete(key);
+      packed.put(key, gzipSync(JSON.stringify(definition)).toString('base64'));
+      packed.drop_before(Date.now() - A_YEAR);
+    },
+    find: (last_change: string): Definition[] =>
+      packed.under(`${last_change} `).map(([key, text]) => {
+        const known = unpacked.get(key);
+        const found = known ?? JSON.parse(String(gunzipSync(Buffer.from(text, 'base64'))));
+        unpacked.delete(key);
+        unpacked.set(key, found);
+        for (const oldest of unpacked.keys()) if (unpacked.size > KEPT) unpacked.delete(oldest);
+        return found;
+      }),
+  };
+}
+
+/**
  * What the server was started with before, the last first: an author may publish by starting it with
  * another app. Phones still run the former one, and may have changes that were made without a connection.
  */
-function former_apps(store: Store, shipped: Definition): Definition[] {
+function former_apps(
+  store: Store,
+  shipped: Definition,
+  put_by: ReturnType<typeof old_versions>,
+): Definition[] {
   const last = store.kept<Definition>('shipped');
   const replaced = store.kept<Definition>('former');
   const before = last.get('app');
   if (before && change_of(before) !== change_of(shipped)) {
     replaced.put(String(Date.now()), before);
+    put_by.add(before);
   }
   if (JSON.stringify(before) !== JSON.stringify(shipped)) last.put('app', shipped);
   replaced.drop_before(Date.now() - A_MONTH);

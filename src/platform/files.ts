@@ -41,16 +41,29 @@ export const exists = async (path: string): Promise<boolean> => at(path).exists;
 /** Rejects when there is no such file. */
 export const read = (path: string): Promise<string> => at(path).text();
 
-export async function write(path: string, text: string): Promise<void> {
+/** What can't be finished leaves nothing: on a full device each attempt would take the room of another. */
+async function make(path: string, fill: (file: File) => Promise<void>): Promise<void> {
   const file = elsewhere();
-  file.create();
-  await file.write(text);
-  await file.move(at(path), { overwrite: true });
+  try {
+    await fill(file);
+    await file.move(at(path), { overwrite: true });
+  } catch (failure) {
+    if (file.exists) file.delete();
+    throw failure;
+  }
 }
 
+export const write = (path: string, text: string): Promise<void> =>
+  make(path, async (file) => {
+    file.create();
+    await file.write(text);
+  });
+
 /** Rejects, and leaves the file as it was, unless the server answers with success. */
-export async function download(address: string, path: string): Promise<void> {
-  const file = elsewhere();
+export const download = (address: string, path: string): Promise<void> =>
+  make(path, (file) => download_into(file, address));
+
+async function download_into(file: File, address: string): Promise<void> {
   const { signal, renew, end } = limit_silence();
   const progress = device().addListener('downloadProgress', ({ uuid }) => {
     if (uuid === file.uri) renew();
@@ -62,7 +75,6 @@ export async function download(address: string, path: string): Promise<void> {
     end();
     progress.remove();
   }
-  await file.move(at(path), { overwrite: true });
 }
 
 export async function remove(path: string): Promise<void> {
