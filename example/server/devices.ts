@@ -19,7 +19,7 @@ export interface Device {
   type: string;
 }
 
-type Holder = Pick<Visit, 'signed' | 'database'>;
+type Holder = Pick<Visit, 'signed' | 'database' | 'session'>;
 
 export type Devices = ReturnType<typeof devices>;
 
@@ -27,17 +27,21 @@ export type Devices = ReturnType<typeof devices>;
 export function devices(store: Store) {
   /** Of the things, by their tokens, which nobody may read. */
   const ids = store.kept<string>('device');
+  /** Begin with the session, and go on with the database and the id. */
+  const in_sessions = store.kept<true>('device in session');
   const key_of = (token: string, database: string): string =>
     `${database} ${createHash('sha256').update(token).digest('hex')}`;
 
   return {
     /** A phone that has a new token stays the same thing. */
     note({ token, type }: Device, holder: Holder, old_token = token): void {
-      const { database } = holder;
+      const { database, session } = holder;
       const { user_id } = holder.signed();
       const [key, old_key] = [key_of(token, database), key_of(old_token, database)];
       const newer_id = ids.get(key);
       const id = ids.get(old_key) ?? newer_id ?? randomUUID();
+      const place = session && `${session} ${database} ${id}`;
+      if (place && !in_sessions.get(place)) in_sessions.put(place, true);
       const known = store.thing(database, id)?.data;
       const is_new = known?.push_notification_token !== token || known.device_type !== type;
       if (!is_new && referred_id(known.current_user) === user_id) return;
@@ -56,6 +60,16 @@ export function devices(store: Store) {
           store.write([{ id: newer_id, type: DEVICE, changes: null }], database);
         }
       });
+    },
+    /** A phone that was lost, say, shows no more messages for whoever has ended its session elsewhere. */
+    session_ends(session: string, user_id: string): void {
+      for (const [place] of in_sessions.under(`${session} `)) {
+        in_sessions.drop(place);
+        const [, database = '', id = ''] = place.split(' ');
+        const holder = store.thing(database, id)?.data?.current_user;
+        if (referred_id(holder) !== user_id) continue;
+        store.write([{ id, type: DEVICE, changes: { current_user: null } }], database);
+      }
     },
     /** Nothing for a thing that is no device, or is gone. */
     find(id: string, database: string): Device | undefined {

@@ -170,6 +170,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   });
   const kept = call_storage({ ...world, files: storage });
   const known_devices = devices(store);
+  world.sessions.on_end(known_devices.session_ends);
   const mails: Mail[] = [];
   const pushes: Push[] = [];
   let url = '';

@@ -69,6 +69,7 @@ const cookies_of = (request: Request, name = COOKIE): string[] =>
 /** Who is signed in. A phone is known by the cookie that its session was given, and by nothing else. */
 export function sessions(store: Store, codes = no_codes) {
   const kept = store.kept<Session>('session');
+  const listeners: Array<(key: string, user_id: string) => void> = [];
   const new_end = () => Date.now() + A_YEAR * 1000;
   for (const [key, session] of kept.under('')) {
     if (!session.until) kept.put(key, { ...session, until: new_end() });
@@ -79,6 +80,12 @@ export function sessions(store: Store, codes = no_codes) {
     const session = kept.get(key);
     return session && session.until > Date.now() ? session : undefined;
   };
+  function end(key: string): void {
+    const session = kept.get(key);
+    if (!session) return;
+    kept.drop(key);
+    for (const tell of listeners) tell(key, session.user_id);
+  }
   const key_of = (request: Request): string | undefined =>
     cookies_of(request).map(key_of_cookie).find(session_of);
 
@@ -132,20 +139,21 @@ export function sessions(store: Store, codes = no_codes) {
     },
     close(request: Request): void {
       const key = key_of(request);
-      if (key) kept.drop(key);
+      if (key) end(key);
     },
     /** Ends the session of that key. Tells whether there was one. */
     end(key: string): boolean {
       const is_open = !!session_of(key);
-      kept.drop(key);
+      end(key);
       return is_open;
     },
     /** Ends the user's sessions, but not the one of that key. */
     close_all(user_id: string, own?: string): void {
       for (const [key, session] of kept.under('')) {
-        if (session.user_id === user_id && key !== own) kept.drop(key);
+        if (session.user_id === user_id && key !== own) end(key);
       }
     },
+    on_end: (listener: (key: string, user_id: string) => void) => void listeners.push(listener),
   };
 }
 

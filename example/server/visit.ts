@@ -33,7 +33,7 @@ export class Visit {
   /** Present when somebody has signed in or out meanwhile. */
   became: Became | undefined;
   /** Where the session is kept. */
-  private session: string | undefined;
+  session: string | undefined;
   private has_code: boolean;
   private cookie: string | undefined;
   private spared_cookie: string | undefined;
