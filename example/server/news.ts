@@ -42,7 +42,7 @@ export function app_news(
   });
   const thing = (database: string, id: string, version?: number): Subject => ({
     subject: `${database}/${id}`,
-    version: version ?? store.thing(database, id)?.version ?? 0,
+    version: version ?? store.version_of(database, id),
   });
 
   const last_change = (): Subject => {

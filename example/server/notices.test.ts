@@ -1,23 +1,50 @@
+import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { notices } from './notices.ts';
 
-test('a phone hears from its server at least once a minute: it takes a silent one for lost', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
-  const { connect, close } = notices({});
+async function open(...topics: Parameters<typeof notices>) {
+  const { connect, close } = notices(...topics);
   const server = createServer().on('upgrade', connect);
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const socket = new WebSocket(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  const end = () => {
+    close();
+    server.close();
+  };
+  return { socket, end };
+}
+
+test('a phone hears from its server at least once a minute: it takes a silent one for lost', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const { socket, end } = await open({});
   const heard: object[] = [];
   socket.on('message', (text) => heard.push(JSON.parse(String(text))));
   const is_time = { time: expect.any(Number) };
   await vi.waitFor(() => expect(heard).toEqual([is_time]));
   vi.advanceTimersByTime(60_000);
   await vi.waitFor(() => expect(heard).toEqual([is_time, is_time]));
-  close();
-  server.close();
+  end();
   expect(vi.getTimerCount()).toBe(0);
   vi.useRealTimers();
+});
+
+test('others have their turns while a phone asks for all that it holds', async () => {
+  let others = 0;
+  const { socket, end } = await open({
+    slow: () => {
+      for (const until = performance.now() + 1; performance.now() < until; );
+      setImmediate(() => others++);
+      return { subject: 'slow', version: 1, message: String(others) };
+    },
+  });
+  const heard: string[] = [];
+  socket.on('message', (text) => heard.push(JSON.parse(String(text)).message));
+  await once(socket, 'open');
+  socket.send(JSON.stringify(Array.from({ length: 100 }, (_, at) => [['slow', String(at)], 0])));
+  await vi.waitFor(() => expect(heard).toHaveLength(101));
+  expect(Number(heard.at(-1))).toBeGreaterThan(0);
+  end();
 });

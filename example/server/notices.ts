@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
-import { type WebSocket, WebSocketServer } from 'ws';
+import { WebSocket, WebSocketServer } from 'ws';
+import { in_turns } from './turns.ts';
 
 /** Its name, and parts that say what it is about. */
 type Topic = [name: string, ...parts: string[]];
@@ -51,19 +52,27 @@ export function notices(topics: Record<string, (...parts: string[]) => Subject |
     if (newest > version) send(socket, { topic, version: newest, message });
   }
 
+  function* subscribe_all(socket: WebSocket, own: Set<string>, text: string) {
+    try {
+      for (const [topic, version] of JSON.parse(text)) {
+        yield;
+        if (socket.readyState !== WebSocket.OPEN) return;
+        subscribe(socket, own, topic, version);
+      }
+    } catch {
+      socket.close(1007, 'Expected a list of topics, each with a version');
+    }
+  }
+  /** After a restart all phones come at once, each with all that it holds. Others have their turns. */
+  let subscribed = Promise.resolve();
+
   sockets.on('connection', (socket) => {
     const own = new Set<string>();
     tell_time(socket);
     // What is no WebSocket frame closes the connection. Unheard, it would end the server.
     socket.on('error', () => socket.terminate());
     socket.on('message', (text) => {
-      try {
-        for (const [topic, version] of JSON.parse(String(text))) {
-          subscribe(socket, own, topic, version);
-        }
-      } catch {
-        socket.close(1007, 'Expected a list of topics, each with a version');
-      }
+      subscribed = subscribed.then(() => in_turns(subscribe_all(socket, own, String(text))));
     });
     socket.on('close', () => {
       for (const subject of own) {

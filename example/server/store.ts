@@ -137,6 +137,7 @@ export function open_store(file = ':memory:') {
   sqlite.exec("DELETE FROM file_parts WHERE key LIKE '% %'");
 
   const by_id = sqlite.prepare('SELECT * FROM things WHERE database = ? AND id = ?');
+  const version_by_id = sqlite.prepare('SELECT version FROM things WHERE database = ? AND id = ?');
   const by_type = sqlite.prepare(
     'SELECT * FROM things WHERE database = ? AND type = ? AND data IS NOT NULL AND id > ? ORDER BY id LIMIT ?',
   );
@@ -254,6 +255,8 @@ export function open_store(file = ':memory:') {
     load_things: lists.load,
     /** Of the last write to any thing. */
     version: () => version,
+    version_of: (database: string, id: string): number =>
+      Number(version_by_id.get(database, id)?.version ?? 0),
     version_of_type: (database: string, type: string): number =>
       Number(latest_of_type.get(database, type)?.version),
 

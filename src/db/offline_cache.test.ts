@@ -187,13 +187,12 @@ test('what nobody has read for hours is let go, and is there again without a con
   for (const key of db.result_cache.keys()) db.forget_plan(key);
   expect([...db._locals.keys(), ...db.result_cache.keys()]).toEqual(['Emma']);
 
+  // Longer than this test may take.
   for (const command of ['search', 'mget']) {
-    server.misbehave({ path: `/elasticsearch/${command}`, delay: 1000 });
+    server.misbehave({ path: `/elasticsearch/${command}`, delay: 20_000 });
   }
   location.set_server_reachable(false);
-  const too_late = new Promise((resolve) => setTimeout(resolve, 500));
-  const shown = await Promise.race([ready(() => titles(db, 'home')), too_late]);
-  expect(shown).toEqual(['Emma', 'Odes']);
+  expect(await ready(() => titles(db, 'home'))).toEqual(['Emma', 'Odes']);
   location.set_server_reachable(true);
   db.get('Emma').child('title_text').set('Persuasion');
   await expect.poll(() => seen).toEqual(['Emma', 'Persuasion']);
