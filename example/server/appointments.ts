@@ -11,14 +11,14 @@ export interface Appointment extends Planned {
   number: number;
   /** What stands in one queue runs one after the other. Other queues don't wait for it. */
   queue: string;
-  /** Of an answer to a change: the data triggers that have led to it, its own the last. */
+  /** The data triggers that have led to it; of an answer to a change, its own is the last. */
   because_of?: string[];
 }
 
-type Answer = Planned & Pick<Appointment, 'queue' | 'because_of'>;
+type Answer = Omit<Planned, 'due'> & Pick<Appointment, 'queue' | 'because_of'>;
 
 type Place = Pick<Appointment, 'due' | 'number'> & { id: string };
-type Planner = Pick<Appointment, 'user_id' | 'database'>;
+type Planner = Pick<Appointment, 'user_id' | 'database' | 'because_of'>;
 
 export type Appointments = ReturnType<typeof appointments>;
 
@@ -75,12 +75,13 @@ export function appointments(store: Store) {
   const known = kept.under('').sort(([, one], [, other]) => (is_before(one, other) ? -1 : 1));
   for (const [id, appointment] of known) {
     enter(id, appointment);
+    last_number = Math.max(last_number, appointment.number);
   }
 
-  function made_by({ user_id, database }: Planner, planned: Planned, queue: string): Appointment {
+  function made_by(planner: Planner, planned: Planned, queue: string): Appointment {
     // No other has had it, also before a restart.
     last_number = Math.max(last_number + 1, Date.now() * 1000);
-    return { ...planned, user_id, database, queue, number: last_number };
+    return { ...planner, ...planned, queue, number: last_number };
   }
   /** Unless its own workflow has cancelled it, or planned it anew. */
   function change(id: string, { number }: Appointment, changes: Partial<Appointment> | null): void {
@@ -101,11 +102,11 @@ export function appointments(store: Store) {
       tell();
       return ids;
     },
-    /** What something that has just happened is answered with, as soon as possible. */
+    /** What something that has just happened is answered with: in its turn, whatever the clock says. */
     answer(answers: Answer[], planner: Planner): string[] {
       const ids = answers.map(new_id);
       for (const [at, { queue, because_of, ...one }] of answers.entries()) {
-        put(ids[at] as string, { ...made_by(planner, one, queue), because_of });
+        put(ids[at] as string, made_by({ ...planner, because_of }, { ...one, due: 0 }, queue));
       }
       tell();
       return ids;

@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { call, open_server_world } from '../../test/server_world.ts';
 import { actions, workflow } from '../../test/workflows.ts';
 import { is_creator } from '../app/data.ts';
@@ -114,14 +114,37 @@ test('what was changed before the server was killed is answered when it is back'
   expect(numbers(server).sort()).toEqual([-5, 5, 7]);
 });
 
-test('triggers answer each other, and none answers what it has led to itself', async () => {
-  const first_purse = value('Search', { type_to_find: 'custom.purse' }, { name: 'first_element' });
+test('changes are answered in their order, whatever the clock says', async () => {
+  const server = open_server_world({ user_types, api: book });
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000);
+  fill(server, 5);
+  now.mockRestore();
+  fill(server, 12);
+  start(server, appointments(server.store));
+  await expect.poll(() => planned(server)).toEqual([]);
+  expect(numbers(server)).toEqual([5, 7]);
+});
+
+const first_purse = value('Search', { type_to_find: 'custom.purse' }, { name: 'first_element' });
+const set_to_100 = change(first_purse, { money_number: 100 });
+const plan: Step = [
+  'ScheduleAPIEvent',
+  { api_event: 'later', date: value('PageData', { name: 'Current Date/Time' }) },
+];
+test.each([
+  ['itself', set_to_100],
+  ['by what it plans', plan],
+])('triggers answer each other, and none answers what it has led to %s', async (_, step) => {
   const server = open_server_world({
     user_types,
     api: {
       ...trigger('there', 'custom.purse', {}, entry({ money_number: now(money) })),
-      ...trigger('back', 'custom.entry', {}, change(first_purse, { money_number: 100 })),
+      ...trigger('back', 'custom.entry', {}, step),
       ...trigger('off', 'custom.purse', { workflow_disabled: true }, entry({ money_number: 0 })),
+      later: {
+        id: 'later',
+        ...workflow('APIEvent', { ignore_privacy_rules: true }, actions(set_to_100)),
+      },
     },
   });
   start(server);

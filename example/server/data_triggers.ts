@@ -63,7 +63,6 @@ export function data_triggers({ appointments, served }: World): Follower {
             parameters: {},
             time_zone,
             language,
-            due: Date.now(),
             changed,
             queue: queue_of(database, id),
             because_of: [...because_of, event_id],

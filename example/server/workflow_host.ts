@@ -54,8 +54,9 @@ interface Run {
   page_url?: string;
   timezone_string?: string;
   languages?: string[];
-  /** Of an answer to a change. */
+  /** The data triggers that have led to it. */
   because_of?: string[];
+  /** Of an answer to a change. */
   changed_thing?: () => ChangedThing | undefined;
 }
 
@@ -113,7 +114,11 @@ export function host_of(
   const write = (changes: Change[]): void => {
     Object.assign(updates, store.write(changes, visit.database, writer()));
   };
-  const planner = () => ({ user_id: visit.signed().user_id, database: visit.database });
+  const planner = () => ({
+    user_id: visit.signed().user_id,
+    database: visit.database,
+    because_of: run.because_of,
+  });
   const naming = <T>(id: string, made: T): T =>
     JSON.parse(JSON.stringify(made).replaceAll(reference(OWES_CODE), reference(id)));
   const as_visitor = <T>(made: T): T => naming(NO_USER, made);

@@ -179,9 +179,9 @@ export interface Host extends SlowHost {
   register_device(token: string, type: string): void;
   address_near(lat: number, lng: number): string;
 
-  /** Gives the ids by which they can be cancelled, in the same order. */
   /** To which the run answers, with what it has made of it since. */
   changed_thing(): ChangedThing | null;
+  /** Gives the ids by which they can be cancelled, in the same order. */
   plan(planned: Planned[]): string[];
   cancel_planned(id: string): void;
   /** In place of what was planned for the same event and thing; null ends that. */
