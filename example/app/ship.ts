@@ -124,10 +124,13 @@ function derived(
         id && name ? [[name, { id, _path: `${shrink(table)}.${key}` }]] : [],
       ),
     );
-  const ids_by_workflow = Object.fromEntries(
-    records_in(definition.api).flatMap(([, { id, properties }]) =>
-      id && properties?.wf_name ? [[properties.wf_name, id]] : [],
-    ),
+  const workflows = records_in(definition.api).flatMap(([, { id, properties }]) => {
+    const name = properties?.wf_name?.trim();
+    return id && name ? [{ id, name }] : [];
+  });
+  const as_written = Object.fromEntries(workflows.map(({ id, name }) => [name, id]));
+  const in_small_letters = Object.fromEntries(
+    workflows.map(({ id, name }) => [name.toLowerCase(), id]),
   );
   const default_values = Object.fromEntries(
     records_in(definition.user_types).map(([type, { fields }]) => [
@@ -145,8 +148,8 @@ function derived(
     ['PageByName', by_name('pages')],
     ['MobileViewByName', by_name('mobile_views')],
     ['CustomByNameV2', by_name('element_definitions')],
-    ['APIWFByName', ids_by_workflow],
-    ['APIWFByName', ids_by_workflow, true],
+    ['APIWFByName', in_small_letters],
+    ['APIWFByName', as_written, true],
     ['DefaultValues', default_values],
     ['OAuthProviders', [...with_login.map((id) => `apiconnector2-${id}`), ...plugins_with_login]],
     [

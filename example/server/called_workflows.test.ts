@@ -61,6 +61,7 @@ const event = (wf_name: string, more: Stored, ...steps: Step[]) => ({
 });
 const say: Step = ['APIReturnData', { return_plain_text: true, text: text('Hi ', given('name')) }];
 const open = { auth_unecessary: true };
+const link = { ...open, trigger_option: 'get' };
 /** The author has shown the workflow a request, and reads what that had. */
 const detected = (type: string, fields: Stored) => ({
   parameter_def: 'auto',
@@ -84,7 +85,11 @@ const server = await startServer({
     api: {
       ...event('pay', { parameters, condition: is_new, return_200_if_not_run: true }, ...pay),
       ...event('open_pay', { ...open, parameters }, ...pay),
-      ...event('hello', { ...open, trigger_option: 'get', parameters: { 0: parameters[2] } }, say),
+      ...event('hello', { ...link, wf_name: 'Hello ', parameters: { 0: parameters[2] } }, say),
+      ...event('orders', { ...link, parameters: { 0: { ...parameters[0], is_list: true } } }, [
+        'APIReturnData',
+        { parameters_actions: fields({ order }) },
+      ]),
       ...event('inner', { ...open, expose: false }, say),
       ...event('tell', { ...open, ...detected('tell', event_fields) }, [
         'APIReturnData',
@@ -126,8 +131,18 @@ test('a workflow reads the parts of a request that its author has seen once', as
 });
 
 test('a link says its words', async () => {
-  const reply = await fetch(`${at('hello')}?name=Ann`);
-  expect([await reply.text(), reply.headers.get('content-type')]).toEqual(['Hi Ann', 'text/plain']);
+  const reply = await fetch(`${at('hello')}?name=Zoë`);
+  const type = 'text/plain; charset=utf-8';
+  expect([await reply.text(), reply.headers.get('content-type')]).toEqual(['Hi Zoë', type]);
+});
+
+test('where a list is wanted, one is as good as many, but nothing of another type', async () => {
+  for (const id of ['milk', 'bread']) write(id);
+  server.write([{ id: 'a payment', type: 'custom.payment', changes: {} }]);
+  const ask = async (query: string) => (await fetch(`${at('orders')}?${query}`)).json();
+  expect(await ask('order=milk')).toEqual({ order: ['milk'] });
+  expect(await ask('order=milk&order=bread')).toEqual({ order: ['milk', 'bread'] });
+  expect(await ask('order=milk&order=a payment')).toHaveProperty('error_class');
 });
 
 test('strangers start what is open to them, and change no order that they do not see', async () => {

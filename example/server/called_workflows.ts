@@ -56,7 +56,7 @@ export function called_workflow_routes(world: World): Routes {
       app.given_to(event_id, JSON.stringify(asked), wire_to(host)),
     );
     if (error) return Response.json(error, { status: 400 });
-    const one = { event_id, parameters, time_zone: 'UTC', due: Date.now(), by_administrator };
+    const one = { event_id, parameters, time_zone: 'UTC', by_administrator };
     const queue = `called ${event_id} ${digest(JSON.stringify([asked.query, asked.body]))}`;
     const [id = ''] = appointments.answer([{ ...one, queue }], { database });
     return reply_with(await planned.outcome_of(id), may_stay_undone);
@@ -72,11 +72,19 @@ async function read(request: Request): Promise<Asked> {
   // They open the app, and are for no workflow to keep.
   const { authorization: _, cookie: __, ...headers } = Object.fromEntries(request.headers);
   return {
-    query: Object.fromEntries(new URL(request.url).searchParams),
+    query: fields_of(new URL(request.url).searchParams),
     headers,
-    body: is_form ? Object.fromEntries(new URLSearchParams(text)) : text ? json(text) : null,
+    body: is_form ? fields_of(new URLSearchParams(text)) : text ? json(text) : null,
   };
 }
+
+const fields_of = (form: URLSearchParams): Record<string, string | string[]> =>
+  Object.fromEntries(
+    [...new Set(form.keys())].map((name) => {
+      const [first = '', ...more] = form.getAll(name);
+      return [name, more.length ? [first, ...more] : first];
+    }),
+  );
 
 function json(text: string): unknown {
   try {
@@ -96,7 +104,11 @@ function reply_with(
   }
   const { content_type, body = {} } = answer ?? {};
   if (!content_type) return Response.json(body);
-  // What others have written runs no scripts as the app.
-  const headers = { 'content-type': content_type, 'content-security-policy': 'sandbox' };
+  const is_told = !content_type.startsWith('text/') || content_type.includes('charset');
+  const headers = {
+    'content-type': is_told ? content_type : `${content_type}; charset=utf-8`,
+    // What others have written runs no scripts as the app.
+    'content-security-policy': 'sandbox',
+  };
   return new Response(String(body), { headers });
 }

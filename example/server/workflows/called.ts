@@ -46,7 +46,7 @@ export function given_to(event_id: string, asked: Asked, host: Host): Record<str
           return [param_id, detected(with_headers ? { headers, body } : body, ktype_id)];
         }
         const value = own(in_url ? query : is_record(body) ? body : {}, param_id) ?? null;
-        if (value === null && !optional) throw new ExpectedError(`The parameter ${param_id} lacks`);
+        if (value === null && !optional) throw new ExpectedError(`${param_id} is missing`);
         return [param_id, value === null ? null : typed(value, ktype_id, param_id)];
       });
     return dehydrate_tree(Object.fromEntries(given));
@@ -62,9 +62,14 @@ function detected(value: AuthorValue, ktype_id: string): AuthorValue {
   return convert_api_call_to_db_object(data, { ktype_id: type, is_list: of_items });
 }
 
-/** Things are named by their ids. Another type's thing is none. */
+/** Things are named by their ids. Another type's thing is none. A single value is a list of one. */
 function typed(value: AuthorValue, ktype_id: string, param_id: string): AuthorValue {
   const type = ktypes.get(ktype_id);
+  if (is_list(ktype_id)) {
+    const items = [value].flat();
+    for (const item of items) typed(item, list_element_type(ktype_id), param_id);
+    return type.JS_to_kestro(items);
+  }
   const is_written_out = ktype_id === 'text' && typeof value !== 'object';
   const made = type.JS_to_kestro(is_written_out ? String(value) : value);
   const is_other = type.custom_type() && made?._type() !== ktype_id;

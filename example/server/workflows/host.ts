@@ -32,7 +32,8 @@ export interface Call extends WorkflowServerCall, Reader {
 
 /** A request from outside of the app, for one of its backend workflows. */
 export interface Asked {
-  query: Record<string, string>;
+  /** What is given several times is a list. */
+  query: Record<string, string | string[]>;
   headers: Record<string, string>;
   body: unknown;
 }
