@@ -7,7 +7,8 @@ export type Path = readonly string[];
 
 type Places = Record<string, Stored>;
 
-const is_record = (value: Stored): value is Places => typeof value === 'object' && value !== null;
+export const is_record = (value: Stored): value is Places =>
+  typeof value === 'object' && value !== null;
 
 /** Keys are data: "constructor" and "__proto__" may be among them. */
 const entry = (value: Stored, key: string): Stored =>

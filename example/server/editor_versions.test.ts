@@ -56,6 +56,20 @@ test('a deleted data type does not come back without its privacy roles', async (
   expect(read('live', ...type)).toEqual({ ...whole, '%d': 'Salary' });
 });
 
+test('a data type keeps its fields and roles when a second author makes one of the same name', async () => {
+  const { edited, read } = await start(open_store(), 'Shop');
+  const write = (data: unknown) => edited.change('live', [{ path: ['user_types', 'pay'], data }]);
+  const whole = { '%d': 'Pay', fields: { sum: { '%d': 'sum' } }, privacy_role: { everyone: {} } };
+  write(whole);
+  write({ '%d': 'PAY', fields: {} });
+  expect(read('live', 'user_types', 'pay')).toEqual({ ...whole, '%d': 'PAY' });
+  write({ '%d': 'Pay', fields: { tax: { '%d': 'tax' } } });
+  expect(read('live', 'user_types', 'pay')).toEqual({
+    '%d': 'Pay',
+    fields: { tax: { '%d': 'tax' } },
+  });
+});
+
 test('edits outlive a restart, but not the app that they were made in', async () => {
   const store = open_store();
   const first = await start(store, 'Shop');

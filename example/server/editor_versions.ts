@@ -1,7 +1,14 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Definition } from '../app/ship.ts';
 import { after, type Change, EditedVersion, type Numbered } from './edited_version.ts';
-import { hash_of, type Path, type Stored, value_at, with_value } from './editor_places.ts';
+import {
+  hash_of,
+  is_record,
+  type Path,
+  type Stored,
+  value_at,
+  with_value,
+} from './editor_places.ts';
 import { app_forms } from './runtime.ts';
 import type { Store } from './store.ts';
 import type { Versions } from './versions.ts';
@@ -128,6 +135,20 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
     return edited.since(0).some((change) => !change.data && isDeepStrictEqual(change.path, type));
   }
 
+  /**
+   * Two authors make a data type of the same name, and one of them hears of it too late: what the other has
+   * given it stays. Without its privacy roles the things would be open to all.
+   */
+  function with_known_type(edited: EditedVersion, path: Path, data: Stored): Stored {
+    const is_type = path.length === 2 && path[0] === 'user_types';
+    const known = is_type && value_at(edited.stored, path);
+    if (!is_record(known) || !is_record(data)) return data;
+    const parts = Object.entries(data);
+    const is_new = parts.every(([, part]) => !is_record(part) || !Object.keys(part).length);
+    const words = parts.filter(([, part]) => !is_record(part));
+    return is_new ? { ...known, ...Object.fromEntries(words) } : data;
+  }
+
   return {
     /** Has to be done before a version is asked for. */
     async ready(): Promise<void> {
@@ -146,7 +167,7 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
         store.together(() => {
           for (const { path, data } of edits) {
             const has_to_go = is_rest(edited, path);
-            keep(name, edited.change(path, data));
+            keep(name, edited.change(path, with_known_type(edited, path, data)));
             if (has_to_go) keep(name, edited.change(path.slice(0, 2), null));
           }
           keep_names(name, edited);
