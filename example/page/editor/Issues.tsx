@@ -8,7 +8,7 @@ import { is } from '@/lang/nodes';
 import type { CustomType } from '@/lang/types/CustomType';
 import { PrivacyRole } from '@/lang/types/PrivacyRole';
 import type { WorkflowObject } from '@/lang/workflow/WorkflowObject';
-import { check_issues, type Issue } from './check_issues.ts';
+import { check_issues, type Issue, names_given_twice } from './check_issues.ts';
 import { name_of_workflow } from './names.ts';
 import { go } from './place.ts';
 
@@ -27,6 +27,7 @@ function all_issues(): Shown[] {
   const kept: Record<string, string> = appquery.app().json.raw_index('issues_list') ?? {};
   const issues: Issue[] = Object.values(kept).flatMap((list) => JSON.parse(list));
   return [
+    ...issues_of_names(),
     ...[...issues, ...appquery.api().events().flatMap(check_issues)].flatMap(shown),
     ...appquery
       .app()
@@ -34,6 +35,13 @@ function all_issues(): Shown[] {
       .flatMap((type) => issues_of_roles(type as CustomType)),
   ];
 }
+
+const issues_of_names = (): Shown[] =>
+  names_given_twice().map((name) => ({
+    message: 'Another page has the same name: rename this one',
+    name,
+    address: { tab: MainTab.DESIGN, name, type: null },
+  }));
 
 /** Those of built-in types no author can change. */
 const issues_of_roles = (type: CustomType): Shown[] =>

@@ -15,7 +15,7 @@ import { editor_host } from '../../../test/editor_host.ts';
 import { open_world } from '../../../test/world.ts';
 import type { Definition } from '../../app/ship.ts';
 import { type Stored, text, value } from '../../app/stored_forms.ts';
-import { check_issues } from './check_issues.ts';
+import { check_issues, names_given_twice } from './check_issues.ts';
 
 function open(app: Partial<Definition>) {
   const tables = { Element: registered_elements, Action: core_actions, Event: core_events };
@@ -117,6 +117,14 @@ test.each<[string, Stored, string[]]>([
 ])('an author hears what is wrong with an expression: %s', (_, properties, told) => {
   open(shop({}, { properties }));
   expect(messages(appquery.element('title'))).toEqual(told);
+});
+
+test('an author hears of pages that have the same name', () => {
+  const { pages, ...app } = shop({});
+  open({ ...app, pages });
+  expect(names_given_twice()).toEqual([]);
+  open({ ...app, pages: { ...pages, twin: { ...pages.other, id: 'twin' } } });
+  expect(names_given_twice()).toEqual(['other']);
 });
 
 test('an author hears of steps that never run', () => {

@@ -2,6 +2,7 @@ import { evaluate_condition } from '@/client/debugger/evaluate_condition';
 import { appquery } from '@/lang/appquery';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
+import type { Root } from '@/lang/elements/Root';
 import type { State } from '@/lang/elements/State';
 import type { DataSource } from '@/lang/expressions/DataSource';
 import type { Expression } from '@/lang/expressions/Expression';
@@ -34,6 +35,15 @@ export function check_issues(root: AppNode): Issue[] {
   };
   visit(root, null);
   return issues;
+}
+
+/**
+ * Of pages and views. Authors who make them at the same moment may give them the same name, which then leads
+ * to only one of them.
+ */
+export function names_given_twice(): string[] {
+  const names: string[] = appquery.pages().flatMap((page: Root) => page.name() ?? []);
+  return [...new Set(names.filter((name, at) => names.indexOf(name) < at))];
 }
 
 type Report = (message: string) => void;
