@@ -6,6 +6,7 @@ import '@/core/core_ktypes';
 import { with_eval_node } from '@/lang/evaluation/eval_node_state';
 import type { AppNode } from '@/lang/nodes';
 import { set_global_lib } from '@/lib';
+import { register_logger } from '@/logger';
 import { clear, getAllKeys, getItem, setItem } from '@/mobile/local_storage';
 import { LocationService } from '@/mobile/services/LocationService';
 import { autorun } from '@/u/shared/async/autorun';
@@ -17,18 +18,22 @@ import { lib_of } from '../../test/lib';
 import { add_thing_types } from '../../test/memory_db';
 import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
 import { ClientDB, current_user, instance, recheck_uid } from './client_db';
+import type { SearchConstraint } from './search_constraints';
+import { read_edit, restore_edit, type UnsavedEdit } from './thing_cache';
 import { register_values } from './values/register_values';
 
 vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
 client_config.database_cipher = database_cipher;
 
 const BOOK = 'custom.book';
+const errors: unknown[] = [];
+register_logger({ log: (level, message) => level === 'error' && errors.push(message) });
 const server = await startServer();
 const location = new LocationService(server.url);
 
 beforeAll(() => {
   register_values();
-  add_thing_types({ book: { title_text: 'text' } });
+  add_thing_types({ book: { title_text: 'text', part_of: BOOK } });
   set_global_lib(
     lib_of({
       appname: () => 'example',
@@ -50,12 +55,12 @@ beforeAll(() => {
 beforeEach(() => stored().then(clear));
 afterAll(() => server.close());
 
-/** The titles of all books, as the view shows them. */
-const titles = (db: ClientDB, view: string): string[] => {
+/** The titles of the books, as the view shows them. */
+const titles = (db: ClientDB, view: string, constraints: SearchConstraint[] = []): string[] => {
   const node = { owner: { root: () => ({ id: () => view }) }, serialize: () => view };
   return with_eval_node(node as unknown as AppNode, () =>
     db
-      .find(BOOK)
+      .find(BOOK, constraints)
       .all()
       .map((book) => book.child('title_text').get()),
   );
@@ -131,6 +136,25 @@ test('a thing that the server says is gone does not come back at the next start'
   await vi.waitFor(() => expect(db.get('gone').exists()).toBe(false));
   await stored();
   expect(start().get('gone').exists()).toBe(false);
+});
+
+test('what was added to a thing that the server does not know yet is there at the next start', async () => {
+  const db = start();
+  const part_of = db.create(BOOK, { title_text: 'Works' }, 'works').dehydrate();
+  const volumes = [{ key: 'part_of', constraint_type: 'equals', value: part_of }];
+  expect(titles(db, 'home', volumes)).toEqual([]);
+  db.create(BOOK, { title_text: 'Volume one', part_of }, 'one');
+  expect(titles(db, 'home', volumes)).toEqual(['Volume one']);
+  await stored();
+
+  const next = start();
+  for (const id of ['works', 'one']) restore_edit(next, read_edit(db, id) as UnsavedEdit);
+  const seen: string[][] = [];
+  const reader = autorun(() => seen.push(titles(next, 'home', volumes)));
+  await stored();
+  reader.destroy();
+  expect(seen.at(-1)).toEqual(['Volume one']);
+  expect(errors).toEqual([]);
 });
 
 test('what was saved just before the connection went is there at the next start', async () => {
