@@ -7,7 +7,7 @@ declare global {
   /** What to start with in place of the example's own app: browser tests set it. */
   var example_page_properties: PageProperties | undefined;
   /** Looks after the files that the page waits for (`index.html`). */
-  var rescue: AbortController | undefined;
+  var kestro_rescue: AbortController | undefined;
 }
 
 async function start(): Promise<void> {
@@ -25,7 +25,7 @@ async function start(): Promise<void> {
     } else await start_page(properties);
   } finally {
     // All has come: what fails now would fail again.
-    globalThis.rescue?.abort();
+    globalThis.kestro_rescue?.abort();
   }
 }
 

@@ -227,7 +227,9 @@ test('in a narrow window a calendar keeps its width, and Escape closes it before
   const workflows = [on_tap('opens', ['ShowElement', { element_id: 'form' }])];
   await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
   await page.getByRole('button', { name: 'Open' }).click();
+  // Before the popup stands.
   await page.locator('.picker__input').press('ArrowDown');
+  await page.waitForTimeout(700);
   const calendar = page.locator('.picker--opened .picker__holder');
   await expect(calendar).toBeFocused();
   await expect(calendar).toBeInViewport({ ratio: 1 });

@@ -58,12 +58,16 @@ export function take_focus(popup: WebElementInstance): void {
   popup._set_immediate(() => enter(popup));
 }
 
+/** Whether somebody is at work in a popup that is open, or in a calendar that he has opened from there. */
+export const is_busy = (popup: WebElementInstance): boolean =>
+  document.activeElement !== document.body && document.activeElement !== popup.drawn_node?.[0];
+
 /** Unless somebody is in there already. */
 export function enter(popup: WebElementInstance): void {
   const canvas = popup.drawn_node?.[0];
   if (!canvas) return;
   name_dialog(canvas);
-  if (canvas.contains(document.activeElement) || get_top_layer() !== popup) return;
+  if (is_busy(popup) || get_top_layer() !== popup) return;
   if (!canvas.hasAttribute('tabindex')) canvas.tabIndex = -1;
   canvas.focus({ preventScroll: true });
 }

@@ -3,7 +3,7 @@ import { is_stray } from '@/web/clicks';
 import { perform_animate_in, perform_animate_out, stop_effect } from '@/web/effects';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { VelocityOptions } from '@/web/velocity';
-import { enter, give_focus_back, take_focus } from './focus';
+import { enter, give_focus_back, is_busy, take_focus } from './focus';
 import {
   apply_blur_effect_to_greyout,
   blurs,
@@ -147,20 +147,16 @@ function close_with_escape(popup: WebElementInstance): void {
   document.addEventListener('keydown', hear);
 }
 
-/** The first by the order of the tab key, unless somebody is in one already. */
+/** The first by the order of the tab key, unless somebody is at work already. */
 function focus_first_input(popup: WebElementInstance): void {
-  const inputs = inputs_in(popup);
-  if (inputs.some(has_focus)) return;
+  if (is_busy(popup)) return;
   const order = (input: WebElementInstance): number => input.state('tab_index') ?? 0;
-  const [first] = inputs
+  const [first] = inputs_in(popup)
     .filter((input) => order(input) && input.is_visible(true))
     .sort((one, other) => order(one) - order(other));
   // One for dates would open its calendar.
   if (first && first.element.type() !== 'DateInput') first.message('set_focus');
 }
-
-const has_focus = ({ drawn_node }: WebElementInstance): boolean =>
-  !!drawn_node?.[0]?.contains(document.activeElement);
 
 const inputs_in = (holder: WebElementInstance): WebElementInstance[] =>
   holder.children.flatMap((child) => {
