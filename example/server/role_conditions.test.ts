@@ -10,6 +10,14 @@ afterAll(() => server.close());
 const injected = (...messages: object[]) => value('InjectedValue', {}, ...(messages as never[]));
 const is_user = { name: 'equals', args: value('CurrentUser') };
 const permissions = { view_all: true, search_for: true };
+const seen_of = async (type: string, user_id?: string): Promise<string[]> => {
+  const reply = await fetch(`${server.url}/elasticsearch/search`, {
+    method: 'POST',
+    headers: { cookie: user_id ? server.session(user_id) : '' },
+    body: JSON.stringify(encipher({ app_version: 'live', type, n: 5 })),
+  });
+  return (await reply.json()).hits.hits.map(({ _id }: { _id: string }) => _id);
+};
 
 test("staff see a user's addresses and find him by them, and nobody sees his tokens", async () => {
   const role = (field: string, ...more: object[]) =>
@@ -102,18 +110,40 @@ test('roles take what an author can say of the thing, of things behind it, and o
     },
     { id: 'second', type: 'custom.visit', changes: { patient_user: reference('bob') } },
   ]);
-  const seen = async (user_id?: string) => {
-    const reply = await fetch(`${server.url}/elasticsearch/search`, {
-      method: 'POST',
-      headers: { cookie: user_id ? server.session(user_id) : '' },
-      body: JSON.stringify(encipher({ app_version: 'live', type: 'custom.visit', n: 5 })),
-    });
-    return (await reply.json()).hits.hits.map(({ _id }: { _id: string }) => _id);
-  };
+  const seen = (user_id?: string) => seen_of('custom.visit', user_id);
   expect(await Promise.all(['ann', 'bob', 'nina', 'sam', undefined].map(seen))).toEqual([
     ...[['first'], ['second'], ['first'], ['first', 'second'], []],
   ]);
   // Somebody else's turn of duty begins.
   server.write([{ id: 'room', type: 'custom.room', changes: { nurse_user: reference('bob') } }]);
   expect(await Promise.all(['bob', 'nina'].map(seen))).toEqual([['first', 'second'], []]);
+});
+
+test('whose own team gets another owner sees the teams of that one, and no longer those of the first', async () => {
+  const own_owner = value('CurrentUser', {}, { name: 'team_custom_team' }, { name: 'owner_user' });
+  const condition = injected({ name: 'owner_user' }, { name: 'equals', args: own_owner });
+  const field = (type: string) => ({ display: type, value: type });
+  server.serve({
+    _id: 'club',
+    app_version: 'live',
+    user_types: {
+      user: { fields: { team_custom_team: field('custom.team') }, privacy_role: {} },
+      team: {
+        fields: { owner_user: field('user') },
+        privacy_role: { all: { condition, permissions } },
+      },
+    },
+  });
+  const team = (id: string, owner: string) => ({
+    id,
+    type: 'custom.team',
+    changes: { owner_user: reference(owner) },
+  });
+  server.write([
+    { id: 'mia', type: 'user', changes: { team_custom_team: reference('team 1') } },
+    ...[team('team 1', 'ann'), team('team 2', 'ann'), team('team 3', 'bob')],
+  ]);
+  expect(await seen_of('custom.team', 'mia')).toEqual(['team 1', 'team 2']);
+  server.write([team('team 1', 'bob')]);
+  expect(await seen_of('custom.team', 'mia')).toEqual(['team 1', 'team 3']);
 });

@@ -6,7 +6,7 @@ import { records_in, type Stored } from '../app/stored_forms.ts';
 import type { AskDatabase } from './database.ts';
 import { print_log } from './log.ts';
 import { referred_id } from './references.ts';
-import type { Store, Thing, Written } from './store.ts';
+import type { Fields, Store, Thing, Written } from './store.ts';
 import { in_turns, type Work } from './turns.ts';
 import { wire_to } from './workflow_host.ts';
 import type { AppRuntime } from './workflows/host.ts';
@@ -56,7 +56,7 @@ const asked_of_thing = (condition: Stored): unknown[] =>
 
 interface Answer {
   holds: boolean;
-  /** The one that was asked about. Others that say the same have the same answer. */
+  /** The one that was asked about; without its data where the store still has them. */
   thing: Thing;
   user_id?: string;
   /** The last write to the store, when it was last right. */
@@ -69,6 +69,9 @@ interface Answer {
 interface ReadThing {
   _version?: number;
 }
+
+/** Stands for all things that say the same: what else the condition reads, it reads of the things themselves. */
+const ANY_THING = 'any thing';
 
 /** In milliseconds. */
 const TOLD_AFTER = 100;
@@ -137,7 +140,9 @@ export function role_conditions({ store, served, open, ask }: World) {
           yield;
           const { thing, user_id, read } = answer;
           const is_changed = (id: string) => id !== thing.id && ids.has(`${thing.database} ${id}`);
-          if (!read || [...read.keys()].some(is_changed)) meets(condition, thing, user_id);
+          if (read && ![...read.keys()].some(is_changed)) continue;
+          const now = thing.data ? thing : store.thing(thing.database, thing.id);
+          if (now) meets(condition, now, user_id);
         }
       }
     }
@@ -173,7 +178,7 @@ export function role_conditions({ store, served, open, ask }: World) {
     const holds = !!runtime?.app?.holds(JSON.stringify(condition), JSON.stringify(thing), wire);
     return {
       holds,
-      thing,
+      thing: thing.id === ANY_THING ? thing : { ...thing, data: null },
       user_id,
       at: store.version(),
       read: has_searched ? undefined : read,
@@ -190,20 +195,20 @@ export function role_conditions({ store, served, open, ask }: World) {
   }
 
   /**
-   * Thousands of orders may belong to one shop. Nothing where the condition reads more than fields, or long
-   * lists.
+   * The fields that the condition asks for: thousands of orders may belong to one shop. Nothing where it
+   * reads more than fields, or long lists.
    */
-  function what_is_asked(condition: Stored, { type, data }: Thing): string | undefined {
+  function what_is_asked(condition: Stored, { type, data }: Thing): Fields | undefined {
     const fields = served.definition.user_types?.[type.replace(/^custom\./, '')]?.fields ?? {};
-    const values: unknown[] = [];
+    const values: Fields = {};
     for (const name of asked_of_thing(condition)) {
       if (typeof name !== 'string') return undefined;
       if (name !== 'Created By' && !Object.hasOwn(fields, name)) return undefined;
       const value = data?.[name] ?? null;
       if (typeof value === 'object' && value !== null) return undefined;
-      values.push(value);
+      values[name] = value;
     }
-    return JSON.stringify(values);
+    return values;
   }
 
   const meets: MeetsCondition = (condition, thing, user_id) => {
@@ -216,12 +221,13 @@ export function role_conditions({ store, served, open, ask }: World) {
       count = 0;
     }
     const answers = get_or_make(known, condition, () => new Map<string, Answer>());
-    const told = what_is_asked(condition, thing);
-    const key = [thing.database, user_id, told ?? thing.id].join(' ');
+    const data = what_is_asked(condition, thing);
+    const asked = data ? { ...thing, id: ANY_THING, version: 0, data } : thing;
+    const key = [thing.database, user_id, data ? JSON.stringify(data) : thing.id].join(' ');
     const answer = answers.get(key);
-    const is_same = answer && (told !== undefined || answer.thing.version === thing.version);
+    const is_same = answer?.thing.version === asked.version;
     if (is_same && is_right(answer)) return answer.holds;
-    const fresh = evaluate(condition, thing, user_id);
+    const fresh = evaluate(condition, asked, user_id);
     answers.set(key, fresh);
     if (!answer) count++;
     if (is_same && answer.holds !== fresh.holds) turn(fresh);
