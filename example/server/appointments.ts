@@ -22,6 +22,9 @@ type Planner = Pick<Appointment, 'user_id' | 'database' | 'because_of'>;
 
 export type Appointments = ReturnType<typeof appointments>;
 
+/** In milliseconds. */
+const A_MINUTE = 60_000;
+
 /** So many digits nobody guesses: whoever knows an id may cancel what it stands for. */
 const new_id = (): string => String(randomInt(1e14, 2.8e14));
 
@@ -81,7 +84,10 @@ export function appointments(store: Store) {
   function made_by(planner: Planner, planned: Planned, queue: string): Appointment {
     // No other has had it, also before a restart.
     last_number = Math.max(last_number + 1, Date.now() * 1000);
-    return { ...planner, ...planned, queue, number: last_number };
+    // What is meant for later begins anew: an order may lead to that of next month.
+    const is_later = planned.due > Date.now() + A_MINUTE;
+    const because_of = is_later ? undefined : planner.because_of;
+    return { ...planner, because_of, ...planned, queue, number: last_number };
   }
   /** Unless its own workflow has cancelled it, or planned it anew. */
   function change(id: string, { number }: Appointment, changes: Partial<Appointment> | null): void {
@@ -158,7 +164,7 @@ export function appointments(store: Store) {
     },
     /** It has run, and does so again at that time. */
     end(id: string, appointment: Appointment, next_due: number | null): void {
-      change(id, appointment, next_due === null ? null : { due: next_due });
+      change(id, appointment, next_due === null ? null : { due: next_due, because_of: undefined });
       kept.drop(begun(appointment));
     },
     /** Its run goes on later. */

@@ -3,13 +3,15 @@ import { call, open_server_world } from '../../test/server_world.ts';
 import { actions, workflow } from '../../test/workflows.ts';
 import { is_creator } from '../app/data.ts';
 import { type Stored, value } from '../app/stored_forms.ts';
-import { appointments } from './appointments.ts';
+import { type Appointment, appointments } from './appointments.ts';
 import { planned_runs } from './planned_runs.ts';
 import { reference } from './references.ts';
 import { runtime } from './workflows/index.ts';
 
 type Step = [type: string, properties: Stored];
 type Server = ReturnType<typeof open_server_world>;
+
+const A_DAY = 24 * 60 * 60_000;
 
 const field = (type: string) => ({ display: type, value: type });
 const owner = { condition: is_creator, permissions: { view_all: true, search_for: true } };
@@ -58,14 +60,16 @@ const book = trigger(
 
 const stops: Array<() => void> = [];
 afterEach(() => {
+  vi.useRealTimers();
   for (const stop of stops.splice(0)) stop();
 });
-function start({ hosts }: Server, known = hosts.appointments): void {
+function start({ hosts }: Server, known = hosts.appointments) {
   const runs = planned_runs({ ...hosts, appointments: known, runtime: async () => runtime });
   stops.push(runs.stop);
   runs.start();
+  return runs;
 }
-const planned = ({ store }: Server) => store.kept('appointment').under('');
+const planned = ({ store }: Server) => store.kept<Appointment>('appointment').under('');
 const numbers = ({ store }: Server) =>
   store.things('live', 'custom.entry').map(({ data }) => data?.money_number);
 const fill = ({ store }: Server, money_number: number | null) =>
@@ -123,6 +127,32 @@ test('changes are answered in their order, whatever the clock says', async () =>
   start(server, appointments(server.store));
   await expect.poll(() => planned(server)).toEqual([]);
   expect(numbers(server)).toEqual([5, 7]);
+});
+
+test('what a trigger plans for another day starts it anew, as a subscription goes on month by month', async () => {
+  const next_month = value(
+    'PageData',
+    { name: 'Current Date/Time' },
+    { name: 'plus_days', args: 30 },
+  );
+  const server = open_server_world({
+    user_types,
+    api: {
+      ...trigger('paid', 'custom.entry', {}, [
+        'ScheduleAPIEvent',
+        { api_event: 'renew', date: next_month },
+      ]),
+      renew: { id: 'renew', ...workflow('APIEvent', {}, actions(entry({ money_number: 5 }))) },
+    },
+  });
+  server.store.write([{ id: 'entry', type: 'custom.entry', changes: {} }]);
+  const { start: look_again } = start(server);
+  const events = () => planned(server).map(([, { event_id }]) => event_id);
+  for (const renewals of [0, 1, 2]) {
+    await expect.poll(() => [numbers(server).length, ...events()]).toEqual([renewals + 1, 'renew']);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31 * A_DAY });
+    look_again();
+  }
 });
 
 const first_purse = value('Search', { type_to_find: 'custom.purse' }, { name: 'first_element' });
