@@ -18,7 +18,11 @@ const owner = { condition: is_creator, permissions: { view_all: true, search_for
 const user_types = {
   user: { fields: {} },
   purse: {
-    fields: { money_number: field('number'), changes_number: field('number') },
+    fields: {
+      money_number: field('number'),
+      changes_number: field('number'),
+      total_custom_purse: field('custom.purse'),
+    },
     privacy_role: { owner },
   },
   // Nobody sees the books.
@@ -63,11 +67,11 @@ afterEach(() => {
   vi.useRealTimers();
   for (const stop of stops.splice(0)) stop();
 });
-function start({ hosts }: Server, known = hosts.appointments) {
+function start({ hosts }: Server, known = hosts.appointments): () => void {
   const runs = planned_runs({ ...hosts, appointments: known, runtime: async () => runtime });
   stops.push(runs.stop);
   runs.start();
-  return runs;
+  return runs.start;
 }
 const planned = ({ store }: Server) => store.kept<Appointment>('appointment').under('');
 const numbers = ({ store }: Server) =>
@@ -105,6 +109,31 @@ test('each change of a thing is answered once, as it was, though its maker sees 
     'Created By': reference('ann'),
     purse_custom_purse: reference('purse'),
   });
+});
+
+test('answers add to what is there now, and sums of many purses stay right', async () => {
+  const total = now({ name: 'total_custom_purse' });
+  const more = now({ name: 'total_custom_purse' }, money, { name: 'plus', args: difference });
+  const server = open_server_world({
+    user_types,
+    api: trigger(
+      'add',
+      'custom.purse',
+      { condition: now(money, { name: 'not_equals', args: before(money) }) },
+      change(total, { money_number: more }),
+      change(now(), { changes_number: one_more }),
+    ),
+  });
+  const write = (id: string, changes: Stored) =>
+    server.store.write([{ id, type: 'custom.purse', changes }]);
+  write('all', { money_number: 100, changes_number: 0 });
+  write('purse', { money_number: 10, total_custom_purse: reference('all') });
+  for (const money_number of [15, 12]) fill(server, money_number);
+  write('purse', { changes_number: 7 });
+  start(server);
+  await expect.poll(() => planned(server)).toEqual([]);
+  expect(server.store.thing('live', 'all')?.data?.money_number).toBe(112);
+  expect(server.store.thing('live', 'purse')?.data?.changes_number).toBe(10);
 });
 
 test('what was changed before the server was killed is answered when it is back', async () => {
@@ -146,7 +175,7 @@ test('what a trigger plans for another day starts it anew, as a subscription goe
     },
   });
   server.store.write([{ id: 'entry', type: 'custom.entry', changes: {} }]);
-  const { start: look_again } = start(server);
+  const look_again = start(server);
   const events = () => planned(server).map(([, { event_id }]) => event_id);
   for (const renewals of [0, 1, 2]) {
     await expect.poll(() => [numbers(server).length, ...events()]).toEqual([renewals + 1, 'renew']);

@@ -3,7 +3,11 @@ import { dehydrate_tree } from '@/db/hydrate';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type { StateChange, StepResult } from '@/lang/contracts/workflow_start';
-import { evaluate_action_properties, replay_random_numbers } from '@/lang/evaluation/node_eval';
+import {
+  eval_property,
+  evaluate_action_properties,
+  replay_random_numbers,
+} from '@/lang/evaluation/node_eval';
 import { Message, PreviousStep } from '@/lang/evaluation/state_keys';
 import * as ktypes from '@/lang/ktypes';
 import type { Action } from '@/lang/workflow/Action';
@@ -92,19 +96,24 @@ function read_anew_what_changes(action: Action, context: WorkflowRunContext): vo
     .map((json) => json.raw()?.key);
   if (!names.length) return;
   const { frozen_state, datasources } = context;
+  const changes_user = action.type() === 'MakeChangeCurrentUser';
   const returned = action.return_ktype();
-  const type =
-    action.type() === 'MakeChangeCurrentUser' ? 'user' : (returned.inner() ?? returned).id();
+  const type = changes_user ? 'user' : (returned.inner() ?? returned).id();
   const ending = (message: string) =>
     Message({ message, prior_ktype_id: type }).slice(NOTHING.length);
   const endings = names.map(ending);
   for (const key of frozen_state.keys()) {
     if (endings.some((one) => key.endsWith(one))) frozen_state.clear(key);
   }
-  // An answer to a change sees the thing as that has left it.
-  const changed = datasources?.current_data_item?.();
-  if (changed?._type() !== type) return;
-  const prev = or_throw().db_instance().get(changed._id());
+  // An answer to a change sees its thing as that has left it, but for what it changes there itself.
+  const answered = datasources?.current_data_item?.();
+  if (answered?._type() !== type) return;
+  const { current_user, db_instance } = or_throw();
+  const changed = changes_user
+    ? current_user()
+    : at_once(() => eval_property(action, 'to_change', context));
+  if (changed?._id?.() !== answered._id()) return;
+  const prev = db_instance().get(answered._id());
   for (const message of names) {
     const value = ktypes.get(type).get_message(message).evaluate(prev);
     frozen_state.set(Message({ prev, message, prior_ktype_id: type }), value);
