@@ -17,7 +17,14 @@ const is_staff = value('CurrentUser', {}, { name: 'is_staff_boolean' }, { name: 
 const is_signed_in = value('CurrentUser', {}, { name: 'logged_in' });
 const is_ticked = value('GetElement', { element_id: 'box' }, { name: 'is_checked' });
 
-/** A view whose event and three actions have these conditions. */
+const has_paid = value(
+  'CurrentUser',
+  {},
+  { name: 'paid_until_date' },
+  { name: 'greater_than', args: value('PageData', { name: 'Current Date/Time' }) },
+);
+
+/** A view whose event and actions have these conditions. */
 const app = (user: Stored, ...[event, ...steps]: unknown[]) => ({
   _id: 'test-app',
   app_version: 'live',
@@ -35,13 +42,14 @@ const app = (user: Stored, ...[event, ...steps]: unknown[]) => ({
 });
 
 test('who names an older version needs the rights that the newest asks for', async () => {
-  const older = app({}, undefined, is_signed_in, undefined, undefined);
+  const older = app({}, undefined, is_signed_in, undefined, undefined, undefined);
   const newest = app(
-    { is_staff_boolean: field('boolean') },
+    { is_staff_boolean: field('boolean'), paid_until_date: field('date') },
     is_signed_in,
     is_staff,
     is_staff,
     is_ticked,
+    has_paid,
   );
   const { user_types, workflows } = with_current_rights(older as never, newest as never);
   const server = open_server_world({ user_types, workflows: workflows as never });
@@ -50,7 +58,9 @@ test('who names an older version needs the rights that the newest asks for', asy
     type: 'user',
     changes: { user_signed_up: true, ...more },
   });
-  server.store.write([user('ann', {}), user('boss', { is_staff_boolean: true })]);
+  const tomorrow = Date.now() + 24 * 60 * 60_000;
+  const boss = { is_staff_boolean: true, paid_until_date: tomorrow };
+  server.store.write([user('ann', {}), user('boss', boss)]);
   const texts = () => server.store.things('live', 'custom.note').map(({ data }) => data?.text_text);
   const tap = (id?: string) => {
     const draws = { uid_generator: { timestamp: Date.now(), seed: texts().length } };
@@ -62,7 +72,7 @@ test('who names an older version needs the rights that the newest asks for', asy
   // The box is of today's view: phones that run the older version have none.
   expect(texts()).toEqual(['2']);
   await tap('boss');
-  expect(texts().sort()).toEqual(['0', '1', '2', '2']);
+  expect(texts().sort()).toEqual(['0', '1', '2', '2', '3']);
 });
 
 test('an edit that changes no rights leaves the older version as it was', () => {

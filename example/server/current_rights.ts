@@ -5,13 +5,16 @@ import { followed_by, type Stored } from '../app/stored_forms.ts';
 /** What a condition may read that asks for the user's rights: all that his phone has no part in. */
 const KNOWN_TO_SERVER = new Set([
   ...['CurrentUser', 'Search', 'InjectedValue', 'Message', 'TextExpression', 'ArbitraryText'],
-  ...['OptionValue', 'OneOptionValue', 'AllOptionValue', 'PrimitiveLiteral'],
+  ...['OptionValue', 'OneOptionValue', 'AllOptionValue', 'PrimitiveLiteral', 'DateTime'],
 ]);
+/** All else of the page is known to the phone alone. */
+const NOW = 'Current Date/Time';
 
 function asks_for_rights(condition: unknown): condition is Stored {
   const types = new Set<string>();
   JSON.stringify(condition, (_, part) => {
-    if (typeof part?.type === 'string') types.add(part.type);
+    const is_now = part?.type === 'PageData' && part.properties?.name === NOW;
+    if (typeof part?.type === 'string' && !is_now) types.add(part.type);
     return part;
   });
   return types.has('CurrentUser') && [...types].every((type) => KNOWN_TO_SERVER.has(type));
