@@ -3,6 +3,7 @@ import { call, open_server_world } from '../../test/server_world.ts';
 import { actions, workflow } from '../../test/workflows.ts';
 import { type Stored, value } from '../app/stored_forms.ts';
 import { with_current_rights } from './current_rights.ts';
+import { reference } from './references.ts';
 
 const field = (type: string) => ({ display: type, value: type });
 const note = (text_text: string, condition?: unknown): [string, Stored] => [
@@ -73,6 +74,42 @@ test('who names an older version needs the rights that the newest asks for', asy
   expect(texts()).toEqual(['2']);
   await tap('boss');
   expect(texts().sort()).toEqual(['0', '1', '2', '2', '3']);
+});
+
+test('what only its maker may do since, he alone does with an older version, too', async () => {
+  const is_there = value('CurrentPageItem', {}, { name: 'is_not_empty' });
+  const is_own = value(
+    'CurrentPageItem',
+    {},
+    { name: 'Created By' },
+    { name: 'equals', args: value('CurrentUser') },
+  );
+  const served = with_current_rights(
+    app({}, undefined, is_there) as never,
+    app({}, undefined, is_own) as never,
+  );
+  const server = open_server_world({
+    user_types: served.user_types,
+    workflows: served.workflows as never,
+    properties: { page_item_type: 'custom.note' },
+  });
+  const user = (id: string) => ({ id, type: 'user', changes: {} });
+  const made_by_ann = { text_text: 'of ann', 'Created By': reference('ann') };
+  server.store.write([
+    ...[user('ann'), user('bob')],
+    { id: 'shown', type: 'custom.note', changes: made_by_ann },
+  ]);
+  const values = { CurrentPageItem: reference('shown') };
+  const client_state = { values, element_state: {}, other_data: {} };
+  for (const [id, notes] of [
+    ['bob', 1],
+    ['ann', 2],
+  ] as const) {
+    await server.start([call('tap', { client_state })], {
+      cookie: server.hosts.sessions.open(id),
+    });
+    expect(server.store.things('live', 'custom.note')).toHaveLength(notes);
+  }
 });
 
 test('an edit that changes no rights leaves the older version as it was', () => {

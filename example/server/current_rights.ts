@@ -7,17 +7,19 @@ const KNOWN_TO_SERVER = new Set([
   ...['CurrentUser', 'Search', 'InjectedValue', 'Message', 'TextExpression', 'ArbitraryText'],
   ...['OptionValue', 'OneOptionValue', 'AllOptionValue', 'PrimitiveLiteral', 'DateTime'],
 ]);
+/** Phones tell what stands there, wherever the workflow reads it that they have. */
+const TOLD_BY_PHONES = ['CurrentPageItem', 'ElementParent'];
 /** All else of the page is known to the phone alone. */
 const NOW = 'Current Date/Time';
 
-function asks_for_rights(condition: unknown): condition is Stored {
+function sources_in(stored: unknown): Set<string> {
   const types = new Set<string>();
-  JSON.stringify(condition, (_, part) => {
+  JSON.stringify(stored, (_, part) => {
     const is_now = part?.type === 'PageData' && part.properties?.name === NOW;
     if (typeof part?.type === 'string' && !is_now) types.add(part.type);
     return part;
   });
-  return types.has('CurrentUser') && [...types].every((type) => KNOWN_TO_SERVER.has(type));
+  return types;
 }
 
 /** The older one's members, with what only the newer one has. */
@@ -42,19 +44,30 @@ export function with_current_rights(older: Definition, newest: Definition): Defi
   const last = known.get(older);
   if (last?.newest === newest) return last.joined;
 
-  const asked = new Map<string, Stored>();
+  const asked = new Map<string, { condition: Stored; sources: Set<string> }>();
   JSON.stringify(newest, (_, part) => {
-    const { id, properties } = (part ?? {}) as Stored;
-    const condition = (properties as Stored | undefined)?.condition;
-    if (typeof id === 'string' && asks_for_rights(condition)) asked.set(id, condition);
+    const condition = part?.properties?.condition;
+    if (typeof part?.id !== 'string' || typeof condition !== 'object') return part;
+    const sources = sources_in(condition);
+    if (sources.has('CurrentUser')) asked.set(part.id, { condition, sources });
     return part;
   });
-  const rest: Definition = JSON.parse(JSON.stringify(older), (_, part) => {
-    const condition = asked.get(part?.id);
-    const own = part?.properties?.condition;
-    if (!condition || isDeepStrictEqual(own, condition)) return part;
+  /** With the event whose parts are being looked at. */
+  let told: string[] = [];
+  const with_rights = JSON.stringify(older, (_, part) => {
+    if (part?.actions) {
+      const read = sources_in(part);
+      told = TOLD_BY_PHONES.filter((source) => read.has(source));
+    }
+    const right = asked.get(part?.id);
+    if (!right) return part;
+    const { condition, sources } = right;
+    const own = part.properties?.condition;
+    const is_known = [...sources].every((one) => KNOWN_TO_SERVER.has(one) || told.includes(one));
+    if (!is_known || isDeepStrictEqual(own, condition)) return part;
     return { ...part, properties: { ...part.properties, condition: both(own, condition) } };
   });
+  const rest: Definition = JSON.parse(with_rights);
   // The condition may ask for a field that is new, too.
   const made = {
     ...rest,
