@@ -81,6 +81,43 @@ test('a choice stays with what was chosen, also in a list that nobody sees', asy
   await expect(page.getByText(/^Chosen:\s*$/)).toBeVisible();
 });
 
+test('what comes before the rows that somebody reads moves none of them; at the start it is in sight', async ({
+  page,
+  server,
+}) => {
+  write(server, ...Array.from({ length: 50 }, (_, minute) => `13:${minute + 10}`));
+  const numbered = time({
+    text: text(value('CurrentCellsIndex'), ': ', its('time_text')),
+    min_height_css: '60px',
+  });
+  const list = element('VerticalList', 'list', slots, {
+    elements: [item('VerticalListItem', [numbered])],
+  });
+  await open(page, server, { elements: [list] }, vertical);
+  await expect(page.getByText('1: 10:00')).toBeInViewport();
+  write(server, '09:00');
+  await expect(page.getByText('1: 09:00')).toBeInViewport();
+
+  const read = page.getByText('13:32');
+  await page.mouse.move(200, 400);
+  await expect(async () => {
+    await page.mouse.wheel(0, 400);
+    await expect(read).toBeInViewport({ timeout: 200 });
+  }).toPass();
+  const place = async () => (await read.boundingBox())?.y;
+  const before = await place();
+  const number = Number.parseInt((await read.textContent()) ?? '', 10);
+  write(server, '08:00', '08:30');
+  await expect(read).toHaveText(`${number + 2}: 13:32`);
+  expect(await place()).toBe(before);
+  // A row that moves to the start takes nobody along.
+  const above = page.getByText('13:31');
+  const place_above = (await above.boundingBox())?.y;
+  server.write([{ id: 'slot 13:32', type: 'custom.slot', changes: { time_text: '07:32' } }]);
+  await expect(read).toHaveCount(0);
+  expect((await above.boundingBox())?.y).toBe(place_above);
+});
+
 test('a second tap on "Delete" leaves the row that has moved up', async ({ page, server }) => {
   const list = element('VerticalList', 'list', slots, {
     elements: [item('VerticalListItem', [time(), delete_button])],

@@ -14,9 +14,11 @@ import { getAppBar } from '@/core/core_elements/shared/app_bar_utils';
 import { is_sheet } from '@/core/core_elements/shared/sheets';
 import type { ElementInstance } from '@/core/element_instance';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { useScrollAnchor } from '@/platform/scroll_anchor';
 import { useWatcher } from '../hooks/watchers';
 import { NativeElement } from '../NativeElement';
 import type { Style } from '../styles/rules';
+import { moved_by, READS_FROM } from './kept_place';
 import { ListSizingContext } from './ListSizingContext';
 import { arrange, draw_key, getRepeatingType, initialize } from './list_cells';
 import { loading_of } from './list_loading';
@@ -56,13 +58,12 @@ export function ListElement({
   const parent = instance.parent();
   const list = (
     <FlashList
-      {...useOffset(instance, loaded)}
+      {...useOffset(instance, loaded, isHorizontal)}
       data={items}
       renderItem={isHorizontal ? draw_item : draw_row}
       keyExtractor={draw_key}
       // Else a list whose items move scrolls by itself.
       maintainVisibleContentPosition={scrolls_never_by_itself}
-      overrideProps={fills_screen_soon}
       getItemType={type_of}
       nestedScrollEnabled
       onEndReachedThreshold={1}
@@ -112,7 +113,11 @@ const draw_row: typeof draw_item = (info) => {
  * A list in a row of another may be given another row: each is scrolled as far as it was. For another
  * user it begins at its top.
  */
-function useOffset(instance: ElementInstance, loaded: (LoadedItems | undefined)[] | undefined) {
+function useOffset(
+  instance: ElementInstance,
+  loaded: (LoadedItems | undefined)[] | undefined,
+  is_horizontal: boolean,
+) {
   const ref = useRef<FlashListRef<ElementInstance>>(null);
   const loading = loading_of(instance);
   const shown = useRef(loading);
@@ -130,13 +135,39 @@ function useOffset(instance: ElementInstance, loaded: (LoadedItems | undefined)[
     loading.offset = 0;
     restore();
   }, [loaded]);
+
+  const { props, scroll_by } = useScrollAnchor(is_horizontal);
+  const seen = useRef<ReturnType<typeof rows_in_sight>>([]);
   return {
+    ...props,
+    overrideProps: { ...fills_screen_soon, ...props.overrideProps },
     ref,
+    onCommitLayoutEffect() {
+      const list = ref.current;
+      if (!list) return;
+      const distance = moved_by(seen.current, list.props.data ?? [], place_in(list));
+      if (distance && shown.current.offset > READS_FROM) scroll_by(list, distance);
+      seen.current = rows_in_sight(list);
+    },
     onLoad: () => loading.offset && restore(),
     onScroll({ nativeEvent: { contentOffset } }: NativeSyntheticEvent<NativeScrollEvent>) {
       shown.current.offset = Math.max(contentOffset.x, contentOffset.y);
     },
   };
+}
+
+type List = FlashListRef<ElementInstance>;
+
+const place_in = (list: List) => (index: number) =>
+  list.getLayout(index)?.[list.props.horizontal ? 'x' : 'y'];
+
+/** And the one after them. */
+function rows_in_sight(list: List) {
+  const { startIndex, endIndex } = list.computeVisibleIndices();
+  const place_of = place_in(list);
+  return (list.props.data ?? [])
+    .slice(Math.max(0, startIndex), endIndex + 2)
+    .map((item, at) => ({ item, place: place_of(Math.max(0, startIndex) + at) ?? 0 }));
 }
 
 function useItems(instance: ElementInstance, is_reversed: boolean) {
