@@ -1,6 +1,6 @@
 import { on_tap, told_by, text as words } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
-import { element, group, open_page, web_page, while_it } from '../views.ts';
+import { element, group, open_app, open_page, view, web_page, while_it } from '../views.ts';
 
 const letters = { font_size: 16, line_height: 1.25, font_face: 'Arial' };
 const long = 'All that is said here needs many lines, if nobody makes the window wider. '.repeat(
@@ -51,6 +51,35 @@ for (const kestro_version of [20, 30]) {
     await expect.poll(() => height('beside')).toBe(all);
   });
 }
+
+test('no word is too long for a narrow window, on web pages and on phones', async ({
+  page,
+  server,
+}) => {
+  await page.setViewportSize({ width: 320, height: 568 });
+  const word = 'Elternsprechtagsterminvereinbarungsbestätigung';
+  const size = { fit_height: true, font_size: 17 };
+  const elements = [
+    element('Button', 'button', { ...size, text: word, order: 0 }),
+    element('Button', 'icon', { ...size, text: word, button_type: 'label_icon', order: 1 }),
+    element('Checkbox', 'box', { ...size, label: word, input_type: 'icon_label', order: 2 }),
+  ];
+  const radio = element('RadioButtons', 'radio', { ...size, choices: word, order: 3 });
+  const rests = () =>
+    page.getByText(word).evaluateAll((words) =>
+      words.map((word) => {
+        const range = document.createRange();
+        range.selectNodeContents(word);
+        return range.getBoundingClientRect().right <= innerWidth;
+      }),
+    );
+  await open_app(page, server, { views: [view('small', {}, { elements })] });
+  await expect.poll(rests).toEqual([true, true, true]);
+  await open_page(page, server, {
+    pages: [web_page('index', {}, { elements: [...elements, radio] })],
+  });
+  await expect.poll(rests).toEqual([true, true, true, true]);
+});
 
 test('many texts are measured together, and grow when they may', async ({ page, server }) => {
   const states = while_it('is_hovered', { max_height_css: '300px' });

@@ -31,8 +31,11 @@ const button: Style = { alignItems: 'center', alignContent: 'center' };
 const labelButton: Style = { alignItems: 'stretch', alignContent: 'stretch' };
 const innerText: Style = { minWidth: 0 };
 
-/** A long label takes several lines there, which on phones it doesn't by itself. */
-export const beside_icon: Style = { flexShrink: 1 };
+/**
+ * A long label takes several lines there, which on phones it doesn't by itself, and a long word does,
+ * which in a browser it doesn't. Not 0, which looks leave out: only a view is so without a word.
+ */
+export const beside_icon: Style = { flexShrink: 1, minWidth: '0%' };
 
 /** Shared with whatever else shows a label, an icon or both. */
 export const styles = { button, labelButton, innerText };

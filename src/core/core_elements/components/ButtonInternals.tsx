@@ -109,7 +109,6 @@ const icon_box = new ComponentStyle(
 const label_box = new ComponentStyle(
   (instance) => ({
     'min-width': '0px',
-    'overflow-wrap': 'break-word',
     'text-align': evaluate_property(instance, 'font_alignment'),
   }),
   { selector: LABEL_SELECTOR },
