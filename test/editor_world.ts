@@ -40,6 +40,7 @@ export class MemoryServer {
     path_array: string[];
     intent?: object;
     changelog_data?: object;
+    steps_before?: unknown;
   }[] = [];
   readonly refused: { body: unknown }[] = [];
   delay: (what: string) => number = () => 10;
@@ -113,7 +114,7 @@ export class MemoryServer {
     for (const change of changes) {
       if (!change.path_array) continue;
       this.written.push(change);
-      last = version.change(change.path_array, change.body);
+      last = version.change(change.path_array, change.body, change.steps_before);
     }
     this.tell();
     const { last_change, last_change_date } = last as Change;

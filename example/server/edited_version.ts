@@ -1,4 +1,6 @@
-import { type Path, type Stored, with_value } from './editor_places.ts';
+import { isDeepStrictEqual } from 'node:util';
+import { merged_steps, STEPS } from '../../src/lang/editor_json/workflow_steps.ts';
+import { type Path, type Stored, value_at, with_value } from './editor_places.ts';
 
 /** What editors hear of one change. */
 export interface Change {
@@ -31,8 +33,10 @@ export class EditedVersion {
     return this.newest.last_change;
   }
 
-  change(path: Path, data: Stored): Change {
-    const change = { path, data, ...after(this.newest) };
+  /** `steps_before`, of an edit within a workflow: its steps as the author had them. */
+  change(path: Path, data: Stored, steps_before?: Stored): Change {
+    const edit = as_meant(this.stored, path, data, steps_before);
+    const change = { ...edit, ...after(this.newest) };
     this.take(change);
     return change;
   }
@@ -71,3 +75,19 @@ export const after = ({ last_change }: Numbered): Numbered => ({
   last_change: last_change + 1,
   last_change_date: Date.now(),
 });
+
+/** A colleague may have given the steps of the workflow other positions than the author saw. */
+function as_meant(
+  stored: Stored,
+  path: Path,
+  data: Stored,
+  steps_before?: Stored,
+): Pick<Change, 'path' | 'data'> {
+  const end = path.lastIndexOf(STEPS) + 1;
+  const [workflow, place] = [path.slice(0, end - 1), path.slice(0, end)];
+  const now = value_at(stored, place);
+  const is_as_seen = !end || steps_before === undefined || isDeepStrictEqual(now, steps_before);
+  if (is_as_seen || !value_at(stored, workflow)) return { path, data };
+  const edited = with_value(steps_before, path.slice(end), data);
+  return { path: place, data: merged_steps(steps_before, edited, now) };
+}

@@ -36,6 +36,7 @@ const change = record({
   value: anything,
   path_array: anything,
   body: anything,
+  steps_before: anything,
 });
 const writes = record({ v: number, appname: text, app_version: text, changes: list(change) });
 const edit = record({ path_array: path, body: anything });
@@ -92,10 +93,13 @@ export function editor_routes({ store, served, versions, ids, authors }: World):
     const app_id = check_app(appname);
     const name = check_version(app_version);
     const edits: Edit[] = [];
-    for (const [at, { type, value, path_array, body }] of changes.entries()) {
+    for (const [at, { type, value, path_array, body, steps_before }] of changes.entries()) {
       const place = `changes[${at}]`;
       if (type === 'id_counter') ids.raise(app_id, count(value, `${place}.value`));
-      else edits.push({ path: path(path_array, `${place}.path_array`), data: body ?? null });
+      else {
+        const edited = path(path_array, `${place}.path_array`);
+        edits.push({ path: edited, data: body ?? null, steps_before });
+      }
     }
     if (edits.length) versions.change(name, edits);
     return reply_to_write(name, app_id);

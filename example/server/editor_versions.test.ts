@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { piece_at, value_at } from './editor_places.ts';
+import { type Path, piece_at, value_at } from './editor_places.ts';
 import { editor_versions } from './editor_versions.ts';
 import { open_store, type Store } from './store.ts';
 import { app_versions } from './versions.ts';
@@ -69,6 +69,42 @@ test('a data type keeps its fields and roles when a second author makes one of t
     fields: { tax: { '%d': 'tax' } },
   });
 });
+
+/** Steps by their texts: an id, and what stands behind it. */
+const steps = (...texts: string[]) =>
+  Object.fromEntries(texts.map((text, at) => [at, { id: text[0], text: text.slice(1) }]));
+
+test.each<[string, string[], Path, unknown, string[]]>([
+  ['edits a step that has moved', ['b', 'c', 'd'], ['2', 'text'], '!', ['b', 'c!', 'd']],
+  ['edits a step that is gone', ['b'], ['2', 'text'], '!', ['b']],
+  [
+    'edits a step as a colleague does',
+    ['a', 'b?', 'c'],
+    [],
+    steps('a', 'b!', 'c'),
+    ['a', 'b!', 'c'],
+  ],
+  ['removes a step beside an edited one', ['a', 'b?', 'c'], [], steps('b', 'c'), ['b?', 'c']],
+  [
+    'adds a step as a colleague does',
+    ['a', 'b', 'c', 'd'],
+    ['3'],
+    { id: 'e', text: '' },
+    [...'abcde'],
+  ],
+  ['removes all steps', ['d', 'a', 'b', 'c'], [], null, ['d']],
+  ['moves a step', ['a', 'd', 'c!'], [], steps('c', 'b', 'a'), ['c!', 'a', 'd']],
+])(
+  'an author %s in a workflow that is no longer as he saw it',
+  async (_, now, below, data, expected) => {
+    const { edited, read } = await start(open_store(), 'Shop');
+    const place = ['api', 'pay', 'actions'];
+    edited.change('test', [{ path: place, data: steps(...now) }]);
+    const path = [...place, ...below];
+    edited.change('test', [{ path, data, steps_before: steps('a', 'b', 'c') }]);
+    expect(read('test', ...place)).toEqual(steps(...expected));
+  },
+);
 
 test('edits outlive a restart, but not the app that they were made in', async () => {
   const store = open_store();

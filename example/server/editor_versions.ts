@@ -26,6 +26,8 @@ const NAMES_OF_APP = ['_id', 'app_version'];
 export interface Edit {
   path: Path;
   data: Stored;
+  /** Of an edit within a workflow: its steps as the author had them. */
+  steps_before?: Stored;
 }
 
 /** Told where something has changed. */
@@ -165,9 +167,9 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
       const edited = version(name);
       try {
         store.together(() => {
-          for (const { path, data } of edits) {
+          for (const { path, data, steps_before } of edits) {
             const has_to_go = is_rest(edited, path);
-            keep(name, edited.change(path, with_known_type(edited, path, data)));
+            keep(name, edited.change(path, with_known_type(edited, path, data), steps_before));
             if (has_to_go) keep(name, edited.change(path.slice(0, 2), null));
           }
           keep_names(name, edited);

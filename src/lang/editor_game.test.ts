@@ -20,7 +20,7 @@ afterAll(() => void vi.useRealTimers());
 
 type Dice = ReturnType<typeof make_dice>;
 
-const KEYS = ['a', 'b', '0', '2', 'id'];
+const KEYS = ['a', 'b', '0', '2', 'id', 'actions'];
 
 function some_path(dice: Dice): string[] {
   const top = dice.one_of(['%p3', 'settings', 'user_types', 'x']);

@@ -18,6 +18,7 @@ import type { DropdownContents } from '@/editor/dropdown_contents';
 import type { EditedElement } from '@/editor/host';
 import type { DropdownItem, EditorField } from '@/lang/contracts/fields';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
+import { merged_steps, STEPS } from '@/lang/editor_json/workflow_steps';
 import { own } from '@/u/shared/k_object';
 
 /** What types show, for which they have no rows of their own. */
@@ -193,6 +194,10 @@ const is_data = (value: AuthorValue): value is Data =>
 /** Edits only the places that differ: a colleague may be at work on those beside them. */
 function write_changes(json: JSONNode, before: AuthorValue, after: AuthorValue): void {
   if (is_equal(before, after)) return;
+  if (json.name() === STEPS) {
+    json.set(merged_steps(before, after, json.raw()));
+    return;
+  }
   if (!is_data(before) || !is_data(after)) {
     json.set(after);
     return;

@@ -2,27 +2,45 @@ import { createSignal } from 'solid-js';
 import type { Edit } from '@/editor/host';
 import type { StoredJSON } from '@/lang/contracts/values';
 import type { EditorJSONBase } from '@/lang/editor_json/base';
+import { by_id, STEPS } from '@/lang/editor_json/workflow_steps';
 import { expand } from '@/lang/json/shrinks';
-import { is_record } from '@/u/shared/k_object';
+import { is_record, walk } from '@/u/shared/k_object';
 
 /* Of two authors who write the same thing the last one wins, and the other one has to hear of it. */
 
 const [told, tell] = createSignal('');
 export const overwritten = told;
 
-/** What the author has written, as long as it stands. */
-const written = new Map<EditorJSONBase, StoredJSON>();
+type Words = Map<string, StoredJSON>;
 
-export function follow_edit({ place, after }: Edit): void {
+/** By their places in the value. Steps of workflows are known by their ids: their places change. */
+function words_in(place: EditorJSONBase, value: StoredJSON): Words {
+  const words: Words = new Map();
+  const parts = place.__name === STEPS ? Object.fromEntries(by_id(value)) : value;
+  walk(parts, (part, at) => {
+    if (!is_record(part) && !at.endsWith('.id')) words.set(at, part);
+  });
+  return words;
+}
+
+/** What the author has written, as long as it stands. */
+const written = new Map<EditorJSONBase, Words>();
+
+export function follow_edit({ place, before, after }: Edit): void {
   for (const other of written.keys()) {
     if (other._path().startsWith(`${place._path()}.`)) written.delete(other);
   }
-  if (after === null || is_record(after)) {
+  if (after === null || (is_record(after) && place.__name !== STEPS)) {
     written.delete(place);
     return;
   }
-  if (!written.has(place)) follow(place);
-  written.set(place, after);
+  const known = written.get(place);
+  const old = words_in(place, before);
+  const own = [...words_in(place, after)].filter(
+    ([at, word]) => known?.has(at) || old.get(at) !== word,
+  );
+  if (!known) follow(place);
+  written.set(place, new Map(own));
 }
 
 const follow = (place: EditorJSONBase): void =>
@@ -30,12 +48,16 @@ const follow = (place: EditorJSONBase): void =>
   place.once_change(() => queueMicrotask(() => look(place)));
 
 function look(place: EditorJSONBase): void {
-  if (!written.has(place)) return;
   const own = written.get(place);
-  if (place.cache === own) {
+  if (!own) return;
+  const now = words_in(place, place.cache);
+  const lost = [...own].find(([at, word]) => now.get(at) !== word);
+  if (!lost) {
     follow(place);
     return;
   }
   written.delete(place);
-  tell(`A colleague has changed “${expand(place.__name)}”, where you wrote “${own}”`);
+  const [at, word] = lost;
+  const name = at.split('.').at(-1) || place.__name;
+  tell(`A colleague has changed “${expand(name)}”, where you wrote “${word}”`);
 }

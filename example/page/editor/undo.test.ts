@@ -70,6 +70,35 @@ test('what was deleted comes back whole, also when a colleague was at work on a 
   expect(place('pages.a').cache).toEqual({ id: 'a', name: 'A', title: 'Hello' });
 });
 
+test('a deleted step of a workflow comes back to its place, whatever a colleague has made of the others', async () => {
+  const [a, b] = [
+    { id: 'a', text: 'old' },
+    { id: 'b', text: 'old' },
+  ];
+  const { server, place, write, undo } = await open({ api: { pay: { actions: { 0: a, 1: b } } } });
+  const { overwritten } = await import('./overwritten.ts');
+  const edited = (text: string, ...before: object[]) => {
+    server.version.change(['api', 'pay', 'actions'], { ...[...before, { ...b, text }] });
+    server.tell();
+    return vi.advanceTimersByTimeAsync(20_000);
+  };
+  await write('api.pay.actions', { 0: b });
+  await vi.advanceTimersByTimeAsync(20_000);
+  await edited('new');
+  undo();
+  expect(place('api.pay.actions').cache).toEqual({ 0: a, 1: { ...b, text: 'new' } });
+  await write('api.pay.actions.1.text', 'mine');
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(server.written.at(-1)).toMatchObject({
+    path_array: ['api', 'pay', 'actions', '1', 'text'],
+    steps_before: { 0: a, 1: { ...b, text: 'new' } },
+  });
+  await edited('mine', a, { id: 'c' });
+  expect(overwritten()).toBe('');
+  await edited('theirs', a);
+  expect(overwritten()).toBe('A colleague has changed “text”, where you wrote “mine”');
+});
+
 test('any chain of edits can be undone to its beginning and done again to its end', async () => {
   const dice = make_dice(7);
   const { place, write, undo, redo } = await open({ settings: { a: { b: 1 }, c: 'text' } });

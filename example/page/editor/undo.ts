@@ -3,6 +3,7 @@ import type { Edit } from '@/editor/host';
 import type { StoredJSON } from '@/lang/contracts/values';
 import type { EditorJSONBase } from '@/lang/editor_json/base';
 import { firebase_compare } from '@/lang/editor_json/values';
+import { merged_steps, STEPS } from '@/lang/editor_json/workflow_steps';
 import { is_record } from '@/u/shared/k_object';
 import { follow_edit } from './overwritten.ts';
 
@@ -50,6 +51,10 @@ function take_back(from: typeof done, set_from: typeof set_done, set_to: typeof 
 /** What a colleague has changed since is his. */
 function restore(place: EditorJSONBase, made: StoredJSON, before: StoredJSON): void {
   if (firebase_compare(made, before)) return;
+  if (place.__name === STEPS) {
+    place._set(merged_steps(made, before, place.cache));
+    return;
+  }
   // Where something was deleted, a colleague may have left a part that he was at work on.
   const parts = made ?? (is_record(place.cache) ? {} : null);
   if (is_record(parts) && is_record(before)) {

@@ -19,6 +19,7 @@ import { when_loaded } from './in_order';
 import { open_modifications_key, unsaved_writes } from './stable';
 import { in_one_step } from './steps';
 import { firebase_compare, simplify_data } from './values';
+import { STEPS } from './workflow_steps';
 
 interface Intent {
   name?: string;
@@ -36,6 +37,8 @@ export interface WriteMetadata {
   intent: Intent | undefined;
   version_control_api_version: number;
   changelog_data: ChangelogEntry[];
+  /** Of an edit within a workflow: its steps as the author had them. */
+  steps_before?: StoredJSON;
 }
 
 const { redesign, changelog_write } = VERSION_CONTROL_API_VERSIONS;
@@ -69,7 +72,9 @@ function make_edit(node: EditorJSONBase, value: StoredJSON, metadata: Given, set
     setting.turn();
     return;
   }
-  const note_change = undo_note(node);
+  const steps = steps_around(node);
+  const steps_before = steps && simplify_data(steps.cache);
+  const note_change = undo_note(steps ?? node);
   const saving = unsaved_writes.make(null, 'doing save');
   // A copy: later edits change the tree's, and each leaves as it was made.
   node._set_on_parent(simplify_data(simplified));
@@ -81,9 +86,22 @@ function make_edit(node: EditorJSONBase, value: StoredJSON, metadata: Given, set
   const changelog_data = changelog(base_path, metadata);
   node.post_set_processing(
     simplified,
-    { intent, version_control_api_version, changelog_data },
+    {
+      intent,
+      version_control_api_version,
+      changelog_data,
+      ...(steps && { steps_before }),
+    },
     saving,
   );
+}
+
+/** The place of the workflow's steps, when that or something in it is edited. */
+function steps_around(node: EditorJSONBase): EditorJSONBase | undefined {
+  for (let place: EditorJSONBase | null = node; place; place = place._parent) {
+    if (place.__name === STEPS) return place._has_value ? place : undefined;
+  }
+  return undefined;
 }
 
 /** Tells the undo stack, once the edit is made, of the place that holds all that it has changed. */
