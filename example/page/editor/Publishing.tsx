@@ -1,5 +1,6 @@
 /** @jsxImportSource solid-js */
 import { createSignal } from 'solid-js';
+import { editor_lib } from '@/editor/host';
 import type { Root } from '@/lang/elements/Root';
 import { make } from './add.ts';
 import { check_all } from './check_again.ts';
@@ -28,7 +29,15 @@ export function Publishing(props: { roots(): Root[] }) {
       >
         Publish
       </button>
-      <button type="button" onClick={() => start(go_back(), 'As published')}>
+      <button
+        type="button"
+        onClick={() =>
+          editor_lib().ask(
+            'All that nobody has published yet goes, also what colleagues did.',
+            () => start(go_back(), 'As published'),
+          )
+        }
+      >
         Back to what is published
       </button>
       <output aria-label="Publishing">{state()}</output>
