@@ -38,7 +38,7 @@ function all_issues(): Shown[] {
 
 const issues_of_names = (): Shown[] =>
   names_given_twice().map((name) => ({
-    message: 'Another page has the same name: rename this one',
+    message: 'Something else has the same name: rename this one',
     name,
     address: { tab: MainTab.DESIGN, name, type: null },
   }));

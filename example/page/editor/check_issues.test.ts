@@ -119,11 +119,12 @@ test.each<[string, Stored, string[]]>([
   expect(messages(appquery.element('title'))).toEqual(told);
 });
 
-test('an author hears of pages that have the same name', () => {
+test('an author hears of pages and reusable elements that have the same name', () => {
   const { pages, ...app } = shop({});
   open({ ...app, pages });
   expect(names_given_twice()).toEqual([]);
-  open({ ...app, pages: { ...pages, twin: { ...pages.other, id: 'twin' } } });
+  const twin = { id: 'twin', name: 'other', type: 'CustomDefinition' };
+  open({ ...app, pages, element_definitions: { twin } });
   expect(names_given_twice()).toEqual(['other']);
 });
 

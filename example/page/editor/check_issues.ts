@@ -38,11 +38,12 @@ export function check_issues(root: AppNode): Issue[] {
 }
 
 /**
- * Of pages and views. Authors who make them at the same moment may give them the same name, which then leads
- * to only one of them.
+ * Of pages, views and reusable elements. Authors who make them at the same moment may give them the same name,
+ * which then leads to only one of them.
  */
 export function names_given_twice(): string[] {
-  const names: string[] = appquery.pages().flatMap((page: Root) => page.name() ?? []);
+  const roots: Root[] = [...appquery.pages(), ...appquery.custom_definitions()];
+  const names = roots.flatMap((root) => root.name() ?? []);
   return [...new Set(names.filter((name, at) => names.indexOf(name) < at))];
 }
 
