@@ -14,6 +14,8 @@ import { createWatcher } from '@/core/core_elements/components/autorun_hooks';
 import { appquery } from '@/lang/appquery';
 import type { Root } from '@/lang/elements/Root';
 import type { API } from '@/lang/workflow/API';
+import { log } from '@/logger';
+import { session_storage } from '@/u/client_storage';
 import { run_once } from '@/u/shared/async/autorun';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { own } from '@/u/shared/k_object';
@@ -191,18 +193,30 @@ const split = (name: string, value: string | null): string[] => {
   return name === ELEMENTS ? value.split(SEPARATOR) : [value];
 };
 
-/** By the names under which the author has found them: a colleague may rename what he has open. */
-const found_roots = new Map<string, string>();
+/**
+ * Under the name by which the author has found it the browser keeps the root's id: a colleague may rename what he has
+ * open, and the way back leads to the old name, also after the page was loaded anew.
+ */
+const key_of_found = (name: string) => `found_root_${name}`;
+
+function note_found(name: string, id: string): void {
+  const key = key_of_found(name);
+  try {
+    if (session_storage?.getItem(key) !== id) session_storage?.setItem(key, id);
+  } catch (failure) {
+    log(failure);
+  }
+}
 
 function find_root(name: string | null, type: string | null): Root | API | null {
   if (type === 'api') return appquery.api();
   const wanted = name ?? 'index';
   const root = appquery.get_page_by_name(wanted) ?? appquery.get_custom_by_name(wanted);
   if (root) {
-    found_roots.set(wanted, root.id() ?? '');
+    note_found(wanted, root.id() ?? '');
     return root;
   }
-  const id = found_roots.get(wanted);
+  const id = session_storage?.getItem(key_of_found(wanted));
   if (!id) return null;
   const known = [appquery.page(id), appquery.custom_definition(id)];
   return known.find((one) => one?.exists()) ?? null;

@@ -1,6 +1,6 @@
 import type { Browser, Locator, Page } from '@playwright/test';
 import { type Definition, ship } from '../../example/app/ship.ts';
-import { by_id } from '../../example/app/stored_forms.ts';
+import { type Action, by_id, on_tap, type Stored } from '../../example/app/stored_forms.ts';
 import { translation_data } from '../../example/app/texts.ts';
 import type { RunningServer } from '../../example/server/server.ts';
 import { expect, sign_in_author, test } from '../fixtures.ts';
@@ -338,12 +338,59 @@ test('the editor opens although its server fails at first, and goes along with a
   }
   const errors: string[] = [];
   const bob = await open_editor(browser, server, errors, 'index');
-  await press(bob, 'hours');
+  for (const name of ['hours', 'home', 'index']) await press(bob, name);
   const ann = await open_editor(browser, server, errors, 'index');
   await press(ann, 'Rename');
   await expect(bob.getByRole('button', { name: 'Delete done' })).toBeVisible();
   await bob.reload();
   await expect(bob.getByLabel('text', { exact: true })).toHaveValue('Closed');
   await expect(canvas(bob)).toContainText('Closed');
+  await bob.goBack();
+  await expect(canvas(bob)).toContainText('To do');
+  await bob.goBack();
+  await expect(canvas(bob)).toContainText('Closed');
   expect(errors).toEqual([]);
+});
+
+test('who edits a step of a workflow finds his words in that step when a colleague has removed another', async ({
+  browser,
+  server,
+}) => {
+  const steps = ['One', 'Two', 'Three'].map(
+    (subject): Action => ['SendEmail', { subject, to: 'ann@shop.example' }],
+  );
+  const parts = { elements: [element('Text', 'hours')], workflows: [on_tap('hours', ...steps)] };
+  server.serve({
+    ...definition,
+    pages: by_id(web_page('index', {}, parts)),
+  } as unknown as Definition);
+  const authors = await Promise.all(
+    ['ann', 'bob'].map(async () => {
+      const author = await open_editor(browser, server, [], 'index');
+      await press(author, 'Workflow');
+      await press(author, 'hours is clicked');
+      await author.getByText('Workflow as text').click();
+      return author;
+    }),
+  );
+  const texts = authors.map((author) => author.getByLabel('Workflow as text'));
+  const [ann, bob] = authors as [Page, Page];
+  const rewrite = async (text: Locator, change: (steps: Stored) => Stored) => {
+    await expect(text).toHaveValue(/Three/);
+    const stored = JSON.parse(await text.inputValue());
+    await text.fill(JSON.stringify({ ...stored, actions: change(stored.actions) }));
+    await text.blur();
+  };
+  await bob.context().setOffline(true);
+  await rewrite(texts[1] as Locator, ({ 2: last, ...others }) => ({
+    ...others,
+    2: { ...(last as Stored), properties: { subject: 'Bye' } },
+  }));
+  await rewrite(texts[0] as Locator, ({ 1: second, 2: last }) => ({ 0: second, 1: last }));
+  await expect(ann.getByLabel('Saving')).toHaveText('Saved');
+  await bob.context().setOffline(false);
+  for (const text of texts) {
+    await expect(text).toHaveValue(/^(?!.*(One|Three)).*Two.*Bye/s);
+  }
+  await expect(bob.getByLabel('Overwritten')).toHaveText('');
 });
