@@ -8,7 +8,6 @@ import '@/core/core_elements';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { register_logger } from '@/logger';
 import * as dialogs from '@/platform/alert';
 import { PromiseClass } from '@/u/shared/async/k_async';
@@ -44,20 +43,13 @@ function open(workflows: Record<string, AuthorValue>, button: object = {}, eleme
   return { ...opened, pressed, press: () => run_element_workflow(pressed, 'ButtonClicked') };
 }
 
-test('a button that is busy looks pressed and takes no second press; afterwards it does', async () => {
-  const { press, read, pressed } = open(
-    { click: on('ButtonClicked', {}, count, ['Hold']) },
-    { text: value('ThisElement', {}, { name: 'is_pressed' }) },
-  );
-  const looks_pressed = () => evaluate_property(pressed, 'text');
-  expect(looks_pressed()).toBe(false);
+test('a button that is busy takes no second press; afterwards it does', async () => {
+  const { press, read, pressed } = open({ click: on('ButtonClicked', {}, count, ['Hold']) });
   const first = press();
   expect(press()).toBe(undefined);
-  expect(looks_pressed()).toBe(true);
   const by_plugin = run_element_workflow(pressed, 'ButtonClicked', null, null, undefined, true);
   held.resolve();
   await Promise.all([first, by_plugin]);
-  expect(looks_pressed()).toBe(false);
   expect(read('count')).toBe(2);
   await press();
   expect(read('count')).toBe(3);

@@ -31,9 +31,6 @@ const state =
   (instance) =>
     instance.state(name);
 const disabled: Read = (instance) => evaluate_property(instance, 'disabled');
-/** Also while its workflows run: until they are done, nobody's next press counts. */
-const pressed: Read = (instance) =>
-  instance.state('is_pressed') || !!instance.state('force_pressed');
 
 const operator = (
   description: string,
@@ -105,8 +102,8 @@ const messages_by_state: [state: string | null, Messages][] = [
     {
       is_hovered: is(' is hovered', state('is_hovered'), in_polled_conditions),
       isnt_hovered: is_not(" isn't hovered", state('is_hovered'), in_polled_conditions),
-      is_pressed: is(' is pressed', pressed, in_conditions),
-      isnt_pressed: is_not(" isn't pressed", pressed, in_conditions),
+      is_pressed: is(' is pressed', state('is_pressed'), in_conditions),
+      isnt_pressed: is_not(" isn't pressed", state('is_pressed'), in_conditions),
     },
   ],
   [
