@@ -52,7 +52,7 @@ export function as_on_paper(number: number): number {
 /** 0.3 holds 0.1 three times. Where no short number is the answer, nothing is left out: three thirds are one. */
 export function quotient(number: number, divisor: number): number {
   const exact = number / divisor;
-  const short = Number(exact.toPrecision(DIGITS));
+  const short = as_on_paper(exact);
   return as_on_paper(short * divisor) === number ? short : exact;
 }
 

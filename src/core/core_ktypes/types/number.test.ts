@@ -29,6 +29,7 @@ test.each<OperatorCase>([
   ['times', 4.35, 100, 435],
   ['times', 1 / 3, 3, 1],
   ['divide', 0.3, 0.1, 3],
+  ['divide', 2, 3, 2 / 3],
   ['modulo', 5.1, 0.1, 0],
   ['modulo', -1.25, 0.5, -0.25],
   ['modulo', 2e-7, 1.5e-7, 5e-8],
