@@ -144,6 +144,10 @@ test('what refers to a thing that the server does not know yet shows and counts 
   db.create(BOOK, { pages: 500, sequel }, 'first');
   expect([read(), count()]).toEqual([['first'], [1]]);
   expect(db.asked).toEqual([]);
+  // Others may refer to it from now on, though its data have not come back yet.
+  db.ensure_object_updates({ second: 7 });
+  const sorted = search(by('title'), plan.constraints);
+  expect(() => db.execute_get_children(sorted, 0, 10)).toThrow(NotReadyError);
 });
 
 test('what can not be recorded is told to whoever waits', () => {

@@ -96,13 +96,13 @@ export const CallSearch: PlanKind = {
 
 /** Whether the search wants what refers to a thing that the server doesn't know yet: all of it was made here. */
 export const refers_to_new = (db: DB, { constraints }: QueryNode): boolean =>
-  constraints.some(
-    ({ constraint_type, value }: SearchConstraint) =>
-      constraint_type === 'equals' &&
-      typeof value === 'string' &&
-      value.startsWith(HYDRATE_STRING) &&
-      !!db._locals.get(value.slice(HYDRATE_STRING.length))?.just_created,
-  );
+  constraints.some(({ constraint_type, value }: SearchConstraint) => {
+    if (constraint_type !== 'equals' || typeof value !== 'string') return false;
+    if (!value.startsWith(HYDRATE_STRING)) return false;
+    const local = db._locals.get(value.slice(HYDRATE_STRING.length));
+    // With its first version others may refer to it, also before its data have come back.
+    return !!local?.just_created && local.latest_version === undefined;
+  });
 
 /**
  * Nothing of the search can be on the server. Or that was asked how many things the search has, and all
