@@ -35,6 +35,7 @@ const server = await startServer({
 const logged: unknown[] = [];
 register_logger({ log: (_level, message) => logged.push(message) });
 const location = new LocationService(`${server.url}/version-test/page`);
+const beat = vi.fn();
 
 beforeAll(() => {
   set_global_lib(
@@ -45,6 +46,7 @@ beforeAll(() => {
       location,
       db_instance: instance,
       current_user,
+      user: { beat },
     }),
   );
 });
@@ -277,20 +279,33 @@ test('an edit that the server never answers holds up the others for a while only
   expect(paths().filter((path) => path.endsWith('ill')).length).toBeGreaterThan(7);
 });
 
-test('an edit in which the server fails while it answers others is given up after a while, or soon where somebody waits', async () => {
-  order({ path: '/fails', status: 500, times: 1000 });
-  const edit = { is_kept: true, changes_data: true, timeout: 4 };
-  const since = { ...edit, is_awaited: () => true, start_time: Date.now() - 6000 };
+test('an edit in which the server fails while it answers others is given up soon where somebody waits', async () => {
+  order({ path: '/fails', status: 500 });
+  const start_time = Date.now() - 6000;
+  const since = { is_kept: true, changes_data: true, is_awaited: () => true, start_time };
   await failure(location.post('server://fails', {}, null, since));
   expect(seen).toHaveLength(1);
-  const others = setInterval(() => location.post('server://user/hi'), 2);
+});
+
+test.each([
+  ['while its user reads something each second', 8],
+  ['also if nobody asks for anything else', 1_000_000],
+])('otherwise it is given up after a minute, %s', async (_, pause) => {
+  order({ path: '/fails', status: 500, times: 1000 });
+  // A pause of half a second takes so many milliseconds here.
+  const edit = { is_kept: true, changes_data: true, timeout: 4 };
+  const ask = () => void location.post('server://user/hi');
+  beat.mockImplementation(ask);
+  const others = setInterval(ask, pause);
+  const began = Date.now();
   const given_up = failure(location.post('server://fails', {}, null, edit));
   const next = location.post('server://user/hi', {}, null, { ...edit, waits_for: 'earlier' });
   expect((await given_up).args.statusCode).toBe(500);
+  expect(Date.now() - began).toBeGreaterThan(2 * 60 * edit.timeout);
   expect(next.inspect().state).toBe('pending');
-  expect(paths().filter((path) => path.endsWith('fails')).length).toBeGreaterThan(7);
   await next;
   clearInterval(others);
+  beat.mockReset();
   await vi.waitFor(() => expect(location.open_requests.is_turned()).toBe(true));
 });
 

@@ -115,7 +115,7 @@ export class ServerRequest<T> implements Ordered {
   private end_of_wait?: ReturnType<typeof setTimeout>;
   /** Attempts that the server could not answer, though it had answered others since the last one. */
   private times_passed_over = 0;
-  private answers_seen = 0;
+  private answers_seen?: number;
   /** The next attempt leaves when those before this request are answered. */
   private waits_for_turn = false;
 
@@ -222,6 +222,7 @@ export class ServerRequest<T> implements Ordered {
     );
     const context = { uri: address.url, request_data, method, fiber_id };
     this.news_when_sent = session_news();
+    this.answers_seen ??= transport.answers;
     if (this.order && !this.is_edit) this.await_arrival(this.order);
     this.sent = ajax(address.url, request_data)
       .done(this.guarded((value, _status, reply) => this.succeed(address, value, reply)))
@@ -303,10 +304,12 @@ export class ServerRequest<T> implements Ordered {
     if (on_own_server && !this.silence?.aborted) this.transport.set_server_reachable(is_answer);
 
     const { answers, cut_off } = this.transport;
-    const has_answered_others = answers > this.answers_seen;
+    const has_answered_others = answers > (this.answers_seen ?? 0);
     this.answers_seen = answers;
     if (is_answer && has_answered_others) this.times_passed_over++;
     const has_failed = on_own_server && this.may_outlast(reply, context);
+    // Those behind this one wait, so perhaps nobody else would find out whether the server is well.
+    if (has_failed) Lib()?.user?.beat();
     // What changes data is not lost to the login page of a hotel, which answers in the server's place.
     const is_cut_off = WITHOUT_NETWORK.includes(status) || (!!this.order && !is_answer);
     const may_hurry = !reply.getResponseHeader(HttpHeaderName.RetryAfter);
@@ -346,9 +349,12 @@ export class ServerRequest<T> implements Ordered {
     return this.transport.response_to_error(reply, context) instanceof UnexpectedError;
   }
 
-  /** The device has a network again, or soon will: so if this attempt fails, the next comes early. */
+  /**
+   * The device has a network again, or soon will: so if this attempt fails, the next comes early. Not so
+   * where the server fails in this request alone: by its pauses it has time to get well.
+   */
   try_again(): void {
-    this.delay = this.first_delay;
+    if (!this.times_passed_over) this.delay = this.first_delay;
     if (this.next_attempt === undefined) return;
     clearTimeout(this.next_attempt);
     this.guarded(this.send)();
