@@ -23,14 +23,17 @@ test('stored app data are what they were, in the same order, and each view is re
   const read = from_stored_form(stored);
   const views = read.appjson.mobile_views as Record<string, unknown>;
   expect(Object.keys(views)).toEqual(['b', 'tiny', '__proto__', 'a']);
-  expect(parse).toHaveBeenCalledTimes(1);
+  const parsed_views = () => parse.mock.calls.filter(([text]) => text.includes('Zwölf'));
+  expect(parsed_views()).toEqual([]);
   expect(views.a).toBe(views.a);
-  expect(parse).toHaveBeenCalledTimes(2);
+  expect(parsed_views()).toHaveLength(1);
   parse.mockRestore();
   expect(JSON.stringify(read)).toBe(JSON.stringify(data));
+  // Whoever knows nothing of the parts reads the same.
+  expect(JSON.parse(stored)).toMatchObject(data);
 });
 
 test('what an older version has stored is read, and a text that was cut short is not', () => {
   expect(from_stored_form(JSON.stringify(data))).toEqual(data);
-  expect(() => from_stored_form(to_stored_form(data).slice(0, -1))).toThrow('cut short');
+  expect(() => from_stored_form(to_stored_form(data).slice(0, -1))).toThrow(SyntaxError);
 });

@@ -3,59 +3,81 @@ import type { AppData } from '@/mobile/app_data';
 import { is_plain_record } from '@/u/shared/k_object';
 
 /*
- * How app data lie on the device. A large app has hundreds of views, pages and data types, and a start
- * needs few of them: each is a text of its own there, which is read when somebody first asks for it.
- * They follow the text of all the rest, whose length stands in the first line.
+ * How app data lie on the device: as their JSON text. A large app has hundreds of views, pages and data
+ * types, and a start needs few of them. So the text begins with the places of these parts in it, and
+ * each is read when somebody first asks for it.
  */
-interface Main {
-  data: AppData;
-  /** In the order of their texts. */
-  parts: [path: string[], length: number][];
-}
+type Part = [path: string[], start: number, length: number];
 
 /** What is shorter is read with the rest. */
 const LEAST_LENGTH = 500;
+/** The records so many levels below these members are parts. */
+const levels_of = new Map([
+  ['appjson', 2],
+  ['kestro_run_derived', 1],
+]);
 
 export function to_stored_form(data: AppData): string {
-  const parts: Main['parts'] = [];
+  const parts: Part[] = [];
   const texts: string[] = [];
-  /** The records so many levels below the value become parts. */
-  const without_parts = (value: unknown, levels: number, ...path: string[]): unknown => {
-    if (!is_plain_record(value)) return value;
-    if (levels > 0) {
-      const members = Object.entries(value).map(([name, member]) => [
-        name,
-        without_parts(member, levels - 1, ...path, name),
-      ]);
-      return Object.fromEntries(members);
+  let length = 0;
+  const add = (text: string) => {
+    texts.push(text);
+    length += text.length;
+  };
+  const write = (value: unknown, levels: number, path: string[]): void => {
+    const is_record = is_plain_record(value);
+    if (is_record && levels > 0) {
+      add('{');
+      write_members(value, () => levels - 1, path);
+      add('}');
+      return;
     }
     const text = JSON.stringify(value);
-    if (text.length < LEAST_LENGTH) return value;
-    parts.push([path, text.length]);
-    texts.push(text);
-    return null;
+    if (is_record && levels === 0 && text.length >= LEAST_LENGTH) {
+      parts.push([path, length, text.length]);
+    }
+    add(text);
   };
-  const appjson = without_parts(data.appjson, 2, 'appjson');
-  const derived = without_parts(data.kestro_run_derived, 1, 'kestro_run_derived');
-  const main = JSON.stringify({ data: { ...data, appjson, kestro_run_derived: derived }, parts });
-  return `${main.length}\n${main}${texts.join('')}`;
+  const write_members = (
+    record: object,
+    levels: (name: string) => number,
+    path: string[],
+    separator = '',
+  ): void => {
+    for (const [name, member] of Object.entries(record)) {
+      if (member === undefined) continue;
+      add(`${separator}${JSON.stringify(name)}:`);
+      write(member, levels(name), [...path, name]);
+      separator = ',';
+    }
+  };
+  write_members(data, (name) => levels_of.get(name) ?? -1, [], ',');
+  const places = JSON.stringify(parts);
+  return `{"parts_length":${places.length},"parts":${places}${texts.join('')}}`;
 }
 
 /** Throws for a text that was cut short. */
 export function from_stored_form(stored: string): AppData {
-  const [head, length] = /^(\d+)\n/.exec(stored) ?? [];
-  // Older versions of the runtime have stored one JSON text.
+  const [head, length] = /^\{"parts_length":(\d+),"parts":/.exec(stored) ?? [];
+  // Older versions of the runtime have stored no places.
   if (!head) return JSON.parse(stored);
-  let end = head.length + Number(length);
-  const { data, parts }: Main = JSON.parse(stored.slice(head.length, end));
-  for (const [path, length] of parts) {
-    const start = end;
-    end += length;
+  const begin = head.length + Number(length);
+  const parts: Part[] = JSON.parse(stored.slice(head.length, begin));
+  const rest: string[] = [];
+  let end = begin;
+  for (const [, start, length] of parts) {
+    rest.push(stored.slice(end, begin + start));
+    end = begin + start + length;
+  }
+  rest.push(stored.slice(end));
+  const { parts: _, ...data } = JSON.parse(`{"parts":0${rest.join('null')}`);
+  for (const [path, start, length] of parts) {
     let record: AuthorValue = data;
     for (const name of path.slice(0, -1)) record = record[name];
-    read_late(record, path.at(-1) as string, () => JSON.parse(stored.slice(start, start + length)));
+    const read = () => JSON.parse(stored.slice(begin + start, begin + start + length));
+    read_late(record, path.at(-1) as string, read);
   }
-  if (end !== stored.length) throw new Error('The stored app data were cut short');
   return data;
 }
 
