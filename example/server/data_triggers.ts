@@ -30,7 +30,8 @@ const triggers_of = (app: Definition): Map<string, string[]> =>
  * so each change is answered once, also when the server is killed then.
  *
  * A workflow sees its thing as that change has left it, with what earlier answers have made of it since:
- * two quick changes are two changes. No trigger answers what it has led to itself.
+ * two quick changes are two changes. No trigger answers what it has led to itself, also by a workflow that
+ * it has planned, unless that was for later.
  */
 export function data_triggers({ appointments, served }: World): Follower {
   const queue_of = (database: string, id: string) => `changed ${database} ${id}`;
