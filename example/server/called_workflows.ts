@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { parse_exactly } from '../../src/u/shared/exact_json.ts';
+import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import type { Definition } from '../app/ship.ts';
 import { records_in } from '../app/stored_forms.ts';
 import type { planned_runs } from './planned_runs.ts';
@@ -78,13 +79,13 @@ async function read(request: Request): Promise<Asked> {
   };
 }
 
-const fields_of = (form: URLSearchParams): Record<string, string | string[]> =>
-  Object.fromEntries(
-    [...new Set(form.keys())].map((name) => {
-      const [first = '', ...more] = form.getAll(name);
-      return [name, more.length ? [first, ...more] : first];
-    }),
+function fields_of(form: URLSearchParams): Asked['query'] {
+  const fields = new Map<string, string[]>();
+  for (const [name, value] of form) get_or_make(fields, name, () => []).push(value);
+  return Object.fromEntries(
+    [...fields].map(([name, all]) => [name, all.length > 1 ? all : (all[0] as string)]),
   );
+}
 
 function json(text: string): unknown {
   try {
