@@ -26,6 +26,8 @@ export class NodeXMLHttpRequest extends EventTarget {
   #request?: ClientRequest;
   #reply?: IncomingMessage;
   #ended = false;
+  /** A phone tells of a reply's parts only where this was asked for before the request was sent. */
+  #tells_parts = false;
 
   open(method: string, url: string): void {
     this.#method = method.toUpperCase();
@@ -58,6 +60,7 @@ export class NodeXMLHttpRequest extends EventTarget {
       ...(known.length > 0 && { Cookie: known.map((pair) => pair.join('=')).join('; ') }),
       ...(body && { 'Content-Length': Buffer.byteLength(body) }),
     };
+    this.#tells_parts = !!this.onprogress;
     this.#request = send(this.#url, { method: this.#method, headers }, (reply) =>
       this.#receive(reply),
     );
@@ -87,7 +90,7 @@ export class NodeXMLHttpRequest extends EventTarget {
     reply.setEncoding('utf8');
     reply.on('data', (text: string) => {
       this.responseText += text;
-      this.dispatchEvent(new Event('progress'));
+      if (this.#tells_parts) this.dispatchEvent(new Event('progress'));
     });
     reply.on('error', (error) => this.#fail(error));
     reply.on('end', () => this.#end('load'));

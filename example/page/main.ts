@@ -13,6 +13,8 @@ declare global {
 async function start(): Promise<void> {
   if (globalThis.kestro_bundle_name === 'edit') {
     await import('./editor.tsx');
+    // From here on a restart would cost an author his work.
+    globalThis.kestro_rescue?.abort();
     return;
   }
   const properties = globalThis.example_page_properties ?? { app_data: await app_data };

@@ -41,6 +41,20 @@ for (const file of ['web', 'inputs']) {
   });
 }
 
+test('a page waits for a busy server, and does not begin again and again', async ({
+  page,
+  server,
+}) => {
+  let documents = 0;
+  page.on('request', (request) => {
+    if (request.isNavigationRequest()) documents++;
+  });
+  await page.route(/\/assets\/web-[^/]*\.js$/, (route) => route.fulfill({ status: 503 }));
+  await open_page(page, server, { pages: [web_page('index', {}, { elements: [text] })] });
+  await page.waitForTimeout(5000);
+  expect(documents).toBe(1);
+});
+
 test('the document names all scripts that a page waits for', async ({ page, server }) => {
   const asked = new Set<string>();
   page.on('request', (request) => {

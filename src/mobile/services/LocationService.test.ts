@@ -1,5 +1,7 @@
 import { lib_of } from '../../../test/lib';
 import '@/mobile/prelude';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { getSessionUID } from '@/client/session_uid';
 import { current_user, instance } from '@/db/client_db';
@@ -141,6 +143,25 @@ test('what only reads is asked anew, ever more patiently, where no reply comes',
   order({ delay: 250, body: { of: 'the second' } });
   const options = { timeout: 1, longest_silence: 200 };
   expect(await location.post('server://user/hi', {}, null, options)).toEqual({ of: 'the second' });
+});
+
+test('a reply that comes slowly is no silence', async () => {
+  let asked = 0;
+  const slow_server = createServer(async (_, reply) => {
+    asked++;
+    for (const part of '[1,2,3]') {
+      reply.write(part);
+      await new Promise((resolve) => setTimeout(resolve, 100));
+    }
+    reply.end();
+  });
+  await new Promise<void>((resolve) => slow_server.listen(0, resolve));
+  const { port } = slow_server.address() as AddressInfo;
+  const options = { longest_silence: 400 };
+  const reply = location.post(`kestro:http://localhost:${port}/`, {}, null, options);
+  expect(await reply).toEqual([1, 2, 3]);
+  expect(asked).toBe(1);
+  slow_server.close();
 });
 
 test('each attempt sends what the caller gave, whatever becomes of that later', async () => {

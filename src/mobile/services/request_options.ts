@@ -27,15 +27,18 @@ interface RequestParts {
   body?: string;
   fiber_id: string;
   stream_client?: StreamClient;
+  /** Hears of each part of the reply. */
+  on_progress?: () => void;
 }
 
 export function request_options(parts: RequestParts, location: Location): AjaxOptions {
-  const { address, method, body, fiber_id, stream_client } = parts;
+  const { address, method, body, fiber_id, stream_client, on_progress } = parts;
   return {
     type: method,
     dataType: stream_client ? 'text' : 'json',
     processData: false,
     xhrFields: {
+      ...(on_progress && { onprogress: on_progress }),
       ...(address.with_credentials && { withCredentials: true }),
       ...(stream_client && {
         onprogress: (event: ProgressEvent) => stream_client.onProgress(event),

@@ -45,8 +45,9 @@ export interface RequestOptions<T = AuthorValue> {
   /** Of those that change data: the others needn't wait for its reply. */
   holds_nobody?: boolean;
   /**
-   * Of those that only read: milliseconds without a sign of the reply before it is asked for anew. The
-   * server may need so long, so each attempt waits twice as long as the one before.
+   * Of those that only read: milliseconds without a sign of the reply before it is asked for anew. A
+   * connection that has died, as in a tunnel, may give neither a reply nor an error. The server may need
+   * so long, though, so each attempt waits twice as long as the one before.
    */
   longest_silence?: number;
   /** Of those that change data: the device keeps it until it is answered, and a failing server is no answer. */
@@ -216,8 +217,11 @@ export class ServerRequest<T> implements Ordered {
     this.waits_for_turn = !(this.order?.may_leave(this) ?? true);
     if (this.waits_for_turn) return;
     const address = resolve_address(this.uri, transport);
+    const silence = this.longest_silence ? limit_silence(this.longest_silence) : undefined;
+    this.silence = silence?.signal;
+    this.longest_silence *= 2;
     const request_data = request_options(
-      { address, method, body: this.body, fiber_id, stream_client },
+      { address, method, body: this.body, fiber_id, stream_client, on_progress: silence?.renew },
       transport,
     );
     const context = { uri: address.url, request_data, method, fiber_id };
@@ -231,16 +235,7 @@ export class ServerRequest<T> implements Ordered {
           this.fail(address, reply, status, error_text, context),
         ),
       );
-    if (this.longest_silence) this.end_silence(this.sent);
-  }
-
-  /** A connection that has died, as in a tunnel, may leave a request without a reply or an error. */
-  private end_silence(sent: AjaxRequest): void {
-    const silence = limit_silence(this.longest_silence);
-    this.longest_silence *= 2;
-    this.silence = silence.signal;
-    sent.addEventListener('progress', silence.renew);
-    silence.follow(sent);
+    silence?.follow(this.sent);
   }
 
   private await_arrival(order: SendOrder): void {
