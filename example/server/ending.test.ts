@@ -6,13 +6,11 @@ import { actions, workflow } from '../../test/workflows.ts';
 import { value } from '../app/stored_forms.ts';
 import { startServer } from './server.ts';
 
-let hear = () => {};
-const asked = new Promise<void>((resolve) => {
-  hear = resolve;
-});
+const { promise: asked, resolve: hear } = Promise.withResolvers<void>();
+const { promise: decided, resolve: decide } = Promise.withResolvers<void>();
 const service = createServer(async (_, reply) => {
   hear();
-  await pause(300);
+  await decided;
   reply.end('"paid"');
 });
 await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve));
@@ -58,8 +56,13 @@ test('a server that is to end waits for the payment that it has begun, and takes
   const call = () => fetch(`${server.url}/api/1.1/workflow/pay`, { method: 'POST' });
   const paid = call();
   await asked;
+  // The service asks again, because it has heard nothing yet.
+  const again = call();
+  await pause(300);
   const ended = server.end();
   await expect(call()).rejects.toThrow('fetch failed');
+  decide();
   expect(await (await paid).text()).toBe('"paid"');
+  expect((await again).status).toBe(503);
   await ended;
 });

@@ -1,7 +1,9 @@
 import { randomInt, randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
+import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import type { Appointment } from './appointments.ts';
 import { print_log } from './log.ts';
+import { Refusal } from './refusal.ts';
 import type { Sessions } from './sessions.ts';
 import { Visit } from './visit.ts';
 import { type World as Hosts, host_of, wire_to } from './workflow_host.ts';
@@ -25,7 +27,7 @@ export function planned_runs(world: World) {
   const steps = store.kept('step');
   const busy = new Set<string>();
   /** By the appointment's id: who wants to know what has come of it. */
-  const waiting = new Map<string, (outcome: PlannedOutcome) => void>();
+  const waiting = new Map<string, PromiseWithResolvers<PlannedOutcome>>();
   const works = new Set<Promise<void>>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let is_open = false;
@@ -104,23 +106,26 @@ export function planned_runs(world: World) {
       for (const [key] of steps.under(`${name} `)) steps.drop(key);
       appointments.end(id, appointment, outcome.again);
     });
-    waiting.get(id)?.(outcome);
+    waiting.get(id)?.resolve(outcome);
     waiting.delete(id);
   }
 
   appointments.on_change(wait);
   return {
     outcome_of: (id: string): Promise<PlannedOutcome> =>
-      new Promise((resolve) => waiting.set(id, resolve)),
+      get_or_make(waiting, id, () => Promise.withResolvers<PlannedOutcome>()).promise,
     start(): void {
       is_open = true;
       wait();
     },
-    /** What runs already may come to its end. */
-    stop(): Promise<unknown> {
+    /** What runs already may come to its end. All else is done when the server is back. */
+    async stop(): Promise<void> {
       is_open = false;
       clearTimeout(timer);
-      return Promise.all(works);
+      await Promise.all(works);
+      for (const { reject } of waiting.values()) {
+        reject(new Refusal(503, 'UnexpectedError', 'The server ends before the workflow runs'));
+      }
     },
   };
 }
