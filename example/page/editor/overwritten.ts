@@ -8,8 +8,8 @@ import { is_record, walk } from '@/u/shared/k_object';
 
 /* Of two authors who write the same thing the last one wins, and the other one has to hear of it. */
 
-const [told, tell] = createSignal('');
-export const overwritten = told;
+/** The last that the author was told. */
+export const [overwritten, tell] = createSignal('');
 
 type Words = Map<string, StoredJSON>;
 

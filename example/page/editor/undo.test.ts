@@ -48,8 +48,9 @@ test('an author takes back what he has done, but for what a colleague has change
 });
 
 test('an author hears when a colleague writes over his words', async () => {
-  const { server, write } = await open({ settings: { title: 'a' } });
+  const { server, place, write, undo } = await open({ settings: { title: 'a', size: 1 } });
   const { overwritten } = await import('./overwritten.ts');
+  await write('settings.size', 2);
   for (const title of ['b', 'c']) await write('settings.title', title);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(overwritten()).toBe('');
@@ -57,6 +58,9 @@ test('an author hears when a colleague writes over his words', async () => {
   server.tell();
   await vi.advanceTimersByTimeAsync(20_000);
   expect(overwritten()).toBe('A colleague has changed “title”, where you wrote “c”');
+  undo();
+  expect(place('settings').cache).toEqual({ title: 'd', size: 2 });
+  expect(overwritten()).toBe('A colleague has changed since what you would take back');
 });
 
 test('what was deleted comes back whole, also when a colleague was at work on a part of it', async () => {

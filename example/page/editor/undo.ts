@@ -5,7 +5,7 @@ import type { EditorJSONBase } from '@/lang/editor_json/base';
 import { firebase_compare } from '@/lang/editor_json/values';
 import { merged_steps, STEPS } from '@/lang/editor_json/workflow_steps';
 import { is_record } from '@/u/shared/k_object';
-import { follow_edit } from './overwritten.ts';
+import { follow_edit, tell } from './overwritten.ts';
 
 /* What the author has done since he opened the editor, so that he can take it back, and do it again. */
 
@@ -44,7 +44,10 @@ function take_back(from: typeof done, set_from: typeof set_done, set_to: typeof 
   for (const { place, before, after } of [...last].reverse()) restore(place, after, before);
   step = undefined;
   if (back.length) set_to((steps) => [...steps, back]);
-  else take_back(from, set_from, set_to);
+  // Instead of it an older step would go, perhaps on a page that nobody looks at.
+  else if (last.some(({ before, after }) => !firebase_compare(before, after))) {
+    tell('A colleague has changed since what you would take back');
+  } else take_back(from, set_from, set_to);
   return true;
 }
 
