@@ -118,6 +118,32 @@ test('what comes before the rows that somebody reads moves none of them; at the 
   expect((await above.boundingBox())?.y).toBe(place_above);
 });
 
+test('a new row takes the cell of one that is gone, and is never seen with its words', async ({
+  page,
+  server,
+}) => {
+  // More than a page: the last that was loaded makes way.
+  write(server, ...Array.from({ length: 50 }, (_, minute) => `13:${minute + 10}`));
+  const list = element('VerticalList', 'list', slots, {
+    elements: [item('VerticalListItem', [time({ min_height_css: '60px' })])],
+  });
+  await open(page, server, { elements: [list] }, vertical);
+  await expect(page.getByText('10:00')).toBeInViewport();
+  await page.evaluate(`(() => {
+    globalThis.firsts = [];
+    const is_first = (node) => !node.children.length && /^\\d\\d:\\d\\d$/.test(node.textContent) && node.getBoundingClientRect().top < 60;
+    const look = () => {
+      const first = [...document.querySelectorAll('div')].find(is_first)?.textContent;
+      if (first !== firsts.at(-1)) firsts.push(first);
+      requestAnimationFrame(look);
+    };
+    look();
+  })()`);
+  write(server, '09:00');
+  await expect(page.getByText('09:00')).toBeInViewport();
+  expect(await page.evaluate('firsts')).toEqual(['10:00', '09:00']);
+});
+
 test('a second tap on "Delete" leaves the row that has moved up', async ({ page, server }) => {
   const list = element('VerticalList', 'list', slots, {
     elements: [item('VerticalListItem', [time(), delete_button])],

@@ -20,7 +20,7 @@ import { NativeElement } from '../NativeElement';
 import type { Style } from '../styles/rules';
 import { moved_by, READS_FROM } from './kept_place';
 import { ListSizingContext } from './ListSizingContext';
-import { arrange, draw_key, getRepeatingType, initialize } from './list_cells';
+import { arrange, draw_key, getRepeatingType, initialize, useSettled } from './list_cells';
 import { loading_of } from './list_loading';
 import { find_groupings, type Grouping, type LoadedItems, read_items } from './list_sections';
 import { has_swipe_actions, SwipeableElementWrapper } from './SwipeableElementWrapper';
@@ -195,7 +195,7 @@ function useItems(instance: ElementInstance, is_reversed: boolean) {
 
   const [, redraw] = useState({});
   useEffect(() => loading.attach(() => redraw({})), [loading]);
-  useLayoutEffect(settle, [settle]);
+  useSettled(settle, () => redraw({}));
   useEffect(() => {
     if (groupings && loaded) loading.follow(groupings, loaded);
   }, [loading, groupings, loaded]);

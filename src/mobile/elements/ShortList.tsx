@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { ElementInstance } from '@/core/element_instance';
 import type { ListWrapper } from '@/db/values/ListWrapper';
@@ -14,7 +14,7 @@ import { border_style } from '../styles/borders';
 import { ElementView, element_look } from '../styles/element_look';
 import { convertLength, placement_style } from '../styles/layoutHooks';
 import { read, type Style } from '../styles/rules';
-import { arrange_items, draw_key, initialize } from './list_cells';
+import { arrange_items, draw_key, initialize, useSettled } from './list_cells';
 import { ShortListContext } from './ShortListContext';
 
 const MOST_COLUMNS = 100;
@@ -85,7 +85,7 @@ function useCells(list: ElementInstance): ElementInstance[] {
     return data ? data.get_children(0, data.length()) : no_items;
   }, [list]);
   const { cells, settle } = useMemo(() => arrange_items(list, items ?? no_items), [list, items]);
-  useLayoutEffect(settle, [settle]);
+  useSettled(settle);
   useEffect(() => {
     if (items) list.state('loading', false);
   }, [list, items]);

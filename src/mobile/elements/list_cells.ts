@@ -1,3 +1,4 @@
+import { useLayoutEffect } from 'react';
 import { LIST_ITEMS } from '@/constants/mobile';
 import { make_cell } from '@/core/core_elements/shared/cells';
 import { GroupItem } from '@/core/core_elements/shared/group_item_node';
@@ -11,6 +12,7 @@ import { key_of } from '@/core/core_elements/shared/lists';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { owner_error } from '@/logger';
+import { show_changes } from '@/u/shared/async/autorun';
 import type { Grouping, LoadedItems } from './list_sections';
 
 const is_template = ({ element }: ElementInstance) => LIST_ITEMS.includes(element.type());
@@ -91,7 +93,19 @@ function pools_of(list: ElementInstance): Pools {
   return known;
 }
 
-const no_cells: Arranged = { cells: [], settle() {} };
+const no_cells: Arranged = { cells: [], settle: () => false };
+
+/**
+ * A cell that was another item's is never seen with that in its new place. `measure` is for a list that
+ * places its rows by the heights which it has measured: they were those of the last items.
+ */
+export function useSettled(settle: Arranged['settle'], measure?: () => void): void {
+  useLayoutEffect(() => {
+    if (!settle()) return;
+    show_changes();
+    measure?.();
+  }, [settle]);
+}
 
 /** The cells for the items of a list without sections. */
 export function arrange_items(list: ElementInstance, items: readonly AuthorValue[]): Arranged {
@@ -140,9 +154,6 @@ export function arrange(
       // Within a section they keep their order, in which its header comes first.
       .sort((a, b) => a.section - b.section)
       .map(({ cell }) => cell),
-    settle() {
-      heads.settle();
-      rows.settle();
-    },
+    settle: () => [heads, rows].map(({ settle }) => settle()).includes(true),
   };
 }

@@ -25,8 +25,11 @@ const nothing: Entry = { item: null, key: Symbol('nothing'), index: -1 };
 export interface Arranged<Cell = ElementInstance> {
   /** In the order of their items. */
   cells: Cell[];
-  /** Hands the cells what is new to them. To be called once they are on the screen. */
-  settle(): void;
+  /**
+   * Hands the cells what is new to them, and tells whether anything was. To be called once they are on
+   * the screen.
+   */
+  settle(): boolean;
 }
 
 /**
@@ -59,13 +62,15 @@ export class ItemCells<Cell extends ElementInstance = ElementInstance> {
     return { cells, settle: () => this.settle(cells, entries) };
   }
 
-  private settle(cells: Cell[], entries: readonly Entry[]): void {
+  private settle(cells: Cell[], entries: readonly Entry[]): boolean {
     const on_screen = new Set(cells);
     this.all = [...cells, ...this.all.filter((cell) => !on_screen.has(cell))];
-    entries.forEach((entry, at) => {
+    const changed = entries.flatMap((entry, at) => {
       const cell = cells[at] as Cell;
-      if (!is_same(shown.get(cell), entry)) give(cell, entry);
+      return is_same(shown.get(cell), entry) ? [] : { cell, entry };
     });
+    for (const { cell, entry } of changed) give(cell, entry);
+    return changed.length > 0;
   }
 
   /** The cell that shows each item; of equal items the first has the first cell. */

@@ -127,6 +127,15 @@ export function catch_up(): void {
   if (left_behind.length) batch(() => left_behind.forEach(update));
 }
 
+/**
+ * Before the browser or the phone paints: what somebody sees shows at once what has changed, without a
+ * frame in between. The rest runs in its turn.
+ */
+export function show_changes(): void {
+  const seen = effects.filter(({ may_wait }) => may_wait && !may_wait());
+  if (seen.length) batch(() => seen.forEach(update));
+}
+
 function update(effect: Effect): void {
   try {
     effect.updateIfNecessary();
