@@ -97,7 +97,7 @@ export class Location {
     if (apps_domain && hostname === apps_domain) {
       throw new Redirect(302, `https://${get_vantor_hostname()}`);
     }
-    if (is_vantor_hostname(hostname) && segments[0] === 'site') {
+    if (segments[0] === 'site' && is_vantor_hostname(hostname)) {
       const [, appname] = segments.splice(0, 2);
       return { appname, use_site_path: true };
     }

@@ -1,6 +1,6 @@
 import client_config from '@/client_config';
 import { LOCAL_HOSTNAME } from '@/constants/domain';
-import { MAIN_TEST_HOST, TEST_TEST_HOST } from '@/constants/routes';
+import { MAIN_TEST_HOST, TEST_TEST_HOST } from '@/constants/test_hosts';
 import {
   is_host_aws,
   is_hostname_kestro_plus_subdomain,

@@ -89,7 +89,6 @@ import * as domain_utilities from '@/shared/domain_utilities';
 import * as environment_utilities from '@/shared/environment_utilities';
 import * as external_api_utilities from '@/shared/external_api_utilities';
 import * as payment_converter from '@/shared/payment_converter';
-import { safe_register_on_demand } from '@/shared/safe_require';
 import * as stripe_utilities from '@/shared/stripe_utilities';
 import * as multiple_live_versions from '@/shared/version_control/multiple_live_versions';
 import * as autorun from '@/u/shared/async/autorun';
@@ -102,7 +101,7 @@ import * as util from '@/util';
 import * as webfonts from '@/webfonts';
 
 /** The runtime's own modules, and some libraries, for plugin code. Each is loaded when it is first asked for. */
-safe_register_on_demand({
+export const shared_modules = {
   url: () => url,
   querystring: () => querystring,
   './apiconnectorbase': () => apiconnectorbase,
@@ -205,4 +204,4 @@ safe_register_on_demand({
   './lang/workflow/workflow_utils': () => workflow_utils,
   './constants/currency': () => currency,
   'moment-timezone': () => require_date_library(),
-});
+};

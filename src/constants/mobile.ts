@@ -1,6 +1,5 @@
 export { DEFAULT_MOBILE_DEVICE, type DevicePreset, MOBILE_DEVICES } from './devices';
 
-import { OFFLINE_BANNER_NAME } from './offline_banner';
 import { HOUR_MS, MINUTE_MS } from './time';
 
 /** Elements of mobile views that repeat their content, and those that stand for one repetition. */
@@ -56,6 +55,7 @@ export const RESPONSIVE_BAR_HEIGHT = 48;
 export const supportedNonGoogleFonts = ['Arial'];
 
 export const BUILT_IN_VIEWS = ['update_app', 'reset_password'];
+export const OFFLINE_BANNER_NAME = 'offline_banner';
 export const BUILT_IN_REUSABLES = [OFFLINE_BANNER_NAME];
 
 /** Why the server gives no newer app data: there is none, or the device has it. */

@@ -1,4 +1,6 @@
-export const OFFLINE_BANNER_NAME = 'offline_banner';
+import { OFFLINE_BANNER_NAME } from './mobile';
+
+export { OFFLINE_BANNER_NAME };
 
 const white = 'rgba(255,255,255,1)';
 const centered = {

@@ -1,5 +1,3 @@
-import { build_config } from './build_config';
-
 /** First path segment of each family of the app server's routes. */
 export const API_ROUTE = 'api';
 export const API_SERVICE_ROUTE = 'apiservice';
@@ -30,11 +28,7 @@ export const SITEMAP_EXPRESS_PATH_REGEX = /^\/sitemap(?:-.*)?\.xml$/;
 export const DOMAIN_CONTROL_VALIDATION_REGEX_ROUTE =
   /^\/?\.well-known\/(?:pki-validation|cf-custom-hostname-challenge|acme-challenge)\//;
 
-const containing = (host: string) => new RegExp(host.replaceAll('.', '\\.'));
-
-/** Hosts of the test machines, which serve the platform's own app. */
-export const MAIN_TEST_HOST = containing(`machines.${build_config.PROD_DOMAINS.main}`);
-export const TEST_TEST_HOST = containing('machines.kestro-test.example');
+export { MAIN_TEST_HOST, TEST_TEST_HOST } from './test_hosts';
 
 /** A page of one of these names would hide a route of the server. */
 export const ILLEGAL_PAGE_NAMES: readonly RegExp[] = [

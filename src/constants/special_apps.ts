@@ -42,5 +42,8 @@ const groups: Array<[names: string[], flags: Partial<SpecialApp>]> = [
 ];
 
 export const SPECIAL_APPS: ReadonlyMap<string, SpecialApp> = new Map(
-  groups.flatMap(([names, flags]) => names.map((name) => [name, { ...plain, ...flags }])),
+  groups.flatMap(([names, flags]) => {
+    const app = { ...plain, ...flags };
+    return names.map((name) => [name, app]);
+  }),
 );

@@ -1,5 +1,5 @@
 import * as client_logger from '@/client/client_logger';
-import '@/client/register_shared_modules';
+import { shared_modules } from '@/client/register_shared_modules';
 import * as workflow_checks from '@/client/workflow/element_checks';
 import { register_stream_client } from '@/client/workflow/stream_clients';
 import { WorkflowStreamClient } from '@/client/workflow/WorkflowStreamClient';
@@ -20,6 +20,7 @@ export type Step = readonly [name: string, run: () => void];
 
 /** What phones and web pages set up alike, in this order. `packages` are for the code of plugins. */
 export const shared_steps = (packages?: () => Record<string, unknown>): readonly Step[] => [
+  ['shared modules', () => module_registry.safe_register_on_demand(() => shared_modules)],
   ['globals', () => on_demand(offered, globalThis)],
   ['lib creator', default_lib.register],
   ['log backend', () => register_logger(client_logger)],

@@ -1,20 +1,29 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 
+type Modules = Readonly<Record<string, () => AuthorValue>>;
+
 const modules = new Map<string, () => AuthorValue>();
+/** The last one first: it may offer something else by the same path. */
+const tables: Array<() => Modules> = [];
 
 /** Offers a module to code that is loaded at run time, by its source path. */
 export function safe_register(path: string, module: AuthorValue): void {
   modules.set(path, () => module);
 }
 
-/** Offers many modules by their source paths; each is loaded when it is first asked for. */
-export function safe_register_on_demand(offered: Record<string, () => AuthorValue>): void {
-  for (const [path, get] of Object.entries(offered)) modules.set(path, get);
+/** Offers many modules by their source paths; the table and each of them wait until somebody asks. */
+export function safe_register_on_demand(table: () => Modules): void {
+  tables.unshift(table);
+}
+
+function find_module(path: string): (() => AuthorValue) | undefined {
+  const table = tables.find((offered) => Object.hasOwn(offered(), path));
+  return table?.()[path];
 }
 
 /** Optional modules ("./optional/" and a name) may also come from the page or the host. */
 export function safe_require(path: string): AuthorValue {
-  const get = modules.get(path);
+  const get = modules.get(path) ?? find_module(path);
   if (get) return get();
   const pieces = path.split('/');
   if (pieces[1] !== 'optional') throw new Error(`could not find module: ${path}`);

@@ -14,7 +14,7 @@ import * as pictures from './pictures';
 
 /** What plugin code finds by path in web pages alone, or finds more in than on a phone. */
 export const register_modules = (): void =>
-  safe_register_on_demand({
+  safe_register_on_demand(() => ({
     './core/property_applications': () => ({ ...applications, ...css_helpers }),
     './core/core_elements/components/LegacyContainerComponent': () => LegacyContainerComponent,
     './core/core_elements/core_elements_utilities/element_optional_utils': () =>
@@ -27,4 +27,4 @@ export const register_modules = (): void =>
       ...element_utils,
       do_add_an_invisible_div_on_the_top,
     }),
-  });
+  }));

@@ -1,5 +1,5 @@
 import { ON_ELEMENT } from '@/constants/groups';
-import { OFFLINE_BANNER_NAME } from '@/constants/offline_banner';
+import { OFFLINE_BANNER_NAME } from '@/constants/mobile';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { CustomDefinition } from '@/lang/elements/CustomDefinition';
 import type { ElementProperties } from '@/lang/elements/ElementProperties';
