@@ -92,6 +92,7 @@ test('a popup is called by its first words, a field tells that it is refused, an
         text('Book a room', { order: 0 }),
         element('Icon', 'shown', { ...icon, order: 1 }),
         element('Icon', 'Help', { ...icon, order: 2 }),
+        element('Icon', 'Share', { ...icon, order: 2, unique_id: 'share' }),
         element('Input', 'Guest', { mandatory: true, min_height_css: '30px', order: 3 }),
         element('Button', 'Send', { ...icon, button_type: 'icon', order: 4 }),
       ],
@@ -108,7 +109,10 @@ test('a popup is called by its first words, a field tells that it is refused, an
     ),
   ];
   const elements = [text('Open'), form, element('Alert', 'sent', { text: 'Sent', ...fits })];
-  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  await open_page(page, server, {
+    pages: [web_page('index', {}, { elements, workflows })],
+    settings: { expose_id_option: true },
+  });
   await page.getByText('Open').click();
   await expect(page.getByRole('textbox')).not.toHaveAttribute('aria-invalid', 'true');
   await page.getByRole('button', { name: 'Send' }).click();
@@ -116,6 +120,7 @@ test('a popup is called by its first words, a field tells that it is refused, an
     - dialog "Book a room":
       - text: Book a room
       - button "Help"
+      - button "Share"
       - textbox "Guest" [invalid]
       - button "Send"
   `);

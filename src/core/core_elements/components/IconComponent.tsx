@@ -20,7 +20,8 @@ interface Properties extends ElementProps {
 /** A button, so that it takes the focus and the keys of one. Where a press does nothing, people pass it by. */
 function IconComponent(props: Properties): JSX.Element {
   const { element } = props.instance;
-  const is_button = is_pressed(element);
+  // What has an id may be pressed for a script of the author's.
+  const is_button = () => !!props.id || is_pressed(element);
   const ref = (node: HTMLElement) => {
     props.ref(node);
     defaultEventHandlers(node, () => props.instance);
@@ -30,8 +31,8 @@ function IconComponent(props: Properties): JSX.Element {
       type="button"
       id={props.id}
       ref={ref}
-      tabindex={is_button ? props.tabIndex : -1}
-      aria-hidden={is_button ? undefined : true}
+      tabindex={is_button() ? props.tabIndex : -1}
+      aria-hidden={is_button() ? undefined : true}
       aria-label={element.json.text('name') ?? undefined}
       style={{ display: 'flex', ...props.style }}
       classList={{ ...props.classList, 'fa-spin': !!props.spin }}
