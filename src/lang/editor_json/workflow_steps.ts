@@ -32,14 +32,17 @@ export function merged_steps(before: unknown, after: unknown, now: unknown): unk
   return { ...ids.map((id) => merged(known.get(id), edited.get(id), present.get(id))) };
 }
 
-/** Of two who write the same the author wins. */
-function merged(before: unknown, after: unknown, now: unknown): unknown {
+/** Records within records in which two authors may write: a step, and its properties. */
+const SHARED = 2;
+
+/** Of two who write the same the author wins. A property is one's or the other's: it may be an expression. */
+function merged(before: unknown, after: unknown, now: unknown, shared = SHARED): unknown {
   if (is_equal(before, after)) return now;
-  if (!is_record(after) || !is_record(now)) return after;
+  if (!shared || !is_record(after) || !is_record(now)) return after;
   const [known, edited, present] = [before, after, now].map(parts_of) as [Parts, Parts, Parts];
   const parts = [...new Map([...present, ...edited]).keys()].map((key): [string, unknown] => [
     key,
-    merged(known.get(key), edited.get(key), present.get(key)),
+    merged(known.get(key), edited.get(key), present.get(key), shared - 1),
   ]);
   return Object.fromEntries(parts.filter(([, part]) => part != null));
 }
