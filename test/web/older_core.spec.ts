@@ -13,8 +13,10 @@ test('on the older reactive core a web page shows the same, and follows data and
   const pages = [];
   for (const is_newer of [true, false]) {
     const id = `17000000000${is_newer ? 8 : 9}0x000000000000000001`;
-    const request = page.waitForRequest(/elasticsearch/);
     await page.setViewportSize({ width: 1000, height: 700 });
+    // The page before may still ask for something.
+    await page.goto('about:blank');
+    const request = page.waitForRequest(/elasticsearch/);
     await page.goto(`${web_address(server)}/?newautorun=${is_newer}`);
     expect((await request).headers()['x-kestro-newautorun']).toBe(String(is_newer));
     await expect(page.getByText('The Moonstone')).toBeVisible();

@@ -121,12 +121,15 @@ export function follow_scrolling(list: OlderList): number {
     const more = growth.count_room() - at_first;
     if (more > 0) list.extend(more);
   }, TIME_TO_SETTLE);
-  fill_after_resize(list, growth);
+  fill_after_resize(list, canvas, growth);
   return at_first;
 }
 
-/** In a larger window there may be nothing to scroll before the list has gone on. */
-function fill_after_resize(list: OlderList, { look }: Growth): void {
+/**
+ * In a larger window there may be nothing to scroll before the list has gone on. The list itself may
+ * get its new size long after the window.
+ */
+function fill_after_resize(list: OlderList, canvas: HTMLElement, { look }: Growth): void {
   const { instance, layout } = list;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const fill = (shown?: number) => {
@@ -141,8 +144,13 @@ function fill_after_resize(list: OlderList, { look }: Growth): void {
     }, TIME_TO_SETTLE);
   };
   const begin = () => fill();
+  const observer = new ResizeObserver(begin);
+  observer.observe(canvas);
   addEventListener('resize', begin);
-  instance.on_destroy(() => removeEventListener('resize', begin));
+  instance.on_destroy(() => {
+    observer.disconnect();
+    removeEventListener('resize', begin);
+  });
 }
 
 /** What moves the list when the page is scrolled. A floating group may scroll by itself. */
