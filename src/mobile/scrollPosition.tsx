@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, type RefObject, useContext, useEffect } from 'react';
-import type { ScrollViewInstance } from 'react-native';
+import type { HostInstance, ScrollViewInstance } from 'react-native';
 import { type SharedValue, useAnimatedRef, useScrollOffset } from 'react-native-reanimated';
 
 export type ScrollViewRef = RefObject<ScrollViewInstance | null>;
@@ -17,8 +17,18 @@ export const ScrollPositionProvider = ({ scrollView, children }: Props) => (
 );
 
 /** How far the view around a component is scrolled, in points, for the UI thread. */
-export function useScrollPosition(): SharedValue<number> {
-  const scrollView = useContext(ScrollViewContext);
+export const useScrollPosition = () => useScrolled(useContext(ScrollViewContext));
+
+export interface Scroller {
+  view: ScrollViewRef;
+  /** What moves in it. */
+  content: RefObject<HostInstance | null>;
+}
+
+/** Whatever scrolls the element, be it a view or a sheet; nothing for what floats. */
+export const ScrollerContext = createContext<Scroller | null>(null);
+
+export function useScrolled(scrollView: ScrollViewRef | null): SharedValue<number> {
   // The view itself has none for the UI thread: few components ask.
   const followed = useAnimatedRef<ScrollViewInstance>();
   useEffect(() => {

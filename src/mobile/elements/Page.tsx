@@ -1,6 +1,6 @@
 import { PortalHost } from '@gorhom/portal';
 import { useRoute, useScrollToTop } from '@react-navigation/native';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useMemo, useRef } from 'react';
 import {
   type HostInstance,
   type LayoutChangeEvent,
@@ -23,7 +23,7 @@ import {
 } from '@/native/style_hooks';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { PORTAL_ABOVE_ELEMENTS, PORTAL_BELOW_ELEMENTS } from '../portals';
-import { ScrollPositionProvider, type ScrollViewRef } from '../scrollPosition';
+import { ScrollerContext, ScrollPositionProvider, type ScrollViewRef } from '../scrollPosition';
 import {
   background_style,
   ElementBackground,
@@ -107,6 +107,7 @@ function ScrollingBody({
   const { paddingTop, paddingLeft, paddingRight } = safe_area;
   const data = useBackgroundData(instance);
   const content = useRef<HostInstance>(null);
+  const scroller = useMemo(() => ({ view: scrollView, content }), [scrollView]);
   const use_styles = covered ? useScrollingStyles : () => [undefined, { paddingBottom }];
   const [above_keyboard, above_bars] = use_styles(paddingBottom, covered);
   useScrollToTop(scrollView);
@@ -136,7 +137,7 @@ function ScrollingBody({
           ]}
           {...useSizingLayout(instance, content, measure_content)}
         >
-          {children}
+          <ScrollerContext value={scroller}>{children}</ScrollerContext>
         </Animated.View>
       </Animated.View>
     </Animated.ScrollView>

@@ -19,7 +19,13 @@ import {
   useRef,
   useState,
 } from 'react';
-import { type HostInstance, type LayoutChangeEvent, StyleSheet, View } from 'react-native';
+import {
+  type HostInstance,
+  type LayoutChangeEvent,
+  type ScrollViewInstance,
+  StyleSheet,
+  View,
+} from 'react-native';
 import Animated, {
   useAnimatedReaction,
   useAnimatedRef,
@@ -48,7 +54,7 @@ import { PORTAL_ABOVE_ELEMENTS, PORTAL_BELOW_ELEMENTS } from '../portals';
 import { KeyboardContext } from '../scopes/KeyboardContext';
 import { usePlace } from '../scopes/place';
 import { SheetContext } from '../scopes/SheetContext';
-import { ScrollPositionProvider } from '../scrollPosition';
+import { ScrollerContext, ScrollPositionProvider } from '../scrollPosition';
 import { ElementBackground, useBackgroundData, useBackgroundStyle } from '../styles/backgrounds';
 import { useBorderStyle } from '../styles/borders';
 import { applyMargin, useContainerStyle, useSizingLayout } from '../styles/layoutHooks';
@@ -348,6 +354,8 @@ function Content({ instance, name, insets, fits, measure, children }: ContentPro
   const view_type = instance.get_static_property('view_type') ?? ViewType.SCROLLABLE;
   const holds_list = list_views.includes(view_type);
   const content = useAnimatedRef<HostInstance>();
+  const scrollView = useRef<ScrollViewInstance>(null);
+  const scroller = useMemo(() => ({ view: scrollView, content }), [content]);
   const data = useBackgroundData(instance);
   const measure_content = useCallback(
     (event: LayoutChangeEvent) => measure(event.nativeEvent.layout.height),
@@ -387,10 +395,11 @@ function Content({ instance, name, insets, fits, measure, children }: ContentPro
       <FloatingHost name={`${PORTAL_BELOW_ELEMENTS}.${name}`} />
       {view_type === ViewType.SCROLLABLE ? (
         <BottomSheetScrollView
+          ref={scrollView as never}
           contentInset={{ bottom: insets.bottom }}
           contentContainerStyle={styles.grows}
         >
-          {elements}
+          <ScrollerContext value={scroller}>{elements}</ScrollerContext>
         </BottomSheetScrollView>
       ) : (
         elements

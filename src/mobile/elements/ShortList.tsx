@@ -15,6 +15,7 @@ import { ElementView, element_look } from '../styles/element_look';
 import { convertLength, placement_style } from '../styles/layoutHooks';
 import { read, type Style } from '../styles/rules';
 import { arrange_items, draw_key, initialize, useSettled } from './list_cells';
+import { RowsToCome, useRows } from './rows_to_come';
 import { ShortListContext } from './ShortListContext';
 
 const MOST_COLUMNS = 100;
@@ -30,17 +31,22 @@ const look = element_look(
 );
 
 /**
- * Shows all items of its list at once, in rows of equally wide cells. No view stands around a row, so
- * that a cell is drawn on when it moves to another one.
+ * Shows all items of its list, in rows of equally wide cells. No view stands around a row, so that a
+ * cell is drawn on when it moves to another one.
  */
 export const ShortListElement: NativeComponent = ({ instance }) => {
   initialize(instance);
-  const cells = useCells(instance);
+  const items = useItems(instance);
   const [width, measure] = useState(0);
   const grid = useLook(instance, get_grid);
   useEffect(() => instance.mark_children_drawn(), [instance]);
 
   const columns = grid ? count_columns(grid, width) : 1;
+  const { drawn, to_come } = useRows(
+    instance.state('repeating_instance'),
+    Math.ceil(items.length / columns),
+  );
+  const cells = useCells(instance, items, Math.min(drawn * columns, items.length));
   const rest = (columns - (cells.length % columns)) % columns;
   const slots = [...cells, ...Array.from({ length: rest }, () => undefined)];
   return (
@@ -70,6 +76,14 @@ export const ShortListElement: NativeComponent = ({ instance }) => {
             )}
           </View>
         ))}
+        {to_come && (
+          <RowsToCome
+            {...to_come}
+            drawn={drawn}
+            gap={Number(grid?.list?.rowGap ?? 0)}
+            least_height={Number(grid?.cell.minHeight) || 0}
+          />
+        )}
       </View>
     </ElementView>
   );
@@ -79,16 +93,24 @@ ShortListElement.looks = [look, get_grid];
 const in_short_list = { hasShortListParent: true };
 const no_items: AuthorValue[] = [];
 
-function useCells(list: ElementInstance): ElementInstance[] {
+function useItems(list: ElementInstance): AuthorValue[] {
   const items = useWatcher(() => {
     const data: ListWrapper | null = list.state('list_data');
     return data ? data.get_children(0, data.length()) : no_items;
   }, [list]);
-  const { cells, settle } = useMemo(() => arrange_items(list, items ?? no_items), [list, items]);
-  useSettled(settle);
   useEffect(() => {
     if (items) list.state('loading', false);
   }, [list, items]);
+  return items ?? no_items;
+}
+
+/** Of the first `count` items. */
+function useCells(list: ElementInstance, items: AuthorValue[], count: number): ElementInstance[] {
+  const { cells, settle } = useMemo(
+    () => arrange_items(list, items.slice(0, count)),
+    [list, items, count],
+  );
+  useSettled(settle);
   return cells;
 }
 
