@@ -169,16 +169,29 @@ export function merge_ranges(
   merge_into: ResultRange,
   merge_from: ResultRange,
 ): void {
-  const { sort_scores } = merge_into;
+  const { sort_scores, results, after } = merge_into;
+  const are_apart = [...merge_from.sort_scores.keys()].every((id) => !sort_scores.has(id));
   for (const [id, score] of merge_from.sort_scores) {
     if (!sort_scores.has(id)) sort_scores.set(id, score);
   }
-  merge_into.results = get_merged_array(
-    [merge_into.results, merge_into.after, merge_from.before, merge_from.results],
-    merge_into.results[0],
-    merge_from.results.at(-1),
-    (a, b) => precedes(plan, merge_into, a, b),
-  );
+  const is_before = (a: string, b: string) => precedes(plan, merge_into, a, b);
+  const [last, next] = [results.at(-1), merge_from.results[0]];
+  // Most often one follows the other. To compare all of a long list takes longer than to load more of it.
+  const is_in_order =
+    are_apart &&
+    !after.length &&
+    !merge_from.before.length &&
+    last &&
+    next &&
+    is_before(last, next);
+  merge_into.results = is_in_order
+    ? [...results, ...merge_from.results]
+    : get_merged_array(
+        [results, after, merge_from.before, merge_from.results],
+        results[0],
+        merge_from.results.at(-1),
+        is_before,
+      );
   merge_into.after = merge_from.after;
   merge_into.at_end = merge_from.at_end;
   merge_into.to = merge_from.to;
