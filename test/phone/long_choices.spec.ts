@@ -73,8 +73,8 @@ for (const [place, picker] of Object.entries(places)) {
       await expect(last).toBeInViewport({ timeout: 50 });
     }).toPass();
     expect(await options.count()).toBe(COUNT);
-    // What stands below keeps its place when rows come.
-    expect(await height()).toBeCloseTo(expected, 0);
+    // What stands below keeps its place when rows come, but for parts of points that add up.
+    expect(Math.abs((await height()) - expected)).toBeLessThan(2);
     await last.click();
     await expect.poll(() => page.evaluate(chosen)).toEqual([COUNT]);
   });
