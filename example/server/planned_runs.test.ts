@@ -202,6 +202,23 @@ test('the time zone of the event counts, else that of whoever has planned it', a
   await expect.poll(() => texts(server)).toEqual(['19', '09']);
 });
 
+test('its mails lead to the web pages of the version whose data it works on', async () => {
+  const home = note(value('PageData', { name: 'Website Home' }));
+  const server = open_server_world({
+    user_types: { note: { fields: user_types.note.fields } },
+    api: backend('link', 'APIEvent', {}, home),
+  });
+  const { make } = server.hosts.appointments;
+  make([plan('', 1, 'link')], ann);
+  start(server);
+  await expect.poll(() => texts(server)).toEqual(['https://shop.example/']);
+  Object.assign(server.hosts, { web_home: () => 'https://web.shop.example' });
+  make([plan('', 2, 'link')], { ...ann, database: 'test' });
+  start(server);
+  const written = () => [...server.store.things('test', 'custom.note')][0]?.data?.text_text;
+  await expect.poll(written).toBe('https://web.shop.example/version-test/');
+});
+
 test('an action plans workflows for the items of a long list, which hold up nobody', async () => {
   const items = Array.from({ length: 120 }, (_, at) => `item ${at}`);
   const server = with_people(

@@ -13,6 +13,8 @@ interface World extends Hosts {
   sessions: Sessions;
   /** Of the app as its authors have left it: the version that has those data. */
   runtime: (database: string) => Promise<AppRuntime>;
+  /** Where that version has its web pages, if it has any. */
+  web_home?(database: string): string | undefined;
 }
 
 /** Queues that are worked on at once: a slow outside service holds up its own alone. */
@@ -84,7 +86,9 @@ export function planned_runs(world: World) {
       return;
     }
     const place = database === 'live' ? '/' : `/version-${database}/`;
-    const visit = new Visit(new Request(new URL(place, world.url())), sessions);
+    // Nobody has a page open, but mails have links to the app's own.
+    const page_url = new URL(place, world.web_home?.(database) ?? world.url()).href;
+    const visit = new Visit(new Request(page_url), sessions);
     // Whoever is gone has left it to nobody.
     visit.user_id = is_there(user_id) ? user_id : undefined;
     const { time_zone, language, because_of } = appointment;
@@ -100,7 +104,13 @@ export function planned_runs(world: World) {
       world,
     );
     const outcome: PlannedOutcome = JSON.parse(
-      whole(await app.run_planned(JSON.stringify(call_of(appointment)), wire_to(host), recurs)),
+      whole(
+        await app.run_planned(
+          JSON.stringify(call_of(appointment, page_url)),
+          wire_to(host),
+          recurs,
+        ),
+      ),
     );
     store.together(() => {
       for (const [key] of steps.under(`${name} `)) steps.drop(key);
@@ -130,7 +140,7 @@ export function planned_runs(world: World) {
   };
 }
 
-function call_of(appointment: Appointment): Call {
+function call_of(appointment: Appointment, page_url: string): Call {
   const { event_id, parameters, time_zone, language, by_administrator, depth } = appointment;
   const [run_id, now] = [randomUUID(), Date.now()];
   return {
@@ -138,6 +148,7 @@ function call_of(appointment: Appointment): Call {
     run_id,
     server_call_id: run_id,
     timezone_string: time_zone,
+    page_url,
     ...(language && { languages: [language] }),
     client_state: { values: {}, element_state: {}, other_data: {} },
     uid_generator: { timestamp: now, seed: randomInt(2 ** 32) },

@@ -236,6 +236,10 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   const backend = {
     ...hosts,
     served: definition_of,
+    web_home(database: string) {
+      const { _id, pages } = definition_of(database);
+      return Object.keys(pages ?? {}).length ? web_address(url, _id) : undefined;
+    },
     async runtime(database: string) {
       await ready(database);
       return open(definition_of(database));
