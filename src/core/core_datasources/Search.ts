@@ -24,14 +24,30 @@ export const Search: DatasourcePlugin = {
   get_unique_string: (properties) =>
     state_keys.Search(
       properties.type_to_find,
-      properties.constraints,
+      constraints_that_count(properties),
       get_sorts_list(properties, true),
     ),
   evaluate: (properties, _context, ktype) =>
     (or_throw().is_edit_mode() ? null : search(properties)) ?? ktype.get_kestro_null(),
 };
 
-function search(properties: Record<string, AuthorValue>): AuthorValue {
+type Properties = Record<string, AuthorValue>;
+
+/** Two searches that differ in what they do with empty constraints find different things. */
+function constraints_that_count({
+  constraints,
+  ignore_empty_constraints,
+}: Properties): Record<string, SearchConstraint | null> | null | undefined {
+  if (!ignore_empty_constraints || !constraints) return constraints;
+  const { resolve_constraints } = or_throw().rv();
+  return Object.fromEntries(
+    Object.entries<SearchConstraint | null>(constraints).filter(
+      ([, constraint]) => resolve_constraints([constraint], false).length,
+    ),
+  );
+}
+
+function search(properties: Properties): AuthorValue {
   const lib = or_throw();
   const type: string = properties.type_to_find;
   const resolved: SearchConstraint[] = lib

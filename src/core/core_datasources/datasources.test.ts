@@ -338,4 +338,11 @@ test('searches that find the same have one key', () => {
   const title = by_id('Emma', 'title_text');
   expect(key({ 0: title, 1: over_300 })).toBe(key({ 0: over_300, 1: title }));
   expect(key({ 0: title })).not.toBe(key({ 0: title }, 'title_text'));
+  const with_empty = {
+    type_to_find: 'custom.book',
+    constraints: { 0: title, 1: { ...over_300, value: null } },
+  };
+  expect(frozen_key('Search', with_empty)).not.toBe(key({ 0: title }));
+  const ignoring = { ...with_empty, ignore_empty_constraints: true };
+  expect(frozen_key('Search', ignoring)).toBe(key({ 0: title }));
 });
