@@ -1,6 +1,7 @@
 import type { KtypeObject } from '@/lang/contracts/ktype';
-import type { DataSource } from '@/lang/expressions/DataSource';
+import type { LiveExpression } from '@/lang/expressions/LiveExpression';
 import { ObjectLiteral } from '@/lang/expressions/ObjectLiteral';
+import type { TextExpression } from '@/lang/expressions/TextExpression';
 import { kestro_null } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import type { HasProperties } from '@/lang/nodes';
@@ -8,11 +9,14 @@ import type { Action } from '@/lang/workflow/Action';
 
 type Report = (message: string) => void;
 
+/** Every app has users, also one whose author has given them no fields. */
+const is_gone = (type: KtypeObject): boolean =>
+  type.id() !== 'user' && (type.custom_type() ?? type.option_set())?.exists() === false;
+
 /** What is wrong with asking something of the type for the field or operator of that name. */
 export function problem_with(type: KtypeObject, name: string): string | undefined {
+  if (is_gone(type)) return 'Its data type was deleted';
   const made = type.custom_type();
-  // Every app has users, also one whose author has given them no fields.
-  if (made && !made.exists() && type.id() !== 'user') return 'Its data type was deleted';
   const field = made?.field(name);
   if (field?.exists()) {
     return field.deleted() ? `${type.display()}'s ${field.display()} was deleted` : undefined;
@@ -65,13 +69,31 @@ export function check_changes(action: Action, report: Report): void {
   }
 }
 
-/** By which fields a search chooses and sorts. */
-export function check_search(source: DataSource, report: Report): void {
-  const type = ktypes.get(source.get_static_property('type_to_find'));
+/** By which fields a search, or an operator of lists, chooses and sorts things of the type. */
+export function check_search(
+  source: LiveExpression,
+  type: KtypeObject,
+  name: string,
+  report: Report,
+): void {
   if (!type.custom_type()?.exists()) return;
-  const compared = entries_of(source, 'constraints').map((one) => one.get_static_property('key'));
-  for (const key of new Set([...compared, source.get_static_property('sort_field')])) {
+  const fields = ['constraints', 'additional_sort_fields'].flatMap((list) =>
+    entries_of(source, list).map(
+      (one) => one.get_static_property('key') ?? one.get_static_property('sort_field'),
+    ),
+  );
+  for (const key of new Set([...fields, source.get_static_property('sort_field')])) {
     const problem = key && !key.startsWith('_') && problem_with(type, key);
-    if (problem) report(`A search: ${problem}`);
+    if (problem) report(`${name}: ${problem}`);
+  }
+}
+
+/** Of a thing or an option a text shows nothing, only of their fields. */
+export function check_text(text: TextExpression, report: Report): void {
+  for (const entry of text.entries()) {
+    const type = entry.get_eval_value();
+    if (entry.is_empty() || type.id() === kestro_null || type.is_missing()) continue;
+    if (type.has_runmode_display() || is_gone(type)) continue;
+    report(`A text shows nothing of the type ${type.display()}: choose one of its fields`);
   }
 }

@@ -37,6 +37,7 @@ const messages = (node: AppNode | null) => node && check_issues(node).map(({ mes
 const quotes = (...messages: Stored[]) =>
   value('Search', { type_to_find: 'custom.quote' }, ...messages);
 const count = (...more: Stored[]) => quotes({ name: 'count' }, ...more);
+const display = { name: 'display' };
 const first = (...more: Stored[]) => quotes({ name: 'first_element' }, ...more);
 
 const shop = (workflow: Stored, element: Stored = {}) => ({
@@ -89,8 +90,8 @@ test.each<[string, Stored, string[]]>([
     'an option and a text that there are not',
     {
       text: text(
-        value('OneOptionValue', { option_set: 'option.size', option_value: 'tiny' }),
-        value('OneOptionValue', { option_set: 'option.size', option_value: 'large' }),
+        value('OneOptionValue', { option_set: 'option.size', option_value: 'tiny' }, display),
+        value('OneOptionValue', { option_set: 'option.size', option_value: 'large' }, display),
         value('AppText', { text_id: 'hello' }),
       ),
     },
@@ -105,14 +106,42 @@ test.each<[string, Stored, string[]]>([
     'a search by a deleted field',
     {
       text: text(
-        value('Search', {
-          type_to_find: 'custom.quote',
-          constraints: { 0: { key: 'old_text', constraint_type: 'equals', value: 'a' } },
-          sort_field: 'gone_text',
-        }),
+        value(
+          'Search',
+          {
+            type_to_find: 'custom.quote',
+            constraints: { 0: { key: 'old_text', constraint_type: 'equals', value: 'a' } },
+            sort_field: 'gone_text',
+          },
+          { name: 'count' },
+        ),
       ),
     },
     ["A search: Quote's old was deleted", 'A search: Quote has no "gone_text"'],
+  ],
+  [
+    'a list that is filtered and sorted by fields that are gone',
+    {
+      text: text(
+        quotes(
+          {
+            name: 'filtered',
+            properties: { constraints: { 0: { key: 'old_text', constraint_type: 'is_empty' } } },
+          },
+          { name: 'sorted', properties: { sort_field: 'gone_text' } },
+          { name: 'count' },
+        ),
+      ),
+    },
+    [":filtered: Quote's old was deleted", ':sorted by gone_text: Quote has no "gone_text"'],
+  ],
+  [
+    'a thing, and what is worked out of one, in a text',
+    { text: text(first(), first({ name: 'Created Date' }), first({ name: 'Created By' })) },
+    [
+      'A text shows nothing of the type Quote: choose one of its fields',
+      'A text shows nothing of the type User: choose one of its fields',
+    ],
   ],
 ])('an author hears what is wrong with an expression: %s', (_, properties, told) => {
   open(shop({}, { properties }));

@@ -8,14 +8,15 @@ import type { DataSource } from '@/lang/expressions/DataSource';
 import type { Expression } from '@/lang/expressions/Expression';
 import type { LiveExpression } from '@/lang/expressions/LiveExpression';
 import { MessageNode } from '@/lang/expressions/MessageNode';
-import { kestro_null } from '@/lang/ktype_ids';
+import { TextExpression } from '@/lang/expressions/TextExpression';
+import { is_list, kestro_null, list_element_type } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import { type AppNode, is } from '@/lang/nodes';
 import { PrivacyRole } from '@/lang/types/PrivacyRole';
 import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { check_choices, check_needs, check_reach } from './check_choices.ts';
-import { check_changes, check_search, problem_with } from './check_fields.ts';
+import { check_changes, check_search, check_text, problem_with } from './check_fields.ts';
 import { check_role } from './check_role.ts';
 
 /** One line of the editor's list of issues. */
@@ -119,11 +120,15 @@ function check_condition(condition: Expression, report: Report): void {
 
 /** An expression may hold others: in a text, as an argument. */
 function check_expression(expression: Expression, report: Report): AppNode[] {
-  const parts = [expression, ...expression.find_expressions()].filter((part) =>
-    is(part, 'DataSource'),
+  const parts = new Map(
+    [expression, ...expression.find_expressions()].map((part) => [part.path(), part]),
   );
-  const sources = new Map(parts.map((part) => [part.path(), part as DataSource]));
-  for (const source of sources.values()) {
+  const sources: DataSource[] = [];
+  for (const part of parts.values()) {
+    if (part instanceof TextExpression) check_text(part, report);
+    if (is(part, 'DataSource')) sources.push(part as DataSource);
+  }
+  for (const source of sources) {
     source.get_eval_value((message, argument) => {
       const operator = argument.is_empty() && argument.parent_expression()?.display().trim();
       report(operator ? `"${operator}" needs something behind it` : message);
@@ -135,7 +140,12 @@ function check_expression(expression: Expression, report: Report): AppNode[] {
     if (source.type() === 'PreviousStep' && source.get_ktype().id() === kestro_null) {
       report('An expression reads the result of a step that gives none here');
     }
-    check_search(source, report);
+    check_search(
+      source,
+      ktypes.get(source.get_static_property('type_to_find')),
+      'A search',
+      report,
+    );
     check_chain(source, report);
   }
   return [];
@@ -149,6 +159,12 @@ function check_chain(link: LiveExpression, report: Report): void {
   const problem = type.is_missing()
     ? `There is nothing here that has a "${next.name()}"`
     : problem_with(type, next.name());
-  if (problem) report(problem);
-  else check_chain(next, report);
+  if (problem) {
+    report(problem);
+    return;
+  }
+  if (is_list(type.id())) {
+    check_search(next, ktypes.get(list_element_type(type.id())), next.display().trim(), report);
+  }
+  check_chain(next, report);
 }
