@@ -157,7 +157,11 @@ export abstract class ClientDBShared extends DB {
   schedule_discard_errors(plan: QueryNode): void {
     setTimeout(() => {
       const entry = this.init_result_cache(plan);
-      entry.ranges = entry.ranges.filter(({ state }) => state !== range_states.ERROR);
+      const kept = entry.ranges.filter(({ state }) => state !== range_states.ERROR);
+      if (kept.length === entry.ranges.length) return;
+      entry.ranges = kept;
+      // Who still looks at the list would see none until he loads the page anew.
+      this.invalidate_call_dependency(this.get_cache_key(plan));
     }, ERROR_MS);
   }
 

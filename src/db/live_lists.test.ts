@@ -20,7 +20,7 @@ client_config.database_cipher = database_cipher;
 
 /** Each test has a type of its own: what one list has loaded serves others of its type. */
 const [BOOK, NOVEL, POEM, SAGA] = ['custom.book', 'custom.novel', 'custom.poem', 'custom.saga'];
-const [ESSAY, ODE] = ['custom.essay', 'custom.ode'];
+const [ESSAY, ODE, EPIC] = ['custom.essay', 'custom.ode', 'custom.epic'];
 /** What the phone asked for. It subscribes to searches when it finds the time. */
 let sent: string[] = [];
 let is_watching = false;
@@ -39,7 +39,7 @@ beforeAll(() => {
     pages_number: { display: 'pages', value: 'number' },
   };
   const user_types = Object.fromEntries(
-    ['book', 'novel', 'poem', 'saga', 'essay', 'ode'].map((name) => [name, { fields }]),
+    ['book', 'novel', 'poem', 'saga', 'essay', 'ode', 'epic'].map((name) => [name, { fields }]),
   );
   server.serve({ _id: 'example', app_version: 'live', user_types });
   open_world({
@@ -175,4 +175,20 @@ test('a list is searched again when a visitor signs in, who may see more then', 
   updateSessionUID('ida');
   recheck_uid();
   await expect.poll(() => sent).toContain('search');
+});
+
+test('a list that could not be loaded comes by itself, later', async () => {
+  server.write([book('Dune', 5, EPIC)], 'test');
+  server.misbehave({ path: '/elasticsearch/search', status: 400 });
+  // What that tells would do as well.
+  server.misbehave({ path: '/elasticsearch/bulk_watch', delay: 60_000 });
+  const timers = vi.spyOn(globalThis, 'setTimeout');
+  const lengths = shown(() => instance().find(EPIC, []).all().length);
+  const later = () => timers.mock.calls.filter(([, delay]) => delay === 30_000);
+  await expect.poll(later).toHaveLength(1);
+  const [[go_on]] = later() as [[() => void]];
+  timers.mockRestore();
+  expect(lengths).toEqual([]);
+  go_on();
+  await expect.poll(() => lengths, { timeout: 1000 }).toEqual([1]);
 });

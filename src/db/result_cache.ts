@@ -111,7 +111,10 @@ export function read_window(db: DB, plan: QueryNode, from: number, n: number): A
   const gaps: Gap[] = [];
   const keys: Key[] = [];
   for (const range of ranges) {
-    if (range.state === ERROR) throw range.err;
+    if (range.state === ERROR) {
+      db.register_call_dependency(plan);
+      throw range.err;
+    }
     if (range.state === NOT_STARTED) gaps.push(range);
     else if (range.state === LOADING && range.loading_key) keys.push(range.loading_key);
     else if (range.state !== AVAILABLE) {

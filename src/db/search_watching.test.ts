@@ -131,7 +131,7 @@ test('a write between a search and its watch is not lost', async () => {
 
 test.each([
   ['expired long ago', { body: [{ search_ids: [], expires: 5 }] }, 10_000],
-  ['could not be made', { status: 500 }, 30_000],
+  ['could not be made', { status: 400 }, 30_000],
 ])('a watch that %s is renewed while somebody reads the list', async (_, trouble, pause) => {
   const timers = vi.spyOn(globalThis, 'setTimeout');
   const renewals = () =>

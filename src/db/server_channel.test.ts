@@ -116,7 +116,7 @@ test('each request of a batch gets its own answer, whatever happens to the other
   const things = await Promise.all([ask('get', { id: 'a' }), ask('get', { id: 'b' })]);
   expect(things).toEqual(Array(2).fill('bad response from mget'));
 
-  server.misbehave({ path: '/elasticsearch/maggregate', status: 500, body: 'down' });
+  server.misbehave({ path: '/elasticsearch/maggregate', status: 400, body: 'down' });
   expect(await ask('aggregate', {})).toBe('unexpected server response');
 });
 

@@ -145,6 +145,19 @@ test('what only reads is asked anew, ever more patiently, where no reply comes',
   expect(await location.post('server://user/hi', {}, null, options)).toEqual({ of: 'the second' });
 });
 
+test('what only reads outlasts a few failures of the server, and then tells of them', async () => {
+  const options = { timeout: 1, longest_silence: 60_000 };
+  order({ status: 500, times: 3 });
+  await location.post('server://user/hi', {}, null, options);
+  expect(seen.map(({ status }) => status)).toEqual([500, 500, 500, 200]);
+  order({ status: 500, times: 4 });
+  const { args } = await failure(location.post('server://user/hi', {}, null, options));
+  expect([args.statusCode, seen.length]).toEqual([500, 4]);
+  order({ status: 500, headers: json, body: user_error });
+  await failure(location.post('server://user/hi', {}, null, options));
+  expect(seen).toHaveLength(1);
+});
+
 test('a reply that comes slowly is no silence', async () => {
   let asked = 0;
   const slow_server = createServer(async (_, reply) => {

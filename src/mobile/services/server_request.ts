@@ -79,6 +79,8 @@ const MOST_TIMES = 8;
 /** Milliseconds for which somebody waits without a word, and after which he has gone on long ago. */
 const LONGEST_SILENCE = 5000;
 const HAS_GONE_ON = 20_000;
+/** After so many failures who only reads hears of them. By the pauses, that takes some seconds. */
+const MOST_FAILURES_OF_READER = 4;
 /** Milliseconds with a connection that a request waits for newer ones: there may always be one. */
 const LONGEST_WAIT = 10_000;
 /** The same for earlier ones whose replies take long: meanwhile they have reached the server. */
@@ -98,6 +100,7 @@ export class ServerRequest<T> implements Ordered {
   private readonly abort_signal?: AbortSignal;
   private stream_client?: StreamClient;
   private longest_silence: number;
+  private readonly only_reads: boolean;
   private silence?: AbortSignal;
   private readonly first_delay: number;
   private delay: number;
@@ -116,6 +119,7 @@ export class ServerRequest<T> implements Ordered {
   private end_of_wait?: ReturnType<typeof setTimeout>;
   /** Attempts that the server could not answer, though it had answered others since the last one. */
   private times_passed_over = 0;
+  private times_failed = 0;
   private answers_seen?: number;
   /** The next attempt leaves when those before this request are answered. */
   private waits_for_turn = false;
@@ -136,6 +140,7 @@ export class ServerRequest<T> implements Ordered {
     this.first_delay = options.timeout ?? FIRST_DELAY;
     this.delay = this.first_delay;
     this.longest_silence = options.longest_silence ?? 0;
+    this.only_reads = this.longest_silence > 0;
     this.stream_client = options.stream_client;
     this.abort_signal = options.abort_signal;
     if (options.changes_data) this.order = transport.send_order;
@@ -302,9 +307,10 @@ export class ServerRequest<T> implements Ordered {
     const has_answered_others = answers > (this.answers_seen ?? 0);
     this.answers_seen = answers;
     if (is_answer && has_answered_others) this.times_passed_over++;
+    if (is_answer) this.times_failed++;
     const has_failed = on_own_server && this.may_outlast(reply, context);
     // Those behind this one wait, so perhaps nobody else would find out whether the server is well.
-    if (has_failed) Lib()?.user?.beat();
+    if (has_failed && this.order) Lib()?.user?.beat();
     // What changes data is not lost to the login page of a hotel, which answers in the server's place.
     const is_cut_off = WITHOUT_NETWORK.includes(status) || (!!this.order && !is_answer);
     const may_hurry = !reply.getResponseHeader(HttpHeaderName.RetryAfter);
@@ -334,14 +340,19 @@ export class ServerRequest<T> implements Ordered {
 
   /**
    * A server that fails may soon be well again: it restarts, or its disk is full. What was done here is
-   * not lost to that, unless it answers others all the while.
+   * not lost to that, unless it answers others all the while. Nor does a list stay away for one failure.
    */
   private may_outlast(reply: AjaxRequest, context: FailedRequest): boolean {
-    if (!this.is_kept || reply.status < 500 || this.times_passed_over >= MOST_TIMES) return false;
-    const age = Date.now() - this.start_time;
-    if (this.is_awaited() && age > LONGEST_SILENCE && age < HAS_GONE_ON) return false;
+    if (reply.status < 500 || !this.has_time()) return false;
     // Of what it refuses it tells why.
     return this.transport.response_to_error(reply, context) instanceof UnexpectedError;
+  }
+
+  private has_time(): boolean {
+    if (this.only_reads) return this.times_failed < MOST_FAILURES_OF_READER;
+    if (!this.is_kept || this.times_passed_over >= MOST_TIMES) return false;
+    const age = Date.now() - this.start_time;
+    return !this.is_awaited() || age <= LONGEST_SILENCE || age >= HAS_GONE_ON;
   }
 
   /**
