@@ -82,8 +82,8 @@ const import_late = ({ template, types: t }) => {
   const keep = template.expression('KEPT || (KEPT = require(SOURCE))');
   /** Each is its own default export. */
   const libraries = ['fast-deep-equal', 'iso-639-1', 'moment-timezone', 'ngeohash', 'seedrandom'];
-  /** Of about a hundred modules, and few first views need it. */
-  const late_packages = ['react-native-svg'];
+  /** Of about a hundred modules each, and few first views need them. */
+  const late_packages = ['react-native-reanimated', 'react-native-svg'];
   /** What packages import without need for a first view: the navigation mixes colours for badges. */
   const late_in_packages = ['color'];
   const is_own_module = (source) => /^(?:\.|@\/)(?!.*\.(?!tsx?$)\w+$)/.test(source);

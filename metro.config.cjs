@@ -21,11 +21,15 @@ config.serializer.customSerializer = define_late(config.serializer.customSeriali
 const own_app = process.env.APP && resolve(__dirname, process.env.APP);
 const served = (name) => (name === '../served_app.ts' && own_app) || name;
 
-const svg_animations = `${__dirname}/src/platform/svg_animations.ts`;
+/** What packages do at their start and no first view needs. */
+const own_modules = new Map([
+  ['./css/svg', `${__dirname}/src/platform/svg_animations.ts`],
+  ['./worklets/installWorkletsSupport', `${__dirname}/src/platform/stores_in_worklets.ts`],
+]);
 
 const list_measures = `${__dirname}/src/platform/list_measures.web.ts`;
 const in_place_of = (name, platform) =>
-  platform !== 'web' && name === './css/svg' ? svg_animations : served(name);
+  (platform !== 'web' && own_modules.get(name)) || served(name);
 config.resolver.resolveRequest = (context, asked, platform, name = in_place_of(asked, platform)) =>
   platform === 'web' && name === './utils/measureLayout'
     ? { type: 'sourceFile', filePath: list_measures }

@@ -1,9 +1,9 @@
 import { NavigationContainer } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
 import { LogBox, StyleSheet } from 'react-native';
-import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { getGlobalTabBar } from '@/core/core_elements/shared/tab_bar_utils';
+import { GestureRoot } from '@/platform/gesture_device';
 import { KeyboardProvider } from '@/platform/keyboard';
 import { LayoutRules } from '@/platform/layout_rules';
 import { first_window_margins } from '@/platform/window_margins';
@@ -59,10 +59,7 @@ export function RootView({ previewView }: { previewView?: string }) {
         // A browser's page keeps its own title, whichever view is open.
         documentTitle={{ enabled: false }}
       >
-        <GestureHandlerRootView
-          style={StyleSheet.absoluteFill}
-          onStartShouldSetResponderCapture={touched}
-        >
+        <GestureRoot style={StyleSheet.absoluteFill} onStartShouldSetResponderCapture={touched}>
           <KeyboardProvider>
             <LayoutRules>
               <ResetViewProvider resetView={resetView}>
@@ -74,7 +71,7 @@ export function RootView({ previewView }: { previewView?: string }) {
               </ResetViewProvider>
             </LayoutRules>
           </KeyboardProvider>
-        </GestureHandlerRootView>
+        </GestureRoot>
       </NavigationContainer>
     </SafeAreaProvider>
   );

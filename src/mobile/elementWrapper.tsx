@@ -1,8 +1,13 @@
-import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
-import type { HostInstance } from 'react-native';
-import { Gesture, GestureDetector, PointerType, State } from 'react-native-gesture-handler';
-import { type AnimatedRef, measure, useAnimatedRef, useSharedValue } from 'react-native-reanimated';
-import { scheduleOnRN } from 'react-native-worklets';
+import {
+  cloneElement,
+  type ReactElement,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+} from 'react';
+import type { HostInstance, ViewProps } from 'react-native';
 import type { WorkflowEngine } from '@/client/workflow/WorkflowEngine';
 import { run_element_workflow_if_debugger_allow } from '@/core/core_elements/core_elements_utilities/element_workflows';
 import {
@@ -16,6 +21,12 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import { Lib } from '@/lib';
 import { claim_taps } from '@/platform/finger_taps';
 import { get_or_make } from '@/u/shared/get_or_make';
+import {
+  type Recogniser as Gesture,
+  NOT_AT_A_PLACE,
+  type Recognisers,
+  recognise,
+} from './recognisers';
 import type { ViewRef } from './styles/layoutHooks';
 
 export interface GestureProps {
@@ -81,6 +92,8 @@ function with_gestures({ children, at, ...props }: Props): ReactNode {
 /** In milliseconds. */
 const HOLD_TIME = 500;
 const NO_LIMIT = 2 ** 31 - 1;
+/** In a browser a finger scrolls what it touches only where it is told that it may. */
+const may_scroll = { touchAction: 'auto' } as const;
 
 function Recogniser({
   instance,
@@ -89,119 +102,121 @@ function Recogniser({
   feels_taps,
   children,
 }: Props & { feels_taps: boolean }) {
-  /** Whether the tap has last told that the element is pressed. */
-  const gestureWasInView = useSharedValue(false);
-  // For the UI thread. Most elements feel no finger, and have none.
-  const view = useAnimatedRef<HostInstance>();
-  const shown = useRef({ instance, gestureCallback });
-  useLayoutEffect(() => {
-    view(viewRef.current);
-    shown.current = { instance, gestureCallback };
-    if (feels_taps) claim_taps(viewRef.current);
-  });
-
-  // A row of a list that is given another cell keeps its recognisers: they cost more than the row.
+  const shown = useRef({ instance, gestureCallback, viewRef });
+  // A row of a list that is given another cell keeps its recognisers.
   const element = instance.element.stored_node;
-  const gesture = useMemo(() => {
-    /** What the finger went down on. */
-    let touched: (typeof shown.current & { target: Target }) | undefined;
-    const set_pressed = (is_pressed: boolean) => touched?.instance.state('is_pressed', is_pressed);
-    const touch = () => {
-      touched = { ...shown.current, target: target_of(shown.current.instance) };
-      set_pressed(true);
+  const gestures = useMemo(() => gestures_for(element, feels_taps, shown), [element, feels_taps]);
+
+  const felt = useRef<{ view: HostInstance; gestures: Recognisers; leave(): void }>(undefined);
+  useLayoutEffect(() => {
+    shown.current = { instance, gestureCallback, viewRef };
+    const view = viewRef.current;
+    if (feels_taps) claim_taps(view);
+    if (felt.current?.view === view && felt.current?.gestures === gestures) return;
+    felt.current?.leave();
+    felt.current = view ? { view, gestures, leave: recognise(view, gestures) } : undefined;
+  });
+  useLayoutEffect(
+    () => () => {
+      felt.current?.leave();
+      felt.current = undefined;
+    },
+    [],
+  );
+  // A phone leaves views out that only hold others, and nobody could touch them.
+  return cloneElement(children as ReactElement<ViewProps>, { collapsable: false });
+}
+
+/** Who feels the finger now. */
+interface Shown extends Pick<Props, 'instance' | 'gestureCallback' | 'viewRef'> {}
+
+function gestures_for(
+  element: GenericElement,
+  feels_taps: boolean,
+  shown: { readonly current: Shown },
+): Recognisers {
+  /** What the finger went down on. */
+  let touched: (Shown & { target: Target }) | undefined;
+  /** Whether the tap has last told that the element is pressed. */
+  let was_inside = false;
+  const set_pressed = (is_pressed: boolean) => touched?.instance.state('is_pressed', is_pressed);
+  const touch = () => {
+    touched = { ...shown.current, target: target_of(shown.current.instance) };
+    set_pressed(true);
+  };
+  /** Nothing once its row shows another thing, which the finger doesn't mean. */
+  const still_touched = () =>
+    touched && is_same_target(touched.target, target_of(touched.instance)) ? touched : undefined;
+
+  const hold_times: number[] = [];
+  const presses = workflows_of(element, 'ElementPressed').map((workflow): Gesture => {
+    const hold_time = workflow.get_static_property('min_duration') ?? HOLD_TIME;
+    hold_times.push(hold_time);
+    return {
+      kind: 'LongPressGestureHandler',
+      settings: { ...may_scroll, shouldCancelWhenOutside: true, minDurationMs: hold_time },
+      begins: touch,
+      succeeds() {
+        const held = still_touched();
+        if (!held) return;
+        run_element_workflow_if_debugger_allow(held.instance, 'ElementPressed', undefined, [
+          workflow,
+        ])?.then(
+          () => held.gestureCallback?.('press'),
+          // The runner has told of it.
+          () => {},
+        );
+      },
+      ends: () => set_pressed(false),
     };
-    /** Nothing once its row shows another thing, which the finger doesn't mean. */
-    const still_touched = () =>
-      touched && is_same_target(touched.target, target_of(touched.instance)) ? touched : undefined;
+  });
+  if (!feels_taps) return [presses];
 
-    const hold_times: number[] = [];
-    const presses = workflows_of(element, 'ElementPressed').map((workflow) => {
-      const hold_time = workflow.get_static_property('min_duration') ?? HOLD_TIME;
-      hold_times.push(hold_time);
-      return Gesture.LongPress()
-        .runOnJS(true)
-        .minDuration(hold_time)
-        .onBegin(() => touch())
-        .onStart(() => {
-          const held = still_touched();
-          if (!held) return;
-          run_element_workflow_if_debugger_allow(held.instance, 'ElementPressed', undefined, [
-            workflow,
-          ])?.then(
-            () => held.gestureCallback?.('press'),
-            // The runner has told of it.
-            () => {},
-          );
-        })
-        .onFinalize(() => set_pressed(false));
-    });
-    const held = Gesture.Simultaneous(...presses);
-    if (!feels_taps) return held;
-
-    const workflows = workflows_of(element, 'ButtonClicked');
-    const answer_tap = (x: number, y: number, pointer: PointerType) => {
+  const workflows = workflows_of(element, 'ButtonClicked');
+  const turn = (is_inside: boolean) => {
+    was_inside = is_inside;
+    set_pressed(is_inside);
+  };
+  const tap: Gesture = {
+    kind: 'TapGestureHandler',
+    settings: {
+      ...may_scroll,
+      shouldCancelWhenOutside: false,
+      maxDurationMs: Math.min(NO_LIMIT, ...hold_times),
+      needsPointerData: true,
+    },
+    begins() {
+      was_inside = true;
+      touch();
+    },
+    moves(x, y) {
+      const is_in_view = is_inside(shown.current.viewRef, x, y);
+      if (is_in_view !== undefined && is_in_view !== was_inside) turn(is_in_view);
+    },
+    succeeds(x, y, pointer) {
+      if (!is_inside(shown.current.viewRef, x, y)) return;
       const tapped = still_touched();
       if (!tapped) return;
       const { instance, gestureCallback, target } = tapped;
-      // A key or a screen reader presses at no place.
-      const has_place = pointer !== PointerType.KEY && pointer !== PointerType.OTHER;
-      if (has_place && is_repeated_elsewhere(target, x, y)) return;
+      if (!NOT_AT_A_PLACE.includes(pointer) && is_repeated_elsewhere(target, x, y)) return;
       if (workflows.length) {
         run_element_workflow_if_debugger_allow(instance, 'ButtonClicked', undefined, workflows);
       }
       gestureCallback?.('tap');
-    };
-    const has_presses = presses.length > 0;
-    const turn = (is_in_view: boolean) => {
-      'worklet';
-      gestureWasInView.set(is_in_view);
-      scheduleOnRN(set_pressed, is_in_view);
-    };
-    const tap = Gesture.Tap()
-      .maxDuration(Math.min(NO_LIMIT, ...hold_times))
-      .shouldCancelWhenOutside(false)
-      .onBegin(() => {
-        'worklet';
-        gestureWasInView.set(true);
-        scheduleOnRN(touch);
-      })
-      .onTouchesMove((event) => {
-        'worklet';
-        const [touch] = event.changedTouches;
-        if (event.state !== State.BEGAN || !touch) return;
-        const is_in_view = is_inside(view, touch.absoluteX, touch.absoluteY);
-        if (is_in_view !== undefined && is_in_view !== gestureWasInView.get()) turn(is_in_view);
-      })
-      .onStart((event) => {
-        'worklet';
-        const { absoluteX, absoluteY, pointerType } = event;
-        if (is_inside(view, absoluteX, absoluteY)) {
-          scheduleOnRN(answer_tap, absoluteX, absoluteY, pointerType);
-        }
-      })
-      .onFinalize(() => {
-        'worklet';
-        // Else the end of the press tells it.
-        if (!has_presses) turn(false);
-      });
-    return has_presses ? Gesture.Exclusive(held, tap) : tap;
-  }, [element, view, feels_taps, gestureWasInView]);
-
-  return (
-    // In a browser a finger scrolls what it touches only where it is told that it may.
-    <GestureDetector gesture={gesture} touchAction="auto">
-      {children as React.ReactElement}
-    </GestureDetector>
-  );
+    },
+    ends() {
+      // Else the end of the press tells it.
+      if (!presses.length) turn(false);
+    },
+  };
+  return presses.length ? [presses, [tap]] : [[tap]];
 }
 
 /** Nothing while the view can't be measured. */
-function is_inside(view: AnimatedRef<HostInstance>, x: number, y: number): boolean | undefined {
-  'worklet';
-  const frame = measure(view);
-  if (!frame) return undefined;
-  const { pageX, pageY, width, height } = frame;
-  return x > pageX && x < pageX + width && y > pageY && y < pageY + height;
+function is_inside({ current: view }: ViewRef, x: number, y: number): boolean | undefined {
+  if (!view) return undefined;
+  const { left, top, width, height } = view.getBoundingClientRect();
+  return x > left && x < left + width && y > top && y < top + height;
 }
 
 type MobileDebugger = NonNullable<WorkflowEngine['debugger']>;

@@ -1,6 +1,6 @@
 import { NavigationContainer } from '@react-navigation/native';
-import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { GestureRoot } from '@/platform/gesture_device';
 import { KeyboardProvider } from '@/platform/keyboard';
 import { NativeElement } from './NativeElement';
 import { NoTabEntrypoint } from './navigation/entrypoints';
@@ -13,7 +13,7 @@ import { StackRoot } from './navigation/StackRoot';
  */
 export function load_frame(): void {
   try {
-    void [SafeAreaProvider, NavigationContainer, GestureHandlerRootView, KeyboardProvider];
+    void [SafeAreaProvider, NavigationContainer, GestureRoot, KeyboardProvider];
     void [NoTabEntrypoint, StackRoot, PageScreen, NativeElement];
   } catch {
     // What can't run fails again when it is drawn, where that is told.

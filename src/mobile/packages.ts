@@ -33,7 +33,11 @@ export const packages = on_demand<unknown>({
   '@react-native-community/netinfo': () => require('@react-native-community/netinfo'),
   'expo-auth-session': () => require('expo-auth-session'),
   'expo-linking': () => require('expo-linking'),
-  'react-native-mmkv': () => require('react-native-mmkv'),
+  'react-native-mmkv': () => {
+    // Left out at the start, too (`platform/stores_in_worklets`).
+    require('react-native-nitro-modules/src/worklets/installWorkletsSupport').installWorkletsSupport();
+    return require('react-native-mmkv');
+  },
   'expo-file-system': () => require('expo-file-system'),
   'expo-crypto': () => require('expo-crypto'),
   pako: () => require('pako'),

@@ -6,6 +6,7 @@ import { Lib, or_throw } from '@/lib';
 import { error, log } from '@/logger';
 import { start_services } from '@/services/client/start_app';
 import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { load_animations } from './animations';
 import { type AppData, setWindowValues } from './app_data';
 import { report_crash } from './crash_reports';
 import { begin_lists_anew } from './elements/list_loading';
@@ -83,6 +84,7 @@ function load({ appjson, base_url, translation_data }: AppData): void {
     forget_values();
   });
   follow_unsaved_changes();
+  load_animations();
   after_first_view(() => void evictAssets(globalThis.app_fonts).catch(log));
   if (appjson._id === 'vantor') hand_over_maps_key();
   if (translation_data) setUserLanguage(translation_data);

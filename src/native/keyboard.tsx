@@ -1,17 +1,11 @@
 import { useCallback } from 'react';
 import { Platform } from 'react-native';
-import {
-  Easing,
-  type SharedValue,
-  useSharedValue,
-  withSpring,
-  withTiming,
-} from 'react-native-reanimated';
+import { type SharedValue, useSharedValue } from 'react-native-reanimated';
 import { type KeyboardMove, useKeyboardMoves } from '@/platform/keyboard';
 
 export { KeyboardContext } from '@/mobile/scopes/KeyboardContext';
 
-type KeyboardEasing = 'spring' | 'slowing';
+export type KeyboardEasing = 'spring' | 'slowing';
 
 interface Keyboard {
   /** Unset until the keyboard is first seen. */
@@ -42,20 +36,6 @@ export function useKeyboard(): Keyboard {
 
 const system_easing: KeyboardEasing = Platform.OS === 'ios' ? 'spring' : 'slowing';
 
-/** An animation that keeps pace with the keyboard. Runs on the UI thread. */
-export function withKeyboardEasing(
-  target: number,
-  easing: KeyboardEasing,
-  duration: number,
-): number {
-  'worklet';
-  if (!duration) return target;
-  // The spring of the system's own keyboard, which knows no duration.
-  if (easing === 'spring') {
-    return withSpring(target, { mass: 3, stiffness: 1000, damping: 500, overshootClamping: true });
-  }
-  return withTiming(target, { duration, easing: Easing.bezierFn(0.2, 0, 0, 1) });
-}
-
 /** A text input outside of sheets, which have one of their own. */
 export { TextInput as KeyboardAwareInput } from 'react-native';
+export { withKeyboardEasing } from './keyboard_easing';

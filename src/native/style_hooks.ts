@@ -4,21 +4,19 @@ import { handleColor } from '@/mobile/handleColor';
 import { useLook } from '@/mobile/hooks/look';
 import { useWatcher } from '@/mobile/hooks/watchers';
 import { get_font } from '@/mobile/styles/fonts';
+import { movement_of } from '@/mobile/styles/movements';
 import { type Moves, read, type Style, type StyleRule } from '@/mobile/styles/rules';
-import { mapTransition, useRule } from '@/mobile/styles/transitions';
+import { useRule } from '@/mobile/styles/transitions';
 
 /** Each key of the style moves with the transition of its property. */
 function each_moves(keys: readonly (keyof Style)[], properties: readonly string[]): Moves {
+  let apply: Moves['apply'] | undefined;
   return {
     watched: () => properties,
     keys: () => properties,
-    apply(style, transitions) {
-      'worklet';
-      const moving: Record<string, unknown> = { ...style };
-      keys.forEach((key, at) => {
-        moving[key] = mapTransition(style[key], transitions[at]);
-      });
-      return moving as Style;
+    get apply() {
+      apply ??= movement_of(keys);
+      return apply;
     },
   };
 }

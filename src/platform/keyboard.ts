@@ -1,8 +1,23 @@
-import { type HostInstance, TextInput } from 'react-native';
-import { KeyboardProvider, useGenericKeyboardHandler } from 'react-native-keyboard-controller';
-
-/** Goes around everything that follows the keyboard. */
-export { KeyboardProvider };
+import {
+  type ComponentType,
+  createContext,
+  createElement,
+  type ReactNode,
+  type RefObject,
+  use,
+  useEffect,
+  useRef,
+} from 'react';
+import {
+  findNodeHandle,
+  type HostInstance,
+  Keyboard,
+  TextInput,
+  type TurboModule,
+  TurboModuleRegistry,
+  type ViewProps,
+} from 'react-native';
+import { useEvent } from 'react-native-reanimated';
 
 export interface KeyboardMove {
   /** Where it goes, in points; 0 when it goes away. */
@@ -11,21 +26,83 @@ export interface KeyboardMove {
   duration: number;
 }
 
+interface KeyboardViewProps extends ViewProps {
+  ref: RefObject<HostInstance | null>;
+  enabled: boolean;
+  statusBarTranslucent: boolean;
+  navigationBarTranslucent: boolean;
+  preserveEdgeToEdge: boolean;
+}
+
+/** What the device tells of its keyboard, it tells of this view. */
+const KeyboardViewContext = createContext<RefObject<HostInstance | null>>({ current: null });
+
+const fills = { flex: 1 };
+
+interface KeyboardModule extends TurboModule {
+  preload(): void;
+}
+interface DeviceModule extends TurboModule {
+  getConstants(): { isEdgeToEdge?: boolean };
+}
+
+/**
+ * Goes around everything that follows the keyboard. The library's own provider counts each move of the
+ * keyboard for animations, of which the library has two kinds: a first view without a field would wait for
+ * both.
+ */
+export function KeyboardProvider({ children }: { children: ReactNode }) {
+  const view = useRef<HostInstance>(null);
+  // The device's view finds it there when the keyboard has moved.
+  useEffect(() => TurboModuleRegistry.get<KeyboardModule>('KeyboardController')?.preload(), []);
+  const KeyboardView: ComponentType<KeyboardViewProps> =
+    require('react-native-keyboard-controller/src/specs/KeyboardControllerViewNativeComponent').default;
+  const device = TurboModuleRegistry.get<DeviceModule>('DeviceInfo');
+  const reaches_under_bars = device?.getConstants().isEdgeToEdge === true;
+  const props = {
+    ref: view,
+    enabled: true,
+    statusBarTranslucent: reaches_under_bars,
+    navigationBarTranslucent: reaches_under_bars,
+    preserveEdgeToEdge: reaches_under_bars,
+    style: fills,
+  };
+  return createElement(
+    KeyboardViewContext,
+    { value: view },
+    createElement(KeyboardView, props, children),
+  );
+}
+
+const EVENTS = ['onKeyboardMoveStart', 'onKeyboardMoveEnd'];
+
+/** What the animations' library hands a view for its events. */
+interface EventHolder {
+  workletEventHandler: Record<'registerForEvents' | 'unregisterFromEvents', (view: number) => void>;
+}
+
 /** Tells of each move as it begins, and of where it ended. The function is a worklet. */
 export function useKeyboardMoves(hear: (move: KeyboardMove) => void): void {
-  useGenericKeyboardHandler(
-    {
-      onStart: (move) => {
-        'worklet';
-        hear(move);
-      },
-      onEnd: (move) => {
-        'worklet';
-        hear(move);
-      },
+  const view = use(KeyboardViewContext);
+  const heard = useRef(hear);
+  const { workletEventHandler: events } = useEvent<KeyboardMove>(
+    (move) => {
+      'worklet';
+      hear(move);
     },
-    [hear],
-  );
+    EVENTS,
+    heard.current !== hear,
+  ) as unknown as EventHolder;
+  heard.current = hear;
+  useEffect(() => {
+    const handle = findNodeHandle(view.current);
+    if (handle == null) return undefined;
+    events.registerForEvents(handle);
+    // It may have come up while nobody followed it.
+    const { height } = Keyboard.metrics() ?? { height: 0 };
+    if (height) hear({ height, duration: 0 });
+    return () => events.unregisterFromEvents(handle);
+  }, [events, view]);
 }
 
 /** The field that somebody types into. */

@@ -23,9 +23,11 @@ test.beforeEach(({ page }) =>
   }`),
 );
 
-/** The window is 844 high. */
-const move_keyboard = (page: Page, height: number) =>
-  page.evaluate(`move_keyboard({ height: ${height}, duration: 0 })`);
+/** The window is 844 high. A first view follows the keyboard as soon as it has been seen. */
+async function move_keyboard(page: Page, height: number): Promise<void> {
+  await page.waitForFunction('globalThis.move_keyboard');
+  await page.evaluate(`move_keyboard({ height: ${height}, duration: 0 })`);
+}
 
 test('a view scrolls to an element, and stays above the keyboard', async ({ page, server }) => {
   await open_app(page, server, { views: [view('scrolls', {}, { elements: [...tall, field] })] });

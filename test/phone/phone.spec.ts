@@ -21,6 +21,26 @@ test('the bundle for phones opens on the first view, and nothing is reported', a
   }
 });
 
+test('no first view waits for the library of the animations, which comes right after it', async () => {
+  const tell = `(() => {
+    const animations = __workletsModuleProxy;
+    Object.defineProperty(globalThis, '__workletsModuleProxy', {
+      get() {
+        const view = globalThis.Lib?.()?.native_bridge.currentView?.element.name();
+        nativeLoggingHook('Animations at ' + view, 2);
+        return animations;
+      },
+    });
+  })();`;
+  const phone = open_on_phone(tell + (await read_bundle()));
+  try {
+    await expect.poll(() => phone.reports).toContain('Animations at Home');
+    expect(new Set(phone.reports).size).toBe(1);
+  } finally {
+    phone.switch_off();
+  }
+});
+
 test.describe('on a phone, with the data of its server, all has its place in', () => {
   // The example has no key for maps.
   const maps = [expect.stringContaining('Missing Google Maps key')];

@@ -20,9 +20,10 @@ import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
 import { ElementView, element_look } from '../styles/element_look';
 import { convertLength, useElementLayoutTransitions } from '../styles/layoutHooks';
+import { mapTransition, UNLIMITED } from '../styles/movements';
 import type { Style } from '../styles/rules';
 import { useOverlayInsets, useSafeAreaMarginPadding } from '../styles/safeAreaHandling';
-import { mapTransition, type TransitionData, UNLIMITED } from '../styles/transitions';
+import type { TransitionData } from '../styles/transitions';
 
 export function getFloatingGroupSizing(instance: ElementInstance): Style {
   return {

@@ -1,19 +1,11 @@
 import { BottomSheetTextInput } from '@gorhom/bottom-sheet';
 import { useContext, useMemo } from 'react';
 import type { TextInputProps } from 'react-native';
-import Animated from 'react-native-reanimated';
 import { character_limit } from '@/core/core_elements/shared/inputs';
 import { input_label } from '@/core/core_elements/shared/inputs/input_label';
 import type { ElementInstance } from '@/core/element_instance';
 import { KeyboardAwareInput } from '@/native/keyboard';
-import {
-  font_style,
-  opacity_style,
-  padding_style,
-  shadow_style,
-  useFontStyle,
-  usePaddingStyle,
-} from '@/native/style_hooks';
+import { font_style, opacity_style, padding_style, shadow_style } from '@/native/style_hooks';
 import { field_style } from '@/platform/field_style';
 import { LUID } from '@/u/shared/ids';
 import { handleColor } from '../handleColor';
@@ -24,7 +16,7 @@ import { border_style } from '../styles/borders';
 import { ElementView, element_look } from '../styles/element_look';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type Style } from '../styles/rules';
-import { is_animated } from '../styles/transitions';
+import { Mover, useStandingRule } from '../styles/standing';
 import { useTextEdit } from './text_edit';
 
 type Keyboard = Pick<
@@ -58,14 +50,6 @@ export function GenericInputElement({ instance, ...settings }: Props) {
 
 export const input_looks = [look, get_settings, padding_style.get, font_style.get];
 
-const MovingInput = Animated.createAnimatedComponent(KeyboardAwareInput);
-/** A sheet keeps clear of the keyboard for inputs of its own kind alone. */
-let MovingSheetInput: typeof MovingInput | undefined;
-const moving_sheet_input = () => {
-  MovingSheetInput ??= Animated.createAnimatedComponent(BottomSheetTextInput) as typeof MovingInput;
-  return MovingSheetInput;
-};
-
 const one_line: Style = { ...field_style, flex: 1 };
 /** As high as the text where the element follows it, else as high as the element: all of it is tapped. */
 const several_lines: Style = {
@@ -86,24 +70,29 @@ function Field({
   const { label, ...settings } = useLook(instance, get_settings) ?? no_settings;
   // An empty field is read out with its placeholder as it is.
   const is_told = !edit.value && label === settings.placeholder;
-  const padding = usePaddingStyle(instance);
-  const font = useFontStyle(instance);
+  const padding = useStandingRule(instance, padding_style);
+  const font = useStandingRule(instance, font_style);
   const { hasSheetAncestor } = useContext(SheetContext);
-  const Plain = hasSheetAncestor ? BottomSheetTextInput : KeyboardAwareInput;
-  const Moving = hasSheetAncestor ? moving_sheet_input() : MovingInput;
-  const Input = (is_animated([padding, font]) ? Moving : Plain) as typeof KeyboardAwareInput;
+  // A sheet keeps clear of the keyboard for inputs of its own kind alone.
+  const Input = (
+    hasSheetAncestor ? BottomSheetTextInput : KeyboardAwareInput
+  ) as typeof KeyboardAwareInput;
   return (
-    <Input
-      {...keyboard}
-      {...settings}
-      {...edit}
-      aria-label={is_told ? undefined : label}
-      inputMode={inputMode}
-      autoComplete={autoComplete}
-      secureTextEntry={contentFormat === 'password'}
-      style={[keyboard.multiline ? several_lines : one_line, padding, font]}
-      testID={instance.toUniqueString()}
-    />
+    <>
+      <Input
+        {...keyboard}
+        {...settings}
+        {...edit}
+        aria-label={is_told ? undefined : label}
+        inputMode={inputMode}
+        autoComplete={autoComplete}
+        secureTextEntry={contentFormat === 'password'}
+        style={[keyboard.multiline ? several_lines : one_line, padding.still, font.still]}
+        testID={instance.toUniqueString()}
+      />
+      {padding.way && <Mover way={padding.way} view={edit.ref} />}
+      {font.way && <Mover way={font.way} view={edit.ref} />}
+    </>
   );
 }
 

@@ -36,7 +36,7 @@ export const IconElement: NativeComponent = ({ instance }) => {
     instance,
     look,
     testID: instance.toUniqueString(),
-    children: icon && <SvgIcon icon={icon} style={color} />,
+    children: icon && <SvgIcon icon={icon} {...color} />,
   };
   return may_spin ? <SpinningView {...view} spins={!!spins} /> : <ElementView {...view} />;
 };

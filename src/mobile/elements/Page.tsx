@@ -5,14 +5,15 @@ import {
   type HostInstance,
   type LayoutChangeEvent,
   Platform,
+  ScrollView,
   type ScrollViewInstance,
+  View,
   type ViewStyle,
 } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { ViewType } from '@/constants/mobile_views';
 import { getAppBar } from '@/core/core_elements/shared/app_bar_utils';
 import type { ElementInstance } from '@/core/element_instance';
-import { KeyboardContext } from '@/native/keyboard';
 import {
   opacity_style,
   padding_style,
@@ -23,6 +24,7 @@ import {
 } from '@/native/style_hooks';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { PORTAL_ABOVE_ELEMENTS, PORTAL_BELOW_ELEMENTS } from '../portals';
+import { KeyboardContext } from '../scopes/KeyboardContext';
 import { ScrollerContext, ScrollPositionProvider, type ScrollViewRef } from '../scrollPosition';
 import {
   background_style,
@@ -37,7 +39,9 @@ import {
   useSizingLayout,
   type ViewRef,
 } from '../styles/layoutHooks';
+import { MovedView } from '../styles/moved_view';
 import { useHeaderHeightCustom, usePageSafeArea } from '../styles/safeAreaHandling';
+import { is_animated } from '../styles/transitions';
 import { useFieldInSight } from './field_in_sight';
 import { usePageKeyboard } from './page_keyboard';
 import { is_typed_in } from './typed_in';
@@ -49,7 +53,7 @@ interface PageProps {
 
 /** In a view that makes way for the keyboard. */
 interface Room {
-  /** How much of the view the keyboard covers now, in points. */
+  /** How much of the view the keyboard covers now, in points. Nothing until the view follows it. */
   covered?: SharedValue<number>;
   least_height?: number;
   measure_content?: (event: LayoutChangeEvent) => void;
@@ -57,7 +61,7 @@ interface Room {
 
 type BodyProps = PageProps & Room;
 
-/** To follow the keyboard takes as long as some dozen elements, and most views have no use for it. */
+/** Most views have no use for the keyboard. */
 export const PageElement: NativeComponent = (props) =>
   is_typed_in(props.instance.element) ? <TypedPage {...props} /> : <PageFrame {...props} />;
 
@@ -68,10 +72,11 @@ PageElement.looks = [
 ];
 
 function TypedPage(props: PageProps) {
-  const { scope, ...room } = usePageKeyboard();
+  const { scope, follower, ...room } = usePageKeyboard();
   return (
     <KeyboardContext value={scope}>
-      <PageFrame {...props} {...room} covered={scope.keyboardAdjustment} />
+      <PageFrame {...props} {...room} />
+      {follower}
     </KeyboardContext>
   );
 }
@@ -107,89 +112,124 @@ function ScrollingBody({
   const { paddingTop, paddingLeft, paddingRight } = safe_area;
   const data = useBackgroundData(instance);
   const content = useRef<HostInstance>(null);
+  const bars = useRef<HostInstance>(null);
   const scroller = useMemo(() => ({ view: scrollView, content }), [scrollView]);
-  const use_styles = covered ? useScrollingStyles : () => [undefined, { paddingBottom }];
-  const [above_keyboard, above_bars] = use_styles(paddingBottom, covered);
+  const outer = [overflow, useBackgroundStyle(instance), useOpacityStyle(instance)];
+  const inner = [
+    useContainerStyle(instance),
+    usePaddingStyle(instance),
+    useBoxShadowStyle(instance),
+    grows,
+  ];
   useScrollToTop(scrollView);
   useScrollToElement(instance, scrollView, content);
 
+  const Scroller = is_animated(outer) ? Animated.ScrollView : ScrollView;
+  const Content = view_for(inner);
   return (
-    <Animated.ScrollView
-      ref={scrollView}
-      onLayout={useFieldInSight(scrollView, content, paddingTop)}
-      contentInsetAdjustmentBehavior={adjustmentBehavior}
-      maximumZoomScale={instance.get_static_property('zoom_disabled') ? 1 : 5}
-      style={[overflow, useBackgroundStyle(instance), useOpacityStyle(instance), above_keyboard]}
-      contentContainerStyle={[
-        grows,
-        { paddingTop, paddingLeft, paddingRight, minHeight: least_height },
-      ]}
-    >
-      {data && <ElementBackground data={data} />}
-      <Animated.View style={[grows, above_bars]}>
-        <Animated.View
-          ref={content}
-          style={[
-            useContainerStyle(instance),
-            usePaddingStyle(instance),
-            useBoxShadowStyle(instance),
-            grows,
-          ]}
-          {...useSizingLayout(instance, content, measure_content)}
-        >
-          <ScrollerContext value={scroller}>{children}</ScrollerContext>
-        </Animated.View>
-      </Animated.View>
-    </Animated.ScrollView>
+    <>
+      <Scroller
+        ref={scrollView}
+        onLayout={useFieldInSight(scrollView, content, paddingTop)}
+        // Who follows how far it is scrolled hears of each step.
+        scrollEventThrottle={1}
+        contentInsetAdjustmentBehavior={adjustmentBehavior}
+        maximumZoomScale={instance.get_static_property('zoom_disabled') ? 1 : 5}
+        style={outer}
+        contentContainerStyle={[
+          grows,
+          { paddingTop, paddingLeft, paddingRight, minHeight: least_height },
+        ]}
+      >
+        {data && <ElementBackground data={data} />}
+        <View ref={bars} collapsable={false} style={[grows, { paddingBottom }]}>
+          <Content
+            ref={content}
+            collapsable={false}
+            style={inner}
+            {...useSizingLayout(instance, content, measure_content)}
+          >
+            <ScrollerContext value={scroller}>{children}</ScrollerContext>
+          </Content>
+        </View>
+      </Scroller>
+      {covered && (
+        <ScrollsAboveKeyboard
+          covered={covered}
+          paddingBottom={paddingBottom}
+          view={scrollView}
+          bars={bars}
+        />
+      )}
+    </>
   );
 }
 
-/** Of the view and of its content. */
-type UseStyles = (
-  paddingBottom: number,
-  covered: SharedValue<number> | undefined,
-) => readonly [ViewStyle | undefined, ViewStyle | undefined];
+/** Whether a style is animated stays as it is. */
+const view_for = (style: unknown) => (is_animated(style) ? Animated.View : View);
+
+interface AboveKeyboard {
+  covered: SharedValue<number>;
+  /** What the bars cover, in points. */
+  paddingBottom: number;
+  view: ViewRef;
+}
 
 /** The content ends above the bars, and the scroll view above the keyboard. */
-const useScrollingStyles: UseStyles = (paddingBottom, covered) => [
-  useAnimatedStyle(() => ({ marginBottom: covered?.get() })) as ViewStyle,
-  useAnimatedStyle(() => ({
-    paddingBottom: Math.max(paddingBottom - (covered?.get() ?? 0), 0),
-  })) as ViewStyle,
-];
+function ScrollsAboveKeyboard({
+  covered,
+  paddingBottom,
+  view,
+  bars,
+}: AboveKeyboard & { bars: ViewRef }) {
+  const above_keyboard = useAnimatedStyle(() => ({ marginBottom: covered.get() }));
+  const above_bars = useAnimatedStyle(() => ({
+    paddingBottom: Math.max(paddingBottom - covered.get(), 0),
+  }));
+  return (
+    <>
+      <MovedView view={view} style={above_keyboard} />
+      <MovedView view={bars} style={above_bars} />
+    </>
+  );
+}
 
-const useFixedStyles: UseStyles = (paddingBottom, covered) => [
-  useAnimatedStyle(() => ({
-    paddingBottom: Math.max(paddingBottom, covered?.get() ?? 0),
-  })) as ViewStyle,
-  undefined,
-];
+function EndsAboveKeyboard({ covered, paddingBottom, view }: AboveKeyboard) {
+  const style = useAnimatedStyle(() => ({ paddingBottom: Math.max(paddingBottom, covered.get()) }));
+  return <MovedView view={view} style={style} />;
+}
 
 function FixedBody({ instance, covered, children }: BodyProps) {
   const { paddingTop, paddingLeft, paddingRight, paddingBottom = 0 } = usePageSafeArea(instance);
   const data = useBackgroundData(instance);
+  const frame = useRef<HostInstance>(null);
   const content = useRef<HostInstance>(null);
-  const use_styles = covered ? useFixedStyles : () => [{ paddingBottom }];
-  const [above_keyboard] = use_styles(paddingBottom, covered);
+  const outer = [
+    { overflow: 'visible' },
+    useBackgroundStyle(instance),
+    fills,
+    { paddingTop, paddingLeft, paddingRight, paddingBottom },
+  ] as ViewStyle[];
+  const inner = [useContainerStyle(instance), usePaddingStyle(instance), fills];
+  const Frame = view_for(outer);
+  const Content = view_for(inner);
   return (
-    <Animated.View
-      style={[
-        { overflow: 'visible' },
-        useBackgroundStyle(instance),
-        fills,
-        { paddingTop, paddingLeft, paddingRight },
-        above_keyboard,
-      ]}
-    >
-      {data && <ElementBackground data={data} />}
-      <Animated.View
-        ref={content}
-        style={[useContainerStyle(instance), usePaddingStyle(instance), fills]}
-        {...useSizingLayout(instance, content)}
-      >
-        {children}
-      </Animated.View>
-    </Animated.View>
+    <>
+      <Frame ref={frame} collapsable={false} style={outer}>
+        {data && <ElementBackground data={data} />}
+        <Content
+          ref={content}
+          collapsable={false}
+          style={inner}
+          {...useSizingLayout(instance, content)}
+        >
+          {children}
+        </Content>
+      </Frame>
+      {covered && (
+        <EndsAboveKeyboard covered={covered} paddingBottom={paddingBottom} view={frame} />
+      )}
+    </>
   );
 }
 

@@ -1,6 +1,6 @@
 import { BottomTabBarHeightCallbackContext } from '@react-navigation/bottom-tabs';
-import { useCallback, useContext, useLayoutEffect, useState } from 'react';
-import { type LayoutChangeEvent, Platform } from 'react-native';
+import { useContext, useLayoutEffect, useRef, useState } from 'react';
+import { type LayoutRectangle, Platform } from 'react-native';
 import {
   useAnimatedReaction,
   useAnimatedStyle,
@@ -19,18 +19,16 @@ import {
 import { UnexpectedError } from '@/u/shared/errors';
 import { container_style, in_container } from '../containerHandling';
 import { useScreenSafeAreaInsets } from '../hooks/screen';
-import { useWatcherSV } from '../hooks/watchers';
+import { useWatcher, useWatcherSV } from '../hooks/watchers';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { useRootSizing } from '../navigation/rootSizing';
 import { TabBarContext } from '../navigation/TabBarContext';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
-import { ElementView, element_look } from '../styles/element_look';
-import {
-  applyElementLayoutTransitions,
-  convertLength,
-  useElementLayoutTransitions,
-} from '../styles/layoutHooks';
+import { ElementView, element_look, view_ref } from '../styles/element_look';
+import { convertLength, useElementLayoutTransitions } from '../styles/layoutHooks';
+import { MovedView } from '../styles/moved_view';
+import { applyElementLayoutTransitions } from '../styles/movements';
 import { read, type Style, type StyleRule } from '../styles/rules';
 
 const is_browser = Platform.OS === 'web';
@@ -50,7 +48,9 @@ const layout_style: StyleRule = {
   moves: {
     watched: () => ResponsiveElement.properties,
     keys: useElementLayoutTransitions,
-    apply: applyElementLayoutTransitions,
+    get apply() {
+      return applyElementLayoutTransitions;
+    },
   },
 };
 
@@ -74,56 +74,76 @@ export const TabBarElement: NativeComponent = ({ instance, children }) => {
   if (!useContext(TabBarContext)) throw new UnexpectedError('TabBar should be global');
   const root = useRootSizing();
   const tell_navigator = useContext(BottomTabBarHeightCallbackContext);
-  const height = useSharedValue(0);
-  const [top, set_top] = useState<number>();
-  const measure = useCallback(
-    ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
-      set_top(layout.y);
-      height.set(layout.height);
-    },
-    [height],
-  );
+  const [frame, set_frame] = useState<LayoutRectangle>();
+  const top = frame?.y;
   // When the device is turned, the root and the bar tell their new places one after the other.
   useLayoutEffect(() => {
     if (top !== undefined) tell_navigator?.(root.height - top);
   }, [tell_navigator, root.height, top]);
   const safe_area = useSafeAreaStyle(instance, useScreenSafeAreaInsets());
-  const slide = useSlide(instance, () => {
-    'worklet';
-    return height.get() || root.height;
-  });
+  const [is_hidden_first] = useState(() => hidden_of(instance));
   return (
-    <ElementView
-      instance={instance}
-      look={look}
-      role="tablist"
-      onLayout={measure}
-      style={[slide, safe_area]}
-    >
-      {in_container(instance, children)}
-    </ElementView>
+    <>
+      <ElementView
+        instance={instance}
+        look={look}
+        role="tablist"
+        collapsable={false}
+        onLayout={({ nativeEvent: { layout } }) => set_frame(layout)}
+        style={[is_hidden_first && out_of_sight(root.height), safe_area]}
+      >
+        {in_container(instance, children)}
+      </ElementView>
+      <Slide instance={instance} distance={frame?.height || root.height} />
+    </>
   );
 };
 TabBarElement.looks = [look];
 
-/** Takes the bar out of sight for as long as it is hidden; `distance` is a worklet. */
-function useSlide(instance: ElementInstance, distance: () => number): Style {
-  const read_hidden = () => instance.state('tab_bar_hidden') as boolean | undefined;
-  const hidden = useWatcherSV(read_hidden, [instance], undefined);
-  /** From 0, in its place, to 1. An app that opens without its bar shows none on its way out. */
-  const way = useSharedValue(instance.state('tab_bar_hidden') ? 1 : 0);
+const hidden_of = (instance: ElementInstance) =>
+  instance.state('tab_bar_hidden') as boolean | undefined;
+
+/** An app that opens without its bar shows none on its way out. */
+const out_of_sight = (distance: number, way = 1, is_hidden = true) => {
+  'worklet';
+  return {
+    transform: [{ translateY: way * distance }],
+    pointerEvents: is_hidden ? 'none' : 'auto',
+    // The keyboard of a computer would reach it there, and a browser would then scroll to it.
+    ...(is_browser && { visibility: way === 1 ? 'hidden' : 'visible' }),
+  } as Style;
+};
+
+interface SlideProps {
+  instance: ElementInstance;
+  /** In points. */
+  distance: number;
+}
+
+/** Takes the bar out of sight for as long as it is hidden. Until that changes the bar is a plain view. */
+function Slide(props: SlideProps) {
+  const is_hidden = useWatcher(() => hidden_of(props.instance), [props.instance]);
+  const before = useRef(is_hidden);
+  const moves = useRef(false);
+  moves.current ||= !!is_hidden !== !!before.current;
+  if (moves.current) return <MovingBar {...props} before={before.current} />;
+  before.current = is_hidden;
+  return null;
+}
+
+function MovingBar({ instance, distance, before }: SlideProps & { before: boolean | undefined }) {
+  const hidden = useWatcherSV(() => hidden_of(instance), [instance], undefined);
+  /** From 0, in its place, to 1. */
+  const way = useSharedValue(before ? 1 : 0);
   useAnimatedReaction(
     () => hidden.get(),
-    (is_hidden, was_hidden) => {
+    (is_hidden, last) => {
+      const was_hidden = last ?? before;
       if (is_hidden === undefined || is_hidden === was_hidden) return;
       const target = is_hidden ? 1 : 0;
       way.set(typeof was_hidden === 'boolean' ? withTiming(target) : target);
     },
   );
-  return useAnimatedStyle(() => ({
-    transform: [{ translateY: way.get() * distance() }],
-    pointerEvents: hidden.get() ? 'none' : 'auto',
-    // The keyboard of a computer would reach it there, and a browser would then scroll to it.
-    ...(is_browser && { visibility: way.get() === 1 ? 'hidden' : 'visible' }),
-  })) as Style;
+  const style = useAnimatedStyle(() => out_of_sight(distance, way.get(), !!hidden.get()));
+  return <MovedView view={view_ref(instance)} style={style} />;
 }

@@ -1,5 +1,5 @@
 import { CommonActions } from '@react-navigation/native';
-import { useContext, useLayoutEffect } from 'react';
+import { useContext, useLayoutEffect, useState } from 'react';
 import { UnexpectedError } from '@/u/shared/errors';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { TabBarContext } from '../navigation/TabBarContext';
@@ -12,9 +12,10 @@ export const TabItemElement: NativeComponent = ({ instance }) => {
   const { state, navigation } = tabs;
   const place = state.routes.findIndex(({ name }) => name === instance.element_id());
   const is_open = place === state.index;
-  useLayoutEffect(() => {
-    instance.state('tab_item_selected', is_open);
-  }, [instance, is_open]);
+  const select = () => void instance.state('tab_item_selected', is_open);
+  // Known before its look is worked out: else an app opens with a tab on its way to being selected.
+  useState(select);
+  useLayoutEffect(select, [instance, is_open]);
 
   const open = () => {
     const route = state.routes[place];

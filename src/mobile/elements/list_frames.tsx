@@ -1,6 +1,5 @@
-import { type ComponentType, createContext, useContext } from 'react';
+import { type ComponentType, createContext, useContext, useRef } from 'react';
 import { type HostInstance, StyleSheet, View } from 'react-native';
-import { useAnimatedRef } from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
 import { getPaddingStyle } from '@/native/style_hooks';
 import { handleColor } from '../handleColor';
@@ -63,7 +62,7 @@ interface Props {
 
 /** The list of a view that is a list: it fills the view, which draws what lies behind. */
 export function FullList({ instance, Separator }: Props) {
-  const viewRef = useAnimatedRef<HostInstance>();
+  const viewRef = useRef<HostInstance>(null);
   const spacing = useLook(instance, get_spacing);
   const { padding, is_reversed } = useLook(instance, get_content_look) ?? {};
   const safe_area = useListSafeArea(instance);

@@ -1,4 +1,5 @@
 import { GroupItem } from '@/core/core_elements/shared/group_item_node';
+import { is_sheet } from '@/core/core_elements/shared/sheets';
 import { ElementInstance } from '@/core/element_instance';
 import { prepare_cipher } from '@/db/encode_data';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -41,13 +42,13 @@ export function read_ahead(view: Root): () => void {
   return () => clearTimeout(timer);
 }
 
-/** The same for the view that opens next, and for what it holds itself. */
+/** The same for the view that opens next, and for what it holds itself. Its sheets open later. */
 export function read_view(id: string): void {
   const view = or_throw().app().page(id);
   if (!view?.exists()) return;
   const page = stand_in(view);
   for (const instance of [page, ...view.elements().map((element) => stand_in(element, page))]) {
-    if (instance) read(instance);
+    if (instance) read(instance, is_sheet);
   }
 }
 
@@ -96,9 +97,10 @@ function* all_in(instance: ElementInstance | undefined): Generator<ElementInstan
 }
 
 /** What is worked out of a definition once, for all its instances, and the code that draws its type. */
-function read(instance: ElementInstance): void {
+function read(instance: ElementInstance, is_late?: (element: GenericElement) => boolean): void {
   const { element } = instance;
   try {
+    if (is_late?.(element)) return;
     const component = getNativeComponent(element);
     element.get_precomputed();
     element.has_transitions();

@@ -13,8 +13,9 @@ import { handleColor } from '../handleColor';
 import { useLook } from '../hooks/look';
 import { Picture } from '../Picture';
 import { getBorderRadiusAdjustments } from './borders';
+import { applyBackgroundTransitions } from './movements';
 import { read, type Style, type StyleRule } from './rules';
-import { mapTransition, type TransitionData, useRule } from './transitions';
+import { useRule } from './transitions';
 
 type Filling =
   | {
@@ -55,11 +56,6 @@ export function getBackgroundStyle(instance: ElementInstance): Style {
   }
 }
 
-export function applyBackgroundTransitions(style: Style, [transition]: TransitionData): Style {
-  'worklet';
-  return { backgroundColor: mapTransition(style.backgroundColor ?? 'transparent', transition) };
-}
-
 const backdrop_properties = Background.properties.map((name) => `backdrop_${name}`);
 
 export const background_style: StyleRule = {
@@ -67,7 +63,9 @@ export const background_style: StyleRule = {
   moves: {
     watched: (instance) => (prefix_of(instance) ? backdrop_properties : Background.properties),
     keys: (instance) => [`${prefix_of(instance)}background_style`],
-    apply: applyBackgroundTransitions,
+    get apply() {
+      return applyBackgroundTransitions;
+    },
   },
 };
 

@@ -1,8 +1,9 @@
 import type { ElementInstance } from '@/core/element_instance';
 import { Border } from '@/core/property_applications';
 import { handleColor } from '../handleColor';
+import { applyBorderTransitions } from './movements';
 import { read, type Style, type StyleRule } from './rules';
-import { mapTransition, type TransitionData, useRule } from './transitions';
+import { useRule } from './transitions';
 
 /** In the order in which sides are walked everywhere. */
 export const SIDES = ['top', 'right', 'bottom', 'left'] as const;
@@ -61,50 +62,14 @@ const transition_keys = [
   ...border_keys.flatMap((key) => SIDES.map((side) => `${key}_${side}`)),
 ];
 
-/** What all sides have, the same of each side, and what it is without a border. */
-const animated = [
-  [
-    'borderWidth',
-    ['borderTopWidth', 'borderRightWidth', 'borderBottomWidth', 'borderLeftWidth'],
-    0,
-  ],
-  [
-    'borderColor',
-    ['borderTopColor', 'borderRightColor', 'borderBottomColor', 'borderLeftColor'],
-    'transparent',
-  ],
-  [
-    'borderRadius',
-    [
-      'borderTopLeftRadius',
-      'borderTopRightRadius',
-      'borderBottomRightRadius',
-      'borderBottomLeftRadius',
-    ],
-    0,
-  ],
-] as const;
-
-/** Each side moves by itself: with its own transition, else with that of the whole border. */
-export function applyBorderTransitions(border: Style, transitions: TransitionData): Style {
-  'worklet';
-  const moving: Record<string, unknown> = { borderStyle: border.borderStyle ?? 'solid' };
-  animated.forEach(([whole, sides, none], aspect) => {
-    sides.forEach((side, at) => {
-      const own = transitions[4 * aspect + 3 + at];
-      const value = border[side] ?? border[whole] ?? none;
-      moving[side] = mapTransition(value, own ?? transitions[aspect]);
-    });
-  });
-  return moving as Style;
-}
-
 export const border_style: StyleRule = {
   get: getBorderStyle,
   moves: {
     watched: () => Border.properties,
     keys: () => transition_keys,
-    apply: applyBorderTransitions,
+    get apply() {
+      return applyBorderTransitions;
+    },
   },
 };
 

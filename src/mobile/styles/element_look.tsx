@@ -1,5 +1,13 @@
-import type { ReactNode } from 'react';
-import { Platform, StyleSheet, Text, type TextProps, View, type ViewProps } from 'react-native';
+import { type ReactNode, useRef } from 'react';
+import {
+  type HostInstance,
+  Platform,
+  StyleSheet,
+  Text,
+  type TextProps,
+  View,
+  type ViewProps,
+} from 'react-native';
 import Animated from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
 import { ElementWrapper, type GestureProps } from '../elementWrapper';
@@ -13,7 +21,8 @@ import {
 } from './backgrounds';
 import { sizing_of, useMeasuring, type ViewRef } from './layoutHooks';
 import type { Style, StyleRule } from './rules';
-import { find_transitions, is_animated, type MovingStyle, useMovingStyle } from './transitions';
+import { Mover, useStanding } from './standing';
+import { find_transitions, is_animated, type MovingStyle, moving_style } from './transitions';
 
 /** How an element's view looks: all its styles as one, and what is drawn behind its content. */
 export interface ElementLook {
@@ -45,7 +54,7 @@ export function element_look(...rules: StyleRule[]): Look<ElementLook> {
       const transitions = may_change && moves && find_transitions(instance, moves);
       if (transitions) {
         look.moving ??= [];
-        look.moving.push({ style, transitions, apply: moves.apply });
+        look.moving.push(moving_style(style, transitions, moves));
       } else Object.assign(look.style, style);
     });
     return look;
@@ -173,7 +182,7 @@ function with_background(
   );
 }
 
-const view_ref = (instance: ElementInstance): ViewRef => {
+export const view_ref = (instance: ElementInstance): ViewRef => {
   instance.reactAnimatedRef ??= { current: null };
   return instance.reactAnimatedRef;
 };
@@ -197,7 +206,14 @@ interface MovingProps {
 }
 
 function MovingView({ instance, moving, style, ...props }: ViewProps & MovingProps) {
-  return <Animated.View {...props} style={[style, useMovingStyle(instance, moving)]} />;
+  const { still, way } = useStanding(instance, moving);
+  const AsStyled = is_animated(style) ? Animated.View : View;
+  return (
+    <>
+      <AsStyled {...props} collapsable={false} style={[style, still]} />
+      {way && <Mover way={way} view={view_ref(instance)} />}
+    </>
+  );
 }
 
 /** Text in the element's own look. Uses no hook, and may be called. */
@@ -216,5 +232,12 @@ export function draw_text(
 }
 
 function MovingText({ instance, moving, style, ...props }: TextProps & MovingProps) {
-  return <Animated.Text {...props} style={[style, useMovingStyle(instance, moving)]} />;
+  const text = useRef<HostInstance>(null);
+  const { still, way } = useStanding(instance, moving);
+  return (
+    <>
+      <Text {...props} ref={text} style={[style, still]} />
+      {way && <Mover way={way} view={text} />}
+    </>
+  );
 }

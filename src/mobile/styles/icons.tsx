@@ -1,15 +1,14 @@
-import type { ReactNode } from 'react';
-import { View } from 'react-native';
-import Animated from 'react-native-reanimated';
+import { type ReactNode, useRef } from 'react';
+import { type HostInstance, View } from 'react-native';
 import { Svg } from 'react-native-svg';
 import { get_icon_set_url, type Icon } from '@/constants/icon_sets';
 import type { ElementInstance } from '@/core/element_instance';
 import { handleColor } from '../handleColor';
 import { fixed_look } from '../hooks/look';
 import { useDrawing } from './icon_files';
-import { MovingSvg } from './moving_svg';
+import { move_icon_color, move_icon_size } from './movements';
 import { read, type Style, type StyleRule } from './rules';
-import { is_animated, mapTransition, useRule } from './transitions';
+import { Mover, type Standing, useStandingRule } from './standing';
 
 const in_color = { fill: 'currentColor' };
 const in_outline = {
@@ -20,23 +19,34 @@ const in_outline = {
   fill: 'none',
 } as const;
 
-/** Fills its box. The style, which may be animated, gives the colour. */
-export function SvgIcon({ icon, style }: { icon: Icon; style: Style }) {
+interface SvgProps {
+  icon: Icon;
+  /** Gives the colour. */
+  style: Style;
+  way?: Standing['way'];
+}
+
+/** Fills its box. */
+export function SvgIcon({ icon, style, way }: SvgProps) {
   const drawing = useDrawing(get_icon_set_url(icon.set, icon.variant), icon.icon);
+  const svg = useRef<Svg & HostInstance>(null);
   if (!drawing) return null;
-  const given = {
-    ...(icon.set === 'feather' ? in_outline : in_color),
-    viewBox: drawing.viewBox,
-    width: '100%',
-    height: '100%',
-    children: drawing.content,
-  };
-  // As a prop of the drawing: a phone paints what it holds in the colour of its style otherwise, which
-  // no animation reaches.
-  return is_animated(style) ? (
-    <MovingSvg {...given} animatedProps={style as object} />
-  ) : (
-    <Svg {...given} color={style.color} />
+  return (
+    <>
+      <Svg
+        {...(icon.set === 'feather' ? in_outline : in_color)}
+        ref={svg}
+        viewBox={drawing.viewBox}
+        width="100%"
+        height="100%"
+        // As a prop of the drawing: a phone paints what it holds in the colour of its style otherwise, which
+        // no animation reaches.
+        color={style.color}
+      >
+        {drawing.content}
+      </Svg>
+      {way && <Mover way={way} view={svg} as_props />}
+    </>
   );
 }
 
@@ -45,14 +55,17 @@ export const color_style: StyleRule = {
   moves: {
     watched: () => ['icon_color'],
     keys: () => ['icon_color'],
-    apply(style, [transition]) {
-      'worklet';
-      return { color: mapTransition(style.color, transition) };
+    get apply() {
+      return move_icon_color;
     },
   },
 };
 
-export const useIconStyle = (instance: ElementInstance): Style => useRule(instance, color_style);
+/** The colour of the element's icon, for `SvgIcon`. */
+export function useIconStyle(instance: ElementInstance) {
+  const { still, way } = useStandingRule(instance, color_style);
+  return { style: still, way };
+}
 
 const size_style: StyleRule = {
   get(instance) {
@@ -62,9 +75,8 @@ const size_style: StyleRule = {
   moves: {
     watched: () => ['icon_size'],
     keys: () => ['icon_size'],
-    apply({ width, height }, [transition]) {
-      'worklet';
-      return { width: mapTransition(width, transition), height: mapTransition(height, transition) };
+    get apply() {
+      return move_icon_size;
     },
   },
 };
@@ -89,12 +101,15 @@ export function draw_icon(instance: ElementInstance, icon: Icon): ReactNode {
 }
 
 function ChangingIcon({ instance, icon }: { instance: ElementInstance; icon: Icon }) {
-  const size = useRule(instance, size_style);
+  const view = useRef<HostInstance>(null);
+  const { still, way } = useStandingRule(instance, size_style);
   const color = useIconStyle(instance);
-  const Box = is_animated(size) ? Animated.View : View;
   return (
-    <Box style={[box, size]}>
-      <SvgIcon icon={icon} style={color} />
-    </Box>
+    <>
+      <View ref={view} style={[box, still]}>
+        <SvgIcon icon={icon} {...color} />
+      </View>
+      {way && <Mover way={way} view={view} />}
+    </>
   );
 }

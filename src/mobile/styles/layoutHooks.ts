@@ -8,8 +8,9 @@ import { has_size, watch_size } from '@/platform/view_size';
 import { useLook } from '../hooks/look';
 import { getBorderStyle } from './borders';
 import { follow_width, tell_size } from './measured';
+import { applyElementLayoutTransitions } from './movements';
 import { read, type Style, type StyleRule } from './rules';
-import { mapTransition, type TransitionData, UNLIMITED, useRule } from './transitions';
+import { useRule } from './transitions';
 
 /** A length in percent stays as it is; one in pixels becomes the number of whole points. */
 export function convertLength(length: string | null | undefined): string | number | undefined {
@@ -163,31 +164,14 @@ export function useElementLayoutTransitions({ element }: ElementInstance): strin
   ];
 }
 
-export function applyElementLayoutTransitions(style: Style, transitions: TransitionData): Style {
-  'worklet';
-  const [minWidth, maxWidth, minHeight, maxHeight, top, right, bottom, left] = transitions;
-  const is_in_line = style.position !== 'absolute';
-  return {
-    ...style,
-    minWidth: mapTransition(style.minWidth ?? 0, minWidth),
-    maxWidth: mapTransition(style.maxWidth ?? UNLIMITED, maxWidth),
-    minHeight: mapTransition(style.minHeight ?? 0, minHeight),
-    maxHeight: mapTransition(style.maxHeight ?? UNLIMITED, maxHeight),
-    marginTop: mapTransition(style.marginTop ?? 0, top),
-    // In a row of a phone it stands for the margin.
-    top: is_in_line ? mapTransition(style.top ?? 0, top) : style.top,
-    marginRight: mapTransition(style.marginRight ?? 0, right),
-    marginBottom: mapTransition(style.marginBottom ?? 0, bottom),
-    marginLeft: mapTransition(style.marginLeft ?? 0, left),
-  };
-}
-
 export const placement_style: StyleRule = {
   get: getElementLayoutStyle,
   moves: {
     watched: () => ResponsiveElement.properties,
     keys: useElementLayoutTransitions,
-    apply: applyElementLayoutTransitions,
+    get apply() {
+      return applyElementLayoutTransitions;
+    },
   },
 };
 

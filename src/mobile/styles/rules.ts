@@ -21,7 +21,8 @@ export interface Moves {
   keys: (instance: ElementInstance) => readonly string[];
   /**
    * A worklet: the style with animations in place of the values that move. It names every key that
-   * the style may ever have, since a key that is missing keeps its last value on the screen.
+   * the style may ever have, since a key that is missing keeps its last value on the screen. Read only when
+   * something moves: `movements` need the library for animations.
    */
   apply: (style: Style, transitions: TransitionData) => Style;
 }

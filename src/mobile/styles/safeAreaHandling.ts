@@ -13,7 +13,8 @@ import { KeyboardContext } from '../scopes/KeyboardContext';
 import { SheetContext } from '../scopes/SheetContext';
 import { TabScreenContext } from '../scopes/TabScreenContext';
 import { SIDES, type Side } from './borders';
-import { mapTransition, type TransitionData, useTransitionData } from './transitions';
+import { mapTransition } from './movements';
+import { type TransitionData, useTransitionData } from './transitions';
 
 export type Insets = Record<Side, number>;
 const none: Partial<Insets> = {};

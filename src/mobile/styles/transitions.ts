@@ -1,11 +1,10 @@
 import { useMemo, useRef, useState } from 'react';
-import { Easing, useAnimatedStyle, withTiming } from 'react-native-reanimated';
+import { useAnimatedStyle } from 'react-native-reanimated';
 import { NOT_STATIC_PROP } from '@/constants/elements';
 import type { ElementInstance } from '@/core/element_instance';
 import { useLook } from '../hooks/look';
+import { move } from './movements';
 import type { Moves, Style, StyleRule } from './rules';
-
-// A worklet takes along what it uses when it is made: so what it calls stands above it.
 
 /** Milliseconds and the name of an easing. */
 export type TransitionValue = readonly [duration: number | undefined, easing: string | undefined];
@@ -28,52 +27,26 @@ export const useTransitionData = (
   keys: readonly string[],
 ): TransitionData => useMemo(() => get_transition_data(instance, keys), [instance, ...keys]);
 
-/** Runs on the UI thread. "ease" is "ease-in" here, and what has no name of these is even. */
-export function createEasing(name: string | undefined): (time: number) => number {
-  'worklet';
-  const ease = Easing.bezierFn(0.42, 0, 1, 1);
-  switch (name) {
-    case 'ease':
-    case 'ease-in':
-      return ease;
-    case 'ease-out':
-      return Easing.out(ease);
-    case 'ease-in-out':
-      return Easing.inOut(ease);
-    case 'step-start':
-      return Easing.steps(1, true);
-    case 'step-end':
-      return Easing.steps(1, false);
-    default:
-      return Easing.linear;
-  }
-}
-
-/** The value, or its animation towards the value. Runs on the UI thread. */
-export function mapTransition<T>(
-  value: T,
-  transition: TransitionValue | undefined,
-  fallback?: T,
-): T {
-  'worklet';
-  const target = value ?? fallback;
-  if (!transition || target == null) return value;
-  const [duration, easing] = transition;
-  const settings = { easing: createEasing(easing) };
-  const animation = withTiming(
-    target as number,
-    duration === undefined ? settings : { ...settings, duration },
-  );
-  return animation as T;
-}
-
 /** A style on its way to what the element's properties say now. */
 export interface MovingStyle {
   /** Nothing until it is known: what comes then doesn't move. */
   style: Style | undefined;
   transitions: TransitionData;
-  apply: Moves['apply'];
+  /** Read only when it moves (see `Moves`). */
+  readonly apply: Moves['apply'];
 }
+
+export const moving_style = (
+  style: Style | undefined,
+  transitions: TransitionData,
+  moves: Moves,
+): MovingStyle => ({
+  style,
+  transitions,
+  get apply() {
+    return moves.apply;
+  },
+});
 
 /** Whether one of the properties can have another value later. */
 export function can_change({ element }: ElementInstance, names: readonly string[]): boolean {
@@ -89,34 +62,6 @@ export function find_transitions(
   if (!can_change(instance, watched(instance))) return undefined;
   const transitions = get_transition_data(instance, keys(instance));
   return transitions.some(Boolean) ? transitions : undefined;
-}
-
-/** In place of no limit. Nothing is as large, and nothing moves there or comes from there. */
-export const UNLIMITED = 1_000_000;
-
-function can_move(from: unknown, to: unknown): boolean {
-  'worklet';
-  if (typeof from === 'number' && typeof to === 'number') {
-    return from < UNLIMITED && to < UNLIMITED;
-  }
-  if (typeof from !== 'string' || typeof to !== 'string') return false;
-  return from.endsWith('%') === to.endsWith('%');
-}
-
-function move(moving: readonly MovingStyle[], before?: readonly MovingStyle[]): Style {
-  'worklet';
-  const style: Record<string, unknown> = {};
-  moving.forEach((part, at) => {
-    if (!part.style) return;
-    const last = before?.[at]?.style;
-    const from = (last ? part.apply(last, []) : {}) as Record<string, unknown>;
-    const to = part.apply(part.style, []) as Record<string, unknown>;
-    const way = part.apply(part.style, part.transitions) as Record<string, unknown>;
-    for (const key of Object.keys(way)) {
-      style[key] = can_move(from[key], to[key]) ? way[key] : to[key];
-    }
-  });
-  return style as Style;
 }
 
 interface Shown {
@@ -156,15 +101,22 @@ export function useTransitionedStyle(
 }
 
 /** Whether the style moves is decided at the first draw, for as long as the component lives. */
-export function useRule(instance: ElementInstance, { get, moves }: StyleRule): Style {
+export function useRule(instance: ElementInstance, rule: StyleRule): Style {
+  const { style, moving } = useRuleParts(instance, rule);
+  const use = moving ? useMovingStyle : useAsItIs;
+  return use(instance, moving ?? no_parts, style) ?? nothing;
+}
+
+const no_parts: readonly MovingStyle[] = [];
+const useAsItIs = (_: ElementInstance, _moving: unknown, style: Style | undefined) => style;
+
+/** For a view that stands still until its style first changes (`standing`). */
+export function useRuleParts(instance: ElementInstance, { get, moves }: StyleRule) {
   const style = useLook(instance, get);
   const [transitions] = useState(() => moves && find_transitions(instance, moves));
   const moving = useMemo(
-    () => (transitions && moves ? [{ style, transitions, apply: moves.apply }] : []),
+    () => (transitions && moves ? [moving_style(style, transitions, moves)] : undefined),
     [style, transitions],
   );
-  const use = transitions ? useMovingStyle : useAsItIs;
-  return use(instance, moving, style) ?? nothing;
+  return { style, moving };
 }
-
-const useAsItIs = (_: ElementInstance, _moving: unknown, style: Style | undefined) => style;

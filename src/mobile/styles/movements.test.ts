@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createEasing } from './transitions';
+import { createEasing } from './movements';
 
 test.each([
   ['ease', [0, 0.09, 0.32, 0.62, 1]],

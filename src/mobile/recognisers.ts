@@ -1,0 +1,76 @@
+import type { HostInstance } from 'react-native';
+import { attach, detach, device, type GestureNews, next_tag } from '@/platform/gesture_device';
+
+/*
+ * Feels fingers with the device's own recognisers, and answers them here. The library that knows them makes
+ * an animated view around each view that is tapped, which an app has by the hundred, and needs the whole
+ * library for animations: whatever follows a finger as it moves is made with it.
+ */
+
+/** What happens to one gesture. */
+export interface Answers {
+  begins?(): void;
+  /** A finger has moved before it is known whether this is the gesture. */
+  moves?(x: number, y: number): void;
+  succeeds?(x: number, y: number, pointer: number): void;
+  /** However it ended. */
+  ends?(): void;
+}
+
+export interface Recogniser extends Answers {
+  kind: 'TapGestureHandler' | 'LongPressGestureHandler';
+  settings: Readonly<Record<string, unknown>>;
+}
+
+/** Those of a group go on side by side, and each group waits until those before it have failed. */
+export type Recognisers = readonly (readonly Recogniser[])[];
+
+/** By the library's numbers. */
+const UNDETERMINED = 0;
+const FAILED = 1;
+const BEGAN = 2;
+const CANCELLED = 3;
+const ACTIVE = 4;
+const END = 5;
+const TOUCHES_MOVE = 2;
+const are_over = [FAILED, CANCELLED, END];
+
+/** Of a key and of a screen reader, which press at no place. */
+export const NOT_AT_A_PLACE: readonly number[] = [3, 4];
+
+function answer(answers: Answers, news: GestureNews): void {
+  const { state, oldState: before } = news;
+  if (before === undefined) {
+    const [touch] = news.changedTouches ?? [];
+    if (news.eventType !== TOUCHES_MOVE || state !== BEGAN || !touch) return;
+    answers.moves?.(touch.absoluteX, touch.absoluteY);
+  } else if (state === before) return;
+  else if (state === BEGAN && before === UNDETERMINED) answers.begins?.();
+  else if (state === ACTIVE) answers.succeeds?.(news.absoluteX, news.absoluteY, news.pointerType);
+  else if (are_over.includes(state)) answers.ends?.();
+}
+
+/** Has the view feel fingers, until the function that it gives is called. */
+export function recognise(view: HostInstance, groups: Recognisers): () => void {
+  const before: number[] = [];
+  for (const group of groups) {
+    const tags = group.map(() => next_tag());
+    group.forEach(({ kind, settings, ...answers }, at) => {
+      const tag = tags[at] as number;
+      device.createGestureHandler(kind, tag, settings);
+      attach(tag, view, (news) => answer(answers, news));
+    });
+    const are_alone = !before.length && tags.length < 2;
+    for (const tag of are_alone ? [] : tags) {
+      device.configureRelations(tag, {
+        waitFor: [...before],
+        simultaneousHandlers: tags.filter((other) => other !== tag),
+        blocksHandlers: [],
+      });
+    }
+    before.push(...tags);
+  }
+  return () => {
+    for (const tag of before) detach(tag);
+  };
+}
