@@ -21,8 +21,11 @@ config.serializer.customSerializer = define_late(config.serializer.customSeriali
 const own_app = process.env.APP && resolve(__dirname, process.env.APP);
 const served = (name) => (name === '../served_app.ts' && own_app) || name;
 
-/** What packages do at their start and no first view needs. */
+const view_configs = `${__dirname}/src/platform/view_configs.ts`;
+/** In place of what packages do at their start and no first view needs. */
 const own_modules = new Map([
+  ['./ViewConfig', view_configs],
+  ['../NativeComponent/ViewConfig', view_configs],
   ['./css/svg', `${__dirname}/src/platform/svg_animations.ts`],
   ['./worklets/installWorkletsSupport', `${__dirname}/src/platform/stores_in_worklets.ts`],
 ]);

@@ -23,7 +23,9 @@ export interface CacheOptions {
 export function all_cache<M extends Method>(name: string, method: M): M {
   const result = Symbol(name);
   return function (this: Record<symbol, unknown>) {
-    if (!(result in this)) this[result] = method.call(this);
+    const known = this[result];
+    if (known !== undefined || result in this) return known;
+    this[result] = method.call(this);
     return this[result];
   } as M;
 }

@@ -26,7 +26,7 @@ function create_element(id: string): KtypePlugin {
   return {
     display: () => 'element',
     get_message_names: () => [...of_element().keys()],
-    get_message: (name) => of_element().get(name),
+    get_message: (name) => documented(name, of_element().get(name)),
     cast: (value) => value,
     get_kestro_null: () => null,
     storable: false,
@@ -48,11 +48,11 @@ function operators_of(element: GenericElement | null): Operators {
   element.add_specific_messages(messages);
   const offers_click = has_event('ButtonClicked', element.type());
   add_basic_element_messages(element.get_states(), messages, offers_click);
-  const states = element.element_custom_states();
-  return documented([
-    ...Object.entries({ ...messages, ...visibility }),
-    ...states.map((state): [string, MessageSpec] => [state.name(), read_state(state)]),
-  ]);
+  const operators = new Map(Object.entries(Object.assign(messages, visibility)));
+  for (const state of element.element_custom_states()) {
+    operators.set(state.name(), read_state(state));
+  }
+  return operators;
 }
 
 const visible: MessageSpec = {

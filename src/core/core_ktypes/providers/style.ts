@@ -23,11 +23,11 @@ function create_style(element_type: string): KtypePlugin {
       add_get_data_messages(messages, () => ktypes.get(read_type?.(null, 'value')), true);
     }
   }
-  const operators = documented(Object.entries(messages));
+  const operators = new Map(Object.entries(messages));
   return {
     display: () => 'style',
     get_message_names: () => [...operators.keys()],
-    get_message: (name) => operators.get(name),
+    get_message: (name) => documented(name, operators.get(name)),
     cast: (value) => value,
     storable: false,
     bindable: false,

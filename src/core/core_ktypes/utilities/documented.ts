@@ -3,11 +3,8 @@ import { is_custom_type } from '@/lang/ktype_ids';
 
 const STATES = 'Documentation.Elements.GeneralConcepts.States';
 
-/** Operators that read the states of elements, each with its page of the manual. */
-export const documented = (operators: [name: string, MessageSpec][]): Map<string, MessageSpec> =>
-  new Map(
-    operators.map(([name, spec]) => {
-      const page = is_custom_type(name) ? 'CustomStates' : name;
-      return [name, { ...spec, documentation_id: `${STATES}.${page}` }];
-    }),
-  );
+/** An operator that reads the states of elements, with its page of the manual. */
+export function documented(name: string, spec: MessageSpec | undefined): MessageSpec | undefined {
+  const page = is_custom_type(name) ? 'CustomStates' : name;
+  return spec && { ...spec, documentation_id: `${STATES}.${page}` };
+}
