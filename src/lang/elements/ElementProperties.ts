@@ -193,11 +193,11 @@ export abstract class ElementProperties extends HasID {
     return this.precomputed;
   }
   private precompute(): Precomputed {
-    const values: Precomputed = Object.create(defaults_of(this));
     const style = this.get_style_if_exists();
-    const set_by_states = this.names_set_by_states();
-    const worked_out = new Set(set_by_states);
-    for (const name of Object.keys(style?.get_precomputed() ?? {})) worked_out.add(name);
+    const values: Precomputed = Object.create(
+      style ? values_of_style(this, style) : defaults_of(this),
+    );
+    const worked_out = new Set(this.names_set_by_states());
     for (const node of new Set([this, this.definition_or_self])) {
       const is_plain = node === this && !this.E.property_transformer;
       const stored = node.json._raw_child(S.properties) ?? {};
@@ -220,6 +220,27 @@ export abstract class ElementProperties extends HasID {
       prototype[name] = run_cache(name, prototype[name] as () => never);
     }
   }
+}
+
+/** By the definition of a type: what a style gives its elements where they store nothing. */
+const values_by_style = new WeakMap<Style, WeakMap<ElementDefinition, Precomputed>>();
+
+/** The record behind that of each element which wears the style: a view may hold hundreds of them. */
+function values_of_style(element: ElementProperties, style: Style): Precomputed {
+  const make = () => {
+    const values: Precomputed = Object.create(defaults_of(element));
+    for (const name of Object.keys(style.get_precomputed())) {
+      if (!element.is_styleable_property(name)) continue;
+      const stored = stored_property(style, name);
+      values[name] = is_static(stored)
+        ? (get_static(stored) ?? style.get_static_property(name) ?? null)
+        : NOT_STATIC_PROP;
+    }
+    return values;
+  };
+  if (is_edit_mode()) return make();
+  const by_definition = get_or_make(values_by_style, style, () => new WeakMap());
+  return get_or_make(by_definition, element.E, make);
 }
 
 /** By the fields of a type: what its elements have where they store nothing. */

@@ -27,6 +27,7 @@ import {
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { run_cache, run_cache_1_param } from '@/u/shared/cached';
+import { is_edit_mode, on_client } from '@/u/shared/run_environment';
 import type { CustomState } from './CustomState';
 import { load_element_definition } from './definition';
 import { ElementLayout } from './ElementLayout';
@@ -43,6 +44,8 @@ export const SOFT_DELETED_ELEMENTS = 'soft_deleted_elements';
 /** Of all elements that start no workflow, which are most. */
 let no_events: EnhancedArray<GenericEvent> | undefined;
 
+const keeps_definitions = on_client() && !is_edit_mode();
+
 /** An element of the app's definition. Its answers do not change while the app runs. */
 export class GenericElement extends ElementLayout {
   /** Set on nodes that stand for no stored element. */
@@ -57,8 +60,12 @@ export class GenericElement extends ElementLayout {
     this.given_type = options._type;
   }
 
+  /** Asked more often than anything else, so what can't change is kept here. */
   override get E(): ElementDefinition {
-    return this.given_definition ?? this.E_object();
+    if (this.given_definition) return this.given_definition;
+    const definition = this.E_object();
+    if (keeps_definitions) this.given_definition = definition;
+    return definition;
   }
   override set E(definition: ElementDefinition) {
     this.given_definition = definition;
@@ -286,7 +293,6 @@ export class GenericElement extends ElementLayout {
 
   static {
     const { prototype } = GenericElement;
-    prototype.E_object = run_cache('E_object', prototype.E_object);
     prototype.id = run_cache('id', prototype.id);
     prototype.type = run_cache('type', prototype.type);
     prototype.exists = run_cache('exists', prototype.exists);
