@@ -84,6 +84,20 @@ test('news that come while the thing is loaded are not forgotten, though the ans
   expect(answers).toEqual([]);
 });
 
+test('a thing that could not be loaded when others had changed it is there again later', () => {
+  vi.useFakeTimers();
+  title();
+  db.failure = new Error('The server fails');
+  db.add(BOOK, { emma: { title: 'Emma II' } });
+  db._local('emma').set_latest_version(2, 'NOTIFIER');
+  expect(title).toThrow('The server fails');
+  vi.advanceTimersByTime(30_000);
+  db.failure = null;
+  vi.advanceTimersByTime(30_000);
+  expect(title()).toBe('Emma II');
+  vi.useRealTimers();
+});
+
 test('an answer from an outdated copy is never shown, and asked for again with pauses', () => {
   vi.useFakeTimers();
   title();

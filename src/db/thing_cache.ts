@@ -65,6 +65,8 @@ export function get_data(db: DB, id: string): Raw | null {
 // Loading
 
 const LONGEST_PAUSE = 30_000;
+/** Milliseconds for which a failure counts. */
+const ERROR_MS = 30_000;
 
 export function reload(db: DB, id: string, clear_cache = false, attempt = 0): void {
   if (id === NO_USER) return;
@@ -123,6 +125,13 @@ export function set_error(db: DB, id: string, error: unknown): void {
   }
   if (!is_offline || local.raw === undefined) local.error = error;
   local.mark_ready();
+  if (is_offline) return;
+  setTimeout(() => {
+    if (local.error !== error) return;
+    // Who reads what has never come loads it.
+    if (local.raw === undefined) local.dependency.invalidate();
+    else reload(db, id);
+  }, ERROR_MS);
 }
 
 // Applying data
