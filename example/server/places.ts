@@ -148,12 +148,14 @@ const answers: Record<string, (query: Query) => unknown> = {
 };
 
 /** What the map services answer, for three places in the world. */
+export function ask_maps(query: Query): unknown {
+  const type = String(query.request_type);
+  const answer = Object.hasOwn(answers, type) ? answers[type] : undefined;
+  return answer ? answer(query) : { status: 'INVALID_REQUEST' };
+}
+
 export function place_routes(): Routes {
-  const ask = async (request: Request) => {
-    const query = await body_of(request, table(anything as Shape<Query[string]>));
-    const type = String(query.request_type);
-    const answer = Object.hasOwn(answers, type) ? answers[type] : undefined;
-    return Response.json(answer ? answer(query) : { status: 'INVALID_REQUEST' });
-  };
+  const ask = async (request: Request) =>
+    Response.json(ask_maps(await body_of(request, table(anything as Shape<Query[string]>))));
   return { 'POST /api/1.1/geolocation/google_proxy': ask, 'POST /api/1.1/places': ask };
 }

@@ -9,7 +9,7 @@ import type { Files } from './files.ts';
 import { print_log } from './log.ts';
 import type { Mail } from './mails.ts';
 import type { Outbox } from './outbox.ts';
-import { address_near } from './places.ts';
+import { address_near, ask_maps } from './places.ts';
 import type { PushText } from './pushes.ts';
 import { reference } from './references.ts';
 import { error_record, Refusal } from './refusal.ts';
@@ -273,6 +273,7 @@ export function host_of(
       devices.note({ token, type }, visit),
     ),
     address_near,
+    ask_maps,
 
     changed_thing: () => run.changed_thing?.() ?? null,
     plan: changing((planned: Planned[]) => appointments.make(planned, planner())),

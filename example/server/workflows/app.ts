@@ -21,6 +21,7 @@ import { SeenDB } from './databases.ts';
 import type { Host, Reader, Wire } from './host.ts';
 import { http_client } from './http_request.ts';
 import { make_call } from './make_call.ts';
+import { look_up_places } from './map_services.ts';
 import { hosts_in } from './reach.ts';
 import { Waits } from './waiting.ts';
 
@@ -51,7 +52,8 @@ export const make_run = (
 
 const texts: Record<string, Translations> = translation_data;
 
-let logs_to: Host | undefined;
+/** Of the step that runs. */
+let current_host: Host | undefined;
 let ask_service: HttpClient;
 
 /** These run a custom workflow in its own right: all others run it as a part of theirs. */
@@ -73,7 +75,8 @@ export function open_app(definition: Definition, storage?: Wire): ApplicationVer
   ask_service = http_client(hosts_in(JSON.stringify(definition)));
   const { _id, app_version } = appjson;
   const app = make_run_app(appjson, _id, app_version);
-  register_logger({ log: (level, message, data) => logs_to?.log(level, message ?? '', data) });
+  register_logger({ log: (level, message, data) => current_host?.log(level, message ?? '', data) });
+  look_up_places((query) => current_host?.ask_maps(query) ?? {});
   // A server may have a search engine beside the database. This one has none.
   globalThis.optional_modules = { algolia_search_engine: {} };
   plugin_loader.initialize();
@@ -128,11 +131,11 @@ export function within<T>(run: Run, fn: () => T): T {
       return waits.get(JSON.stringify(what), () => make_call(call, asked));
     }) satisfies MakeCall,
   };
-  const outer = logs_to;
-  logs_to = host;
+  const outer = current_host;
+  current_host = host;
   try {
     return extend(members, fn);
   } finally {
-    logs_to = outer;
+    current_host = outer;
   }
 }

@@ -179,6 +179,8 @@ export interface Host extends SlowHost {
   delete_file(url: string): void;
   register_device(token: string, type: string): void;
   address_near(lat: number, lng: number): string;
+  /** What the map services answer: places of an address, the time zone of a place. */
+  ask_maps(query: Record<string, string | number | undefined>): unknown;
 
   /** To which the run answers, with what it has made of it since. */
   changed_thing(): ChangedThing | null;

@@ -4,7 +4,7 @@ import { Message } from '@/lang/evaluation/state_keys';
 import { get_uuid_seed } from '@/u/shared/ids';
 import { call, open_server_world } from '../../../test/server_world.ts';
 import { actions, workflow } from '../../../test/workflows.ts';
-import { type Stored, value } from '../../app/stored_forms.ts';
+import { followed_by, type Stored, text, value } from '../../app/stored_forms.ts';
 
 const leave = {
   field_names: {},
@@ -411,6 +411,36 @@ test('lists are changed, copied and deleted whole, also those that the phone lea
   const slug = { to_change: first, slug: 'the-first' };
   const { store } = await run(actions(['SetSlug', slug], ['SetSlug', slug]));
   expect(store.thing('live', 'note0')?.data?.Slug).toBe('the-first');
+});
+
+test('a step looks up the address, the town and the time zone of a place, as phones do', async () => {
+  const place = value('Search', { type_to_find: 'custom.shop' }, { name: 'first_element' });
+  const read = (...messages: Stored[]) =>
+    followed_by(place, { name: 'at_geographic_address' }, ...messages);
+  const town = { component_to_extract: 'city' };
+  const told = text(
+    ...[read(), '; ', read({ name: 'extract_from_address', properties: town })],
+    ...['; ', read({ name: 'timezone' })],
+  );
+  const { start, store } = open_server_world({
+    user_types: {
+      ...user_types,
+      shop: { fields: { at_geographic_address: { display: 'at', value: 'geographic_address' } } },
+    },
+    workflows: {
+      tell: {
+        id: 'tell',
+        ...workflow('ButtonClicked', {}, actions(note('text_text', told, 'first'))),
+      },
+    },
+  });
+  const at_geographic_address = { lat: 52.5163, lng: 13.3777 };
+  store.write([{ id: '1', type: 'custom.shop', changes: { at_geographic_address } }]);
+  const { outcomes } = await start([call('tell')]);
+  expect(outcomes).toMatchObject([{ outcome: 'success' }]);
+  expect(store.things('live', 'custom.note')[0]?.data?.text_text).toBe(
+    '1 Pariser Platz, Berlin 10117, Germany; Berlin; Europe/Berlin',
+  );
 });
 
 test('a server that never ends forgets what nobody can ask for any more', async () => {
