@@ -17,7 +17,10 @@ export const NodeList: PlanKind = {
   fn(plan, from) {
     const stored = thing_of(this, plan).child(plan.field).raw() ?? [];
     if (!Array.isArray(stored)) throw new UnexpectedError('NodeList called on bad field', { plan });
-    const of_texts = this.get_plan_ret_ktype(plan) === 'text';
+    const type = this.get_plan_ret_ktype(plan);
+    const of_texts = type === 'text';
+    // The field may have held other values before its type was changed.
+    const may_be_held = ktypes.get(type).custom_type() ? is_id : () => true;
     const held: AuthorValue[] = [];
     let position = from;
     let looked_at = 0;
@@ -28,7 +31,7 @@ export const NodeList: PlanKind = {
         const end = looked_at + Math.floor((target - held.length) * 1.2);
         for (const item of stored.slice(looked_at, end)) {
           const kept = of_texts ? item : convert(this, item);
-          if (kept != null) held.push(kept);
+          if (kept != null && may_be_held(kept)) held.push(kept);
         }
         looked_at = end;
       }
@@ -38,6 +41,8 @@ export const NodeList: PlanKind = {
     };
   },
 };
+
+const is_id = (item: AuthorValue) => typeof item === 'string' && item !== '';
 
 function thing_of(db: DB, plan: QueryNode): AuthorValue {
   if (!plan.id) throw new UnexpectedError('NodeList missing id', { plan });

@@ -1,6 +1,7 @@
 import '@/mobile/prelude';
 import { beforeAll, expect, test } from 'vitest';
 import { dehydrate_prefix, dehydrate_tree, rehydrate } from '@/db/hydrate';
+import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';
 import { add_thing_types, MemoryDB } from '../../../test/memory_db';
 import { open_world } from '../../../test/world';
@@ -17,12 +18,21 @@ const BOOK = 'custom.book';
 const db = new MemoryDB();
 
 beforeAll(() => {
-  add_thing_types({ book: { title: 'text', pages: 'number', tags: 'list.text' } });
+  add_thing_types({
+    book: { title: 'text', pages: 'number', tags: 'list.text' },
+    shelf: { books: 'list.custom.book' },
+  });
   open_world({ lib: { db_instance: () => db } });
   db.add(BOOK, {
     emma: { title: 'Emma', pages: 474, tags: ['irony', 'village'] },
     odes: { title: 'Odes', pages: 90 },
   });
+});
+
+test('what is no thing in a list of things is none of them, and keeps nobody from the others', () => {
+  db.add('custom.shelf', { first: { books: [3, 'emma', '', null] } });
+  const books = new NodeList(db.get_node('first.books'));
+  expect(books.all().map((book: AuthorValue) => book?._id())).toEqual(['emma']);
 });
 
 const texts = (...items: string[]) => db.static_list('text', items);
