@@ -76,6 +76,23 @@ test('a small reply that unpacks into a huge one is cut off, and not asked for a
   expect(seen).toHaveLength(2);
 });
 
+test.each([
+  ['text/plain; charset=ISO-8859-1', 'M\xfcnchen', 'München'],
+  ['text/plain; charset="windows-1251"', '\xcc\xee\xf1\xea\xe2\xe0', 'Москва'],
+  ['text/xml', '<?xml version="1.0" encoding="ISO-8859-1"?><a>\xe9</a>', /<a>é</],
+  ['application/json', 'M\xc3\xbcnchen', 'München'],
+  ['text/plain; charset=unheard-of', 'M\xc3\xbcnchen', 'München'],
+])('a reply of %s keeps its letters', async (type, body, read) => {
+  const service = create_plain_server((_, reply) =>
+    reply.writeHead(200, { 'content-type': type }).end(Buffer.from(body, 'latin1')),
+  );
+  await new Promise<void>((resolve) => service.listen(0, host, resolve));
+  const { port } = service.address() as AddressInfo;
+  const reply = await http_request({ url: `http://${host}:${port}/` });
+  service.close();
+  expect(reply.body).toEqual(read instanceof RegExp ? expect.stringMatching(read) : read);
+});
+
 test('a user who chooses the address reads nothing in the server’s own network', async () => {
   const [named, other] = [await start(), await start()];
   const ask_for_user = http_client(

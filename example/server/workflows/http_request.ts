@@ -4,6 +4,7 @@ import { add_query } from '@/shared/url_parts';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { follow_redirects, type Send } from './follow_redirects.ts';
 import { own_fetch } from './own_fetch.ts';
+import { text_of_reply } from './text_of_bytes.ts';
 
 /** Milliseconds. */
 const LONGEST_SILENCE = 30_000;
@@ -87,13 +88,15 @@ async function send(follow: Send, request: BuiltRequest, on_chunk?: OnChunk): Pr
       chunks.push(bytes);
       if (reply.ok) on_chunk?.(bytes);
     }
-    const body = await new Blob(chunks as BlobPart[]).arrayBuffer();
+    const bytes = new Uint8Array(await new Blob(chunks as BlobPart[]).arrayBuffer());
     return {
       statusCode: reply.status,
       statusMessage: reply.statusText,
       headers: Object.fromEntries(reply.headers),
       body:
-        encoding === null ? new Uint8Array(new Uint8Array(body)) : new TextDecoder().decode(body),
+        encoding === null
+          ? new Uint8Array(bytes)
+          : text_of_reply(bytes, reply.headers.get('content-type')),
     };
   } catch (error) {
     const { message, cause = error } = error as Error;
