@@ -56,9 +56,9 @@ test('a picture from the phone becomes part of a thing, whose workflow went on w
   server,
 }) => {
   const picture = value('PreviousStep', { action_id: 'picked' });
-  const first = value(
+  const newest = value(
     'Search',
-    { type_to_find: 'custom.shelf' },
+    { type_to_find: 'custom.shelf', sort_field: 'Created Date', descending: true },
     { name: 'first_element' },
     { name: 'cover_image' },
   );
@@ -67,7 +67,7 @@ test('a picture from the phone becomes part of a thing, whose workflow went on w
     {},
     {
       elements: [
-        element('Text', 'cover', { text: text('Cover: ', first), order: 1 }),
+        element('Text', 'cover', { text: text('Cover: ', newest), order: 1 }),
         element('Button', 'pick', { text: 'Pick', order: 2 }),
       ],
       workflows: [
@@ -100,6 +100,22 @@ test('a picture from the phone becomes part of a thing, whose workflow went on w
   await expect(page.getByText(/Cover: .*\/storage\/.*\/Emma.png/)).toBeVisible();
   await page.reload();
   await expect(page.getByText(/Cover: .*\/storage\/.*\/Emma.png/)).toBeVisible();
+
+  // On its way the connection breaks off, once before the picture is there and once behind it.
+  const tries: string[] = [];
+  await page.route('**/storage', async (route) => {
+    tries.push(route.request().method());
+    if (tries.length === 2) await route.fetch();
+    if (tries.length > 2) await route.continue();
+    else await route.abort('connectionreset');
+  });
+  const second = page.waitForEvent('filechooser');
+  await page.getByText('Pick', { exact: true }).click();
+  await (await second).setFiles([
+    { name: 'Persuasion.png', mimeType: 'image/png', buffer: Buffer.from('pixel') },
+  ]);
+  await expect(page.getByText(/Cover: .*\/Persuasion.png/)).toBeVisible();
+  await page.unroute('**/storage');
 
   // Without a connection its user hears so at once, and no dialog opens later.
   const choosers: unknown[] = [];

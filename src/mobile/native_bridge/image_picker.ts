@@ -1,9 +1,10 @@
 import { or_throw } from '@/lib';
 import { limit_silence } from '@/lib/silence';
 import { human_friendly } from '@/logger';
-import { ajax } from '@/mobile/ajax';
+import { type AjaxRequest, ajax } from '@/mobile/ajax';
 import { error_json } from '@/mobile/error_json';
 import { getLocalUri } from '@/mobile/ota/assets';
+import { doubled, FIRST_DELAY } from '@/mobile/services/retry_delay';
 import { alert } from '@/platform/alert';
 import * as files from '@/platform/files';
 import * as pictures from '@/platform/pictures';
@@ -111,7 +112,39 @@ async function size_of(uri: string): Promise<number> {
   return size;
 }
 
-async function post(picture: Picture, { url, fields, file_url }: UploadForm): Promise<string> {
+/** By the pauses between them, that takes a minute or more with a connection. */
+const MOST_ATTEMPTS = 8;
+
+/**
+ * Nobody can take yesterday's picture again, so it outlasts a connection that breaks off, as each does
+ * when the phone is put away. The storage keeps it once: each attempt has the same address.
+ */
+async function post(picture: Picture, form: UploadForm): Promise<string> {
+  const { location, user } = or_throw();
+  for (let attempt = 1, delay = FIRST_DELAY; ; attempt++, delay = doubled(delay)) {
+    const { status, request } = await send(picture, form);
+    if (status === 204) return form.file_url;
+    if (status !== 0 || attempt === MOST_ATTEMPTS) {
+      throw location.response_to_error(request, {
+        uri: form.url,
+        method: 'post',
+        // The fields are the right to upload, and no business of the log.
+        request_data: {},
+        fiber_id: UUID(),
+      });
+    }
+    // It finds out whether there is a connection at all.
+    user.beat();
+    await new Promise((go_on) => setTimeout(go_on, delay));
+    await new Promise<void>((go_on) => location.once_online(go_on));
+  }
+}
+
+/** Status 0 stands for a connection that broke off, or went silent. */
+async function send(
+  picture: Picture,
+  { url, fields }: UploadForm,
+): Promise<{ status: number; request: AjaxRequest }> {
   const form = new FormData();
   for (const [name, value] of Object.entries(fields)) form.append(name, value);
   // The storage ignores whatever follows the file.
@@ -125,15 +158,8 @@ async function post(picture: Picture, { url, fields, file_url }: UploadForm): Pr
     xhrFields: { onprogress: silence.renew },
   });
   silence.follow(request);
-  const status = await new Promise((resolve) => {
-    request.done((_, done) => resolve(done)).fail((_, failed) => resolve(failed));
-  });
-  if (status === 204) return file_url;
-  throw or_throw().location.response_to_error(request, {
-    uri: url,
-    method: 'post',
-    // The fields are the right to upload, and no business of the log.
-    request_data: {},
-    fiber_id: UUID(),
+  return new Promise((resolve) => {
+    const tell = (status: number) => resolve({ status, request });
+    request.done((_, status) => tell(status)).fail((_, status) => tell(status));
   });
 }
