@@ -196,6 +196,20 @@ test('what was saved while a list was on its way is in it at the next start', as
   expect(titles(start(), 'home')).toEqual(['Emma', 'Walden']);
 });
 
+test('a list of which the kept part is gone since is not taken for an empty one', async () => {
+  const node = { owner: { root: () => ({ id: () => 'home' }) }, serialize: () => 'home' };
+  const next_book = (db: ClientDB) => () =>
+    with_eval_node(node as unknown as AppNode, () =>
+      db.find(BOOK, []).get_children(0, 1),
+    )[0]?._id();
+  expect(await ready(next_book(start()))).toBe('Emma');
+  await stored();
+  const db = start();
+  db.get('Emma').delete();
+  expect(next_book(db)).toThrow(NotReadyError);
+  expect(await ready(next_book(db))).toBe('Odes');
+});
+
 /** Each comes an hour after the last. */
 const hours_pass = (db: ClientDB, hours: number) => {
   for (let hour = 0; hour < hours; hour++) db.forget_unread();

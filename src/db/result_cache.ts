@@ -94,6 +94,8 @@ export const init_result_cache = (db: DB, plan: QueryNode): ResultCacheEntry =>
 
 /** The items of a window; those that are missing are loaded, and the reader runs again. */
 export function read_window(db: DB, plan: QueryNode, from: number, n: number): AuthorValue[] {
+  // Its first reader has it take up what has changed since, by which ranges may shrink or go.
+  if (init_result_cache(db, plan).from_storage) db.register_call_dependency(plan);
   const ranges = get_ranges(db, plan, from, from + n);
   if (ranges === PAST_END) {
     db.register_call_dependency(plan);
