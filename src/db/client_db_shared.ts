@@ -94,7 +94,7 @@ export abstract class ClientDBShared extends DB {
   }
 
   elasticsearch(command: string, data: object, cb: ReplyCallback): void {
-    if (this.is_offline) this.recall_soon();
+    this.load_waits();
     const asked = this.user_changes;
     this.channel.request(command, data, (error, reply) => {
       if (asked === this.user_changes) cb(error, reply);
@@ -110,6 +110,9 @@ export abstract class ClientDBShared extends DB {
       this.is_offline = is_offline;
       if (is_offline) this.recall_soon();
     });
+  }
+  override load_waits(): void {
+    if (this.is_offline) this.recall_soon();
   }
   private is_offline = false;
   private recall_soon(): void {

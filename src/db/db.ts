@@ -143,6 +143,8 @@ export abstract class DB {
   ): void;
   /** A view reads the thing. */
   abstract thing_is_read(id: string): void;
+  /** A load has begun that may take hours without a connection. */
+  load_waits(): void {}
   /**
    * Answers the same question about each thing, from what it holds alone. Who gives the same name asks
    * the same; subclasses may know the answers.

@@ -97,6 +97,18 @@ test('what the server fails to make disappears, and whoever started the run hear
   expect(logged()).toEqual(['info: BAD_LUCK']);
 });
 
+test('who counts on the server waits for what was changed here, also without a connection', async () => {
+  const { engine } = open_workflows({});
+  vi.spyOn(or_throw().location, 'is_online').mockReturnValue(false);
+  const saved = new PromiseClass<void>(undefined, 'changes');
+  engine.all_changes_saved.add_promise(saved);
+  const count = vi.fn();
+  engine.wait_for_saved(count);
+  expect(count).not.toHaveBeenCalled();
+  saved.resolve();
+  await vi.waitFor(() => expect(count).toHaveBeenCalledTimes(1));
+});
+
 const server_only: ActionDefinition = { field_names: {}, server_method: 'send_email' };
 const server_result: ActionDefinition = {
   field_names: {},

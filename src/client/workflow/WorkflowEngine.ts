@@ -4,8 +4,7 @@ import type { StartingContext, WorkflowRunContext } from '@/lang/contracts/workf
 import type { OpenServerAction } from '@/lang/contracts/workflow_start';
 import type { Action, Need } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
-import { or_throw } from '@/lib';
-import { Box, Watcher } from '@/u/shared/async/autorun';
+import { Box } from '@/u/shared/async/autorun';
 import {
   type Key,
   type KeyList,
@@ -238,18 +237,9 @@ export class WorkflowEngine {
       setTimeout(() => this.wait_for_server(callback), LOOK_FOR_SERVER),
     );
   }
-  /** Calls back when the server knows all that was changed here, or can't be asked anyway. */
+  /** Calls back when the server knows all that was changed here. */
   wait_for_saved(callback: () => void): void {
-    const offline = Watcher(() => !or_throw().location.is_online());
-    let has_ended = false;
-    const end = () => {
-      if (has_ended) return;
-      has_ended = true;
-      offline.destroy();
-      callback();
-    };
-    offline.once_condition(true, end);
-    WaitFor(this.all_changes_saved, end);
+    WaitFor(this.all_changes_saved, callback);
   }
   /** Calls back when the page or the app can be left without loss. */
   wait_for_safe(context: WorkflowRunContext, callback: () => void): void {

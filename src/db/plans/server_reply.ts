@@ -34,6 +34,7 @@ export function when_saved(db: DB, type: string, ask: () => void): void {
     ask();
     return;
   }
+  db.load_waits();
   let looks: ReturnType<typeof setInterval> | undefined;
   const ask_once = () => {
     if (!looks) return;
