@@ -21,8 +21,6 @@ const LIMIT_MS = 30000;
 interface Report {
   /** Milliseconds from the first line to each step. */
   steps: Record<string, number>;
-  /** Milliseconds that each element type took that was built by then. */
-  element_types: Record<string, number>;
   modules: { known: number; run: number };
 }
 
@@ -55,13 +53,7 @@ function prepare(count_modules: boolean): void {
     const steps = Object.fromEntries(
       marks.map(({ name, startTime }) => [name, startTime - first_line]),
     );
-    const element_types = Object.fromEntries(
-      performance
-        .getEntriesByType('measure')
-        .filter(({ name }) => name.startsWith('element type '))
-        .map(({ name, duration }) => [name.slice('element type '.length), duration]),
-    );
-    const body = JSON.stringify({ steps, element_types, modules });
+    const body = JSON.stringify({ steps, modules });
     void fetch('/report', { method: 'POST', body });
   }).observe({ type: 'mark' });
 }
@@ -150,14 +142,6 @@ for (const [index, [name, data]] of apps.entries()) {
     const time = median(of_app.map(({ steps }) => steps[step] ?? Number.NaN));
     table[step] = { ...table[step], [name]: Math.round(time) };
   }
-  const building = of_app.map(({ element_types }) =>
-    Object.values(element_types).reduce((sum, time) => sum + time, 0),
-  );
-  const types = Object.keys(of_app[0]?.element_types ?? {}).join(', ');
-  table['building element types'] = {
-    ...table['building element types'],
-    [name]: `${median(building).toFixed(1)} (${types})`,
-  };
   const { run, known } = (await start(data, true)).modules;
   table['modules run'] = { ...table['modules run'], [name]: run };
   table['of all modules'] = { ...table['of all modules'], [name]: known };

@@ -6,6 +6,7 @@ import type { Key, PromiseClass } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { incremental_json_parse, incremental_map } from '@/u/shared/incremental';
+import { on_demand } from '@/u/shared/on_demand';
 import { get_temp_db } from './db_utils';
 import * as finding from './finding';
 import { register_db, rehydrate_tree } from './hydrate';
@@ -423,25 +424,25 @@ const OuterStringified = {
   rehydrate: (db: DB, payload: string) => rehydrate_tree(db, incremental_json_parse(payload)),
 };
 
-const db_classes = {
-  Dynamic,
-  StaticNode,
-  StaticObject,
-  NodeBase,
-  StaticList,
-  TransformList,
-  ConcatList,
-  IntersectList,
-  UniqueList,
-  SortedList,
-  NodeList,
-  ListWrapper,
-  OuterStringified,
-  NoUser,
-  DB,
-  SampleObject,
-  SampleNode,
-  SampleList,
-};
+const db_classes = on_demand<AuthorValue>({
+  Dynamic: () => Dynamic,
+  StaticNode: () => StaticNode,
+  StaticObject: () => StaticObject,
+  NodeBase: () => NodeBase,
+  StaticList: () => StaticList,
+  TransformList: () => TransformList,
+  ConcatList: () => ConcatList,
+  IntersectList: () => IntersectList,
+  UniqueList: () => UniqueList,
+  SortedList: () => SortedList,
+  NodeList: () => NodeList,
+  ListWrapper: () => ListWrapper,
+  OuterStringified: () => OuterStringified,
+  NoUser: () => NoUser,
+  DB: () => DB,
+  SampleObject: () => SampleObject,
+  SampleNode: () => SampleNode,
+  SampleList: () => SampleList,
+});
 register_db(db_classes);
 export default db_classes;

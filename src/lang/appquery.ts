@@ -18,10 +18,16 @@ const running: Running = (...of) => or_throw().app(...of);
 const offer = (name: string, value: unknown) =>
   Object.defineProperty(running, name, { value, configurable: true, writable: true });
 
-function add_methods(cls: { prototype: object }): void {
-  // A node's `app` is that of its own tree; the facade keeps the running one under this name.
-  const names = all_keys(cls.prototype).filter((name) => name !== 'app');
-  for (const name of names) offer(name, forwarder(name));
+/** Whose members the facade offers as soon as somebody reads one: no first view does. */
+const classes: { prototype: object }[] = [];
+const add_methods: AppQuery['add_methods'] = (cls) => void classes.push(cls);
+
+function offer_members(): void {
+  for (const { prototype } of classes.splice(0)) {
+    // A node's `app` is that of its own tree; the facade keeps the running one under this name.
+    const names = all_keys(prototype).filter((name) => name !== 'app');
+    for (const name of names) offer(name, forwarder(name));
+  }
 }
 
 /** Looks the app up at each call, so that it always speaks for the one that runs now. */
@@ -43,7 +49,16 @@ function forwarder(name: string) {
 offer('app', running);
 offer('add_methods', add_methods);
 
-export const appquery = running as AppQuery;
+export const appquery = new Proxy(running as AppQuery, {
+  get(target, name) {
+    if (name !== 'add_methods') offer_members();
+    return Reflect.get(target, name);
+  },
+  has(target, name) {
+    offer_members();
+    return name in target;
+  },
+});
 export default appquery;
 
 globalThis.appquery = appquery;

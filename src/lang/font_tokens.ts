@@ -1,5 +1,5 @@
 import { CUSTOM_FONT_FLAG, DEFAULT_FAMILY, FONT_TOKEN_NAME_AND_WEIGHT } from '@/constants/fonts';
-import { find_font_token, get_font_tokens, get_user_font_tokens } from '@/webfonts';
+import { find_font_token, get_font_tokens, get_user_font_tokens } from '@/webfonts/tokens';
 import { add_token, delete_token } from './user_tokens';
 
 export { get_user_font_tokens };

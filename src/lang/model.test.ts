@@ -14,6 +14,7 @@ import { consolidate } from './app/consolidate';
 import { appquery } from './appquery';
 import type { ElementDefinition } from './contracts/element_definition';
 import type { AuthorValue } from './contracts/values';
+import * as nodes from './nodes';
 import { sort_types_fn } from './types/sort_types';
 import { get_special_fields, SPECIAL_TYPES } from './types/special_types';
 
@@ -409,4 +410,9 @@ test.each([
   [['api.w.x', 'api.w.y'], ['api.w']],
 ])('paths %o are covered by %o', (paths, prefixes) => {
   expect(consolidate(paths)).toEqual(prefixes);
+});
+
+test('each class of nodes carries the name under which it is found', () => {
+  const names = nodes.list();
+  expect(names.map((name) => nodes.get(name).lang_constructor)).toEqual(names);
 });

@@ -13,7 +13,7 @@ import * as plugin_loader from '@/services/shared/plugin_loader_init';
 import * as module_registry from '@/shared/safe_require';
 import * as helpers from '@/u';
 import { error_append } from '@/u/shared/errors';
-import { on_demand } from '@/u/shared/on_demand';
+import { offer_members } from '@/u/shared/on_demand';
 import * as default_lib from './default_lib';
 
 export type Step = readonly [name: string, run: () => void];
@@ -21,7 +21,7 @@ export type Step = readonly [name: string, run: () => void];
 /** What phones and web pages set up alike, in this order. `packages` are for the code of plugins. */
 export const shared_steps = (packages?: () => Record<string, unknown>): readonly Step[] => [
   ['shared modules', () => module_registry.safe_register_on_demand(() => shared_modules)],
-  ['globals', () => on_demand(offered, globalThis)],
+  ['globals', () => offer_members(globalThis, offered)],
   ['lib creator', default_lib.register],
   ['log backend', () => register_logger(client_logger)],
   ['performance report', performance_report.start],
@@ -45,9 +45,5 @@ const offered: Record<string, () => unknown> = {
  * none after it. One that fails ends the start: nothing is drawn on half a runtime.
  */
 export function run_steps(steps: readonly Step[]): void {
-  for (const [name, run] of steps) {
-    error_append(`(at the start, step "${name}")`, run);
-    // Shows in the platform's profilers.
-    globalThis.performance?.mark?.(name);
-  }
+  for (const [name, run] of steps) error_append(`(at the start, step "${name}")`, run);
 }

@@ -1,6 +1,6 @@
 import { Buffer } from 'buffer';
 import { on_connection_report } from '@/platform/reachability';
-import { on_demand } from '@/u/shared/on_demand';
+import { offer_members } from '@/u/shared/on_demand';
 import { ajax } from './ajax';
 import { initialize } from './initialize_globals';
 import { getAllKeys, getItem, removeItem, setItem } from './local_storage';
@@ -22,7 +22,7 @@ process_record.version ??= 'native';
 process_record.nextTick ??= scope.setImmediate
   ? (callback, ...args) => void setImmediate(callback, ...args)
   : (callback, ...args) => void setTimeout(callback, 0, ...args);
-if (!('Buffer' in scope)) on_demand({ Buffer: () => Buffer }, scope);
+if (!('Buffer' in scope)) offer_members(scope, { Buffer: () => Buffer });
 scope.addEventListener ??= listen_for_reachability;
 
 const storage_operations = new Map<string, (key: string, value: string) => unknown>([

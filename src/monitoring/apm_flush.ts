@@ -1,11 +1,12 @@
-import { SECOND_MS } from '@/constants/time';
 import { Lib } from '@/lib';
 import { clearCompletedTransactions, getCompletedTransactions } from './apm';
 
 /** Reports finished transactions every two seconds for as long as the app runs. */
 export function start(): void {
-  flush();
-  setTimeout(start, 2 * SECOND_MS);
+  setTimeout(() => {
+    flush();
+    start();
+  }, 2000);
 }
 
 function flush(): void {

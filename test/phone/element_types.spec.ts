@@ -2,6 +2,7 @@ import type { ApplicationVersion } from '../../src/lang/app/ApplicationVersion.t
 import { expect, see_view, test } from '../fixtures.ts';
 
 declare const appquery: Pick<ApplicationVersion, 'element'>;
+declare const safe_require: { safe_require(path: string): { registered_elements: object } };
 
 test('the built app knows all element types, and builds those that it meets', async ({ page }) => {
   await page.goto('/');
@@ -18,9 +19,14 @@ test('the built app knows all element types, and builds those that it meets', as
     ['ButtonClicked', 'ElementPressed', 'OnError'],
     true,
   ]);
-  const built = await page.evaluate(() =>
-    performance.getEntriesByType('measure').map(({ name }) => name),
-  );
-  expect(built).toContain('element type Button');
-  expect(built).not.toContain('element type HTML');
+  const built = await page.evaluate(() => {
+    const { registered_elements } = safe_require.safe_require(
+      './core/core_elements/core_elements_utilities/element_registry',
+    );
+    // What is still to be built has its builder there.
+    return ['Button', 'HTML'].map(
+      (type) => typeof Object.getOwnPropertyDescriptor(registered_elements, type)?.value,
+    );
+  });
+  expect(built).toEqual(['object', 'function']);
 });

@@ -1,13 +1,8 @@
 import { BUTTON_PROPERTIES } from '@/constants/layouts';
-import {
-  Background,
-  Border,
-  Dimensions,
-  Font,
-  FontSpacing,
-  Opacity,
-  ResponsiveElement,
-} from '@/core/property_applications';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Background, Border, Opacity } from '@/core/property_applications/surfaces';
+import { Font, FontSpacing } from '@/core/property_applications/texts';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { start_workflow_field_names } from './core_elements_utilities/element_workflows';

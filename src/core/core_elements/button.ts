@@ -1,18 +1,16 @@
 import { BUTTON_PROPERTIES } from '@/constants/layouts';
+import { ToolTip } from '@/core/property_applications/behaviours';
+import { PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
 import {
   Background,
   Border,
   BoxShadow,
-  Dimensions,
-  Font,
-  FontShadow,
-  FontSpacing,
   Opacity,
-  PaddingFields,
-  ResponsiveElement,
   Rotation,
-  ToolTip,
-} from '@/core/property_applications';
+} from '@/core/property_applications/surfaces';
+import { Font, FontShadow, FontSpacing } from '@/core/property_applications/texts';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { start_workflow_field_names } from './core_elements_utilities/element_workflows';
 import { buttonFieldNames, buttonPropertiesForName, with_label } from './shared/buttons';

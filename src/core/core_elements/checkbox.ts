@@ -1,15 +1,9 @@
 import type { ElementInstance } from '@/core/element_instance';
-import {
-  Border,
-  BoxShadow,
-  Dimensions,
-  Font,
-  FontShadow,
-  FontSpacing,
-  Opacity,
-  PaddingFields,
-  ResponsiveElement,
-} from '@/core/property_applications';
+import { PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
+import { Font, FontShadow, FontSpacing } from '@/core/property_applications/texts';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';

@@ -1,13 +1,10 @@
+import { PaddingFields } from '@/core/property_applications/paddings';
 import {
-  Background,
-  Border,
-  BoxShadow,
-  Opacity,
-  PaddingFields,
   ResponsiveContainer,
   RootSizing,
   ShortDimensions,
-} from '@/core/property_applications';
+} from '@/core/property_applications/sizes';
+import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { custom_definition_metadata, custom_definition_rows } from './custom_definition_rows';
 import { customParameterMessages } from './shared/custom_parameters';

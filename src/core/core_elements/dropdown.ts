@@ -1,15 +1,9 @@
-import {
-  Background,
-  Border,
-  BoxShadow,
-  Dimensions,
-  Font,
-  FontSpacing,
-  Opacity,
-  PaddingFields,
-  ResponsiveElement,
-  ToolTip,
-} from '@/core/property_applications';
+import { ToolTip } from '@/core/property_applications/behaviours';
+import { PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
+import { Font, FontSpacing } from '@/core/property_applications/texts';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { choice_input } from './shared/choice_input';
 import {

@@ -1,16 +1,9 @@
 import { PADDING_VERSION } from '@/constants/elements';
-import {
-  Background,
-  Border,
-  BoxShadow,
-  Dimensions,
-  Font,
-  FontSpacing,
-  Opacity,
-  PaddingFields,
-  PaddingText,
-  ResponsiveElement,
-} from '@/core/property_applications';
+import { PaddingFields, PaddingText } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
+import { Font, FontSpacing } from '@/core/property_applications/texts';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import {

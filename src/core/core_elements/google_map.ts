@@ -1,14 +1,9 @@
 import { PADDING_VERSION } from '@/constants/elements';
 import type { ElementInstance } from '@/core/element_instance';
-import {
-  Border,
-  BoxShadow,
-  Dimensions,
-  Opacity,
-  Padding,
-  PaddingFields,
-  ResponsiveElement,
-} from '@/core/property_applications';
+import { Padding, PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';

@@ -1,12 +1,7 @@
-import {
-  Background,
-  Border,
-  BoxShadow,
-  PaddingFields,
-  ResponsiveContainer,
-  ResponsiveElement,
-  ShortDimensions,
-} from '@/core/property_applications';
+import { PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { ResponsiveContainer, ShortDimensions } from '@/core/property_applications/sizes';
+import { Background, Border, BoxShadow } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { container_field_names, group_element_definition } from './shared/groups';
 

@@ -1,13 +1,8 @@
 import { PADDING_VERSION } from '@/constants/elements';
-import {
-  Border,
-  BoxShadow,
-  Dimensions,
-  Opacity,
-  Padding,
-  PaddingFields,
-  ResponsiveElement,
-} from '@/core/property_applications';
+import { Padding, PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { plain_element } from './shared/plain_element';

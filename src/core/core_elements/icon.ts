@@ -1,14 +1,9 @@
-import {
-  Background,
-  Border,
-  BoxShadow,
-  Dimensions,
-  FontShadow,
-  Opacity,
-  PaddingFields,
-  ResponsiveElement,
-  ToolTip,
-} from '@/core/property_applications';
+import { ToolTip } from '@/core/property_applications/behaviours';
+import { PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
+import { FontShadow } from '@/core/property_applications/texts';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { start_workflow_field_names } from './core_elements_utilities/element_workflows';
 import { get_default_icon_for_parent } from './shared/icons';

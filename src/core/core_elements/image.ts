@@ -1,12 +1,7 @@
-import {
-  Border,
-  BoxShadow,
-  Dimensions,
-  Opacity,
-  ResponsiveElement,
-  Rotation,
-  ToolTip,
-} from '@/core/property_applications';
+import { ToolTip } from '@/core/property_applications/behaviours';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Border, BoxShadow, Opacity, Rotation } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { start_workflow_field_names } from './core_elements_utilities/element_workflows';

@@ -1,15 +1,10 @@
-import './legacy/responsive_v0/register_all';
-import '@/core/property_applications';
-import { add_event } from '@/core/core_events/event_element_mapping';
-import { register_style_property } from '@/core/style_properties';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
-import { on_demand } from '@/u/shared/on_demand';
 import { Alert } from './alert';
 import { AppBar, AppBarButton } from './app_bar';
 import { AutocompleteDropdown } from './autocomplete_dropdown';
 import { Button } from './button';
 import { Checkbox } from './checkbox';
-import { registered_elements } from './core_elements_utilities/element_registry';
+import { element_builders } from './core_elements_utilities/element_registry';
 import { make_element, transform_element } from './core_elements_utilities/element_transformer';
 import { CustomDefinition } from './custom_definition';
 import { DateInput } from './date_input';
@@ -25,7 +20,6 @@ import { HTML } from './html';
 import { Icon } from './icon';
 import { Image } from './image';
 import { Input } from './input';
-import { events_by_type, style_fields } from './known_from_start';
 import { Link } from './link';
 import {
   HorizontalList,
@@ -112,27 +106,12 @@ export type OfTypes<Entry> = Readonly<
   Partial<Record<keyof typeof types | 'Custom Element', Entry>>
 >;
 
-/** Whoever first asks for a type has it built, and it takes the place of its builder. */
-const builders = Object.entries(types).map(([type, get]) => [
-  type,
-  () => {
-    const start = globalThis.performance?.now();
-    make_element(type, get());
-    // Shows in the platform's profilers, and in the benchmark of the start.
-    globalThis.performance?.measure?.(`element type ${type}`, { start });
-    return registered_elements[type];
-  },
-]);
-on_demand(Object.fromEntries(builders), registered_elements);
+function build(type: string): ElementDefinition {
+  const definition = types[type as keyof typeof types]();
+  make_element(type, definition);
+  return definition;
+}
+for (const type of Object.keys(types)) element_builders[type] = build;
 
 /** No element that an author places, so its fields and events are nobody else's business. */
-const root_of_reusable_elements = () => {
-  registered_elements.CustomDefinition = transform_element('Custom Element', CustomDefinition);
-  return registered_elements.CustomDefinition;
-};
-on_demand({ CustomDefinition: root_of_reusable_elements }, registered_elements);
-
-for (const [type, events] of Object.entries(events_by_type)) {
-  for (const event of events) add_event(event, type);
-}
-for (const name of style_fields) register_style_property(name);
+element_builders.CustomDefinition = () => transform_element('Custom Element', CustomDefinition);

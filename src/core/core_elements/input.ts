@@ -1,19 +1,11 @@
 import { get_remember_email_key } from '@/client/login_utilities';
 import { PADDING_VERSION } from '@/constants/elements';
 import type { ElementInstance } from '@/core/element_instance';
-import {
-  Background,
-  Border,
-  BoxShadow,
-  Dimensions,
-  Font,
-  FontSpacing,
-  InputPadding,
-  Opacity,
-  PaddingFields,
-  PlaceholderColor,
-  ResponsiveElement,
-} from '@/core/property_applications';
+import { InputPadding, PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
+import { Font, FontSpacing, PlaceholderColor } from '@/core/property_applications/texts';
 import { custom_tz_field_names } from '@/core/timezone_fields';
 import { from_address } from '@/geolocation/k_location';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';

@@ -1,9 +1,8 @@
 import type { OfTypes } from '.';
-import { backdrop_field_names } from './shared/backdrop';
 
 /*
- * What one element type decides for others is known before any of them is built. When a new type
- * brings events, or fields that styles carry, they are added here: a test compares.
+ * What one element type decides for others is known before any of them is built. When a new type brings
+ * events, they are added here, and fields that styles carry in `core/style_properties`: a test compares.
  */
 
 const pressed = ['ButtonClicked', 'ElementPressed', 'OnError'];
@@ -43,68 +42,3 @@ export const events_by_type: OfTypes<string[]> = {
   Text: pressed,
   WebView: pressed,
 };
-
-/** Beside the fields of the property applications. */
-export const style_fields: string[] = [
-  ...Object.keys(backdrop_field_names),
-  'accent_color',
-  'add_border',
-  'back_label',
-  'background_color',
-  'backdrop_blur',
-  'backdrop_color',
-  'button_gap',
-  'cell_min_height_css',
-  'cell_min_width_css',
-  'checkbox_gap',
-  'color',
-  'column_gap_shortlist',
-  'columns',
-  'control_color_vimeo',
-  'custom_format',
-  'custom_style',
-  'date_format',
-  'default_snap_layout',
-  'default_snap_value',
-  'drag_handle',
-  'fixed_columns',
-  'greyout_blur',
-  'greyout_color',
-  'icon',
-  'icon_color',
-  'icon_placement',
-  'icon_size',
-  'handle_color',
-  'horizontal_separator_color',
-  'horizontal_separator_style',
-  'horizontal_separator_width',
-  'input_type',
-  'ios_use_apple_maps',
-  'map_style',
-  'map_type',
-  'modality',
-  'override_back_label',
-  'picker_style',
-  'range_area_color',
-  'range_type',
-  'row_gap_shortlist',
-  'separator_color',
-  'separator_inset',
-  'separator_style',
-  'separator_width',
-  'separators',
-  'show_back_button',
-  'show_bottom_border',
-  'show_icon',
-  'spacing_type',
-  'stripes',
-  'swipe_to_close',
-  'tag_type',
-  'text_color',
-  'title_color',
-  'title_style_android',
-  'title_style_ios',
-  'vertical_separator_color',
-  'vertical_separator_style',
-  'vertical_separator_width',
-];

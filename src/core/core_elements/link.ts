@@ -1,18 +1,10 @@
 import { PADDING_VERSION } from '@/constants/elements';
-import {
-  Background,
-  Border,
-  BoxShadow,
-  Dimensions,
-  Font,
-  FontShadow,
-  FontSpacing,
-  Opacity,
-  PaddingFields,
-  PaddingText,
-  ResponsiveElement,
-  ToolTip,
-} from '@/core/property_applications';
+import { ToolTip } from '@/core/property_applications/behaviours';
+import { PaddingFields, PaddingText } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
+import { Font, FontShadow, FontSpacing } from '@/core/property_applications/texts';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { check_parameters } from './shared/links';
 import { font_awesome, plain_element } from './shared/plain_element';

@@ -1,12 +1,8 @@
 import { ViewType } from '@/constants/mobile_views';
-import {
-  Background,
-  Border,
-  Dimensions,
-  Opacity,
-  PaddingFields,
-  ResponsiveElement,
-} from '@/core/property_applications';
+import { PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Background, Border, Opacity } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { by_id, element_record } from '@/lang/mobile_views/element_records';

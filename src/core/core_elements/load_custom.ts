@@ -1,6 +1,5 @@
 import { CUSTOM_PROP_IDENTIFIER } from '@/constants/groups';
 import type { ElementInstance } from '@/core/element_instance';
-import appquery from '@/lang/appquery';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { CustomDefinition as CustomDefinitionNode } from '@/lang/elements/CustomDefinition';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -24,7 +23,9 @@ import { customParameterMessages, registerCustomParameterStates } from './shared
 
 /** The definition of a reusable element; of one that was deleted, what stands in its place. */
 export function CustomDefinition(custom_id: string | null | undefined): CustomDefinitionNode {
-  const definition = appquery.custom_definition(custom_id ?? null);
+  const definition = or_throw()
+    .app()
+    .custom_definition(custom_id ?? null);
   return definition?.exists() ? definition : missing_custom_definition;
 }
 

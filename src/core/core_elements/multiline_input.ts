@@ -1,18 +1,10 @@
 import { PADDING_VERSION } from '@/constants/elements';
 import type { ElementInstance } from '@/core/element_instance';
-import {
-  Background,
-  Border,
-  BoxShadow,
-  Dimensions,
-  Font,
-  FontSpacing,
-  Opacity,
-  Padding,
-  PaddingFields,
-  PlaceholderColor,
-  ResponsiveElement,
-} from '@/core/property_applications';
+import { Padding, PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
+import { Font, FontSpacing, PlaceholderColor } from '@/core/property_applications/texts';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import * as ktypes from '@/lang/ktypes';

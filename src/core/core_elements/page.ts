@@ -1,11 +1,10 @@
+import { Padding, PaddingFields } from '@/core/property_applications/paddings';
 import {
-  Opacity,
-  Padding,
-  PaddingFields,
   ResponsiveContainer,
   RootSizing,
   ShortDimensions,
-} from '@/core/property_applications';
+} from '@/core/property_applications/sizes';
+import { Opacity } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { FieldRecord } from '@/lang/contracts/fields';
 import type { GenericElement } from '@/lang/elements/GenericElement';

@@ -1,14 +1,8 @@
-import {
-  Background,
-  Border,
-  BoxShadow,
-  Dimensions,
-  Font,
-  FontSpacing,
-  Opacity,
-  PaddingFields,
-  ResponsiveElement,
-} from '@/core/property_applications';
+import { PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
+import { Font, FontSpacing } from '@/core/property_applications/texts';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { starting_file, uploader_field_names } from './file_input';
 import { border_defaults } from './shared/inputs/fields';

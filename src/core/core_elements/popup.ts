@@ -1,13 +1,7 @@
-import {
-  Background,
-  Border,
-  BoxShadow,
-  Opacity,
-  PaddingFields,
-  ResponsiveContainer,
-  ResponsiveElement,
-  ShortDimensions,
-} from '@/core/property_applications';
+import { PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { ResponsiveContainer, ShortDimensions } from '@/core/property_applications/sizes';
+import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { start_workflow_field_names } from './core_elements_utilities/element_workflows';
 import { _check_for_errors_datasource_set_to_self } from './shared/data_source_check';

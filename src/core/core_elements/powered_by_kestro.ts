@@ -1,4 +1,6 @@
-import { Opacity, PositionOnly, ResponsiveElement } from '@/core/property_applications';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { PositionOnly } from '@/core/property_applications/sizes';
+import { Opacity } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { plain_element } from './shared/plain_element';
 

@@ -1,11 +1,7 @@
-import {
-  Background,
-  Dimensions,
-  Font,
-  FontSpacing,
-  Opacity,
-  ResponsiveElement,
-} from '@/core/property_applications';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Background, Opacity } from '@/core/property_applications/surfaces';
+import { Font, FontSpacing } from '@/core/property_applications/texts';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { choice_input } from './shared/choice_input';
 import { get_auto_binding_field_names, get_disabled_field_name } from './shared/inputs/fields';

@@ -1,13 +1,7 @@
 import type { ElementInstance } from '@/core/element_instance';
-import {
-  Background,
-  Border,
-  BoxShadow,
-  Dimensions,
-  Opacity,
-  ResponsiveContainer,
-  ResponsiveElement,
-} from '@/core/property_applications';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions, ResponsiveContainer } from '@/core/property_applications/sizes';
+import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';

@@ -1,12 +1,12 @@
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
 import {
   Background,
   Border,
   BoxShadow,
-  Dimensions,
   Opacity,
-  ResponsiveElement,
   Rotation,
-} from '@/core/property_applications';
+} from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { start_workflow_field_names } from './core_elements_utilities/element_workflows';
 import { plain_element, press_events } from './shared/plain_element';

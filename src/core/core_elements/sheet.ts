@@ -1,12 +1,7 @@
 import type { ElementInstance } from '@/core/element_instance';
-import {
-  Background,
-  Border,
-  BoxShadow,
-  Opacity,
-  PaddingFields,
-  ResponsiveContainer,
-} from '@/core/property_applications';
+import { PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveContainer } from '@/core/property_applications/sizes';
+import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { GenericElement } from '@/lang/elements/GenericElement';

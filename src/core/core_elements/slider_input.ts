@@ -1,5 +1,7 @@
 import type { ElementInstance } from '@/core/element_instance';
-import { Dimensions, Opacity, ResponsiveElement } from '@/core/property_applications';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
+import { Opacity } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';

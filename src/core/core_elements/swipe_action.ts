@@ -1,12 +1,8 @@
 import { to_icon_string } from '@/constants/icon_sets';
 import { BUTTON_PROPERTIES } from '@/constants/layouts';
-import {
-  Background,
-  Font,
-  FontSpacing,
-  Opacity,
-  PaddingFields,
-} from '@/core/property_applications';
+import { PaddingFields } from '@/core/property_applications/paddings';
+import { Background, Opacity } from '@/core/property_applications/surfaces';
+import { Font, FontSpacing } from '@/core/property_applications/texts';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { start_workflow_field_names } from './core_elements_utilities/element_workflows';
 import { buttonFieldNames, with_label } from './shared/buttons';

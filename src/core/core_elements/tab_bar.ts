@@ -1,15 +1,9 @@
 import { BUTTON_PROPERTIES } from '@/constants/layouts';
-import {
-  Background,
-  Border,
-  Dimensions,
-  Font,
-  FontSpacing,
-  Opacity,
-  PaddingFields,
-  ResponsiveContainer,
-  ResponsiveElement,
-} from '@/core/property_applications';
+import { PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions, ResponsiveContainer } from '@/core/property_applications/sizes';
+import { Background, Border, Opacity } from '@/core/property_applications/surfaces';
+import { Font, FontSpacing } from '@/core/property_applications/texts';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { buttonFieldNames } from './shared/buttons';
 import { get_default_icon } from './shared/icons';

@@ -1,13 +1,7 @@
-import {
-  Background,
-  Border,
-  BoxShadow,
-  Dimensions,
-  Opacity,
-  PaddingFields,
-  ResponsiveContainer,
-  ResponsiveElement,
-} from '@/core/property_applications';
+import { PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions, ResponsiveContainer } from '@/core/property_applications/sizes';
+import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { FieldRecord } from '@/lang/contracts/fields';
 import type { GenericElement } from '@/lang/elements/GenericElement';

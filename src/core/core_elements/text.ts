@@ -1,19 +1,16 @@
 import { PADDING_VERSION } from '@/constants/elements';
+import { ToolTip } from '@/core/property_applications/behaviours';
+import { PaddingFields, PaddingText } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
 import {
   Background,
   Border,
   BoxShadow,
-  Dimensions,
-  Font,
-  FontShadow,
-  FontSpacing,
   Opacity,
-  PaddingFields,
-  PaddingText,
-  ResponsiveElement,
   Rotation,
-  ToolTip,
-} from '@/core/property_applications';
+} from '@/core/property_applications/surfaces';
+import { Font, FontShadow, FontSpacing } from '@/core/property_applications/texts';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { start_workflow_field_names } from './core_elements_utilities/element_workflows';
 import { font_awesome, plain_element, press_events } from './shared/plain_element';

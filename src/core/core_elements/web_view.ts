@@ -1,13 +1,13 @@
+import { PaddingFields } from '@/core/property_applications/paddings';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions } from '@/core/property_applications/sizes';
 import {
   Background,
   Border,
   BoxShadow,
-  Dimensions,
   Opacity,
-  PaddingFields,
-  ResponsiveElement,
   Rotation,
-} from '@/core/property_applications';
+} from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { check_parameters } from './shared/links';
 import { plain_element, press_events } from './shared/plain_element';

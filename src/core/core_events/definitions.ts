@@ -9,7 +9,8 @@ import { DEFAULT_INTERVAL, register_interval } from './interval';
 import { register_condition } from './turning_conditions';
 import { register_catcher } from './uncaught_errors';
 
-type Events = Record<string, EventDefinition>;
+/** Functions, so that an event that no workflow waits for costs nothing. */
+type Events = Record<string, () => EventDefinition>;
 
 const is_on_mobile = (event?: GenericEvent) => !!event?.root()?.is_mobile();
 const text = (event: GenericEvent | undefined, name: string): string | null =>
@@ -26,23 +27,23 @@ const redirecting = (
 });
 
 export const page_events: Events = {
-  LoggedIn: redirecting('User is logged in', (is_logged_in) => is_logged_in),
-  LoggedOut: redirecting('User is logged out', (is_logged_in) => !is_logged_in),
-  PageLoaded: redirecting('Page is loaded', () => true),
-  ConditionTrue: {
+  LoggedIn: () => redirecting('User is logged in', (is_logged_in) => is_logged_in),
+  LoggedOut: () => redirecting('User is logged out', (is_logged_in) => !is_logged_in),
+  PageLoaded: () => redirecting('Page is loaded', () => true),
+  ConditionTrue: () => ({
     eventType: 'Event',
     field_names: { run_when: { default: 'just_once' } },
     condition_not_optional: true,
     register: register_condition,
-  },
-  OnPageError: {
+  }),
+  OnPageError: () => ({
     eventType: 'Event',
     field_names: { caught_error_origins: { default: DEFAULT_CATCHER_TYPE } },
     display: () => 'An unhandled error occurs',
     defaultWorkflowName: () => 'Unhandled error',
     register: register_catcher,
-  },
-  DoInterval: {
+  }),
+  DoInterval: () => ({
     eventType: 'Event',
     field_names: { interval: { default: DEFAULT_INTERVAL } },
     display: (event) =>
@@ -50,7 +51,7 @@ export const page_events: Events = {
     defaultWorkflowName: () => 'Recurring',
     folderName: () => 'Do every X seconds',
     register: register_interval,
-  },
+  }),
 };
 
 const of_element = (
@@ -68,22 +69,25 @@ const of_element = (
 };
 
 export const element_events: Events = {
-  ButtonClicked: of_element((event) => (is_on_mobile(event) ? ' is tapped' : ' is clicked')),
-  ElementPressed: of_element(' is pressed', {
-    name: '',
-    field_names: { min_duration: { default: 500 } },
-  }),
-  InputChanged: of_element("'s value is changed", {
-    name: ' value changed',
-    element_name: 'An input',
-  }),
-  PopupClosed: of_element(' is closed', { name: ' closing', element_name: 'A popup ' }),
-  PopupOpened: of_element(' is opened', { name: ' opening', element_name: 'A popup ' }),
-  MapMarkerClicked: of_element(
-    (event) => (is_on_mobile(event) ? "'s marker is tapped" : "'s marker is clicked"),
-    { name: '', element_name: 'A map' },
-  ),
-  OnError: of_element(' has an error running a workflow'),
+  ButtonClicked: () => of_element((event) => (is_on_mobile(event) ? ' is tapped' : ' is clicked')),
+  ElementPressed: () =>
+    of_element(' is pressed', {
+      name: '',
+      field_names: { min_duration: { default: 500 } },
+    }),
+  InputChanged: () =>
+    of_element("'s value is changed", {
+      name: ' value changed',
+      element_name: 'An input',
+    }),
+  PopupClosed: () => of_element(' is closed', { name: ' closing', element_name: 'A popup ' }),
+  PopupOpened: () => of_element(' is opened', { name: ' opening', element_name: 'A popup ' }),
+  MapMarkerClicked: () =>
+    of_element((event) => (is_on_mobile(event) ? "'s marker is tapped" : "'s marker is clicked"), {
+      name: '',
+      element_name: 'A map',
+    }),
+  OnError: () => of_element(' has an error running a workflow'),
 };
 
 /** Named by its author: `wanted` is shown until it has a name. */
@@ -99,7 +103,7 @@ const named = (
   defaultWorkflowName: (event) => name_of(event) || labels.unnamed,
 });
 
-export const custom_event: EventDefinition = {
+export const custom_event = (): EventDefinition => ({
   eventType: 'Custom Event',
   field_names: { event_name: {}, parameters: {} },
   folderName: () => 'Custom event',
@@ -108,7 +112,7 @@ export const custom_event: EventDefinition = {
     wanted: 'Create a custom event...',
     unnamed: 'Unnamed event',
   }),
-};
+});
 
 function changed_type(event?: GenericEvent): string | null {
   const id = text(event, 'data_trigger_type');
@@ -117,7 +121,7 @@ function changed_type(event?: GenericEvent): string | null {
 }
 
 export const backend_events: Events = {
-  APIEvent: {
+  APIEvent: () => ({
     eventType: 'API Event',
     field_names: {
       wf_name: {},
@@ -142,8 +146,8 @@ export const backend_events: Events = {
       wanted: 'New API workflow...',
       unnamed: 'Unnamed endpoint',
     }),
-  },
-  RecurringEvent: {
+  }),
+  RecurringEvent: () => ({
     eventType: 'Recurring Event',
     field_names: {
       event_name: {},
@@ -157,8 +161,8 @@ export const backend_events: Events = {
       wanted: 'New recurring event...',
       unnamed: 'Untitled',
     }),
-  },
-  DatabaseTriggerEvent: {
+  }),
+  DatabaseTriggerEvent: () => ({
     eventType: 'Database Trigger Event',
     field_names: { event_name: {}, data_trigger_type: {}, ...custom_tz_field_names },
     display(event, generic) {
@@ -170,5 +174,5 @@ export const backend_events: Events = {
       const type = changed_type(event);
       return type ? `${type} modified` : 'Unspecified data modification';
     },
-  },
+  }),
 };

@@ -1,21 +1,38 @@
+import { events_by_type } from '@/core/core_elements/known_from_start';
 import { get_or_make } from '@/u/shared/get_or_make';
 
-/** The element types that offer an event, by the type of the event; both in the order they came. */
 const types_by_event = new Map<string, Set<string>>();
+/** Not entered yet: no first view asks. */
+const added: [event_type: string, element_type?: string][] = [];
 
-export function add_event(event_type: string, element_type?: string): void {
+/** The element types that offer an event, by the type of the event; both in the order they came. */
+function known_events(): typeof types_by_event {
+  if (!types_by_event.size) {
+    for (const [type, events] of Object.entries(events_by_type)) {
+      for (const event of events) enter(event, type);
+    }
+  }
+  for (const [event, type] of added.splice(0)) enter(event, type);
+  return types_by_event;
+}
+
+function enter(event_type: string, element_type?: string): void {
   const types = get_or_make(types_by_event, event_type, () => new Set<string>());
   if (element_type) types.add(element_type);
 }
 
-export function has_event(event_type: string, element_type: string): boolean {
-  return !!types_by_event.get(event_type)?.has(element_type);
+export function add_event(event_type: string, element_type?: string): void {
+  added.push([event_type, element_type]);
 }
 
-export const all_events = (): string[] => [...types_by_event.keys()];
+export function has_event(event_type: string, element_type: string): boolean {
+  return !!known_events().get(event_type)?.has(element_type);
+}
+
+export const all_events = (): string[] => [...known_events().keys()];
 
 export const relevant_elements = (event_type: string): string[] => [
-  ...(types_by_event.get(event_type) ?? []),
+  ...(known_events().get(event_type) ?? []),
 ];
 
 export const relevant_events = (element_type: string): string[] =>
@@ -23,5 +40,5 @@ export const relevant_events = (element_type: string): string[] =>
 
 /** The event stays known. */
 export function clear_event(event_type: string): void {
-  types_by_event.get(event_type)?.clear();
+  known_events().get(event_type)?.clear();
 }

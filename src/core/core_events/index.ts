@@ -4,13 +4,29 @@ import { getCommonFieldNames } from '@/lang/workflow/workflow_utils';
 import { get_plugin } from '@/services/shared/plugin_getter';
 import { on_plugin_registration } from '@/services/shared/plugin_registry';
 import { own } from '@/u/shared/k_object';
+import { on_demand } from '@/u/shared/on_demand';
 import { backend_events, custom_event, element_events, page_events } from './definitions';
 import { register_page_announcement } from './page_announcements';
 
 export { build_wf_error_object, handle_uncaught_error } from './uncaught_errors';
 
+type Make = (type: string, definition: EventDefinition) => EventDefinition;
+
+const built = (events: Record<string, () => EventDefinition>, make: Make) =>
+  Object.fromEntries(
+    Object.entries(events).map(([type, define]) => [type, () => make(type, define())]),
+  );
+
+/** Nothing on a phone waits for these: actions start the first, the server the others. */
+const make_started_event: Make = (type, definition) =>
+  make_gen_event(type, { ...definition, register: () => undefined });
+
 /** The workflow events by type name. Plugins add those of theirs that pages wait for. */
-const core_events: Record<string, EventDefinition> = {};
+const core_events = on_demand<EventDefinition>({
+  ...built(page_events, make_gen_event),
+  ...built(element_events, make_element_event),
+  ...built({ CustomEvent: custom_event, ...backend_events }, make_started_event),
+});
 export default core_events;
 
 /** The general events of the plugins that the platform builds in. */
@@ -51,13 +67,4 @@ export function get_event_object(type: string): EventDefinition | undefined {
   if (built_in) return built_in;
   const [plugin_id] = get_plugin_and_type(type);
   return plugin_id ? get_plugin(plugin_id)?.get_event(type) : undefined;
-}
-
-for (const [type, definition] of Object.entries(page_events)) make_gen_event(type, definition);
-for (const [type, definition] of Object.entries(element_events)) {
-  make_element_event(type, definition);
-}
-/** Nothing on a phone waits for these: actions start the first, the server the others. */
-for (const [type, definition] of Object.entries({ CustomEvent: custom_event, ...backend_events })) {
-  make_gen_event(type, { ...definition, register: () => undefined });
 }

@@ -1,3 +1,4 @@
+import { SYSTEM_TYPE_IDS } from '@/constants/db';
 import type { KtypeBuilder, KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
 import { type FakeType, SPECIAL_TYPES } from '@/lang/types/special_types';
 import { on_demand } from '@/u/shared/on_demand';
@@ -27,6 +28,13 @@ import text from './types/text';
 import user from './types/user';
 import { create_custom_ktype } from './utilities/custom_ktype';
 
+/** Things that the platform itself keeps: orders, tokens. */
+const special_type = (name: string) => () => {
+  const type = SPECIAL_TYPES.find((one) => one.name() === name) as FakeType;
+  const build = () => create_custom_ktype(name, type, { no_shared: true });
+  return Object.assign(build, { dont_list: true });
+};
+
 /** In the order in which the types are listed. */
 const types: Record<string, () => KtypePlugin | KtypeBuilder> = {
   text: () => text,
@@ -43,14 +51,8 @@ const types: Record<string, () => KtypePlugin | KtypeBuilder> = {
   key_combination: () => key_combination,
   user: () => user,
   _any_thing: () => any_thing,
-  ...Object.fromEntries(SPECIAL_TYPES.map((type) => [type.name(), () => special_type(type)])),
+  ...Object.fromEntries(Object.values(SYSTEM_TYPE_IDS).map((name) => [name, special_type(name)])),
 };
-
-/** Things that the platform itself keeps: orders, tokens. */
-const special_type = (type: FakeType): KtypeBuilder =>
-  Object.assign(() => create_custom_ktype(type.name(), type, { no_shared: true }), {
-    dont_list: true,
-  });
 
 const namespaces: Record<string, () => KtypeProvider> = {
   sys: () => sys,
@@ -70,5 +72,5 @@ export const all = on_demand<KtypePlugin | KtypeBuilder | KtypeProvider>({
   ...namespaces,
 });
 
-plugins.add_on_demand(types);
-providers.add_on_demand(namespaces);
+plugins.begin_with(types);
+providers.begin_with(namespaces);

@@ -1,31 +1,32 @@
 import type { KtypeBuilder, KtypePlugin, KtypeProvider } from '@/lang/contracts/ktype';
 import * as logger from '@/logger';
+import { own } from '@/u/shared/k_object';
 
-/** Definitions by name, in the order they were added. */
+type Definitions<Definition> = Record<string, () => Definition>;
+
+/** Definitions by name, in the order they were added. Each is got when it is asked for. */
 class Registry<Definition> {
-  private readonly definitions = new Map<string, () => Definition>();
+  private definitions: Definitions<Definition> = {};
 
   get(name: string): Definition | undefined {
-    return this.definitions.get(name)?.();
+    return own(this.definitions, name)?.();
   }
   add(name: string, definition: Definition): void {
-    this.add_on_demand({ [name]: () => definition });
+    if (own(this.definitions, name)) logger.warn('Adding duplicate ktype definition', { name });
+    this.definitions[name] = () => definition;
   }
-  /** Gets each definition when it is asked for. */
-  add_on_demand(definitions: Record<string, () => Definition>): void {
-    for (const [name, get] of Object.entries(definitions)) {
-      if (this.definitions.has(name)) logger.warn('Adding duplicate ktype definition', { name });
-      this.definitions.set(name, get);
-    }
+  /** Those that the platform brings: the record is the registry's from now on. */
+  begin_with(definitions: Definitions<Definition>): void {
+    this.definitions = Object.assign(definitions, this.definitions);
   }
   keys(): string[] {
-    return [...this.definitions.keys()];
+    return Object.keys(this.definitions);
   }
   values(): Definition[] {
-    return [...this.definitions.values()].map((get) => get());
+    return this.entries().map(([, definition]) => definition);
   }
   entries(): [string, Definition][] {
-    return [...this.definitions].map(([name, get]) => [name, get()]);
+    return Object.entries(this.definitions).map(([name, get]) => [name, get()]);
   }
 }
 

@@ -1,5 +1,4 @@
 import { GROUP_ITEM_IDENTIFIER } from '@/constants/elements';
-import appquery from '@/lang/appquery';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { or_throw } from '@/lib';
 import { ensure_ready } from '@/u/shared/async/k_async';
@@ -40,8 +39,9 @@ export function find_instance_by_id(
 
 /** The element whose instance makes the one with that id: of a cell the list, else the parent. */
 function holder_of(id: string): GenericElement | null | undefined {
+  const app = or_throw().app();
   const at = id.indexOf(GROUP_ITEM_IDENTIFIER);
-  return at < 0 ? appquery.element(id)?.parent() : appquery.element(id.slice(0, at));
+  return at < 0 ? app.element(id)?.parent() : app.element(id.slice(0, at));
 }
 
 /** Gives the ids of those that draw their own children, such as lists. */

@@ -57,13 +57,15 @@ export function application(
     static readonly field_names = data.field_names;
     static readonly properties = properties;
 
-    constructor(sel_fn?: string | null, use: Use = {}) {
-      const { left_alone } = use;
-      const uses_properties = left_alone
-        ? properties.filter((name) => !left_alone.includes(name))
-        : properties;
-      Object.assign(this, data, use, { class_name, uses_properties, sel_fn });
+    constructor(sel_fn?: string | null, use?: Use) {
+      Object.assign(this, sel_fn && { sel_fn }, use);
+      const { left_alone } = use ?? {};
+      if (!left_alone) return;
+      const uses_properties = properties.filter((name) => !left_alone.includes(name));
+      Object.assign(this, { uses_properties });
     }
   }
+  // Most types take an application as it is, and there are many.
+  Object.assign(Application.prototype, data, { class_name, uses_properties: properties });
   return Application as ApplicationClass;
 }

@@ -1,5 +1,4 @@
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import { edit_only } from './fields';
 import { get_margin_properties } from './margins';
 import { application, type TransitionProperties } from './PropertyApplication';
 
@@ -12,6 +11,8 @@ const sides = [
   ['left', 'width'],
 ] as const;
 
+/** What the editor's property panel shows among the fields. */
+const edit_only = { no_states: true, only_edit_mode: true };
 const only_by_author = { no_states: true, no_plugin: true };
 const alignment = { no_states: false, no_plugin: true };
 
@@ -56,27 +57,34 @@ export const ResponsiveElement = application(
     properties_for_new: { collapse_when_hidden: true },
     field_names: {
       ...get_margin_properties(),
-      ...edit_only('parent_container_type_label', 'margin_label', 'padding_label'),
+      parent_container_type_label: edit_only,
+      margin_label: edit_only,
+      padding_label: edit_only,
       nonant_alignment: { default: 'aa', ...alignment },
       vert_alignment: { default: 'flex-start', ...alignment },
       horiz_alignment: { default: 'flex-start', ...alignment },
-      ...edit_only('flex_move_first', 'flex_move_prev', 'flex_move_next', 'flex_move_last'),
+      flex_move_first: edit_only,
+      flex_move_prev: edit_only,
+      flex_move_next: edit_only,
+      flex_move_last: edit_only,
       single_width: { default: false, ...only_by_author },
       fit_width: { default: false, no_states: true },
-      ...edit_only('forced_fit_width_label'),
+      forced_fit_width_label: edit_only,
       min_width_css: { default: '0px', no_states: false },
       max_width_css: { default: null, no_states: false, allow_empty_condition: true },
       width_css: { ...only_by_author },
       single_height: { default: false, ...only_by_author },
       fit_height: { default: false, no_states: true },
-      ...edit_only('forced_fit_height_label'),
+      forced_fit_height_label: edit_only,
       min_height_css: { default: '0px', no_states: false },
       max_height_css: { default: null, no_states: false, allow_empty_condition: true },
       height_css: { ...only_by_author },
       use_aspect_ratio: { default: false, ...only_by_author },
       aspect_ratio_width: { default: 1, ...only_by_author },
       aspect_ratio_height: { default: 1, ...only_by_author },
-      ...edit_only('aspect_ratio_warning', 'width_preview', 'height_preview'),
+      aspect_ratio_warning: edit_only,
+      width_preview: edit_only,
+      height_preview: edit_only,
       collapse_when_hidden: { default: false, no_states: true },
       order: { default: 0, ...only_by_author },
     },

@@ -1,4 +1,3 @@
-import { register_style_property } from '@/core/style_properties';
 import { NoSelect, ToolTip, UniqueID } from './behaviours';
 import { InputPadding, Padding, PaddingFields, PaddingText } from './paddings';
 import { ResponsiveElement } from './ResponsiveElement';
@@ -40,13 +39,6 @@ export const applications = {
   Background,
   SimpleGradient,
 };
-
-for (const { data } of Object.values(applications)) {
-  if (data.not_in_style) continue;
-  for (const [name, field] of Object.entries(data.field_names)) {
-    if (!field.prop_not_in_style) register_style_property(name);
-  }
-}
 
 export * from './behaviours';
 export * from './paddings';

@@ -1,4 +1,3 @@
-import { with_defaults } from './fields';
 import { application } from './PropertyApplication';
 
 const overridable = { default: 0, allow_overrides: true };
@@ -40,7 +39,10 @@ export class PaddingFields extends FourSides {
 // Of elements stored before paddings had four sides: one value for both opposite sides.
 
 const legacy = {
-  field_names: with_defaults({ padding_horizontal: 0, padding_vertical: 0 }),
+  field_names: {
+    padding_horizontal: { default: 0 },
+    padding_vertical: { default: 0 },
+  },
   transition_properties: {
     padding_horizontal: ['padding-left', 'padding-right'],
     padding_vertical: ['padding-top', 'padding-bottom'],

@@ -17,6 +17,12 @@ test('each application knows itself by the key under which plugins name it', () 
 });
 
 test('styles carry looks, and neither place nor size', () => {
+  for (const { data } of Object.values(applications)) {
+    for (const [name, field] of Object.entries(data.field_names)) {
+      const is_look = !data.not_in_style && !field.prop_not_in_style;
+      expect([name, is_style_property(name)]).toEqual([name, is_look]);
+    }
+  }
   const looks = ['bgcolor', 'border_color_left', 'padding_top', 'boxshadow_color', 'font_face'];
   const places = [
     'width',

@@ -1,30 +1,29 @@
-import { with_defaults } from './fields';
 import { application } from './PropertyApplication';
 
 export const Font = application('Font', {
-  field_names: with_defaults({
-    font_family: 'var(--font_default)',
-    font_weight: '400',
+  field_names: {
+    font_family: { default: 'var(--font_default)' },
+    font_weight: { default: '400' },
     // Of elements stored before family and weight were two.
-    font_face: undefined,
-    font_size: 14,
-    font_color: '#000000',
-    font_alignment: 'left',
-    bold: false,
-    italic: false,
-    underline: false,
-  }),
+    font_face: {},
+    font_size: { default: 14 },
+    font_color: { default: '#000000' },
+    font_alignment: { default: 'left' },
+    bold: { default: false },
+    italic: { default: false },
+    underline: { default: false },
+  },
   transition_properties: { font_size: 'font-size', font_color: 'color' },
 });
 
 export const FontShadow = application('FontShadow', {
-  field_names: with_defaults({
-    textshadow: false,
-    textshadow_horizontal: 1,
-    textshadow_vertical: 1,
-    textshadow_blur: 1,
-    textshadow_color: '#AAAAAA',
-  }),
+  field_names: {
+    textshadow: { default: false },
+    textshadow_horizontal: { default: 1 },
+    textshadow_vertical: { default: 1 },
+    textshadow_blur: { default: 1 },
+    textshadow_color: { default: '#AAAAAA' },
+  },
   transition_properties: { textshadow: 'text-shadow' },
 });
 
@@ -38,5 +37,7 @@ export const FontSpacing = application('FontSpacing', {
 });
 
 export const PlaceholderColor = application('PlaceholderColor', {
-  field_names: with_defaults({ placeholder_color: '#9B9B9B' }),
+  field_names: {
+    placeholder_color: { default: '#9B9B9B' },
+  },
 });

@@ -18,19 +18,21 @@ import * as value_registry from './value_registry';
 
 /** Runs once at start, before any database value is made. */
 export function register_values(): void {
-  value_registry.add(class_names.DYNAMIC, Dynamic);
-  value_registry.add(class_names.LIST_WRAPPER, ListWrapper);
-  value_registry.add(class_names.NODE_BASE, NodeBase);
-  value_registry.add(class_names.STATIC_NODE, StaticNode);
-  value_registry.add(class_names.STATIC_OBJECT, StaticObject);
-  value_registry.add(class_names.STATIC_LIST, StaticList);
-  value_registry.add(class_names.TRANSFORM_LIST, TransformList);
-  value_registry.add(class_names.CONCAT_LIST, ConcatList);
-  value_registry.add(class_names.INTERSECT_LIST, IntersectList);
-  value_registry.add(class_names.MINUS_LIST, MinusList);
-  value_registry.add(class_names.UNIQUE_LIST, UniqueList);
-  value_registry.add(class_names.SORTED_LIST, SortedList);
-  value_registry.add(class_names.NODE_LIST, NodeList);
-  value_registry.add(class_names.CLIENT_DB_NODE, ClientDBNode);
-  value_registry.add(class_names.CLIENT_DB_OBJECT, ClientDBObject);
+  value_registry.offer({
+    [class_names.DYNAMIC]: () => Dynamic,
+    [class_names.LIST_WRAPPER]: () => ListWrapper,
+    [class_names.NODE_BASE]: () => NodeBase,
+    [class_names.STATIC_NODE]: () => StaticNode,
+    [class_names.STATIC_OBJECT]: () => StaticObject,
+    [class_names.STATIC_LIST]: () => StaticList,
+    [class_names.TRANSFORM_LIST]: () => TransformList,
+    [class_names.CONCAT_LIST]: () => ConcatList,
+    [class_names.INTERSECT_LIST]: () => IntersectList,
+    [class_names.MINUS_LIST]: () => MinusList,
+    [class_names.UNIQUE_LIST]: () => UniqueList,
+    [class_names.SORTED_LIST]: () => SortedList,
+    [class_names.NODE_LIST]: () => NodeList,
+    [class_names.CLIENT_DB_NODE]: () => ClientDBNode,
+    [class_names.CLIENT_DB_OBJECT]: () => ClientDBObject,
+  });
 }

@@ -3,6 +3,8 @@ import { type LibObject, or_throw } from '@/lib';
 
 /** An application known by its name alone. */
 export class Application {
+  static lang_constructor = 'Application';
+
   private readonly name: string;
 
   constructor(appname: string) {

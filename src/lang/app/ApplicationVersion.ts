@@ -51,6 +51,8 @@ interface PlaceOfRoot {
 
 /** One version of the app's definition: the way to everything in it. */
 export class ApplicationVersion extends AppOperations {
+  static override lang_constructor = 'ApplicationVersion';
+
   private readonly _styles_cache = new Map<string, Style>();
 
   // Pages, views, reusable and global elements

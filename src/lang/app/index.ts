@@ -1,4 +1,4 @@
-import { add } from '@/lang/nodes';
+import { offer } from '@/lang/nodes';
 import { OptionAttribute } from '@/lang/option_sets/OptionAttribute';
 import { OptionSet } from '@/lang/option_sets/OptionSet';
 import { OptionValue } from '@/lang/option_sets/OptionValue';
@@ -16,16 +16,18 @@ import { Application as FakeApplication } from './FakeApplication';
 export { get_special_fields, SPECIAL_TYPES } from '@/lang/types/special_types';
 export * from './name_maps';
 
-add('FakeApplication', FakeApplication);
-add('Application', Application);
-add('ApplicationVersion', ApplicationVersion);
-add('API', API);
-add('CustomFieldState', CustomFieldState, { abstract: true });
-add('CustomType', CustomType);
-add('StaticType', StaticType);
-add('SecurableType', SecurableType);
-add('CustomField', CustomField);
-add('PrivacyRole', PrivacyRole);
-add('OptionSet', OptionSet);
-add('OptionAttribute', OptionAttribute);
-add('OptionValue', OptionValue);
+offer({
+  FakeApplication: () => FakeApplication,
+  Application: () => Application,
+  ApplicationVersion: () => ApplicationVersion,
+  API: () => API,
+  CustomFieldState: () => CustomFieldState,
+  CustomType: () => CustomType,
+  StaticType: () => StaticType,
+  SecurableType: () => SecurableType,
+  CustomField: () => CustomField,
+  PrivacyRole: () => PrivacyRole,
+  OptionSet: () => OptionSet,
+  OptionAttribute: () => OptionAttribute,
+  OptionValue: () => OptionValue,
+});

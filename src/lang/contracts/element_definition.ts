@@ -73,6 +73,8 @@ type OnPage<Member> = Member extends (
 
 interface TypeFields {
   field_names?: Record<string, FieldRecord>;
+  /** Set by the builder: each field's default, null where it has none. */
+  default_values?: Record<string, AuthorValue>;
   /** Win over the fields' own defaults. */
   defaults?: Record<string, AuthorValue>;
   property_applications?: PropertyApplication[];

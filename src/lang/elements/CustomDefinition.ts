@@ -4,6 +4,8 @@ import { Root } from './Root';
 
 /** The definition of a reusable element. */
 export class CustomDefinition extends Root {
+  static override lang_constructor = 'CustomDefinition';
+
   constructor(json: JSONNode) {
     super(json, { _type: 'CustomDefinition' });
   }

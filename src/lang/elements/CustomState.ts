@@ -7,6 +7,8 @@ import type { Element } from './Element';
 
 /** A state that the author added to an element. */
 export class CustomState extends CustomFieldState {
+  static override lang_constructor = 'CustomState';
+
   /** Under which the element's instances keep the value. */
   override name(): string {
     return custom_type(this.json.name());

@@ -12,6 +12,8 @@ type Report = (message: string, node?: AuthorValue) => void;
 
 /** An ordinary element: any that is not the root of a tree. */
 export class Element extends GenericElement {
+  static override lang_constructor = 'Element';
+
   constructor(json: JSONNode, style_flag?: boolean, options?: { _type?: string }) {
     super(json, style_flag, options);
     if (is_edit_mode()) {

@@ -68,8 +68,12 @@ export abstract class ElementProperties extends HasID {
   override get_default(name: string): AuthorValue {
     const transformer = this.E.default_transformer;
     return transformer
-      ? transformer(this, (asked: string) => super.get_default(asked))(name)
-      : super.get_default(name);
+      ? transformer(this, (asked: string) => this.default_of_type(asked))(name)
+      : this.default_of_type(name);
+  }
+  private default_of_type(name: string): AuthorValue {
+    const { default_values } = this.E;
+    return default_values ? default_values[name] : super.get_default(name);
   }
 
   override field_names(): FieldNames {
@@ -248,8 +252,10 @@ const defaults_by_fields = new WeakMap<object, Precomputed>();
 
 /** The record behind that of each element. Where a definition has its own way, there is none. */
 function defaults_of(element: ElementProperties): Precomputed | null {
+  if (element.E.default_transformer) return null;
+  if (element.E.default_values) return element.E.default_values;
   const fields = element.field_names();
-  if (fields === DETECT_FIELD_NAMES || element.E.default_transformer) return null;
+  if (fields === DETECT_FIELD_NAMES) return null;
   return get_or_make(defaults_by_fields, fields, () => {
     const defaults: Precomputed = Object.create(null);
     for (const name of Object.keys(fields)) defaults[name] = fields[name]?.default ?? null;

@@ -48,6 +48,8 @@ const keeps_definitions = on_client() && !is_edit_mode();
 
 /** An element of the app's definition. Its answers do not change while the app runs. */
 export class GenericElement extends ElementLayout {
+  static override lang_constructor = 'GenericElement';
+
   /** Set on nodes that stand for no stored element. */
   fake?: boolean;
   private readonly style_flag: boolean;

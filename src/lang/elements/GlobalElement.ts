@@ -3,6 +3,8 @@ import { Root } from './Root';
 
 /** An element that the whole app shares, drawn across views: its tab bar. */
 export class GlobalElement extends Root {
+  static override lang_constructor = 'GlobalElement';
+
   override is_mobile(): boolean {
     return false;
   }

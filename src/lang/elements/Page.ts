@@ -9,6 +9,8 @@ import { Root } from './Root';
 
 /** A page or a mobile view. */
 export class Page extends Root {
+  static override lang_constructor = 'Page';
+
   constructor(json: JSONNode) {
     super(json, { _type: 'Page' });
   }

@@ -8,6 +8,8 @@ import { GenericElement } from './GenericElement';
 
 /** Where an element tree begins. */
 export abstract class Root extends GenericElement {
+  static override lang_constructor = 'Root';
+
   constructor(json: JSONNode, options?: { _type?: string }) {
     super(json, false, options);
   }

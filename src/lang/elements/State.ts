@@ -54,6 +54,8 @@ const AnsweringNode = AppNode as unknown as Omit<typeof AppNode, 'prototype'> &
 
 /** One conditional state: while its condition is true, its properties replace the element's. */
 export class State extends AnsweringNode {
+  static override lang_constructor = 'State';
+
   property(name: string): Expression {
     return new_expression(this.json.child('properties').child(name), this);
   }

@@ -31,6 +31,8 @@ import type { Transition } from './Transition';
 
 /** A named style. It also answers what an instance asks of an element, so that it can be shown. */
 export class Style extends HasProperties {
+  static override lang_constructor = 'Style';
+
   private precomputed: Precomputed | undefined;
 
   name(): string {
@@ -49,6 +51,10 @@ export class Style extends HasProperties {
 
   override field_names(): FieldNames {
     return this.E_object().field_names ?? {};
+  }
+  override get_default(name: string): AuthorValue {
+    const { default_values } = this.E_object();
+    return default_values ? default_values[name] : super.get_default(name);
   }
   get_styleable_static_property(name: string, _flag?: boolean): AuthorValue {
     return this.get_static_property(name);

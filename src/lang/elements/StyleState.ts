@@ -5,6 +5,8 @@ import type { Style } from './Style';
 
 /** A conditional state of a style. */
 export class StyleState extends State {
+  static override lang_constructor = 'StyleState';
+
   override context_element(): Style {
     return create('Style', holder(this.json));
   }

@@ -8,17 +8,20 @@ import * as logger from '@/logger';
 
 const default_transition = { duration: 200, fn: 'ease' };
 
+export const transition_fns = [
+  'ease',
+  'ease-in',
+  'ease-out',
+  'ease-in-out',
+  'linear',
+  'step-start',
+  'step-end',
+];
+
 /** How a property moves from one value to the next. */
 export class Transition extends HasProperties {
-  static readonly transition_fns = [
-    'ease',
-    'ease-in',
-    'ease-out',
-    'ease-in-out',
-    'linear',
-    'step-start',
-    'step-end',
-  ];
+  static override lang_constructor = 'Transition';
+  static readonly transition_fns = transition_fns;
   static readonly default_transition = default_transition;
 
   /** The element or style that the transition belongs to. */

@@ -3,7 +3,7 @@ import { ElementInstance, type InstanceMode } from '@/core/element_instance';
 import db_classes from '@/db/db';
 import '@/lang/expressions';
 import type { JSONNode } from '@/lang/contracts/values';
-import { add, add_generic } from '@/lang/nodes';
+import { add_generic, create, offer } from '@/lang/nodes';
 import '@/lang/workflow/workflow_items';
 import { CustomDefinition } from './CustomDefinition';
 import { CustomState } from './CustomState';
@@ -25,38 +25,42 @@ export {
   create_layout_resizing_keylist,
 } from '@/core/core_elements/core_elements_utilities/layout_resizing';
 export { seen_custom_names, seen_default_names } from './state_edit_mode';
-export const { transition_fns } = Transition;
+export { transition_fns } from './Transition';
 
-add('State', State);
-add('StyleState', StyleState);
-add('CustomState', CustomState);
-add('Transition', Transition);
-add('Style', Style);
-add('GenericElement', GenericElement, { abstract: true });
-add('Element', Element);
-add('Root', Root, { abstract: true });
-add('Page', Page);
-add('CustomDefinition', CustomDefinition);
-add('GlobalElement', GlobalElement);
+offer({
+  State: () => State,
+  StyleState: () => StyleState,
+  CustomState: () => CustomState,
+  Transition: () => Transition,
+  Style: () => Style,
+  GenericElement: () => GenericElement,
+  Element: () => Element,
+  Root: () => Root,
+  Page: () => Page,
+  CustomDefinition: () => CustomDefinition,
+  GlobalElement: () => GlobalElement,
+});
 
-const by_type = new Map<string, new (json: JSONNode) => Root>([
-  ['Page', Page],
-  ['CustomDefinition', CustomDefinition],
-  ...GLOBAL_ELEMENTS.map((type) => [type, GlobalElement] as const),
+type RootKind = 'Page' | 'CustomDefinition' | 'GlobalElement';
+
+const by_type = new Map<string, RootKind>([
+  ['Page', 'Page'],
+  ['CustomDefinition', 'CustomDefinition'],
+  ...GLOBAL_ELEMENTS.map((type) => [type, 'GlobalElement'] as const),
 ]);
 
 /** What a root is whose record tells no type, or one that only the editor knows. */
-const by_collection = new Map<string, new (json: JSONNode) => Root>([
-  ['pages', Page],
-  ['mobile_views', Page],
-  ['element_definitions', CustomDefinition],
-  ['global_elements', GlobalElement],
+const by_collection = new Map<string, RootKind>([
+  ['pages', 'Page'],
+  ['mobile_views', 'Page'],
+  ['element_definitions', 'CustomDefinition'],
+  ['global_elements', 'GlobalElement'],
 ]);
 
 function make(json: JSONNode, style_flag?: boolean): GenericElement {
   const type = json.text('type') ?? '';
   const kind = by_type.get(type) ?? kind_of_place(json);
-  return kind ? new kind(json) : new Element(json, style_flag);
+  return kind ? create(kind, json) : create('Element', json, style_flag);
 }
 
 function kind_of_place(json: JSONNode) {

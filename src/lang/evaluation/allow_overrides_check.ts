@@ -9,13 +9,9 @@ interface Versioned {
 }
 
 /** Whether the element's own value of a property may stand above its style's. */
-export function allow_overrides_check(
-  element: Versioned,
-  name: string,
-  field_names?: FieldNames,
-): boolean {
+export function allow_overrides_check(element: Versioned, name: string): boolean {
   if (element.element_version() >= VERSION_STYLE_OVERRIDES) return true;
   if (!OLD_VERSION_OVERRIDE_PROPERTIES.includes(name)) return false;
-  const fields = field_names ?? element.definition_or_self.field_names();
+  const fields = element.definition_or_self.field_names();
   return fields !== DETECT_FIELD_NAMES && !!own(fields, name)?.allow_overrides;
 }

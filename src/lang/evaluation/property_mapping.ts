@@ -1,5 +1,5 @@
 import type { AuthorValue } from '@/lang/contracts/values';
-import { get_unquoted_face_and_variant } from '@/webfonts';
+import { get_unquoted_face_and_variant } from '@/webfonts/values';
 
 interface Rename {
   old_name: string;

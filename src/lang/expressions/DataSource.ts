@@ -11,6 +11,8 @@ import { LiveExpression } from './LiveExpression';
 
 /** Where a chain begins: a named source of values with its properties. */
 export class DataSource extends LiveExpression {
+  static override lang_constructor = 'DataSource';
+
   readonly _type: string;
   /** The source's definition, or the placeholder for one that nothing provides. */
   readonly D: DatasourcePlugin;

@@ -6,6 +6,8 @@ import type { Expression } from './Expression';
 import { StaticExpression } from './StaticExpression';
 
 export class Empty extends StaticExpression {
+  static override lang_constructor = 'Empty';
+
   override get_static(): null {
     return null;
   }

@@ -24,6 +24,8 @@ export type Report = (message: string, node: Expression) => void;
 
 /** One stored expression as the app's author configured it; evaluation reads the stored form itself. */
 export abstract class Expression extends HasProperties {
+  static override lang_constructor = 'Expression';
+
   /** The element, style, state, workflow item and so on that holds the whole expression. */
   readonly owner: AppNode;
 

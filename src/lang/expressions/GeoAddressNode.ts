@@ -6,6 +6,8 @@ import { StaticExpression } from './StaticExpression';
 
 /** A fixed geographic address, as a record or in its older text form. */
 export class GeoAddressNode extends StaticExpression {
+  static override lang_constructor = 'GeoAddressNode';
+
   override get_static(): AuthorValue {
     return this.json._raw_child('val');
   }

@@ -6,6 +6,8 @@ import { StaticExpression } from './StaticExpression';
 
 /** A stored text, number or yes/no value. */
 export class Literal extends StaticExpression {
+  static override lang_constructor = 'Literal';
+
   override get_static(): AuthorValue {
     return this.json.get();
   }

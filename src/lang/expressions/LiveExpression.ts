@@ -10,6 +10,8 @@ export type PropertyFetcher = (name: string) => AuthorValue;
 
 /** A link of a chain: a data source, or an operator on the link before it. */
 export abstract class LiveExpression extends Expression {
+  static override lang_constructor = 'LiveExpression';
+
   abstract override get_ktype(): KtypeObject;
   /** The argument, for links that take one. */
   args?(): Expression;

@@ -21,6 +21,8 @@ interface Operator {
 
 /** An operator applied to the value of the link that holds this one as its next. */
 export class MessageNode extends LiveExpression {
+  static override lang_constructor = 'MessageNode';
+
   readonly _name: string;
   /** The type of the value that the operator is applied to. */
   readonly _parent_value: KtypeObject;

@@ -9,6 +9,8 @@ type NamedField = FieldRecord & { name: string };
 
 /** A stored record whose every member is an expression. */
 export class ObjectLiteral extends Expression {
+  static override lang_constructor = 'ObjectLiteral';
+
   /** Set where an editor panel describes the members. */
   _fields?: () => NamedField[];
 

@@ -8,6 +8,8 @@ import { get_static_text_expression, is_static } from './static_values';
 
 /** A text made of entries, each an expression, joined in their order. */
 export class TextExpression extends Expression {
+  static override lang_constructor = 'TextExpression';
+
   entries(): EnhancedArray<Expression> {
     const entries = this.json.child('entries').children();
     return enhance_array(entries.map((child) => new_expression(child, this.owner)));

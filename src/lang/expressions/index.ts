@@ -1,6 +1,6 @@
 import type { JSONNode } from '@/lang/contracts/values';
 import { S } from '@/lang/json/shrinks';
-import { type AppNode, add, add_generic } from '@/lang/nodes';
+import { type AppNode, add_generic, create, offer } from '@/lang/nodes';
 import { is_edit_mode } from '@/u/shared/run_environment';
 import { DataSource } from './DataSource';
 import { Empty } from './Empty';
@@ -16,33 +16,35 @@ export { make_partial_expression_evaluator } from '@/lang/evaluation/expression_
 export { create_reduced, expression_find_expressions } from '@/lang/expression_utils';
 export { get_static, is_static } from './static_values';
 
-add('Expression', Expression, { abstract: true });
-add('Empty', Empty);
-add('Literal', Literal);
-add('ObjectLiteral', ObjectLiteral);
-add('TextExpression', TextExpression);
-add('LiveExpression', LiveExpression, { abstract: true });
-add('DataSource', DataSource);
-add('MessageNode', MessageNode);
-add('GeoAddressNode', GeoAddressNode);
+offer({
+  Expression: () => Expression,
+  Empty: () => Empty,
+  Literal: () => Literal,
+  ObjectLiteral: () => ObjectLiteral,
+  TextExpression: () => TextExpression,
+  LiveExpression: () => LiveExpression,
+  DataSource: () => DataSource,
+  MessageNode: () => MessageNode,
+  GeoAddressNode: () => GeoAddressNode,
+});
 
 /** The kinds with a class of their own; every other type names a data source. */
-const kinds = new Map<string, new (json: JSONNode, owner: AppNode) => Expression>([
-  ['Empty', Empty],
-  ['Message', MessageNode],
-  ['TextExpression', TextExpression],
-  ['GeoAddress', GeoAddressNode],
+const kinds = new Map<string, 'Empty' | 'MessageNode' | 'TextExpression' | 'GeoAddressNode'>([
+  ['Empty', 'Empty'],
+  ['Message', 'MessageNode'],
+  ['TextExpression', 'TextExpression'],
+  ['GeoAddress', 'GeoAddressNode'],
 ]);
 
 function make(json: JSONNode, owner: AppNode): Expression {
   const stored = json._raw();
-  if (stored == null) return new Empty(json, owner);
+  if (stored == null) return create('Empty', json, owner);
   const type = stored[S.type];
   if (type == null) {
-    return new (typeof stored === 'object' ? ObjectLiteral : Literal)(json, owner);
+    return create(typeof stored === 'object' ? 'ObjectLiteral' : 'Literal', json, owner);
   }
   const kind = kinds.get(type);
-  return kind ? new kind(json, owner) : new DataSource(json, owner, type);
+  return kind ? create(kind, json, owner) : create('DataSource', json, owner, type);
 }
 
 // One node per place in the definition, whoever asks; in the editor, one per place and owner.

@@ -44,7 +44,10 @@ test('the keys for direct reads', () => {
     'actions',
     'value_id',
   ]);
-  expect(Object.keys(S)).toHaveLength(147);
+  const stored = Object.values(S);
+  expect(new Set(stored).size).toBe(147);
+  expect(stored.filter((key) => key.startsWith('%'))).toHaveLength(141);
+  expect(stored.filter((key) => key !== key.toLowerCase())).toEqual([]);
 });
 
 describe('whole trees', () => {

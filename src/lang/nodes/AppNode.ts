@@ -17,8 +17,13 @@ export interface SerializedNode {
 
 /** A definition object of the app: it answers what the runtime asks about one place. */
 export abstract class AppNode {
-  /** Set when the class is registered; one that is not answers as the class that it extends. */
-  static lang_constructor: string;
+  /** The name under which the class is registered. One that isn't answers as the class that it extends. */
+  static lang_constructor = 'AppNode';
+  static make_new(json: JSONNode): AuthorValue {
+    // biome-ignore lint/complexity/noThisInStatic: it makes a node of the class on which it is called.
+    const Node = this as unknown as new (json: JSONNode) => AppNode;
+    return new Node(json);
+  }
 
   readonly json: JSONNode;
   /** Owns the expressions of this node's properties, where that is another node. */

@@ -2,6 +2,8 @@ import { HasProperties } from './HasProperties';
 
 /** A node that exists when it has an id. */
 export abstract class HasID extends HasProperties {
+  static override lang_constructor = 'HasID';
+
   override exists(): boolean {
     return this.json.child('id').exists();
   }

@@ -23,6 +23,8 @@ export interface CustomParameter {
 
 /** A node whose record has properties, each of them an expression. */
 export abstract class HasProperties extends AppNode {
+  static override lang_constructor = 'HasProperties';
+
   abstract field_names(): FieldNames;
 
   property(name: string): Expression {

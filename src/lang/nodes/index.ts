@@ -1,7 +1,7 @@
 import { AppNode } from './AppNode';
 import { HasID } from './HasID';
 import { HasProperties } from './HasProperties';
-import { add } from './node_registry';
+import { offer } from './node_registry';
 
 export type { SerializedNode } from './AppNode';
 export * from './node_registry';
@@ -9,6 +9,8 @@ export * from './node_types';
 export * from './raw_utilities';
 export { AppNode, HasID, HasProperties };
 
-add('AppNode', AppNode, { abstract: true });
-add('HasProperties', HasProperties, { abstract: true });
-add('HasID', HasID, { abstract: true });
+offer({
+  AppNode: () => AppNode,
+  HasProperties: () => HasProperties,
+  HasID: () => HasID,
+});

@@ -5,34 +5,25 @@ import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { class_registry } from '@/u/shared/class_registry';
 import { UnexpectedError } from '@/u/shared/errors';
-import { make_new } from '@/u/shared/k_object';
 import type { NodeClasses } from './node_classes';
-
-/** A class of nodes: each is made with a JSON node, some with more. */
-interface NodeClass {
-  lang_constructor?: string;
-  make_new?: (json: JSONNode) => AuthorValue;
-}
 
 /** Chooses the class of a node by what is stored. */
 type Factory = (...args: AuthorValue[]) => AuthorValue;
 
+/** Names the classes of nodes, so that whoever makes one needs none of their modules. */
 const classes = class_registry<NodeClasses>('Unknown app node type');
-export const { get, create, has, is, list } = classes;
+/** Those that are offered carry their names themselves, since some are also made without their names. */
+export const { offer, get, create, has, is, list } = classes;
 
-const factories = new Map<string, Factory>();
-
-/** Names a class of nodes, so that whoever makes one needs none of its modules. */
 export function add<Name extends keyof NodeClasses>(
   name: Name,
-  node_class: NodeClasses[Name] & NodeClass,
-  { abstract = false } = {},
+  node_class: NodeClasses[Name] & { lang_constructor?: string },
 ): void {
   classes.add(name, node_class);
   node_class.lang_constructor = name;
-  if (!abstract)
-    node_class.make_new ??= make_new(node_class as unknown as new (json: JSONNode) => object);
 }
+
+const factories = new Map<string, Factory>();
 
 export function add_generic(kind: string, factory: Factory): void {
   factories.set(kind, factory);

@@ -5,6 +5,8 @@ import type { OptionSet } from './OptionSet';
 
 /** What the options of a set carry beside their text. */
 export class OptionAttribute extends CustomFieldState {
+  static override lang_constructor = 'OptionAttribute';
+
   deleted(): boolean {
     return !!this.json.child('deleted').get();
   }

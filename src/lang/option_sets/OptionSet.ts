@@ -10,6 +10,8 @@ import type { OptionValue } from './OptionValue';
 
 /** A fixed choice that the author defined. */
 export class OptionSet extends AppNode {
+  static override lang_constructor = 'OptionSet';
+
   name(): string {
     return this.json.name();
   }

@@ -7,6 +7,8 @@ import type { OptionSet } from './OptionSet';
 
 /** One option of a set. */
 export class OptionValue extends AppNode {
+  static override lang_constructor = 'OptionValue';
+
   private readonly format: string;
 
   constructor(json: JSONNode, format: string) {

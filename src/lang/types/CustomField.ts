@@ -6,6 +6,8 @@ import type { CustomType } from './CustomType';
 
 /** A field of a data type. */
 export class CustomField extends CustomFieldState {
+  static override lang_constructor = 'CustomField';
+
   deleted(): boolean {
     return !!this.json.child('deleted').get();
   }

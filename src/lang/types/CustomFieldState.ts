@@ -14,6 +14,8 @@ const types_with_default = new Set([
 
 /** A typed slot: a field of a data type, an attribute of an option set, a state of an element. */
 export abstract class CustomFieldState extends AppNode {
+  static override lang_constructor = 'CustomFieldState';
+
   abstract name(): string;
 
   display(): string | null {

@@ -28,6 +28,8 @@ const choice = (name: string, display?: string | null): DropdownItem => ({
 
 /** A data type of the app. */
 export class CustomType extends AppNode {
+  static override lang_constructor = 'CustomType';
+
   /** Of types whose fields only the platform or a plugin writes. */
   readonly not_writeable: boolean = false;
 

@@ -11,6 +11,8 @@ import type { CustomType } from './CustomType';
 
 /** Who may do what with things of a data type. The phone shows roles; the server enforces them. */
 export class PrivacyRole extends AppNode {
+  static override lang_constructor = 'PrivacyRole';
+
   display(): string | null {
     return this.name() === 'everyone' ? 'everyone' : this.json.text('display');
   }

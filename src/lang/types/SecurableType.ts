@@ -16,6 +16,8 @@ interface SecurableDescription {
 
 /** A data type of a plugin; the app stores only its privacy roles. */
 export class SecurableType extends CustomType {
+  static override lang_constructor = 'SecurableType';
+
   readonly no_special_messages = true;
   override readonly not_writeable = true;
   readonly plugin: string;

@@ -14,6 +14,8 @@ export const STATIC_TYPE_NAMES = Object.keys(STATIC_TYPE_DEFINITIONS);
 
 /** A data type that every app with a mobile app has. */
 export class StaticType extends CustomType {
+  static override lang_constructor = 'StaticType';
+
   override readonly not_writeable = true;
   private readonly static_name: string;
 

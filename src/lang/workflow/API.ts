@@ -20,6 +20,8 @@ import { event_find_expressions } from './workflow_utils';
 
 /** The root of the workflows that run on the app's server, as a view is of those on the phone. */
 export class API extends AppNode {
+  static override lang_constructor = 'API';
+
   override id(): string {
     return 'api';
   }

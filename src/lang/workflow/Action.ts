@@ -25,6 +25,8 @@ type Seen = Set<string | null>;
 
 /** One step of a workflow. What it does is told by the definition of its type. */
 export class Action extends WorkflowObject {
+  static override lang_constructor = 'Action';
+
   readonly A: ActionDefinition;
   private readonly _field_names: FieldNames;
 

@@ -36,6 +36,7 @@ import { event_find_expressions, find_my_expressions, getCommonFieldNames } from
 
 /** What the events and actions of the app's workflows share. */
 export abstract class WorkflowObject extends HasID {
+  static override lang_constructor = 'WorkflowObject';
   static make_new = new_workflow_item;
 
   /** The event itself, or the one whose workflow the action is a part of. */
@@ -107,6 +108,8 @@ interface ReturnField {
 
 /** Starts a workflow. What it waits for is told by the definition of its type. */
 export class GenericEvent extends WorkflowObject {
+  static override lang_constructor = 'GenericEvent';
+
   readonly E: EventDefinition;
 
   constructor(json: JSONNode) {
@@ -220,10 +223,14 @@ export function action_at(actions: JSONNode, position: number): Action | null {
 }
 
 /** Starts a workflow of a view or of a reusable element. */
-export class Event extends GenericEvent {}
+export class Event extends GenericEvent {
+  static override lang_constructor = 'Event';
+}
 
 /** Starts a workflow on the app's server. */
 export class APIEventObject extends GenericEvent {
+  static override lang_constructor = 'APIEventObject';
+
   override owner(): API {
     return create('API', this.json.parent() as JSONNode);
   }

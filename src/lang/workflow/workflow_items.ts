@@ -1,5 +1,5 @@
 import type { JSONNode } from '@/lang/contracts/values';
-import { add, add_generic } from '@/lang/nodes';
+import { add_generic, create, offer } from '@/lang/nodes';
 import { or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';
 import { Action } from './Action';
@@ -7,27 +7,32 @@ import { APIEventObject, Event, GenericEvent, WorkflowObject } from './WorkflowO
 
 export { event_find_expressions } from './workflow_utils';
 
-add('WorkflowObject', WorkflowObject);
-add('GenericEvent', GenericEvent);
-add('Event', Event);
-add('APIEventObject', APIEventObject);
-add('Action', Action);
+offer({
+  WorkflowObject: () => WorkflowObject,
+  GenericEvent: () => GenericEvent,
+  Event: () => Event,
+  APIEventObject: () => APIEventObject,
+  Action: () => Action,
+});
 
-type ItemClass = (new (json: JSONNode) => WorkflowObject) | null;
+type ItemKind = 'Event' | 'APIEventObject' | 'Action' | null;
 
 /** The record that holds an item tells what the item is. */
-function by_holder(classes: Record<string, ItemClass>, otherwise: ItemClass = null) {
+function by_holder(kinds: Record<string, ItemKind>, otherwise: ItemKind = null) {
   return (json: JSONNode | null | undefined): WorkflowObject | null => {
     if (!json) return null;
     const holder = json.parent()?.name() ?? '';
-    const item_class = Object.hasOwn(classes, holder) ? classes[holder] : otherwise;
-    return item_class ? new item_class(json) : null;
+    const kind = Object.hasOwn(kinds, holder) ? kinds[holder] : otherwise;
+    return kind ? create(kind, json) : null;
   };
 }
 
-add_generic('workflow_item', by_holder({ workflows: Event, api: APIEventObject, actions: Action }));
-add_generic('event', by_holder({ workflows: Event, api: APIEventObject }));
-add_generic('action', by_holder({ workflows: null, api: null }, Action));
+add_generic(
+  'workflow_item',
+  by_holder({ workflows: 'Event', api: 'APIEventObject', actions: 'Action' }),
+);
+add_generic('event', by_holder({ workflows: 'Event', api: 'APIEventObject' }));
+add_generic('action', by_holder({ workflows: null, api: null }, 'Action'));
 
 /** The backend event whose workflow has the name, or null. */
 export function get_api_event(name: string): APIEventObject | null {

@@ -5,7 +5,7 @@ import { StyleSheet, type ViewStyle } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { getSafeAreaSides } from '@/core/core_elements/shared/safe_area';
 import type { ElementInstance } from '@/core/element_instance';
-import { ResponsiveElement } from '@/core/property_applications';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
 import * as sizes from '@/lang/evaluation/element_props';
 import { opacity_style, shadow_style } from '@/native/style_hooks';
 import { UnexpectedError } from '@/u/shared/errors';

@@ -8,7 +8,7 @@ import {
   withTiming,
 } from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
-import { ResponsiveElement } from '@/core/property_applications';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
 import * as sizes from '@/lang/evaluation/element_props';
 import {
   non_bottom_padding_style,

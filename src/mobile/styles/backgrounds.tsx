@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { optimize_image } from '@/core/core_elements/shared/image_utils';
 import type { ElementInstance } from '@/core/element_instance';
-import { Background } from '@/core/property_applications';
+import { Background } from '@/core/property_applications/surfaces';
 import {
   type Colors,
   LGradient,

@@ -1,5 +1,5 @@
 import type { ElementInstance } from '@/core/element_instance';
-import { Border } from '@/core/property_applications';
+import { Border } from '@/core/property_applications/surfaces';
 import { handleColor } from '../handleColor';
 import { applyBorderTransitions } from './movements';
 import { read, type Style, type StyleRule } from './rules';

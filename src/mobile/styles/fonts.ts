@@ -8,7 +8,7 @@ import type { EditorLib } from '@/editor/host';
 import { font_token_to_font } from '@/lang/font_tokens';
 import { or_throw } from '@/lib';
 import { own } from '@/u/shared/k_object';
-import { convert_if_legacy } from '@/webfonts';
+import { convert_if_legacy } from '@/webfonts/values';
 import type { Style } from './rules';
 
 export interface FontOptions {

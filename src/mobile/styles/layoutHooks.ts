@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect } from 'react';
 import type { HostInstance, LayoutChangeEvent } from 'react-native';
 import type { ElementInstance } from '@/core/element_instance';
-import { ResponsiveElement } from '@/core/property_applications';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
 import * as sizes from '@/lang/evaluation/element_props';
 import { in_wrapping_row } from '@/platform/layout_rules';
 import { has_size, watch_size } from '@/platform/view_size';

@@ -27,8 +27,10 @@ export function initialize(packages?: () => Record<string, unknown>): void {
   plugin_getter.initialize((...asked) => runmode_pluginservice_getter(...asked), packages);
   inject_dependencies({
     element: registered_elements,
-    event: core_events,
-    // No first view asks for any.
+    // Hardly any first view asks for these.
+    get event() {
+      return core_events;
+    },
     get action() {
       return core_actions;
     },

@@ -8,14 +8,27 @@ export function class_registry<
   Classes extends { [Name in keyof Classes]: AnyClass } = Record<string, AnyClass>,
 >(complaint: string) {
   type Name = keyof Classes & string;
-  const classes = new Map<string, AnyClass>();
+  const classes = new Map<string, AnyClass | undefined>();
+  const offered = new Map<string, () => AnyClass>();
   const get = <N extends Name>(name: N): Classes[N] => {
-    const found = classes.get(name);
-    if (!found) throw new UnexpectedError(complaint, { name });
+    let found = classes.get(name);
+    if (!found) {
+      found = offered.get(name)?.();
+      if (!found) throw new UnexpectedError(complaint, { name });
+      classes.set(name, found);
+    }
     return found as Classes[N];
   };
   return {
     add: <N extends Name>(name: N, added: Classes[N]): void => void classes.set(name, added),
+    /** The module of such a class runs when somebody asks for it. */
+    offer(loaders: { readonly [N in Name]?: () => Classes[N] }): void {
+      for (const [name, load] of Object.entries<(() => AnyClass) | undefined>(loaders)) {
+        if (!load) continue;
+        classes.set(name, undefined);
+        offered.set(name, load);
+      }
+    },
     get,
     create<N extends Name>(
       name: N,

@@ -18,7 +18,7 @@ import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { described_gradient } from '@/web/looks/backgrounds';
 import { quoted } from '@/web/looks/style';
 import { download_image, downloaded_images } from '@/web/pictures';
-import { backdrop_names } from '../shared/backdrop';
+import { get_backdrop_names } from '../shared/backdrop';
 import { optimize_image } from '../shared/image_utils';
 import { BodyPortal } from './BodyPortal';
 import type { StyleRecord } from './css_text';
@@ -33,7 +33,7 @@ import { ComponentProperty, ComponentStyle } from './properties';
 export type Backdrop = Record<string, AuthorValue>;
 
 export function read_backdrop(instance: ElementInstance): Backdrop {
-  const settings = backdrop_names.map((name) => [
+  const settings = get_backdrop_names().map((name) => [
     name,
     evaluate_property(instance, `backdrop_${name}`),
   ]);

@@ -7,8 +7,17 @@ type Lists = Record<'get_states' | 'get_messages' | 'get_private_messages', Name
 
 const if_so = (condition: unknown, ...names: Names): Names => (condition ? names : []);
 
+/** Worked out when they are first asked for: a first view needs those of few types. */
+export function lists_of_flags(definition: ElementDefinition): () => Lists {
+  let lists: Lists | undefined;
+  return () => {
+    lists ??= lists_of(definition);
+    return lists;
+  };
+}
+
 /** What follows from the flags of a type, before what the type names itself. */
-export function lists_of_flags(definition: ElementDefinition): Lists {
+function lists_of(definition: ElementDefinition): Lists {
   const { contains_group_data, is_input, content_validated } = definition;
   const is_validated = is_input && content_validated;
   return {
@@ -17,7 +26,7 @@ export function lists_of_flags(definition: ElementDefinition): Lists {
       ...if_so(definition.plugin_name === 'Link', 'is_link_disabled'),
       ...if_so(contains_group_data, 'group_data'),
       ...if_so(is_input, 'value'),
-      ...if_so(is_input && definition.field_names?.disabled, 'is_input_disabled'),
+      ...if_so(is_input && 'disabled' in (definition.default_values ?? {}), 'is_input_disabled'),
       ...if_so(is_input, 'value_that_is_valid', 'currently_binding'),
       ...if_so(is_input && !definition.no_is_focused, 'is_focused'),
       ...if_so(is_validated, 'display_invalid', 'is_invalid'),
@@ -34,7 +43,7 @@ export function lists_of_flags(definition: ElementDefinition): Lists {
   };
 }
 
-export const followed_by_own = (names: Names, own: OwnNames) =>
+export const followed_by_own = (names: () => Names, own: OwnNames) =>
   own
-    ? (element?: GenericElement): Names => [...names, ...(own(element) ?? [])]
-    : (): Names => names;
+    ? (element?: GenericElement): Names => [...names(), ...(own(element) ?? [])]
+    : (): Names => names();

@@ -46,7 +46,7 @@ test('a definition gets fields, defaults and events without a trace in its neigh
   expect(defaults(First)).toEqual([14, 2, 40, 'red', true, undefined]);
   expect(defaults(Second)).toEqual([14, 2, undefined, '#000000', true, undefined]);
   expect(Second?.events).toEqual(['Pressed', 'OnError']);
-  expect(relevant_events('Second')).toEqual(['Pressed', 'OnError']);
+  expect(relevant_events('Second')).toEqual(['OnError', 'Pressed']);
   expect([is_style_property('own'), is_style_property('width')]).toEqual([true, false]);
   const placed = First?.property_applications?.filter(
     (one) => one.class_name === 'ResponsiveElement',

@@ -9,7 +9,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import { UnexpectedError } from '@/u/shared/errors';
-import { on_demand } from '@/u/shared/on_demand';
+import { offer_members } from '@/u/shared/on_demand';
 import { followed_by_own, lists_of_flags } from './builder_lists';
 import { wrap_core_element } from './core_element_wrapping';
 import { edit_controls } from './edit_controls';
@@ -35,12 +35,12 @@ export function make_element(
   definition: ElementDefinition,
   no_register = false,
 ): void {
+  const own_fields = definition.field_names ?? {};
   transform_element(type, definition);
   if (!no_register) {
     registered_elements[type] = definition;
-    const fields = definition.field_names ?? {};
-    for (const name of Object.keys(fields)) {
-      if (fields[name]?.in_style) register_style_property(name);
+    for (const name of Object.keys(own_fields)) {
+      if (own_fields[name]?.in_style) register_style_property(name);
     }
   }
   if (!definition.events?.length) return;
@@ -71,10 +71,17 @@ export function transform_element(type: string, definition: ElementDefinition): 
   complete_for_web(definition);
   const follows_visibility = !definition.starts_hidden && !definition.always_visible;
   definition.condition = condition(definition);
-  definition.field_names = field_names(type, definition, follows_visibility);
-  const own_for_new = definition.properties_for_new;
+  const parts = parts_of_fields(definition, follows_visibility);
+  definition.default_values = default_values(parts, definition.defaults);
+  const { field_names: own_fields, properties_for_new: own_for_new } = definition;
   // Only editors ask for them.
-  on_demand({ properties_for_new: () => properties_for_new(definition, own_for_new) }, definition);
+  offer_members(definition, {
+    field_names() {
+      definition.field_names = field_names([...parts, edit_controls(type)], definition.defaults);
+      return definition.field_names;
+    },
+    properties_for_new: () => properties_for_new(definition, own_for_new),
+  });
   definition.is_visible_on_page_load = follows_visibility
     ? (element) => element.get_static_property('is_visible') !== false
     : () => !definition.starts_hidden;
@@ -82,13 +89,13 @@ export function transform_element(type: string, definition: ElementDefinition): 
 
   const lists = lists_of_flags(definition);
   definition.needs_register = needs_register(definition, follows_visibility);
-  definition.register = register(definition, lists.get_states, follows_visibility);
+  definition.register = register(definition, () => lists().get_states, follows_visibility);
   for (const member of ['get_states', 'get_messages', 'get_private_messages'] as const) {
-    definition[member] = followed_by_own(lists[member], definition[member]);
+    definition[member] = followed_by_own(() => lists()[member], definition[member]);
   }
   definition.add_specific_messages = add_specific_messages(definition);
   Object.assign(definition, panel);
-  if (definition.field_names.auto_binding) {
+  if (own_fields?.auto_binding) {
     definition.check_for_errors ??= (element, report) => check_binding(element, report);
   }
   if (has_group_data(definition)) definition.first_states = { group_data: read_group_data };
@@ -127,21 +134,40 @@ function condition({ supported_platforms, condition: own }: ElementDefinition) {
   };
 }
 
-function field_names(
-  type: string,
-  { field_names: own, property_applications, defaults }: ElementDefinition,
+type Fields = Record<string, FieldRecord>;
+
+/** Where several have a field of the name, the last holds. */
+const parts_of_fields = (
+  { field_names: own = {}, property_applications = [] }: ElementDefinition,
   follows_visibility: boolean,
-): Record<string, FieldRecord> {
-  const fields: Record<string, FieldRecord> = { ...own };
-  for (const application of property_applications ?? []) {
-    Object.assign(fields, application.field_names);
-  }
-  Object.assign(fields, edit_controls(type), follows_visibility && visibility_field_names);
-  for (const [name, value] of Object.entries(defaults ?? {})) {
+): Fields[] => [
+  own,
+  ...property_applications.map((application) => application.field_names),
+  ...(follows_visibility ? [visibility_field_names] : []),
+];
+
+function field_names(parts: Fields[], defaults: ElementDefinition['defaults'] = {}): Fields {
+  const fields: Fields = Object.assign({}, ...parts);
+  for (const [name, value] of Object.entries(defaults)) {
     const field = Object.hasOwn(fields, name) && fields[name];
     if (field && value != null) fields[name] = { ...field, default: value };
   }
   return fields;
+}
+
+/** All that a running app asks of the fields. Without a prototype: authors name them. */
+function default_values(
+  parts: Fields[],
+  defaults: ElementDefinition['defaults'] = {},
+): Record<string, AuthorValue> {
+  const values: Record<string, AuthorValue> = Object.create(null);
+  for (const fields of parts) {
+    for (const name of Object.keys(fields)) values[name] = fields[name]?.default ?? null;
+  }
+  for (const name of Object.keys(defaults)) {
+    if (name in values) values[name] = defaults[name] ?? values[name];
+  }
+  return values;
 }
 
 /** Some are worked out when an element is made: they are copied unread. */
@@ -157,7 +183,11 @@ function properties_for_new(
   return properties;
 }
 
-function register(definition: ElementDefinition, states: string[], follows_visibility: boolean) {
+function register(
+  definition: ElementDefinition,
+  states: () => string[],
+  follows_visibility: boolean,
+) {
   const own = definition.register;
   const has_data = has_group_data(definition);
   return (instance: ElementInstance): void => {
@@ -165,7 +195,7 @@ function register(definition: ElementDefinition, states: string[], follows_visib
     const runs = instance.run_mode();
     if (runs && has_data) register_group_data(instance);
     if (follows_visibility && (runs || instance.responsive_mode())) follow_visibility(instance);
-    if (definition.is_input) register_input_states(definition, states, instance);
+    if (definition.is_input) register_input_states(definition, states(), instance);
   };
 }
 

@@ -1,10 +1,6 @@
 import { CUSTOM_PROP_IDENTIFIER } from '@/constants/groups';
-import {
-  Dimensions,
-  PositionOnly,
-  ResponsiveElement,
-  ShortDimensions,
-} from '@/core/property_applications';
+import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
+import { Dimensions, PositionOnly, ShortDimensions } from '@/core/property_applications/sizes';
 import type { FieldRecord } from '@/lang/contracts/fields';
 import type { CustomDefinition } from '@/lang/elements/CustomDefinition';
 import { info } from '@/logger';

@@ -31,7 +31,7 @@ export function lookups_in(definition: CustomDefinition): LookUps {
   const source_of = (element: ElementProperties, name: string) => {
     const style = element.is_styleable_property(name) ? definition.get_style_if_exists() : null;
     if (!style) return definition;
-    const may_override = allow_overrides_check(element, name, definition.field_names());
+    const may_override = allow_overrides_check(element, name);
     return may_override && definition.property(name).raw() != null ? definition : style;
   };
   const has_size_of_definition = (element: ElementProperties, name: string): boolean =>

@@ -1,5 +1,6 @@
 import type { PropertyApplication } from '@/core/property_applications/PropertyApplication';
 import { MinWidth } from '@/core/property_applications/sizes';
+import { Background } from '@/core/property_applications/surfaces';
 import type { WebHalf } from '@/lang/contracts/element_definition';
 
 type Hooks =
@@ -18,6 +19,40 @@ export interface LegacyElementModification extends Pick<WebHalf, Hooks> {
   additional_data?: WebHalf;
 }
 
+const drawn_with_min_width = [
+  'Text',
+  'Button',
+  'Icon',
+  'Link',
+  'Image',
+  'Shape',
+  'Alert',
+  'Video',
+  'HTML',
+  'GoogleMap',
+  'Group',
+  'Popup',
+  'FloatingGroup',
+  'GroupWithFocus',
+  'Input',
+  'MultiLineInput',
+  'Checkbox',
+  'Dropdown',
+  'AutocompleteDropdown',
+  'RadioButtons',
+  'SliderInput',
+  'DateInput',
+  'PictureInput',
+  'FileInput',
+];
+
+/** What phones know of the types as well. */
+function known_everywhere(type: string): LegacyElementModification | undefined {
+  if (type === 'Page') return { property_applications: [new Background()] };
+  if (drawn_with_min_width.includes(type)) return { property_applications: [new MinWidth()] };
+  return undefined;
+}
+
 const modifications = new Map<string, LegacyElementModification>();
 
 /** Counts for types that are built later. */
@@ -29,4 +64,4 @@ export function set_legacy_element_modifications(
 }
 
 export const get_element_modifications = (type: string): LegacyElementModification | undefined =>
-  modifications.get(type);
+  modifications.get(type) ?? known_everywhere(type);

@@ -1,5 +1,4 @@
 import type { OfTypes } from '@/core/core_elements';
-import './register_all';
 import { alert } from './alert';
 import {
   get_element_modifications,

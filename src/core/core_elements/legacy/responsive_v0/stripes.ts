@@ -1,5 +1,5 @@
 import $ from 'jquery';
-import { Background, BoxShadow } from '@/core/property_applications';
+import { Background, BoxShadow } from '@/core/property_applications/surfaces';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { with_eval_node } from '@/lang/evaluation/eval_node_state';
 import { evaluate } from '@/lang/evaluation/expression_eval';
