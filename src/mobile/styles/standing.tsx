@@ -69,10 +69,14 @@ interface Props {
   as_props?: boolean;
 }
 
-/** Begins where the view stands, since an animation needs a place to come from. */
-export function Mover({ way, view, as_props }: Props) {
-  const [is_on_way, go] = useState(false);
-  useEffect(() => go(true), []);
-  const style = useMovingStyle(way.instance, is_on_way ? way.moving : way.before);
+/** Comes with the next draw: this one answers somebody, who needn't wait for the library. */
+export function Mover(props: Props) {
+  const [has_come, come] = useState(false);
+  useEffect(() => come(true), []);
+  return has_come && <MovingOn {...props} />;
+}
+
+function MovingOn({ way, view, as_props }: Props) {
+  const style = useMovingStyle(way.instance, way.moving, way.before);
   return <MovedView view={view} {...(as_props ? { animatedProps: style } : { style })} />;
 }

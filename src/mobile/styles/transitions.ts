@@ -70,14 +70,27 @@ interface Shown {
   before?: readonly MovingStyle[];
 }
 
-/** For an animated view. What appears stands in its place at once; later values are moved to. */
-export function useMovingStyle(instance: ElementInstance, moving: readonly MovingStyle[]): Style {
-  const held = useRef<Shown>({ instance, moving });
+/**
+ * For an animated view. What appears stands in its place at once; later values are moved to. A view that has
+ * stood still until now says where.
+ */
+export function useMovingStyle(
+  instance: ElementInstance,
+  moving: readonly MovingStyle[],
+  stood?: readonly MovingStyle[],
+): Style {
+  const held = useRef<Shown>({ instance, moving, before: stood });
   const shown = held.current;
   if (shown.instance !== instance) held.current = { instance, moving };
   else if (shown.moving !== moving) held.current = { instance, moving, before: shown.moving };
   const { before } = held.current;
-  return useAnimatedStyle(() => move(moving, before), [moving, before]) as Style;
+  const [start] = useState(() => ({ place: stood }));
+  return useAnimatedStyle(() => {
+    // An animation comes from what the first run gives, which is here and not on the UI thread.
+    const { place } = start;
+    start.place = undefined;
+    return place ? move(place) : move(moving, before);
+  }, [moving, before]) as Style;
 }
 
 /** Whether only an animated view takes the style. */
@@ -103,12 +116,12 @@ export function useTransitionedStyle(
 /** Whether the style moves is decided at the first draw, for as long as the component lives. */
 export function useRule(instance: ElementInstance, rule: StyleRule): Style {
   const { style, moving } = useRuleParts(instance, rule);
-  const use = moving ? useMovingStyle : useAsItIs;
-  return use(instance, moving ?? no_parts, style) ?? nothing;
+  const use = moving ? useMovingStyle : useNothing;
+  return use(instance, moving ?? no_parts) ?? style ?? nothing;
 }
 
 const no_parts: readonly MovingStyle[] = [];
-const useAsItIs = (_: ElementInstance, _moving: unknown, style: Style | undefined) => style;
+const useNothing = () => undefined;
 
 /** For a view that stands still until its style first changes (`standing`). */
 export function useRuleParts(instance: ElementInstance, { get, moves }: StyleRule) {
