@@ -1,12 +1,8 @@
 import type { ReactNode } from 'react';
 import type { ElementInstance } from '@/core/element_instance';
-import { type AnyLook, fixed_look, type Look, useLook } from './hooks/look';
+import { type AnyLook, type Found, fixed_look, useLooks } from './hooks/look';
 import type { NativeComponent } from './nativeComponentRegistry';
 import { with_size } from './styles/element_look';
-
-type Found<L extends readonly AnyLook[]> = {
-  [place in keyof L]: L[place] extends Look<infer T> ? T | undefined : never;
-};
 
 /** Uses no hook, so that it can draw within the component that draws what holds the element. */
 export type Draw<L extends readonly AnyLook[], More = ReactNode> = (
@@ -33,10 +29,6 @@ export function drawn_by_looks<const L extends readonly AnyLook[]>(
   };
   return Component;
 }
-
-/** Always of the same looks. */
-export const useLooks = <L extends readonly AnyLook[]>(instance: ElementInstance, looks: L) =>
-  looks.map((look) => useLook(instance, look)) as Found<L>;
 
 /** Nothing if one of them can change. */
 function fixed_looks<L extends readonly AnyLook[]>(

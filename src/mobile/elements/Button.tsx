@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { TextProps, ViewProps } from 'react-native';
+import type { ViewProps } from 'react-native';
 import { parse_icon } from '@/constants/icon_sets';
 import type { ElementInstance } from '@/core/element_instance';
 import {
@@ -11,9 +11,9 @@ import {
   shadow_style,
   text_shadow_style,
 } from '@/native/style_hooks';
-import { type Draw, drawn_by_looks, useLooks } from '../drawn_by_looks';
+import { type Draw, drawn_by_looks } from '../drawn_by_looks';
 import type { GestureProps } from '../elementWrapper';
-import { useLook } from '../hooks/look';
+import { useLook, useLooks } from '../hooks/look';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
 import {
@@ -21,6 +21,7 @@ import {
   draw_view,
   type ElementLook,
   element_look,
+  type PlainText,
   with_size,
 } from '../styles/element_look';
 import { draw_icon, icon_look } from '../styles/icons';
@@ -120,7 +121,7 @@ type Props = ViewProps & GestureProps & { instance: ElementInstance };
 export const ButtonView = ({ instance, ...view }: Props) =>
   with_size(instance, draw_button(instance, useLooks(instance, looks), view));
 
-interface ContentProps extends TextProps {
+interface ContentProps extends PlainText {
   instance: ElementInstance;
   /** Of the label. */
   look: ReturnType<typeof element_look>;
@@ -134,7 +135,7 @@ function draw_content(
   instance: ElementInstance,
   content: ReturnType<typeof get_content> | undefined,
   look: ElementLook | undefined,
-  label?: TextProps,
+  label?: PlainText,
 ): ReactNode {
   const { type, text, icon, placement } = content ?? {};
   const drawn_icon = type !== 'label' && icon && draw_icon(instance, icon);

@@ -1,9 +1,10 @@
 import { useCallback, useContext } from 'react';
 import { opacity_style, padding_style } from '@/native/style_hooks';
+import { fixed_look } from '../hooks/look';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
-import { ElementView, element_look } from '../styles/element_look';
+import { draw_view, ElementView, element_look } from '../styles/element_look';
 import { getContainerStyle, placement_style } from '../styles/layoutHooks';
 import type { Style } from '../styles/rules';
 import { GestureContext } from './GestureContext';
@@ -18,6 +19,7 @@ const look = element_look(
   opacity_style,
 );
 
+const lists_that_tell = ['ShortList', 'SelectableList'];
 const as_high_as_content: Style = { height: 'auto' };
 
 /** A cell of any list. What it holds knows nothing of the list around it. */
@@ -44,3 +46,9 @@ export const GroupItemElement: NativeComponent = ({ instance, children }) => {
   );
 };
 GroupItemElement.looks = [look];
+/** Where no list tells its cells anything through a context, a row needs no component. */
+GroupItemElement.draw_fixed = (instance, draw_children, key) => {
+  const list = instance.parent()?.element.type() ?? '';
+  const found = lists_that_tell.includes(list) ? undefined : fixed_look(instance, look);
+  return found && draw_view(instance, found, { children: draw_children() }, key);
+};

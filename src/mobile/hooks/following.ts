@@ -26,12 +26,14 @@ export interface Memory<T> {
  * One computation that a component follows. It runs while the component is drawn, so that the first
  * frame has the value. If it read nothing that can change, nothing is left of it but the value.
  */
-class Following<T> {
+export class Following<T> {
   /** What was ready last. */
   value: T | undefined = undefined;
   watcher: Autorun<T> | undefined = undefined;
   /** What the component shows on the screen. */
-  shown: T | undefined = undefined;
+  private shown: T | undefined = undefined;
+  /** That of the last draw which reached the screen. */
+  private attached: Autorun<T> | undefined = undefined;
   /** Tells the component of a value; there is none while it isn't on the screen. */
   private tell: ((value: T) => void) | undefined = undefined;
   private dependencies: Dependencies | undefined = undefined;
@@ -54,6 +56,13 @@ class Following<T> {
     this.watcher = undefined;
     if (known === undefined) this.start(fn, memory);
     else this.value = known;
+  }
+
+  /** The value is known, and can't change. */
+  know(value: T): void {
+    this.dependencies = undefined;
+    this.watcher = undefined;
+    this.value = value;
   }
 
   private start(fn: Compute<T>, memory?: Memory<T>): void {
@@ -90,8 +99,31 @@ class Following<T> {
     if (!Object.is(this.value, this.shown)) this.tell?.(this.value as T);
   }
 
-  /** The component now stands on the screen. Gives what ends that. */
-  attach(watcher: Autorun<T>, redraw: () => void, hear: (value?: T) => void): () => void {
+  /** What was drawn with these stands on the screen now. */
+  show(
+    watcher: Autorun<T> | undefined,
+    value: T | undefined,
+    redraw: () => void,
+    hear: (value?: T) => void = redraw,
+  ): void {
+    this.shown = value;
+    if (watcher === this.attached) return;
+    this.leave();
+    this.attached = watcher;
+    if (watcher) this.attach(watcher, redraw, hear);
+  }
+
+  /** The component has left the screen. */
+  leave(): void {
+    const { attached } = this;
+    if (!attached) return;
+    this.attached = undefined;
+    this.tell = undefined;
+    on_screen.delete(attached);
+    attached.destroy();
+  }
+
+  private attach(watcher: Autorun<T>, redraw: () => void, hear: (value?: T) => void): void {
     has_committed(watcher);
     if (watcher.alive()) {
       this.pull(watcher);
@@ -111,11 +143,6 @@ class Following<T> {
       this.dependencies = undefined;
       redraw();
     }
-    return () => {
-      on_screen.delete(watcher);
-      if (this.tell === hear) this.tell = undefined;
-      watcher.destroy();
-    };
   }
 }
 
@@ -192,12 +219,7 @@ export function useFollowing<T>(
   const [{ following }, set] = useState(() => ({ following: new Following<T>() }));
   following.read(fn, dependencies, options);
   const { watcher, value } = following;
-  useLayoutEffect(() => {
-    following.shown = value;
-  }, [following, value]);
-  useLayoutEffect(() => {
-    const redraw = () => set({ following });
-    return watcher && following.attach(watcher, redraw, options?.hear ?? redraw);
-  }, [watcher]);
+  useLayoutEffect(() => following.show(watcher, value, () => set({ following }), options?.hear));
+  useLayoutEffect(() => () => following.leave(), [following]);
   return value;
 }

@@ -1,7 +1,8 @@
+import { useLayoutEffect, useState } from 'react';
 import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { without_changing } from '@/lang/evaluation/element_eval';
-import { compute_once, type Memory, useFollowing } from './following';
+import { compute_once, Following, type Memory, useFollowing } from './following';
 
 /**
  * Everything that a component needs to know of an element to draw it, computed in one run: a function
@@ -19,6 +20,10 @@ export interface Look<T extends object> {
 // biome-ignore lint/suspicious/noExplicitAny: looks of every kind are kept.
 export type AnyLook = Look<any>;
 
+export type Found<L extends readonly AnyLook[]> = {
+  [place in keyof L]: L[place] extends Look<infer T> ? T | undefined : never;
+};
+
 interface Known {
   parent: GenericElement | undefined;
   /** Nothing where it can change. */
@@ -32,6 +37,40 @@ interface Known {
 export function useLook<T extends object>(instance: ElementInstance, look: Look<T>): T | undefined {
   const memory = memory_of(instance, look);
   return useFollowing((last) => look(instance, last), [instance, look], { memory });
+}
+
+/** Several looks, for the hooks of one. The list of them is always the same. */
+export function useLooks<L extends readonly AnyLook[]>(
+  instance: ElementInstance,
+  looks: L,
+): Found<L> {
+  const [{ followed }, set] = useState(() => ({
+    followed: looks.map(() => new Following<object>()),
+  }));
+  const found: unknown[] = [];
+  const watchers: Following<object>['watcher'][] = [];
+  for (const [at, following] of followed.entries()) {
+    const look = looks[at] as AnyLook;
+    const known = known_look(instance, look);
+    if (known) following.know(known);
+    else {
+      const memory = memory_of<object>(instance, look);
+      following.read((last) => look(instance, last), [instance, look], { memory });
+    }
+    found.push(following.value);
+    watchers.push(following.watcher);
+  }
+  useLayoutEffect(() => {
+    const redraw = () => set({ followed });
+    followed.forEach((following, at) => {
+      following.show(watchers[at], found[at] as object | undefined, redraw);
+    });
+  });
+  const leave = () => {
+    for (const following of followed) following.leave();
+  };
+  useLayoutEffect(() => leave, [followed]);
+  return found as Found<L>;
 }
 
 /** The look of the element if it can't change, for those that are drawn without hooks. */
@@ -48,11 +87,13 @@ export function fixed_look<T extends object>(
   return memory.recall();
 }
 
+function known_look<T extends object>(instance: ElementInstance, look: Look<T>): T | undefined {
+  const known = look.known?.get(instance.element.stored_node);
+  return known?.look && known.parent === holder_of(instance) ? (known.look as T) : undefined;
+}
+
 const memory_of = <T extends object>(instance: ElementInstance, look: Look<T>): Memory<T> => ({
-  recall() {
-    const known = look.known?.get(instance.element.stored_node);
-    return known?.parent === holder_of(instance) ? (known?.look as T | undefined) : undefined;
-  },
+  recall: () => known_look(instance, look),
   keep(computed) {
     const found = look.fix ? look.fix(computed) : computed;
     remember(instance, look, found);

@@ -10,6 +10,7 @@ import {
 } from 'react-native';
 import Animated from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
+import { BareText, BareView, below_text_style, said_of_texts } from '@/platform/bare_views';
 import { ElementWrapper, type GestureProps } from '../elementWrapper';
 import { type Look, useLook } from '../hooks/look';
 import { has_read, read_part } from '../hooks/parts';
@@ -145,7 +146,7 @@ export function draw_view(
   const given = { ...props, ref: viewRef, children: with_background(instance, look, children) };
   if (props.role === 'button') Object.assign(given, keeps_finger);
   Object.assign(given, sizing_of(instance, viewRef, props.onLayout));
-  const PlainView = is_animated(style) ? Animated.View : View;
+  const PlainView = is_animated(style) ? Animated.View : 'accessible' in props ? View : BareView;
   const view = look?.moving ? (
     <MovingView
       key={key}
@@ -216,11 +217,13 @@ function MovingView({ instance, moving, style, ...props }: ViewProps & MovingPro
   );
 }
 
+export type PlainText = Pick<TextProps, 'testID' | 'numberOfLines' | 'style' | 'children'>;
+
 /** Text in the element's own look. Uses no hook, and may be called. */
 export function draw_text(
   instance: ElementInstance,
   look: ElementLook | undefined,
-  { style, ...props }: TextProps,
+  { style, ...props }: PlainText,
 ): ReactNode {
   if (look?.moving) {
     const { moving } = look;
@@ -228,7 +231,7 @@ export function draw_text(
       <MovingText {...props} instance={instance} moving={moving} style={[look.style, style]} />
     );
   }
-  return <Text {...props} style={style ? [look?.style, style] : look?.style} />;
+  return <BareText {...said_of_texts} {...props} style={[below_text_style, look?.style, style]} />;
 }
 
 function MovingText({ instance, moving, style, ...props }: TextProps & MovingProps) {

@@ -67,7 +67,7 @@ export function get_font(family: string, weight: string, options: FontOptions = 
   if (own(globalThis.app_fonts, name)) return { fontFamily: name };
   const plain_weight = own(NAMED_WEIGHTS, weight) ?? (weight || '400');
   return {
-    fontWeight: (options.bold ? '700' : plain_weight) as Style['fontWeight'],
+    fontWeight: String(options.bold ? '700' : plain_weight) as Style['fontWeight'],
     fontStyle: options.italic ? 'italic' : 'normal',
   };
 }
