@@ -12,6 +12,7 @@ import { ClientDBWatcher } from './client_db_watcher';
 import { _uid, recheck_uid } from './current_uid';
 import { open_databases } from './databases';
 import type { QueryNode } from './db';
+import type { Recall } from './item_expression';
 import type { PlanLoadResult } from './plans/plan_kind';
 import { type ResultCacheEntry, type ResultRange, show_edits, show_saved } from './result_cache';
 import type { ObjectUpdates } from './thing_cache';
@@ -30,7 +31,7 @@ export class ClientDB extends ClientDBShared {
   override ask_things<Answer>(
     name: string,
     ids: ThingId[],
-    answer: (thing: AuthorValue) => Answer,
+    answer: (thing: AuthorValue, recall: Recall) => Answer,
   ): Answer[] {
     return this.questions.ask(name, ids, answer);
   }

@@ -13,6 +13,7 @@ import {
 } from '@/u/shared/async/reactive_state_new';
 import { get_or_make } from '@/u/shared/get_or_make';
 import type { DB } from './db';
+import { type Recall, read_anew } from './item_expression';
 
 /*
  * What lists ask about each of their things, such as whether it passes a constraint. An answer holds
@@ -33,14 +34,18 @@ export class ThingQuestions {
   }
 
   /** Who gives the same name asks the same. */
-  ask<Answer>(name: string, ids: ThingId[], answer: (thing: AuthorValue) => Answer): Answer[] {
+  ask<Answer>(
+    name: string,
+    ids: ThingId[],
+    answer: (thing: AuthorValue, recall: Recall) => Answer,
+  ): Answer[] {
     const question = get_or_make(this.questions, name, () => {
       const changed = (id: string) => this.changed(id);
       const is_asked = (id: string) => this.is_asked(id);
       return new Question(this.db, (id) => {
-        if (!id) return answer(null);
+        if (!id) return answer(null, read_anew);
         const reader = get_or_make(this.readers, id, () => new ThingReader(id, changed, is_asked));
-        return run_for(reader, null, () => answer(this.db.get(id)));
+        return run_for(reader, null, () => answer(this.db.get(id), reader.recall));
       });
     });
     return question.answers(ids) as Answer[];
@@ -48,7 +53,9 @@ export class ThingQuestions {
 
   /** Newer data of the thing are on their way: whoever asks anew waits for them. */
   outdated(id: string): void {
-    if (!this.readers.has(id)) return;
+    const reader = this.readers.get(id);
+    if (!reader) return;
+    reader.parts.clear();
     for (const question of this.questions.values()) question.forget(id);
   }
   end(id: string): void {
@@ -74,9 +81,10 @@ export class ThingReader implements Subscriber {
   deps: Link | null = null;
   depsTail: Link | null = null;
   readonly recomputing = false;
+  /** What several questions need of the thing, until it changes. */
+  readonly parts = new Map<string, unknown>();
   private readonly id: string;
   private readonly changed: (id: string) => void;
-
   private readonly is_asked: (id: string) => boolean;
 
   constructor(id: string, changed: (id: string) => void, is_asked: (id: string) => boolean) {
@@ -84,6 +92,12 @@ export class ThingReader implements Subscriber {
     this.changed = changed;
     this.is_asked = is_asked;
   }
+  readonly recall: Recall = <T>(part: string, read: () => T): T => {
+    if (this.parts.has(part)) return this.parts.get(part) as T;
+    const value = read();
+    this.parts.set(part, value);
+    return value;
+  };
   needed(): boolean {
     return this.is_asked(this.id);
   }
@@ -91,6 +105,7 @@ export class ThingReader implements Subscriber {
     for (let link = this.deps; link; ) link = unlinkSub(link);
     this.deps = null;
     this.depsTail = null;
+    this.parts.clear();
     this.changed(this.id);
   }
 }

@@ -10,6 +10,7 @@ import { on_demand } from '@/u/shared/on_demand';
 import { get_temp_db } from './db_utils';
 import * as finding from './finding';
 import { register_db, rehydrate_tree } from './hydrate';
+import { type Recall, read_anew } from './item_expression';
 import * as items from './items';
 import { iterate, type Pull } from './iterate';
 import { Local, type Version } from './local';
@@ -153,11 +154,11 @@ export abstract class DB {
   ask_things<Answer>(
     _name: string,
     ids: (string | null)[],
-    answer: (thing: AuthorValue) => Answer,
+    answer: (thing: AuthorValue, recall: Recall) => Answer,
   ): Answer[] {
     const things = ids.map((id) => (id ? this.get(id) : null));
     for (const thing of things) thing?.precache?.();
-    return incremental_map(10, things, answer);
+    return incremental_map(10, things, (thing) => answer(thing, read_anew));
   }
   /** Newer data of the thing are on their way. */
   thing_is_outdated(_id: string): void {}

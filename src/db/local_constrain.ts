@@ -9,6 +9,7 @@ import * as logger from '@/logger';
 import { OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
 import { dehydrate_tree, from_json, is_json_class } from './hydrate';
+import { evaluate_for_item, type Recall, read_anew } from './item_expression';
 import { all_search_constraints, EMAIL_CONSTRAINTS } from './search_constraint_defs';
 import type { SearchConstraint } from './search_constraints';
 
@@ -26,13 +27,15 @@ export function local_constrain(
   thing: AuthorValue,
   constraint: SearchConstraint,
   ktype_id?: Id,
+  recall: Recall = read_anew,
 ): boolean {
   // 0, "" and "no" are items like all others.
   if (thing == null) return false;
   if (typeof thing._type === 'function' && !thing._type()) return false;
   const { key, constraint_type = '', value } = constraint;
-  if (key === ADVANCED_SEARCH_CONSTRAINT) return passes_expression(thing, constraint, ktype_id);
-  const passes = (sub: SearchConstraint) => local_constrain(thing, sub, ktype_id);
+  if (key === ADVANCED_SEARCH_CONSTRAINT)
+    return passes_expression(thing, constraint, ktype_id, recall);
+  const passes = (sub: SearchConstraint) => local_constrain(thing, sub, ktype_id, recall);
   if (constraint_type === 'or') return joined(constraint).some(passes);
   if (constraint_type === 'and') return joined(constraint).every(passes);
   const email_test = EMAIL_CONSTRAINTS.get(constraint_type);
@@ -42,7 +45,7 @@ export function local_constrain(
   if (!test) throw new UnexpectedError(`bad constraint type ${constraint_type}`, { constraint });
   const has_fields = typeof thing.child === 'function' || is_api_type(ktype_id);
   if (!has_fields && !options_of(ktype_id)) return false;
-  const stored = stored_value(thing, key ?? '', ktype_id);
+  const stored = recall(`${ktype_id} ${key}`, () => stored_value(thing, key ?? '', ktype_id));
   if (constraint_type !== 'geographic_search') return test(value, stored);
   const origin_address = ensure_valid_location(value?.origin_address, true);
   return test({ ...value, origin_address }, ensure_valid_location(stored, true));
@@ -56,7 +59,12 @@ function joined(constraint: SearchConstraint): SearchConstraint[] {
   });
 }
 
-function passes_expression(thing: AuthorValue, { self, value }: SearchConstraint, ktype_id: Id) {
+function passes_expression(
+  thing: AuthorValue,
+  { self, value }: SearchConstraint,
+  ktype_id: Id,
+  recall: Recall,
+): boolean {
   const obj_type = thing._type?.();
   const own_type = self ?? obj_type;
   if (own_type && own_type !== ktype_id) {
@@ -66,14 +74,7 @@ function passes_expression(thing: AuthorValue, { self, value }: SearchConstraint
       ktype_id,
     });
   }
-  const [passes] = or_throw().evaluate(value, {
-    advanced_search: true,
-    datasources: {
-      injected_value: () => thing,
-      injected_value_ktype: () => own_type ?? ktype_id ?? 'null',
-    },
-  });
-  return !!passes;
+  return !!evaluate_for_item(value, thing, own_type ?? ktype_id ?? 'null', recall);
 }
 
 /** The address a user signed up with and those of outside accounts. */

@@ -11,9 +11,10 @@ import { from_context } from './utilities/from_context';
 export const InjectedValue: DatasourcePlugin = {
   ...from_context('injected_value'),
   get_ktype: (_get_property, node) => item_type(node) ?? type_of_owner(node) ?? 'null',
-  evaluate(properties, context, ktype) {
+  evaluate(properties, context, ktype, stored) {
     const injected: AuthorValue = context.datasources?.injected_value;
-    if (typeof injected === 'function') return ktype.cast(injected(properties, context) ?? null);
+    if (typeof injected === 'function')
+      return ktype.cast(injected(properties, context, stored) ?? null);
     const injected_value_string = String(injected);
     logger.info('non-null injected_value passed through', { injected_value_string });
     return ktype.cast(null);

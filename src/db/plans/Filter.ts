@@ -40,20 +40,22 @@ export const Filter: PlanKind = {
 function* passing_items(db: DB, plan: QueryNode, given: SearchConstraint[]) {
   const ktype_id = db.get_plan_ret_ktype(plan);
   const is_of_things = !!ktypes.get(ktype_id).custom_type();
-  const on_data = given.filter((one) => is_of_things && rests_on_data(ktype_id, one));
-  const others = given
-    .filter((one) => !on_data.includes(one))
-    .map((constraint) =>
-      constraint.key === ADVANCED_SEARCH_CONSTRAINT
-        ? { ...constraint, value: with_plain_literals(constraint.value) }
-        : constraint,
-    );
+  const constraints = given.map((constraint) =>
+    constraint.key === ADVANCED_SEARCH_CONSTRAINT
+      ? { ...constraint, value: with_plain_literals(constraint.value) }
+      : constraint,
+  );
+  const on_data = constraints.filter((one) => is_of_things && rests_on_data(ktype_id, one));
+  const others = constraints.filter((one) => !on_data.includes(one));
+  const tests = on_data.map((constraint) => ({
+    name: `${ktype_id} ${JSON.stringify(constraint)}`,
+    constraint,
+  }));
   for (const batch of batches_of(db, plan)) {
     let items = batch;
-    for (const constraint of on_data) {
-      const name = `${ktype_id} ${JSON.stringify(constraint)}`;
-      const passes = db.ask_things(name, items, (thing) =>
-        local_constrain(thing, constraint, ktype_id),
+    for (const { name, constraint } of tests) {
+      const passes = db.ask_things(name, items, (thing, recall) =>
+        local_constrain(thing, constraint, ktype_id, recall),
       );
       items = items.filter((_, index) => passes[index]);
     }
@@ -68,5 +70,7 @@ function* passing_items(db: DB, plan: QueryNode, given: SearchConstraint[]) {
 
 /** Whether the fields of a thing alone decide if it passes. */
 const rests_on_data = (ktype_id: string, constraint: SearchConstraint): boolean =>
-  can_execute_in_db(ktype_id, constraint) &&
-  (!Array.isArray(constraint.opts) || constraint.opts.every((one) => rests_on_data(ktype_id, one)));
+  constraint.key === ADVANCED_SEARCH_CONSTRAINT ||
+  (can_execute_in_db(ktype_id, constraint) &&
+    (!Array.isArray(constraint.opts) ||
+      constraint.opts.every((one) => rests_on_data(ktype_id, one))));

@@ -21,10 +21,11 @@ export interface DataSources {
   [name: string]: DataSource | undefined;
 }
 
-/** Gets the evaluated properties of the expression that asks, by field name. */
+/** Gets the evaluated properties of the expression that asks, by field name, and the expression. */
 export type DataSource<T = AuthorValue> = (
   properties?: Record<string, AuthorValue>,
   context?: EvalContext,
+  stored?: StoredJSON,
 ) => T;
 
 /** What every evaluation is passed. A workflow run and other callers add members of their own. */

@@ -96,7 +96,7 @@ const no_items: AuthorValue[] = [];
 function useItems(list: ElementInstance): AuthorValue[] {
   const items = useWatcher(() => {
     const data: ListWrapper | null = list.state('list_data');
-    return data ? data.get_children(0, data.length()) : no_items;
+    return data ? data.all() : no_items;
   }, [list]);
   useEffect(() => {
     if (items) list.state('loading', false);

@@ -14,6 +14,6 @@ export const from_context = (context_key: string): Reader => ({
   context_key,
   evaluate: (properties, context, ktype) =>
     ktype.cast(context.datasources?.[context_key]?.(properties, context) ?? null),
-  get_runmode_ktype: (_stored, context, properties) =>
-    context.datasources?.[`${context_key}_ktype`]?.(properties, context) ?? 'null',
+  get_runmode_ktype: (stored, context, properties) =>
+    context.datasources?.[`${context_key}_ktype`]?.(properties, context, stored) ?? 'null',
 });
