@@ -31,24 +31,17 @@ export function evaluate_for_item(
   );
   if (recall === read_anew || !is_record(stored)) return evaluate(stored, of_item)[0];
 
-  let has_ended = false;
   const read = (source: StoredJSON): EvaluationResult => {
     const part = parts.get(source);
-    if (!part) return [item, ktype_id];
-    const result = recall(part.name, () => evaluate(part.expression, of_item));
-    has_ended ||= (result[1] ?? kestro_null) === kestro_null;
-    return result;
+    return part ? recall(part.name, () => evaluate(part.expression, of_item)) : [item, ktype_id];
   };
   const in_parts = get_or_make(expressions_in_parts, stored, () => with_parts(stored));
-  const [value] = evaluate(
-    in_parts,
-    context_of(
-      (source) => read(source)[0],
-      (source) => read(source)[1] ?? kestro_null,
-    ),
+  const of_parts = context_of(
+    (source) => read(source)[0],
+    // An operator that a type lacks ends the expression: nothing has no operators at all.
+    (source) => read(source)[1] ?? kestro_null,
   );
-  // An operator that the type of a value lacks ends the expression, whatever follows that part.
-  return has_ended ? evaluate(stored, of_item)[0] : value;
+  return evaluate(in_parts, of_parts)[0];
 }
 
 const context_of = (

@@ -2,7 +2,13 @@ import { range_states } from '@/constants/db';
 import type { DB, QueryNode } from '@/db/db';
 import { add_bad_in_memory_sort, can_sort_locally } from '@/db/query_planner';
 import type { ResultRange } from '@/db/result_cache';
-import { calculate_sort_score, is_less_than, type SortScore } from '@/db/sort_in_memory';
+import {
+  calculate_sort_score,
+  is_less_than,
+  type SortScore,
+  type SortSpec,
+} from '@/db/sort_in_memory';
+import { row_order, sort_row } from '@/db/value_order';
 import { info, warn } from '@/logger';
 import type { PlanLoadResult } from './plan_kind';
 
@@ -40,9 +46,15 @@ function agrees_with_server(db: DB, plan: QueryNode, range: ResultRange): boolea
   const { type, sorts_list, constraints } = plan;
   const { results, sort_scores } = range;
   const score = (id: string) => sort_scores.get(id) as SortScore;
-  const wrong = results.findIndex((id, index) => {
-    const next = results[index + 1];
-    return next !== undefined && !is_less_than(sorts_list, id, score(id), next, score(next));
+  const sortings = (sorts_list ?? []).map(({ descending }: SortSpec, place: number) => ({
+    extract: (id: string) => score(id)[place],
+    descending: !!descending,
+  }));
+  const rows = results.map((id) => sort_row(id, sortings));
+  const order = row_order(sortings);
+  const wrong = rows.findIndex((row, index) => {
+    const next = rows[index + 1];
+    return next && (order(row, next) || (row.item < next.item ? -1 : 1)) > 0;
   });
   if (wrong < 0) return true;
   const [first_id, second_id] = results.slice(wrong, wrong + 2);
