@@ -99,3 +99,22 @@ test('what nobody asks any more is forgotten with the next change', async () => 
   autorun(ask).destroy();
   expect(asked).toEqual(['emma', 'odes']);
 });
+
+test('of all that somebody has typed into a search field, only the last words are remembered', () => {
+  db = new MemoryDB();
+  db.add('custom.book', { emma: { title: 'Emma' } });
+  const questions = new ThingQuestions(db);
+  let asked = 0;
+  const type = (word: string) => {
+    const has_word = (thing: AuthorValue) => {
+      asked++;
+      return thing.child('title').get().includes(word);
+    };
+    autorun(() => questions.ask(word, ['emma'], has_word)).destroy();
+  };
+  for (const word of ['E', 'Em', 'E']) type(word);
+  expect(asked).toBe(2);
+  for (let count = 0; count < 100; count++) type(`Emma ${count}`);
+  type('E');
+  expect(asked).toBe(103);
+});

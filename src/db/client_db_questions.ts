@@ -24,6 +24,9 @@ import { type Recall, read_anew } from './item_expression';
 /** Some lists have gaps. */
 export type ThingId = string | null;
 
+/** So many are kept for whoever asks them again. */
+const MOST_QUESTIONS = 20;
+
 export class ThingQuestions {
   private readonly db: DB;
   private readonly questions = new Map<string, Question>();
@@ -40,6 +43,7 @@ export class ThingQuestions {
     answer: (thing: AuthorValue, recall: Recall) => Answer,
   ): Answer[] {
     const question = get_or_make(this.questions, name, () => {
+      if (this.questions.size >= MOST_QUESTIONS) this.forget_unread();
       const changed = (id: string) => this.changed(id);
       const is_asked = (id: string) => this.is_asked(id);
       return new Question(this.db, (id) => {
@@ -61,15 +65,20 @@ export class ThingQuestions {
   end(id: string): void {
     this.readers.delete(id);
   }
+  /** Somebody has typed another word to search for, say. */
+  private forget_unread(): void {
+    for (const [name, question] of this.questions) {
+      if (!question.subs) this.questions.delete(name);
+    }
+  }
   private is_asked(id: string): boolean {
     return [...this.questions.values()].some(
       (question) => question.knows(id) && has_needed_reader(question),
     );
   }
   private changed(id: string): void {
-    for (const [name, question] of this.questions) {
-      // Somebody has typed another word to search for, say.
-      if (!question.subs) this.questions.delete(name);
+    this.forget_unread();
+    for (const question of this.questions.values()) {
       question.forget(id);
       if (question.is_outdated(id)) tell_readers(question, 1);
     }
