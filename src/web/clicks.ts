@@ -16,11 +16,18 @@ const TIME_TO_SEE = 150;
 /** When the button, or a finger, went down last. */
 let pressed_at = 0;
 
+let is_touched = false;
+/** Whether this page's user has done anything yet. Browsers count what he did on the page before, too. */
+export const was_touched = (): boolean => is_touched;
+
 export function follow_presses(): void {
-  const hear = ({ timeStamp }: Event) => {
-    pressed_at = timeStamp;
+  const hear = ({ timeStamp, type }: Event) => {
+    is_touched = true;
+    if (type === 'pointerdown') pressed_at = timeStamp;
   };
-  addEventListener('pointerdown', hear, { capture: true, passive: true });
+  for (const event of ['pointerdown', 'keydown']) {
+    addEventListener(event, hear, { capture: true, passive: true });
+  }
 }
 
 const arrivals = new WeakMap<ElementInstance, number>();

@@ -43,6 +43,29 @@ test('a workflow opens a page and goes on there, with the data that it sends', a
   await expect.poll(() => new URL(page.url()).search).toBe('');
 });
 
+test('the way back passes over a page that leads on by itself', async ({ page, server }) => {
+  const link = element('Link', 'away', { text: 'away', page: 'guarded', fit_height: true });
+  const guard = {
+    id: 'guard',
+    type: 'PageLoaded',
+    properties: {},
+    actions: { 0: { id: 'lead', type: 'ChangePage', properties: { element_id: 'third' } } },
+  };
+  const [, , third] = pages();
+  const app = {
+    pages: [
+      web_page('first', {}, { elements: [link] }),
+      web_page('guarded', {}, { workflows: [guard] }),
+      third as ReturnType<typeof web_page>,
+    ],
+  };
+  await open_page(page, server, app);
+  await page.getByText('away').click();
+  await expect(page.getByText('on the third')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByText('away')).toBeVisible();
+});
+
 test('where its address asks for it, an app leads to other pages and back without loading them', async ({
   page,
   server,

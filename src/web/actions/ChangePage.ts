@@ -14,6 +14,7 @@ import { log } from '@/logger';
 import { alert } from '@/platform/alert';
 import { run_once } from '@/u/shared/async/autorun';
 import { is_debug_mode, on_wrapped_web_app } from '@/u/shared/run_environment';
+import { was_touched } from '../clicks';
 import { open_tab } from './open_tab';
 
 /** Seconds. */
@@ -66,7 +67,9 @@ export const ChangePage: Partial<ActionDefinition> = {
           // In the same document the run would wait for ever.
           if (!resume || internal_navigation_enabled()) callback('aborted');
           const whole_query = resume ? { ...query, resume } : query;
-          if (loads_anew) location.change_page(path, whole_query);
+          // A page that leads on by itself would do so again, whenever somebody came back to it.
+          if (!was_touched()) window.location.replace(location.get_page_url(path, whole_query));
+          else if (loads_anew) location.change_page(path, whole_query);
           else navigate_to_page(path, whole_query);
         });
       } else {
