@@ -128,6 +128,29 @@ test('a panel that was opened in a popup closes with it, whoever draws them', as
   }
 });
 
+test('a panel below a button at the edge of the window can be read whole', async ({
+  page,
+  server,
+}) => {
+  const sized = { single_width: true, min_width_css: '50px', max_width_css: '50px' };
+  const button = group('button', 40, { ...sized, horiz_alignment: 'flex-end' });
+  const wide = { single_width: true, min_width_css: '200px', max_width_css: '200px' };
+  const panel = { reference: 'button', container_layout: 'column', fit_height: true, ...wide };
+  const menu = element('GroupFocus', 'menu', panel, { elements: [group('choice', 30)] });
+  await page.setViewportSize({ width: 400, height: 300 });
+  const workflows = [on_tap('button', show('menu'))];
+  const index = web_page('index', {}, { elements: [button, menu], workflows });
+  await open_page(page, server, { pages: [index] });
+  await page.locator('.button').click();
+  const across = async () => {
+    const { x = 0, width = 0 } = (await page.locator('.menu').boundingBox()) ?? {};
+    return [x, width];
+  };
+  await expect.poll(across).toEqual([200, 200]);
+  await page.setViewportSize({ width: 150, height: 300 });
+  await expect.poll(across).toEqual([0, 200]);
+});
+
 test('what was opened from a row closes when the row gets another thing', async ({
   page,
   server,

@@ -77,6 +77,12 @@ function frame_of(instance: WebElementInstance): HTMLElement {
 /** Since this runtime version the panel also stands below the border of its reference. */
 const heeds_border = () => or_throw().kestro_version() >= 20;
 
+/** Where the window ends, a panel moves to the left: nobody could press what lies beyond. */
+function within_window(x: number, instance: WebElementInstance): number {
+  const width = instance.drawn_node?.[0]?.offsetWidth ?? 0;
+  return Math.max(Math.min(x, document.documentElement.clientWidth - width), Math.min(x, 0));
+}
+
 function below(reference: HTMLElement, instance: WebElementInstance): Place {
   const { left, top } = reference.getBoundingClientRect();
   const height = heeds_border() ? reference.offsetHeight : reference.clientHeight;
@@ -84,7 +90,8 @@ function below(reference: HTMLElement, instance: WebElementInstance): Place {
     instance.get_static_property('offset_left'),
     instance.get_static_property('offset_top'),
   ];
-  const x = left + (across ?? 0);
+  const wanted = left + (across ?? 0);
+  const x = instance.run_mode() ? within_window(wanted, instance) : wanted;
   const y = top + (down ?? 0) + height;
   if (instance.run_mode() && is_fixed(reference)) return at('fixed', x, y);
   const frame = frame_of(instance);
