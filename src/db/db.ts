@@ -85,6 +85,8 @@ export abstract class DB {
   readonly _locals = new Map<string, Local>();
   /** Things with edits that the server has not saved. */
   readonly local_changes = new Set<string>();
+  /** Of each change that the server has yet to answer: the ids of the things that it has changed. */
+  readonly unanswered_changes = new Set<() => Iterable<string>>();
   /** Of all things that the server has sent. */
   newest_version = 0;
   /** By the cache key of the plan. */

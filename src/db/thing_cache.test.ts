@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { HYDRATE_STRING } from '@/constants/hydration';
+import { or_throw } from '@/lib';
 import { register_logger } from '@/logger';
 import { Box } from '@/u/shared/async/box';
 import { NotReadyError, OfflineError, UserError } from '@/u/shared/errors';
@@ -148,6 +149,25 @@ test('what a workflow changed on the server is waited for', () => {
   expect([title(), title('odes'), gets()]).toEqual(['Emma II', 'Odes', 3]);
   db.ensure_object_updates({ emma: 'clear', never_read: 'clear' });
   expect([title(), gets()]).toEqual(['Emma II', 4]);
+});
+
+test('of two changes on their way, the answer to the first takes nothing from the second', () => {
+  title();
+  const waiting: Array<() => void> = [];
+  const wait = (callback: () => void) => void waiting.push(callback);
+  const server = vi.spyOn(or_throw().workflow, 'wait_for_server').mockImplementation(wait);
+  db.get('emma').child('title').set('Mine');
+  const second = () => ['emma'];
+  db.unanswered_changes.add(second);
+  db.add(BOOK, { emma: { title: 'Of the first' } });
+  db.ensure_object_updates({ emma: 2 });
+  expect(title()).toBe('Mine');
+
+  db.unanswered_changes.delete(second);
+  db.add(BOOK, { emma: { title: 'Mine, saved' } });
+  server.mockRestore();
+  for (const apply of waiting) apply();
+  expect(title()).toBe('Mine, saved');
 });
 
 test('an edit stays until the server has it', () => {

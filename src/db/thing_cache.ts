@@ -414,7 +414,9 @@ export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | un
       db.local_item_updated(id, local.raw, local.type, saved);
     }
     const is_news = is_clear || (local.version !== undefined && version > local.version);
-    const waits = local.ready_key.is_turned() && is_news;
+    // The server's data lack what another change has yet to bring there: they would take it back here.
+    const is_held = !is_clear && is_being_saved(db, id);
+    const waits = local.ready_key.is_turned() && is_news && !is_held;
     if (waits) {
       local.wait_again(MakeKey(30, `data ensure_object_updates loaded for ${id}`));
       read_held_when_offline(local);
@@ -425,6 +427,11 @@ export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | un
       reload(db, id);
     }
   }
+}
+
+function is_being_saved({ unanswered_changes }: DB, id: string): boolean {
+  for (const things of unanswered_changes) for (const one of things()) if (one === id) return true;
+  return false;
 }
 
 /** A load waits for hours if there is no connection. Meanwhile what is held is read, and can be edited. */

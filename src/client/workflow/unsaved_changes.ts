@@ -78,7 +78,10 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
     store.write_now();
     keep();
   }
+  const { unanswered_changes } = or_throw().db_instance();
+  unanswered_changes.add(things);
   const take_reply = (error: unknown, reply?: Reply) => {
+    unanswered_changes.delete(things);
     if (key) forget(key);
     cb(error, reply);
   };
@@ -121,6 +124,8 @@ function resend(key: string, { uri, body, fiber_id, edits, is_last }: KeptReques
   const { db_instance, location, workflow } = or_throw();
   const db = db_instance();
   for (const edit of edits) restore_edit(db, edit);
+  const changed = () => edits.map(({ id }) => id);
+  db.unanswered_changes.add(changed);
   on_their_way.add(key);
   // Nobody reads its steps any more.
   const request = { ...JSON.parse(body), should_stream: undefined };
@@ -129,7 +134,8 @@ function resend(key: string, { uri, body, fiber_id, edits, is_last }: KeptReques
   workflow.all_changes_saved.add_promise(answered);
   answered.callback((error, reply) => {
     forget(key);
-    const things = edits.map(({ id }) => id);
+    db.unanswered_changes.delete(changed);
+    const things = changed();
     const failure = error ?? take_reply(request, reply, things);
     if (error != null) take_failed_request(error, [uri]);
     if (failure == null) return;
