@@ -116,6 +116,18 @@ test('a sheet starts hidden, and tells its component to come and go', () => {
   ]);
 });
 
+test.each(['List', 'Table'] as const)(
+  'a cell of a %s has the defaults of what it repeats',
+  (layout) => {
+    const type = layout === 'List' ? 'VerticalListItem' : 'TableMainAxis';
+    const [repeated] = open({ repeated: { type } }).children as [ElementInstance];
+    const cell = new GroupItem(Object.assign(repeated, { repeating_layout_type: layout }), 0, 0);
+    for (const name of Object.keys(repeated.element.field_names())) {
+      expect([name, cell.get_default(name)]).toEqual([name, repeated.element.get_default(name)]);
+    }
+  },
+);
+
 test('a cell answers for the element that it repeats, under the id of its item', () => {
   const item = { properties: { bgcolor: 'red' }, elements: { text: { type: 'Text' } } };
   const [list] = open({ list: { elements: { item } } }).children as [ElementInstance];

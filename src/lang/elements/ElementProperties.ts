@@ -72,8 +72,11 @@ export abstract class ElementProperties extends HasID {
       : this.default_of_type(name);
   }
   private default_of_type(name: string): AuthorValue {
-    const { default_values } = this.E;
-    return default_values ? default_values[name] : super.get_default(name);
+    const known = this.default_values();
+    return known ? known[name] : super.get_default(name);
+  }
+  default_values(): Readonly<Precomputed> | undefined {
+    return this.E.default_values;
   }
 
   override field_names(): FieldNames {
@@ -253,7 +256,8 @@ const defaults_by_fields = new WeakMap<object, Precomputed>();
 /** The record behind that of each element. Where a definition has its own way, there is none. */
 function defaults_of(element: ElementProperties): Precomputed | null {
   if (element.E.default_transformer) return null;
-  if (element.E.default_values) return element.E.default_values;
+  const known = element.default_values();
+  if (known) return known;
   const fields = element.field_names();
   if (fields === DETECT_FIELD_NAMES) return null;
   return get_or_make(defaults_by_fields, fields, () => {

@@ -22,6 +22,7 @@ const answered_by_repeated: [layouts: RepeatingLayout[], names: string[]][] = [
       'get_property_applications',
       '_fields',
       'field_names',
+      'default_values',
       'get_ktype_id',
       'can_fit_width',
       'can_fit_height',
