@@ -20,6 +20,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { Lib } from '@/lib';
 import { claim_taps } from '@/platform/finger_taps';
+import type { Place } from '@/platform/gesture_device';
 import { get_or_make } from '@/u/shared/get_or_make';
 import {
   type Recogniser as Gesture,
@@ -189,16 +190,18 @@ function gestures_for(
       was_inside = true;
       touch();
     },
-    moves(x, y) {
-      const is_in_view = is_inside(shown.current.viewRef, x, y);
-      if (is_in_view !== undefined && is_in_view !== was_inside) turn(is_in_view);
+    moves(place) {
+      const is_in_view = is_inside(shown.current.viewRef, place);
+      if (is_in_view !== was_inside) turn(is_in_view);
     },
-    succeeds(x, y, pointer) {
-      if (!is_inside(shown.current.viewRef, x, y)) return;
+    succeeds(place, pointer) {
+      if (!is_inside(shown.current.viewRef, place)) return;
       const tapped = still_touched();
       if (!tapped) return;
       const { instance, gestureCallback, target } = tapped;
-      if (!NOT_AT_A_PLACE.includes(pointer) && is_repeated_elsewhere(target, x, y)) return;
+      const { absoluteX, absoluteY } = place;
+      const has_place = !NOT_AT_A_PLACE.includes(pointer);
+      if (has_place && is_repeated_elsewhere(target, absoluteX, absoluteY)) return;
       if (workflows.length) {
         run_element_workflow_if_debugger_allow(instance, 'ButtonClicked', undefined, workflows);
       }
@@ -212,11 +215,13 @@ function gestures_for(
   return presses.length ? [presses, [tap]] : [[tap]];
 }
 
-/** Nothing while the view can't be measured. */
-function is_inside({ current: view }: ViewRef, x: number, y: number): boolean | undefined {
-  if (!view) return undefined;
-  const { left, top, width, height } = view.getBoundingClientRect();
-  return x > left && x < left + width && y > top && y < top + height;
+/**
+ * By the place in the view: where that is on the screen React may not know, since a phone scrolls and moves
+ * views by itself. What has no size yet was touched where it is.
+ */
+function is_inside({ current: view }: ViewRef, { x, y }: Place): boolean {
+  const { offsetWidth: width = 0, offsetHeight: height = 0 } = view ?? {};
+  return !width || !height || (x > 0 && x < width && y > 0 && y < height);
 }
 
 type MobileDebugger = NonNullable<WorkflowEngine['debugger']>;

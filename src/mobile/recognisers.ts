@@ -1,5 +1,12 @@
 import type { HostInstance } from 'react-native';
-import { attach, detach, device, type GestureNews, next_tag } from '@/platform/gesture_device';
+import {
+  attach,
+  detach,
+  device,
+  type GestureNews,
+  next_tag,
+  type Place,
+} from '@/platform/gesture_device';
 
 /*
  * Feels fingers with the device's own recognisers, and answers them here. The library that knows them makes
@@ -11,8 +18,8 @@ import { attach, detach, device, type GestureNews, next_tag } from '@/platform/g
 export interface Answers {
   begins?(): void;
   /** A finger has moved before it is known whether this is the gesture. */
-  moves?(x: number, y: number): void;
-  succeeds?(x: number, y: number, pointer: number): void;
+  moves?(place: Place): void;
+  succeeds?(place: Place, pointer: number): void;
   /** However it ended. */
   ends?(): void;
 }
@@ -43,10 +50,10 @@ function answer(answers: Answers, news: GestureNews): void {
   if (before === undefined) {
     const [touch] = news.changedTouches ?? [];
     if (news.eventType !== TOUCHES_MOVE || state !== BEGAN || !touch) return;
-    answers.moves?.(touch.absoluteX, touch.absoluteY);
+    answers.moves?.(touch);
   } else if (state === before) return;
   else if (state === BEGAN && before === UNDETERMINED) answers.begins?.();
-  else if (state === ACTIVE) answers.succeeds?.(news.absoluteX, news.absoluteY, news.pointerType);
+  else if (state === ACTIVE) answers.succeeds?.(news, news.pointerType);
   else if (are_over.includes(state)) answers.ends?.();
 }
 

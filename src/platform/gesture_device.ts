@@ -6,17 +6,23 @@ import {
 } from 'react-native';
 import type { GestureHandlerRootView } from 'react-native-gesture-handler';
 
+/** In points: in the view that feels the finger, and on the screen. */
+export interface Place {
+  x: number;
+  y: number;
+  absoluteX: number;
+  absoluteY: number;
+}
+
 /** What a recogniser tells: of its state, or of the fingers that it follows. */
-export interface GestureNews {
+export interface GestureNews extends Place {
   handlerTag: number;
   state: number;
   /** Only where the state has changed. */
   oldState?: number;
   /** Only of fingers. */
   eventType?: number;
-  changedTouches?: { absoluteX: number; absoluteY: number }[];
-  absoluteX: number;
-  absoluteY: number;
+  changedTouches?: Place[];
   pointerType: number;
 }
 export type HearGesture = (news: GestureNews) => void;
