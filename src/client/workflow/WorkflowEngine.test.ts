@@ -348,6 +348,24 @@ test('a custom workflow that returns nothing this time does not return what it g
   expect([read('first'), read('second')]).toEqual([5, null]);
 });
 
+test('a custom workflow that the server has passed over by now does not run here either', async () => {
+  const { run, read, answer } = open_workflows(
+    {
+      greet: custom(['Send', {}, 'sent'], set_state('count', 1)),
+      ask: custom(['Ask'], ['TriggerCustomEvent', { custom_event: 'greet' }, 'greeted'], ['Ask']),
+    },
+    { definitions },
+  );
+  const greeted = (return_value: object) =>
+    answer(() => ({ outcome: 'success', step_results: { greeted: { return_value } } }));
+  greeted({});
+  await run('ask');
+  expect(read('count')).toBe(undefined);
+  greeted({ sent: {} });
+  await run('ask');
+  expect(read('count')).toBe(1);
+});
+
 test('custom workflows that trigger each other are refused', async () => {
   const trigger = (custom_event: string): [string, Record<string, unknown>, string] => [
     'TriggerCustomEvent',

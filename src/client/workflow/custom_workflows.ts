@@ -14,9 +14,10 @@ import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { OwnerError, UnexpectedError } from '@/u/shared/errors';
-import { own } from '@/u/shared/k_object';
+import { is_record, own } from '@/u/shared/k_object';
 import type { Ending } from './run_actions';
 import { read_step } from './run_context';
+import { outcome_at } from './skipped_steps';
 import type { WorkflowEngine } from './WorkflowEngine';
 
 /** Seconds that a condition may wait for its data. */
@@ -31,7 +32,9 @@ export function run_custom_workflow(
   const event = trigger.get_custom_event();
   return evaluate_wf_properties(trigger, caller).then<Ending>((properties) => {
     if (!event?.exists()) return undefined;
-    if (!properties.condition) return return_nothing(caller, trigger, event);
+    if (!properties.condition || was_passed_over(caller, trigger)) {
+      return return_nothing(caller, trigger, event);
+    }
     const context = child_context(caller, trigger, event, properties);
     const has_to_run = run_once(TIMEOUT, () => engine.should_workflow_run(context, event));
     return has_to_run.then<Ending>((runs) => {
@@ -42,6 +45,22 @@ export function run_custom_workflow(
       });
     });
   });
+}
+
+/**
+ * The server may be done by now, and its later steps have changed the data: whether this one runs was
+ * decided there, by what it was then.
+ */
+function was_passed_over(
+  { server_completion_promise, server_call_context = '' }: WorkflowRunContext,
+  trigger: Action,
+): boolean {
+  const known = server_completion_promise?.inspect();
+  if (known?.state !== 'fulfilled' || !trigger.requires_server()) return false;
+  const triggers = server_call_context.split('.').slice(0, -1);
+  const { step_results } = outcome_at(triggers, known.value);
+  const inner = own(step_results, trigger.id() as string)?.return_value;
+  return is_record(inner) && !Object.keys(inner).length;
 }
 
 /** What the custom workflow returns is the result of its trigger. */
