@@ -194,6 +194,15 @@ test('a new thing is there at once, also while the server does not know it', () 
   expect(db.create('user', null, 'ann').child('Created By').raw()).toBe(`${HYDRATE_STRING}ann`);
 });
 
+test('a new thing that the server has deleted in the same workflow is gone', () => {
+  const thing = db.create(BOOK, { title: 'Draft' });
+  const id = thing._id();
+  db._handle_get_response(id, null, { found: false, _id: id });
+  expect(thing.exists()).toBe(true);
+  db._handle_get_response(id, null, { found: false, _id: id, _type: BOOK, _version: 9 });
+  expect(thing.exists()).toBe(false);
+});
+
 test('a failed load is told to every reader until data come', () => {
   db.failure = new UserError('BAD_CONNECTION');
   expect(() => title()).toThrow('BAD_CONNECTION');

@@ -109,8 +109,11 @@ export function handle_get_response(
   else if (answer?.found) {
     set_data(db, id, answer._source ?? null, answer._type, answer._version as number);
   } else {
-    // A thing that is gone has no version to tell: it is gone whatever is held of it.
-    const { version = 0, latest_version = 0 } = db._local(id);
+    // A thing that is gone is gone whatever is held of it.
+    const local = db._local(id);
+    const { version = 0, latest_version = 0 } = local;
+    // Of one that it has yet to hear of, or that is hidden from the user, the server knows no version.
+    if (answer?._version !== undefined) local.just_created = false;
     set_data(db, id, null, null, Math.max(version, latest_version));
   }
 }
