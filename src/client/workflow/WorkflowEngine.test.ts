@@ -366,6 +366,22 @@ test('a custom workflow that the server has passed over by now does not run here
   expect(read('count')).toBe(1);
 });
 
+test('a custom workflow that waits for the server ends when that has passed over it', async () => {
+  const { run, read, answer } = open_workflows(
+    {
+      greet: custom(['Ask', {}, 'asked'], set_state('count', 1)),
+      ask: custom(
+        ['TriggerCustomEvent', { custom_event: 'greet' }, 'greeted'],
+        set_state('after', 2),
+      ),
+    },
+    { definitions, states: { count: 'number', after: 'number' } },
+  );
+  answer(() => ({ outcome: 'success', step_results: { greeted: { return_value: {} } } }));
+  await run('ask');
+  expect([read('count'), read('after')]).toEqual([undefined, 2]);
+});
+
 test('custom workflows that trigger each other are refused', async () => {
   const trigger = (custom_event: string): [string, Record<string, unknown>, string] => [
     'TriggerCustomEvent',

@@ -59,9 +59,12 @@ function was_passed_over(
   if (known?.state !== 'fulfilled' || !trigger.requires_server()) return false;
   const triggers = server_call_context.split('.').slice(0, -1);
   const { step_results } = outcome_at(triggers, known.value);
-  const inner = own(step_results, trigger.id() as string)?.return_value;
-  return is_record(inner) && !Object.keys(inner).length;
+  return is_empty_record(own(step_results, trigger.id() as string)?.return_value);
 }
+
+/** Of a custom workflow that the server has passed over it tells no results. */
+const is_empty_record = (results: unknown): boolean =>
+  is_record(results) && !Object.keys(results).length;
 
 /** What the custom workflow returns is the result of its trigger. */
 function hand_back({ triggered_by, return_values, event }: WorkflowRunContext): void {
@@ -173,6 +176,8 @@ function get_inner_outcome(
     child.server_workflow_completed = true;
     if (error != null) callback(error);
     else if (Object.hasOwn(outcomes ?? {}, id)) read(outcomes[id]);
+    // The workflow ends here, too. An action that may leave the app would seem to have left it.
+    else if (is_empty_record(outcomes)) callback(action.A.resume ? null : 'aborted');
     else {
       callback(
         new UnexpectedError('Error Getting Server Outcome', {
