@@ -165,6 +165,28 @@ test('an action takes its result from the server, and draws go on where the serv
   expect(drawn).toBe(drawn_there[3]);
 });
 
+test('what the server has done meanwhile is not done here on top of it', async () => {
+  const pause: ActionDefinition = {
+    field_names: {},
+    run: (_action, _properties, _context, callback) => void setTimeout(callback, 20),
+  };
+  const { run, read, answer } = open_workflows(
+    {
+      make: custom(['Pause'], new_book('Emma', 'made'), set_state('count', 1)),
+      inside: custom(['TriggerCustomEvent', { custom_event: 'make' }, 'trigger']),
+    },
+    { app: book_type, definitions: { 'Action:Pause': pause } },
+  );
+  answer(() => ({
+    outcome: 'success',
+    step_results: { made: {}, trigger: { return_value: { made: {} } } },
+  }));
+  const make = vi.spyOn(or_throw().db_instance(), 'create');
+  await run('make');
+  await run('inside');
+  expect([make.mock.calls, read('count')]).toEqual([[], 1]);
+});
+
 test('one request carries a batch, whose workflows run one after another until one fails', async () => {
   const boom: ActionDefinition = {
     field_names: {},

@@ -218,9 +218,16 @@ function take_reply(
     const item_ids = calls.map(({ item }) => item.id());
     take_failed_request(failure, item_ids);
   }
+  const answered = calls.map((call) => ({
+    ...call,
+    error: failure ?? failure_of_call(reply, call.server_call_id),
+  }));
+  // Steps that are still to be done here would count on top of what the server's have left.
+  for (const { context, error } of answered) {
+    if (error == null) context.server_workflow_completed = true;
+  }
   load_updates(reply?.object_updates, () => {
-    for (const { completed, context, server_call_id } of calls) {
-      const error = failure ?? failure_of_call(reply, server_call_id);
+    for (const { completed, context, server_call_id, error } of answered) {
       if (error != null) {
         completed.reject(error);
         continue;

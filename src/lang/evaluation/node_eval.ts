@@ -143,7 +143,8 @@ function attempt(action: Action, context: EvalContext): PromiseClass<Properties>
   const needs_server = ['Search', 'GetDataFromAPI'].some(
     (type) => action.find_expressions(type).length > 0,
   );
-  if (context.server_workflow_completed || needs_server) {
+  const { server_workflow_completed, original_context } = context;
+  if (server_workflow_completed || original_context?.server_workflow_completed || needs_server) {
     promise.reject(new UnexpectedError('no local evaluation'));
     return promise;
   }
