@@ -16,7 +16,7 @@ import { border_style } from '../styles/borders';
 import { ElementView, element_look } from '../styles/element_look';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type Style } from '../styles/rules';
-import { Mover, useStandingRule } from '../styles/standing';
+import { Mover, useStandingRules } from '../styles/standing';
 import { useTextEdit } from './text_edit';
 
 type Keyboard = Pick<
@@ -70,8 +70,7 @@ function Field({
   const { label, ...settings } = useLook(instance, get_settings) ?? no_settings;
   // An empty field is read out with its placeholder as it is.
   const is_told = !edit.value && label === settings.placeholder;
-  const padding = useStandingRule(instance, padding_style);
-  const font = useStandingRule(instance, font_style);
+  const { still, way } = useStandingRules(instance, padding_style, font_style);
   const { hasSheetAncestor } = useContext(SheetContext);
   // A sheet keeps clear of the keyboard for inputs of its own kind alone.
   const Input = (
@@ -87,11 +86,10 @@ function Field({
         inputMode={inputMode}
         autoComplete={autoComplete}
         secureTextEntry={contentFormat === 'password'}
-        style={[keyboard.multiline ? several_lines : one_line, padding.still, font.still]}
+        style={[keyboard.multiline ? several_lines : one_line, still]}
         testID={instance.toUniqueString()}
       />
-      {padding.way && <Mover way={padding.way} view={edit.ref} />}
-      {font.way && <Mover way={font.way} view={edit.ref} />}
+      {way && <Mover way={way} view={edit.ref} />}
     </>
   );
 }

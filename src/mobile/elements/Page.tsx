@@ -40,6 +40,7 @@ import {
   type ViewRef,
 } from '../styles/layoutHooks';
 import { MovedView } from '../styles/moved_view';
+import { type Rests, useRest } from '../styles/rest';
 import { useHeaderHeightCustom, usePageSafeArea } from '../styles/safeAreaHandling';
 import { is_animated } from '../styles/transitions';
 import { useFieldInSight } from './field_in_sight';
@@ -121,6 +122,8 @@ function ScrollingBody({
     useBoxShadowStyle(instance),
     grows,
   ];
+  const [above_keyboard, scroller_rests] = useRest();
+  const [above_bars, bars_rest] = useRest();
   useScrollToTop(scrollView);
   useScrollToElement(instance, scrollView, content);
 
@@ -135,14 +138,14 @@ function ScrollingBody({
         scrollEventThrottle={1}
         contentInsetAdjustmentBehavior={adjustmentBehavior}
         maximumZoomScale={instance.get_static_property('zoom_disabled') ? 1 : 5}
-        style={outer}
+        style={[outer, above_keyboard]}
         contentContainerStyle={[
           grows,
           { paddingTop, paddingLeft, paddingRight, minHeight: least_height },
         ]}
       >
         {data && <ElementBackground data={data} />}
-        <View ref={bars} collapsable={false} style={[grows, { paddingBottom }]}>
+        <View ref={bars} collapsable={false} style={[grows, { paddingBottom }, above_bars]}>
           <Content
             ref={content}
             collapsable={false}
@@ -158,7 +161,9 @@ function ScrollingBody({
           covered={covered}
           paddingBottom={paddingBottom}
           view={scrollView}
+          rests={scroller_rests}
           bars={bars}
+          bars_rest={bars_rest}
         />
       )}
     </>
@@ -173,6 +178,7 @@ interface AboveKeyboard {
   /** What the bars cover, in points. */
   paddingBottom: number;
   view: ViewRef;
+  rests: Rests;
 }
 
 /** The content ends above the bars, and the scroll view above the keyboard. */
@@ -180,23 +186,25 @@ function ScrollsAboveKeyboard({
   covered,
   paddingBottom,
   view,
+  rests,
   bars,
-}: AboveKeyboard & { bars: ViewRef }) {
+  bars_rest,
+}: AboveKeyboard & { bars: ViewRef; bars_rest: Rests }) {
   const above_keyboard = useAnimatedStyle(() => ({ marginBottom: covered.get() }));
   const above_bars = useAnimatedStyle(() => ({
     paddingBottom: Math.max(paddingBottom - covered.get(), 0),
   }));
   return (
     <>
-      <MovedView view={view} style={above_keyboard} />
-      <MovedView view={bars} style={above_bars} />
+      <MovedView view={view} style={above_keyboard} rests={rests} />
+      <MovedView view={bars} style={above_bars} rests={bars_rest} />
     </>
   );
 }
 
-function EndsAboveKeyboard({ covered, paddingBottom, view }: AboveKeyboard) {
+function EndsAboveKeyboard({ covered, paddingBottom, view, rests }: AboveKeyboard) {
   const style = useAnimatedStyle(() => ({ paddingBottom: Math.max(paddingBottom, covered.get()) }));
-  return <MovedView view={view} style={style} />;
+  return <MovedView view={view} style={style} rests={rests} />;
 }
 
 function FixedBody({ instance, covered, children }: BodyProps) {
@@ -211,11 +219,12 @@ function FixedBody({ instance, covered, children }: BodyProps) {
     { paddingTop, paddingLeft, paddingRight, paddingBottom },
   ] as ViewStyle[];
   const inner = [useContainerStyle(instance), usePaddingStyle(instance), fills];
+  const [above_keyboard, rests] = useRest();
   const Frame = view_for(outer);
   const Content = view_for(inner);
   return (
     <>
-      <Frame ref={frame} collapsable={false} style={outer}>
+      <Frame ref={frame} collapsable={false} style={[outer, above_keyboard]}>
         {data && <ElementBackground data={data} />}
         <Content
           ref={content}
@@ -227,7 +236,12 @@ function FixedBody({ instance, covered, children }: BodyProps) {
         </Content>
       </Frame>
       {covered && (
-        <EndsAboveKeyboard covered={covered} paddingBottom={paddingBottom} view={frame} />
+        <EndsAboveKeyboard
+          covered={covered}
+          paddingBottom={paddingBottom}
+          view={frame}
+          rests={rests}
+        />
       )}
     </>
   );

@@ -29,6 +29,7 @@ import { ElementView, element_look, view_ref } from '../styles/element_look';
 import { convertLength, useElementLayoutTransitions } from '../styles/layoutHooks';
 import { MovedView } from '../styles/moved_view';
 import { applyElementLayoutTransitions } from '../styles/movements';
+import { type Rests, useRest } from '../styles/rest';
 import { read, type Style, type StyleRule } from '../styles/rules';
 
 const is_browser = Platform.OS === 'web';
@@ -82,6 +83,7 @@ export const TabBarElement: NativeComponent = ({ instance, children }) => {
   }, [tell_navigator, root.height, top]);
   const safe_area = useSafeAreaStyle(instance, useScreenSafeAreaInsets());
   const [is_hidden_first] = useState(() => hidden_of(instance));
+  const [rest, rests] = useRest();
   return (
     <>
       <ElementView
@@ -91,10 +93,11 @@ export const TabBarElement: NativeComponent = ({ instance, children }) => {
         collapsable={false}
         onLayout={({ nativeEvent: { layout } }) => set_frame(layout)}
         style={[is_hidden_first && out_of_sight(root.height), safe_area]}
+        at_rest={rest}
       >
         {in_container(instance, children)}
       </ElementView>
-      <Slide instance={instance} distance={frame?.height || root.height} />
+      <Slide instance={instance} distance={frame?.height || root.height} rests={rests} />
     </>
   );
 };
@@ -118,6 +121,7 @@ interface SlideProps {
   instance: ElementInstance;
   /** In points. */
   distance: number;
+  rests: Rests;
 }
 
 /** Takes the bar out of sight for as long as it is hidden. Until that changes the bar is a plain view. */
@@ -131,7 +135,12 @@ function Slide(props: SlideProps) {
   return null;
 }
 
-function MovingBar({ instance, distance, before }: SlideProps & { before: boolean | undefined }) {
+function MovingBar({
+  instance,
+  distance,
+  rests,
+  before,
+}: SlideProps & { before: boolean | undefined }) {
   const hidden = useWatcherSV(() => hidden_of(instance), [instance], undefined);
   /** From 0, in its place, to 1. */
   const way = useSharedValue(before ? 1 : 0);
@@ -145,5 +154,5 @@ function MovingBar({ instance, distance, before }: SlideProps & { before: boolea
     },
   );
   const style = useAnimatedStyle(() => out_of_sight(distance, way.get(), !!hidden.get()));
-  return <MovedView view={view_ref(instance)} style={style} />;
+  return <MovedView view={view_ref(instance)} style={style} rests={rests} />;
 }

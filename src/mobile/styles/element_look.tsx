@@ -113,7 +113,11 @@ const fix = ({ style, ...look }: ElementLook): ElementLook => ({
   parts: [],
 });
 
-type Given = ViewProps & GestureProps;
+/** What the view has been moved to, over all other styles. */
+interface AtRest {
+  at_rest?: Style;
+}
+type Given = ViewProps & GestureProps & AtRest;
 
 interface Props extends Given {
   instance: ElementInstance;
@@ -139,10 +143,11 @@ export const with_size = (instance: ElementInstance, view: ReactNode): ReactNode
 export function draw_view(
   instance: ElementInstance,
   look: ElementLook | undefined,
-  { gestureCallback, gestureType, style, children, ...props }: Given,
+  { gestureCallback, gestureType, style: own, at_rest, children, ...props }: Given,
   key?: string,
 ): ReactNode {
   const viewRef = view_ref(instance);
+  const style = at_rest ? [own, at_rest] : own;
   const given = { ...props, ref: viewRef, children: with_background(instance, look, children) };
   if (props.role === 'button') Object.assign(given, keeps_finger);
   Object.assign(given, sizing_of(instance, viewRef, props.onLayout));
@@ -153,7 +158,8 @@ export function draw_view(
       {...given}
       instance={instance}
       moving={look.moving}
-      style={[look.style, style]}
+      at_rest={at_rest}
+      style={[look.style, own]}
     />
   ) : (
     <PlainView key={key} {...given} style={style ? [look?.style, style] : look?.style} />
@@ -206,12 +212,18 @@ interface MovingProps {
   moving: MovingStyle[];
 }
 
-function MovingView({ instance, moving, style, ...props }: ViewProps & MovingProps) {
+function MovingView({
+  instance,
+  moving,
+  at_rest,
+  style,
+  ...props
+}: ViewProps & MovingProps & AtRest) {
   const { still, way } = useStanding(instance, moving);
   const AsStyled = is_animated(style) ? Animated.View : View;
   return (
     <>
-      <AsStyled {...props} collapsable={false} style={[style, still]} />
+      <AsStyled {...props} collapsable={false} style={[style, still, at_rest]} />
       {way && <Mover way={way} view={view_ref(instance)} />}
     </>
   );

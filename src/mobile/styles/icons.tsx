@@ -8,7 +8,7 @@ import { fixed_look } from '../hooks/look';
 import { useDrawing } from './icon_files';
 import { move_icon_color, move_icon_size } from './movements';
 import { read, type Style, type StyleRule } from './rules';
-import { Mover, type Standing, useStandingRule } from './standing';
+import { Mover, type Standing, useStandingRules } from './standing';
 
 const in_color = { fill: 'currentColor' };
 const in_outline = {
@@ -63,7 +63,7 @@ export const color_style: StyleRule = {
 
 /** The colour of the element's icon, for `SvgIcon`. */
 export function useIconStyle(instance: ElementInstance) {
-  const { still, way } = useStandingRule(instance, color_style);
+  const { still, way } = useStandingRules(instance, color_style);
   return { style: still, way };
 }
 
@@ -102,7 +102,7 @@ export function draw_icon(instance: ElementInstance, icon: Icon): ReactNode {
 
 function ChangingIcon({ instance, icon }: { instance: ElementInstance; icon: Icon }) {
   const view = useRef<HostInstance>(null);
-  const { still, way } = useStandingRule(instance, size_style);
+  const { still, way } = useStandingRules(instance, size_style);
   const color = useIconStyle(instance);
   return (
     <>

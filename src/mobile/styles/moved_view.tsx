@@ -1,17 +1,35 @@
-import { type ComponentType, type Ref, useImperativeHandle } from 'react';
+import { type ComponentType, type Ref, useEffect, useImperativeHandle } from 'react';
 import type { HostInstance } from 'react-native';
 import Animated from 'react-native-reanimated';
 import type { ViewRef } from './layoutHooks';
+import type { Rests } from './rest';
+import type { Style } from './rules';
 
 interface Props {
   view: ViewRef;
   /** Of `useAnimatedStyle`. */
   style?: object;
+  /** The same for properties of the view. */
   animatedProps?: object;
+  rests: Rests;
 }
 
-function Elsewhere({ view, ref }: Props & { ref?: Ref<HostInstance> }) {
+interface Given {
+  view: ViewRef;
+  rests: Rests;
+  ref?: Ref<HostInstance>;
+  /** Where the style began and, once it rests, what it has become. */
+  style?: readonly Style[];
+  nativeID?: string;
+  collapsable?: boolean;
+}
+
+function Elsewhere({ view, rests, ref, style, nativeID: _, collapsable: __, ...props }: Given) {
   useImperativeHandle(ref, () => view.current as HostInstance, [view]);
+  const become = style?.[1];
+  useEffect(() => {
+    if (become) rests({ ...props, ...become });
+  });
   return null;
 }
 

@@ -1,8 +1,9 @@
 import equal from 'fast-deep-equal';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import type { ElementInstance } from '@/core/element_instance';
 import type { ViewRef } from './layoutHooks';
 import { MovedView } from './moved_view';
+import { type Rests, useRest } from './rest';
 import type { Style, StyleRule } from './rules';
 import { type MovingStyle, useMovingStyle, useRuleParts } from './transitions';
 
@@ -16,10 +17,11 @@ interface Way {
   instance: ElementInstance;
   before: readonly MovingStyle[];
   moving: readonly MovingStyle[];
+  rests: Rests;
 }
 
 export interface Standing {
-  /** Stays once there is a way: the mover then sets all that the style may have. */
+  /** Stays until the view rests again, once there is a way: the mover sets all that the style may have. */
   still: Style;
   /** For the mover, which is drawn beside the view. */
   way?: Way;
@@ -32,25 +34,31 @@ interface Held extends Standing {
 
 export function useStanding(instance: ElementInstance, moving: readonly MovingStyle[]): Standing {
   const held = useRef<Held>(undefined);
+  const [rest, rests] = useRest();
   const last = held.current;
-  if (last?.instance === instance && last.moving === moving) return last;
-  const has_way = last && (last.way || (last.instance === instance && moves(last.moving, moving)));
-  const now: Held = { instance, moving, still: has_way ? last.still : join(moving) };
-  if (has_way) now.way = { instance, before: last.way?.before ?? last.moving, moving };
-  held.current = now;
-  return now;
+  if (last?.instance !== instance || last.moving !== moving) {
+    const has_way =
+      last && (last.way || (last.instance === instance && moves(last.moving, moving)));
+    held.current = { instance, moving, still: has_way ? last.still : join(moving) };
+    if (has_way) {
+      held.current.way = { instance, before: last.way?.before ?? last.moving, moving, rests };
+    }
+  }
+  const { still, way } = held.current as Held;
+  return { still: rest ? { ...still, ...rest } : still, way };
 }
 
-const nothing: readonly MovingStyle[] = [];
-
-/** The same for one style by itself. */
-export function useStandingRule(instance: ElementInstance, rule: StyleRule): Standing {
-  const { style = none, moving } = useRuleParts(instance, rule);
-  const standing = useStanding(instance, moving ?? nothing);
-  return moving ? standing : { still: style };
+/** The same for styles by themselves, always the same ones. */
+export function useStandingRules(instance: ElementInstance, ...rules: StyleRule[]): Standing {
+  const parts = rules.map((rule) => useRuleParts(instance, rule));
+  const moving = useMemo(
+    () => parts.flatMap((part) => part.moving ?? []),
+    parts.map((part) => part.moving),
+  );
+  const { still, way } = useStanding(instance, moving);
+  const unmoved = parts.map((part) => (part.moving ? undefined : part.style));
+  return { still: Object.assign({}, ...unmoved, still), way };
 }
-
-const none: Style = {};
 
 const join = (moving: readonly MovingStyle[]): Style =>
   Object.assign({}, ...moving.map(({ style }) => style));
@@ -78,5 +86,6 @@ export function Mover(props: Props) {
 
 function MovingOn({ way, view, as_props }: Props) {
   const style = useMovingStyle(way.instance, way.moving, way.before);
-  return <MovedView view={view} {...(as_props ? { animatedProps: style } : { style })} />;
+  const given = as_props ? { animatedProps: style } : { style };
+  return <MovedView view={view} rests={way.rests} {...given} />;
 }
