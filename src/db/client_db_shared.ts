@@ -14,6 +14,7 @@ import { DB, type QueryNode, type TopicNews } from './db';
 import { LOCAL_VERSION, type Version } from './local';
 import { OfflineCache } from './offline_cache';
 import type { WatchSearchCall } from './plans/plan_kind';
+import { when_saved } from './plans/server_reply';
 import { SearchWatching } from './search_watching';
 import { type ReplyCallback, ServerChannel } from './server_channel';
 import { ClientDBNode } from './values/ClientDBNode';
@@ -147,6 +148,11 @@ export abstract class ClientDBShared extends DB {
     entry.dependency.register();
     const search = this.plan_kind(plan).watch_search_call?.(plan);
     if (search) this.watching.ensure_watching(plan, search);
+  }
+  once_answerable(cache_key: string, callback: () => void): void {
+    const plan = this.result_cache.get(cache_key)?.plan;
+    if (plan && this.plan_kind(plan).is_summary) when_saved(this, plan.type, callback);
+    else callback();
   }
   invalidate_call_dependency(cache_key: string): void {
     this.result_cache.get(cache_key)?.dependency?.invalidate();

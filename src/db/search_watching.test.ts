@@ -70,6 +70,7 @@ class Database {
   get_plan_version = () => this.version;
   invalidate_plan = (title: string) => void this.invalidated.push(title);
   forget_plan = this.invalidate_plan;
+  once_answerable = (_title: string, callback: () => void): unknown => callback();
   build_search_path = () => 'null';
   known_length = () => this.length;
   is_watching = (id: string) => this.watched_things.has(id);
@@ -165,6 +166,17 @@ test('a server that has forgotten a watch is asked again, and so is it for anoth
   await db.replied;
   server.write([book('v', 'Villette')], 'test');
   await expect.poll(() => db.invalidated).toEqual(['Villette']);
+});
+
+test('what the server can not work out yet stays until it can, and then goes once', () => {
+  const db = new Database();
+  db.watching.ensure_watching(plan('Emma'), search('Emma'));
+  const saved: Array<() => void> = [];
+  db.once_answerable = (_title, callback) => saved.push(callback);
+  for (const is_local of [true, false]) db.watching.notify_maybe_invalid(search('Emma'), is_local);
+  expect(db.invalidated).toEqual([]);
+  for (const tell of saved) tell();
+  expect(db.invalidated).toEqual(['Emma']);
 });
 
 test('local changes invalidate at once, then the less often the more was found', () => {

@@ -27,6 +27,8 @@ export interface WatchedDatabase {
   get_plan_version(cache_key: string): number | null;
   invalidate_plan(cache_key: string): void;
   forget_plan(cache_key: string): void;
+  /** Calls back when the server can work out the plan with all that was changed here. */
+  once_answerable(cache_key: string, callback: () => void): void;
   /** Whether somebody still wants the results of the plan. */
   is_read(cache_key: string): boolean;
   build_search_path(plan: QueryNode, to: string): string;
@@ -78,6 +80,8 @@ export class SearchWatching {
   private readonly unwatch = new Map<string, () => void>();
   private readonly versions = new Map<string, number>();
   private to_watch = new Set<WatchStatus>();
+  /** Cache keys of plans that are about to be invalidated. */
+  private readonly outdated = new Set<string>();
   private readonly invalidations = new Invalidations((search) => this.invalidate(search));
 
   constructor(db: WatchedDatabase) {
@@ -237,9 +241,16 @@ export class SearchWatching {
     return [ids].flat().every((id) => this.db.is_watching(String(id)));
   }
 
+  /** Until the server can tell more, a number goes on following what is changed here. */
   private invalidate(search: WatchSearchCall): void {
     for (const key of this.statuses.get(key_of(search))?.plans ?? []) {
-      this.when_loaded(key, () => this.db.invalidate_plan(key));
+      if (this.outdated.has(key)) continue;
+      this.outdated.add(key);
+      const drop = () => {
+        this.outdated.delete(key);
+        this.db.invalidate_plan(key);
+      };
+      this.db.once_answerable(key, () => this.when_loaded(key, drop));
     }
   }
 
