@@ -2,7 +2,6 @@ import { NativeModules, Platform } from 'react-native';
 import { SECOND_MS } from '@/constants/time';
 import { Lib, wait_for_lib } from '@/lib';
 import { log } from '@/logger';
-import { throw_to_who_asks } from '@/platform/late_failures';
 import { follow_revisions } from '@/services/client/revisions';
 import { ensure_kestro_error, OwnerError, UnexpectedError } from '@/u/shared/errors';
 import type { AppData, Metadata } from './app_data';
@@ -43,7 +42,6 @@ export function start_once(properties: StartProperties): void {
 }
 
 function start(properties: StartProperties): void {
-  throw_to_who_asks();
   const { originallyBundledAppData: data, originallyBundledMetadata: metadata } = properties;
   const { runtimeVersion, extraBundle } = properties;
   const executionEnvironment = !data ? 'local' : metadata ? 'prod' : 'ostrel';

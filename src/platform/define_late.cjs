@@ -1,40 +1,235 @@
 /*
- * In the built app of a phone all modules stand in one function, which defines a module when somebody
- * first asks for it, as Metro does with the modules of a segment. Metro's own bundle makes a function and
- * a list for each module before the first one runs, also for those that the first view doesn't need.
+ * The modules of a phone's app, linked when the app is built.
+ *
+ * They all stand in one function, which makes a module when somebody first asks for it. Metro's own bundle
+ * makes a function, a list and a record for each module before the first one runs, also for those that the
+ * first view doesn't need. A module asks for others by their numbers, and where a name is only handed on
+ * (`export { a } from './a'`), it asks the module that has it: whoever only hands on needn't run. A text or
+ * number that never changes stands where it is used, and its module needn't run, either.
+ *
+ * Nothing moves in the text of a module, so source maps stay right.
  */
-const start =
-  '__registerSegment(0, (id) => define_late(id)); var define_late = function (id) { switch (id) {';
+const { basename } = require('node:path');
+const { told, told_names } = require('./late_modules.cjs');
+
+const start = `(function (global) {
+  'use strict';
+  /** By number: what has run gives this. */
+  var modules = [];
+  /** Those that are no ES modules may give something else at any time while they run. */
+  var running = new Map();
+  var run;
+  var es_module = Object.defineProperty({}, '__esModule', { value: true });
+  function require(id) {
+    var exports = modules[id];
+    return exports === undefined ? loadModuleImplementation(id) : exports;
+  }
+  function loadModuleImplementation(moduleId, module, moduleIdHint) {
+    module = running.get(moduleId);
+    if (module !== undefined) return module.exports;
+    try {
+      run(moduleId);
+    } catch (failure) {
+      // Whoever asks again hears the same.
+      modules[moduleId] = undefined;
+      running.set(moduleId, { get exports() { throw failure; } });
+    }
+    return modules[moduleId] || running.get(moduleId).exports;
+  }
+  function __d(run, id, is_es) {
+    if (is_es.length) run(modules[id] = { __proto__: es_module });
+    else {
+      var module = { id: id, exports: {} };
+      running.set(id, module);
+      run(module.exports, module);
+      modules[id] = module.exports;
+    }
+  }
+  function after(first, id) {
+    require(first);
+    return require(id);
+  }
+  /** Modules of which another one hands on all names, by its number. Who asks for all of it has them run. */
+  var behind = new Map();
+  function whole(id) {
+    var exports = require(id);
+    var others = behind.get(id);
+    if (!others) return exports;
+    behind.delete(id);
+    try {
+      others.forEach(whole);
+    } catch (failure) {
+      behind.set(id, others);
+      throw failure;
+    }
+    return exports;
+  }
+  function hand_on(exports, by, id, names) {
+    behind.set(by, (behind.get(by) || []).concat(id));
+    names.forEach(function (name) {
+      if (Object.prototype.hasOwnProperty.call(exports, name)) return;
+      Object.defineProperty(exports, name, { enumerable: true, get: function () { return require(id)[name]; } });
+    });
+  }
+  function default_of(module) {
+    return module && module.__esModule ? module : { default: module };
+  }
+  function all_of(id) {
+    var module = require(id);
+    if (module && module.__esModule) return module;
+    return Object.assign({}, module, { default: module });
+  }
+  require.importAll = all_of;
+  require.importDefault = function (id) { return all_of(id).default; };
+  global.__r = require;
+  global.__link = function (last, link) {
+    modules[last] = undefined;
+    run = link(global, require, after, whole, hand_on, default_of, __d, {});
+  };
+})(globalThis);
+__link(LAST, function (global, require, after, whole, hand_on, _default_of, __d, _dependencyMap) { return function (id) { switch (id) {
+default: throw Error('Requiring unknown module "' + id + '".');`;
+
+const head = /^__d\(function ?\(global, require, [\w$]+, [\w$]+, module, exports, \w+\) \{/;
+const mark =
+  /^ {2}Object\.defineProperty\(exports, (['"])__esModule\1, \{\n {4}value: true\n {2}\}\);$/gm;
+/** `late_modules` has written it into each module that asks for a package's own export. */
+const default_of = /^ {2}function _default_of\(module\) \{\n.*\n.*\n.*\n {2}\}$/m;
+const kept = /\((_kept_[\w$]+) \|\| \(\1 = require\(_dependencyMap\[(\d+)\]\)\)\)\.([\w$]+)/g;
+const handed_on = /_hand_on\d*\(require\(_dependencyMap\[(\d+)\]\)\);/g;
+const asked =
+  /require\(_dependencyMap\[(\d+)\]\)(\)*)\.([\w$]+)|require\(_dependencyMap\[(\d+)\]\)|_dependencyMap\[(\d+)\]/g;
 
 const script = (code) => ({
   path: 'define_late',
   dependencies: new Map(),
   getSource: () => Buffer.from(code),
-  output: [{ type: 'js/script/virtual', data: { code, lineCount: 1, map: [] } }],
+  output: [
+    { type: 'js/script/virtual', data: { code, lineCount: code.split('\n').length, map: [] } },
+  ],
 });
+const js_of = ({ output }) => output.find(({ type }) => type.startsWith('js/'));
 
-/** Around Metro's serializer. All that it adds stands at the ends of lines, so source maps stay right. */
+/** Around Metro's serializer. */
 const define_late = (serialize) => (entry, scripts, graph, options) => {
   const { platform, dev } = graph.transformOptions;
-  if (platform === 'web' || dev) return serialize(entry, scripts, graph, options);
-  const modules = Array.from(graph.dependencies.values(), (module) => ({
-    module,
-    id: options.createModuleId(module.path),
-  })).sort((a, b) => a.id - b.id);
-  const dependencies = modules.map(({ module }, place) => {
+  const modules = [...graph.dependencies.values()];
+  const is_linked =
+    platform !== 'web' && !dev && modules.every((module) => head.test(js_of(module).data.code));
+  if (!is_linked) return serialize(entry, scripts, graph, options);
+
+  const number = (path) => options.createModuleId(path);
+  const places = new Map(
+    modules.map((module) => [
+      module.path,
+      {
+        names: told_names(js_of(module).data.code),
+        sources: [...module.dependencies.values()],
+      },
+    ]),
+  );
+  const source = (path, name) =>
+    places.get(path).sources.find(({ data }) => data.name === name)?.absolutePath;
+
+  /** A module that only hands on needn't run, but own ones may run others for their effects. */
+  const may_rest = (path, { only_hands_on, all }) =>
+    only_hands_on && (path.includes('node_modules') || !all.length);
+
+  /**
+   * Where a name of a module is, and who has to run before; nothing when only the running module knows.
+   */
+  function find(path, name, before, asked_before = []) {
+    if (!places.has(path)) return;
+    const { names } = places.get(path);
+    if (!names) return name === 'default' ? undefined : { path, name, before };
+    if (names.own.includes(name)) return { path, name, before };
+    if (asked_before.includes(path)) return;
+    const first = may_rest(path, names) ? before : path;
+    const found = find_behind(path, name, first, [...asked_before, path]);
+    return found && before && first !== before ? { path, name, before } : found;
+  }
+  function find_behind(path, name, before, asked_before) {
+    const { from, all } = places.get(path).names;
+    if (Object.hasOwn(from, name))
+      return find(source(path, from[name][0]), from[name][1], before, asked_before);
+    for (const each of name === 'default' ? [] : all) {
+      const behind = source(path, each);
+      if (!places.get(behind)?.names) return;
+      const found = find(behind, name, before, asked_before);
+      if (found) return found;
+    }
+  }
+
+  /** All that `export *` takes of a module, or nothing when only the running module knows. */
+  function names_of(path, asked_before = []) {
+    if (asked_before.includes(path)) return [];
+    const names = places.get(path)?.names;
+    const behind = names?.all.map((each) => names_of(source(path, each), [...asked_before, path]));
+    if (!behind?.every(Boolean)) return;
+    const all = new Set([...names.own, ...Object.keys(names.from), ...behind.flat()]);
+    all.delete('default');
+    return [...all];
+  }
+
+  function link({ path, output, dependencies }, next) {
+    const asks_for = [...dependencies.values()].map(({ absolutePath }) => absolutePath);
+    const number_at = (place) => (asks_for[place] ? number(asks_for[place]) : null);
+    const link_text = (text) => {
+      const is_es = text.search(mark) >= 0 && !/\bmodule\.exports\b/.test(text);
+      const linked = text
+        .replace(told, '')
+        .replace(default_of, '\n\n\n\n')
+        .replace(mark, is_es ? '\n\n' : '$&')
+        .replace(kept, (all, _kept, place, name) => {
+          const found = asks_for[place] && find(asks_for[place], name);
+          if (!found || found.before) return all;
+          const value = places.get(found.path)?.names?.values[found.name];
+          const text = `(${JSON.stringify(value)})`;
+          return value === undefined || text.length > all.length ? all : text.padEnd(all.length);
+        })
+        .replace(handed_on, (all, place) => {
+          const names = path.includes('node_modules') && names_of(asks_for[place]);
+          if (!names) return all;
+          return `hand_on(exports, ${number(path)}, ${number_at(place)}, ${JSON.stringify(names)});`;
+        })
+        .replace(asked, (all, place, brackets, name, asked_whole, other) => {
+          if (asked_whole) {
+            const call = places.get(asks_for[asked_whole])?.names?.all.length ? 'whole' : 'require';
+            return `${call}(${number_at(asked_whole)})`.padEnd(all.length);
+          }
+          if (other) return String(number_at(other)).padEnd(all.length);
+          const found = asks_for[place] && find(asks_for[place], name);
+          const first = found?.before && found.before !== found.path;
+          const call = first
+            ? `after(${number(found.before)},${number(found.path)})`
+            : `require(${found ? number(found.path) : number_at(place)})`;
+          const end = `${brackets}.${found?.name ?? name}`;
+          return call.padEnd(all.length - end.length) + end;
+        });
+      // Metro adds the module's numbers before the last round bracket.
+      return linked
+        .replace(head, `__d(function (exports${is_es ? '' : ', module'}) {`)
+        .replace(/\);$/, `,${number(path)},[${is_es ? 1 : ''}]);return;${next} //)`);
+    };
+    return output.map((one) =>
+      one.type.startsWith('js/')
+        ? { ...one, data: { ...one.data, code: link_text(one.data.code) } }
+        : one,
+    );
+  }
+
+  modules.sort((a, b) => number(a.path) - number(b.path));
+  const linked = modules.map((module, place) => {
     const next = modules[place + 1];
-    // No round bracket: behind the last one Metro looks for none when it adds the module's number.
-    const rest = next ? `return;case ${next.id}:` : '}};';
-    const output = module.output.map(({ type, data }) => ({
-      type,
-      data: { ...data, code: data.code + rest },
-    }));
-    return [module.path, { ...module, output }];
+    const rest = next ? `case ${number(next.path)}:` : '}}});';
+    return [module.path, { ...module, output: link(module, rest) }];
   });
+  const last = number(modules.at(-1).path);
+  const others = scripts.filter(({ path }) => basename(path) !== 'require.js');
   return serialize(
     entry,
-    [...scripts, script(`${start}case ${modules[0].id}:`)],
-    { ...graph, dependencies: new Map(dependencies) },
+    [...others, script(`${start.replace('LAST', last)}case ${number(modules[0].path)}:`)],
+    { ...graph, dependencies: new Map(linked) },
     options,
   );
 };

@@ -1,0 +1,100 @@
+import { createRequire } from 'node:module';
+import { runInNewContext } from 'node:vm';
+import { type PluginItem, transformSync } from '@babel/core';
+import { expect, test } from 'vitest';
+
+const require_file = createRequire(import.meta.url);
+const { plugins } = require_file('../../babel.config.cjs') as { plugins: PluginItem[] };
+const { define_late } = require_file('./define_late.cjs');
+
+const sources: Record<string, string> = {
+  'src/start.ts': `
+    import { big, Small as small } from 'pack';
+    import * as pack from 'pack';
+    import { word } from './words';
+    import { LIMIT } from './limits';
+    import { registered } from './registry';
+    ran.push('start');
+    const ask = () => { try { return require('./broken').fine; } catch (failure) { return failure; } };
+    result = [big(), small, pack.old, word, registered(), ask() === ask(), LIMIT];
+    throw new Error('here');`,
+  'src/words.ts': `export * from './effects'; export { word } from './word';`,
+  'src/effects.ts': `import { add } from './registry'; add('effects'); export const other = 1;`,
+  'src/limits.ts': `ran.push('limits'); const SECOND = 1000; export const LIMIT = 5 * SECOND;`,
+  'src/word.ts': `ran.push('word'); export const word = 'hi';`,
+  'src/registry.ts': `const all = []; export const add = (one) => all.push(one); export const registered = () => all;`,
+  'src/broken.ts': `ran.push('broken'); throw new Error('No such device'); export const fine = 1;`,
+  'node_modules/pack/index.js': `
+    import './effect'; export * from './big'; export * from './unused'; export { default as Small } from './small'; export { old } from './old';
+    `,
+  'node_modules/pack/effect.js': `ran.push('effect');`,
+  'node_modules/pack/big.js': `ran.push('big'); export function big() { return 'big'; }`,
+  'node_modules/pack/small.js': `export default 'small';`,
+  'node_modules/pack/old.js': `exports.old = 'old';`,
+  'node_modules/pack/unused.js': `ran.push('unused'); export const unused = 1;`,
+};
+const paths = Object.keys(sources);
+const number = (path: string) => paths.indexOf(path);
+
+/** A module in the form in which Metro hands it to who writes the bundle. */
+function transformed(path: string) {
+  const made = transformSync(sources[path] ?? '', {
+    filename: `/${path}`,
+    babelrc: false,
+    configFile: false,
+    caller: { name: 'metro', platform: 'android' } as never,
+    plugins: [...plugins, '@babel/plugin-transform-modules-commonjs'],
+  })?.code;
+  const names: string[] = [];
+  const code = (made ?? '')
+    .replace(/require\((['"])(.*?)\1\)/g, (_all, _quote, name) => {
+      if (!names.includes(name)) names.push(name);
+      return `require(_dependencyMap[${names.indexOf(name)}])`;
+    })
+    .replace(/^(?=.)/gm, '  ');
+  const found = (name: string) =>
+    paths.find((each) => each.includes(`${name === 'pack' ? 'pack/index' : name.slice(1)}.`));
+  const parameters =
+    'global, require, _$$_IMPORT_DEFAULT, _$$_IMPORT_ALL, module, exports, _dependencyMap';
+  return {
+    path,
+    dependencies: new Map(
+      names.map((name) => [name, { absolutePath: found(name), data: { name } }]),
+    ),
+    output: [{ type: 'js/module', data: { code: `__d(function (${parameters}) {\n${code}\n});` } }],
+  };
+}
+
+interface Module {
+  output: { data: { code: string } }[];
+}
+
+test('a module runs when something of it is used, and who only hands on does not run', () => {
+  const modules = paths.map(transformed);
+  const write = (_entry: string, scripts: Module[], graph: { dependencies: Map<string, Module> }) =>
+    [...scripts, ...graph.dependencies.values()]
+      .map(({ output }) => output[0]?.data.code.replace(/\)(?=[^)]*$)/, ',0,[])'))
+      .join('\n');
+  const bundle: string = define_late(write)(
+    '',
+    [],
+    {
+      dependencies: new Map(modules.map((module) => [module.path, module])),
+      transformOptions: { platform: 'android', dev: false },
+    },
+    { createModuleId: number },
+  );
+  const scope = { ran: [] as string[], result: [] as unknown[] };
+  expect(() => runInNewContext(`${bundle}\n__r(0);`, scope)).toThrow('here');
+  expect(scope.result).toEqual(['big', 'small', 'old', 'hi', ['effects'], true, 5000]);
+  expect(scope.ran).toEqual(['start', 'effect', 'big', 'word', 'broken']);
+
+  // Nothing has moved, so that source maps stay right.
+  const places = (text: string) =>
+    text.split('\n').map((line) => /(throw new Error.*|ran\.push.*)/.exec(line)?.index ?? -1);
+  const before = modules[0]?.output[0]?.data.code ?? '';
+  const at = bundle.split('\n').findIndex((line) => line.includes("ran.push('start')"));
+  const from = at - before.split('\n').findIndex((line) => line.includes("ran.push('start')"));
+  const after = bundle.split('\n').slice(from, from + before.split('\n').length);
+  expect(places(after.join('\n'))).toEqual(places(before));
+});
