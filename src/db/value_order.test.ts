@@ -20,6 +20,33 @@ test('texts stand as in a dictionary, whatever marks they hold', () => {
   expect(sorted(names)).toEqual(['a&b', 'ab', 'oneil', "O'Neil", 'ONeil', 'ONeil B', 'Onx', 'Öz']);
 });
 
+test('letters and digits stand as the collator of English has them', () => {
+  const { compare } = new Intl.Collator('en-US');
+  const parts = [
+    '',
+    'a',
+    'B',
+    'b',
+    'A',
+    'z',
+    'Z',
+    '0',
+    '10',
+    '9',
+    'ab',
+    'É',
+    '\u212a',
+    'k',
+    '_',
+    'ß',
+  ];
+  const texts = parts.flatMap((one) => parts.flatMap((two) => [one + two, `${one}k${two}`]));
+  for (const a of texts) {
+    const wrong = texts.filter((b) => compare_values(a, b) !== Math.sign(compare(a, b)));
+    expect([a, wrong]).toEqual([a, []]);
+  }
+});
+
 test('equal values leave it to the next sorting, then to the order that was', () => {
   const items = [
     { id: 1, name: 'e\u0301', age: 3 },

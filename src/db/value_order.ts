@@ -18,11 +18,11 @@ function english(a: string, b: string): number {
 }
 
 const passed_over = /[ &'.-]/g;
+const plain = /^[a-z0-9]*$/i;
 
 /** O'Neil stands beside ONeil: the marks in a text decide only between texts that are else equal. */
-export function locale_compare(a: string, b: string): number {
-  return english(a.replace(passed_over, ''), b.replace(passed_over, '')) || english(a, b);
-}
+export const locale_compare = (a: string, b: string): number =>
+  compare_keys(sort_key(a), sort_key(b));
 
 /** Records and lists have no order. With missing values they end a list in both directions. */
 const rank = { boolean: 0, number: 1, text: 2, record: 3, missing: 4 };
@@ -33,15 +33,26 @@ export interface SortKey {
   value: number | string;
   /** A text without the marks that are passed over. */
   bare: string;
+  /**
+   * The same in small letters, if it has none but a to z and digits. Those stand in the order of their
+   * characters. To ask a collator takes a phone longer than all else in a sort.
+   */
+  letters?: string;
 }
 const record: SortKey = { rank: rank.record, value: 0, bare: '' };
 const missing: SortKey = { rank: rank.missing, value: 0, bare: '' };
+
+function text_key(value: string): SortKey {
+  const bare = value.replace(passed_over, '');
+  const letters = plain.test(bare) ? bare.toLowerCase() : undefined;
+  return { rank: rank.text, value, bare, letters };
+}
 
 export function sort_key(stored: unknown): SortKey {
   const value = numberify(stored);
   switch (typeof value) {
     case 'string':
-      return { rank: rank.text, value, bare: value.replace(passed_over, '') };
+      return text_key(value);
     case 'number':
       return Number.isNaN(value) ? missing : { rank: rank.number, value, bare: '' };
     case 'boolean':
@@ -61,10 +72,14 @@ export function compare_keys(a: SortKey, b: SortKey, descending?: boolean): numb
   }
   if (a.value === b.value) return 0;
   const order =
-    a.rank === rank.text
-      ? english(a.bare, b.bare) || english(a.value as string, b.value as string)
-      : (a.value as number) - (b.value as number);
+    a.rank === rank.text ? compare_texts(a, b) : (a.value as number) - (b.value as number);
   return order * direction;
+}
+
+function compare_texts(a: SortKey, b: SortKey): number {
+  const are_plain = a.letters !== undefined && b.letters !== undefined;
+  if (are_plain && a.letters !== b.letters) return (a.letters ?? '') < (b.letters ?? '') ? -1 : 1;
+  return english(a.bare, b.bare) || english(a.value as string, b.value as string);
 }
 
 /** Null and absent are the same missing value, and last in both directions. */
