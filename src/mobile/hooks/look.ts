@@ -49,7 +49,8 @@ export function useLooks<L extends readonly AnyLook[]>(
   }));
   const found: unknown[] = [];
   const watchers: Following<object>['watcher'][] = [];
-  for (const [at, following] of followed.entries()) {
+  for (let at = 0; at < followed.length; at++) {
+    const following = followed[at] as Following<object>;
     const look = looks[at] as AnyLook;
     const known = known_look(instance, look);
     if (known) following.know(known);

@@ -60,6 +60,7 @@ export class GroupItem extends Element {
   /** The item that the cell shows. */
   shown: AuthorValue = null;
   private known_id: string | undefined = undefined;
+  private known_key: string | undefined = undefined;
 
   constructor(
     repeating_instance: Repeating,
@@ -102,8 +103,10 @@ export class GroupItem extends Element {
   update_id(is_ready: boolean): void {
     this.known_id = is_ready ? this.fetch_group_item_id() : undefined;
   }
+  /** A list that is scrolled asks for it again and again. */
   override ssr_key(): string {
-    return `${this.repeated.id()}-cell`;
+    this.known_key ??= `${this.repeated.id()}-cell`;
+    return this.known_key;
   }
 
   override parent(): GenericElement {
