@@ -74,6 +74,44 @@ const filtering_and_sorting = {
   },
 };
 
+/** Each round is another letter in the search field of a list. */
+const letters = [...'0123456789abcdefghijklmnopqrstuvwxyz'];
+const next_letter = () => {
+  let count = 0;
+  return () => letters[count++ % letters.length] as string;
+};
+const searching = {
+  async kestro() {
+    const { db, ids } = await open_db_with(records);
+    const { ThingQuestions } = await import('@/db/client_db_questions');
+    const { shrink_object } = await import('@/lang/json/shrinks');
+    const questions = new ThingQuestions(db);
+    db.ask_things = (...asked) => questions.ask(...asked);
+    const contains = { type: 'Message', name: 'contains' };
+    const letter = next_letter();
+    return () => {
+      const lowercase = {
+        type: 'Message',
+        name: 'to_lowercase',
+        next: { ...contains, args: letter() },
+      };
+      const value = {
+        type: 'InjectedValue',
+        next: { type: 'Message', name: 'title', next: lowercase },
+      };
+      const constraint = { key: '_advanced_search_constraint', value: shrink_object(value) };
+      return db.all({ t: 'Filter', constraints: [constraint], prev: list(ids, BOOK) });
+    };
+  },
+  'a plain loop': () => {
+    const letter = next_letter();
+    return () => {
+      const typed = letter();
+      return records.filter(({ title }) => title.toLowerCase().includes(typed));
+    };
+  },
+};
+
 const ids = Array.from({ length: COUNT }, (_, index) => `1700000000000x${mixed(index)}`);
 const repeated = ids.map((_, index) => ids[index >> 1] as string);
 const list = (data: unknown[], ktype_id = 'text'): QueryNode => ({ t: 'Static', ktype_id, data });
@@ -123,6 +161,7 @@ const grouping = {
 export default {
   'the plan of a search with 5 constraints': planning,
   'filter 10,000 things, and sort them by a text': filtering_and_sorting,
+  'a letter in the search field of a list of 10,000 things': searching,
   '10,000 ids without repeats': unique,
   'what two lists of 10,000 ids share': intersecting,
   'group 10,000 dates by day': grouping,
