@@ -2,11 +2,12 @@ import { watchChanges } from '@/client/watchChanges';
 import { drop_old_runs } from '@/client/workflow/kept_runs';
 import { WorkflowEngine } from '@/client/workflow/WorkflowEngine';
 import { tell_all_typed } from '@/core/core_elements/shared/inputs/typing';
-import { force_done } from '@/core/status_bar';
+import { force_done, show_progress_line } from '@/core/status_bar';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import { or_throw } from '@/lib';
 import { add_query } from '@/shared/url_parts';
 import { is_on_mobile_or_tablet } from '@/u/client/device';
+import { type Key, MakeKeyList, WaitFor } from '@/u/shared/async/k_async';
 import type { WebElementInstance } from './instance/WebElementInstance';
 import './bad_revision.css';
 
@@ -20,6 +21,7 @@ function draw_rest_of_page(): void {
 /** Runs the workflows of web pages, which end when they are left. */
 export class WebWorkflowEngine extends WorkflowEngine {
   private banner: HTMLElement | undefined = undefined;
+  private readonly files_for_things = MakeKeyList();
 
   /** Begins to watch over what would be lost, and over newer versions of the app. */
   watch_page(): void {
@@ -50,10 +52,28 @@ export class WebWorkflowEngine extends WorkflowEngine {
     super.initialize();
   }
 
+  /** A file that goes into a field of a thing has to arrive before its page is left. */
+  hold_page(file_has_arrived: Key): void {
+    this.files_for_things.add_key(file_has_arrived);
+  }
+  override wait_for_safe(context: WorkflowRunContext, callback: () => void): void {
+    if (this.files_for_things.is_turned()) {
+      super.wait_for_safe(context, callback);
+      return;
+    }
+    const end_wait = show_progress_line(this.files_for_things);
+    WaitFor(this.files_for_things, () => {
+      end_wait();
+      this.wait_for_safe(context, callback);
+    });
+  }
+
   /** A page keeps nothing of what the server has yet to save. */
   private holds_unsaved_work(): boolean {
     return (
-      !this.all_changes_saved.is_turned() || (this.warn_on_page_change && !this.can_change_page())
+      !this.files_for_things.is_turned() ||
+      !this.all_changes_saved.is_turned() ||
+      (this.warn_on_page_change && !this.can_change_page())
     );
   }
   /** What waits for the connection has not been sent, whatever was tried. */

@@ -1,6 +1,12 @@
-import { on_tap, told_by, text as words } from '../../example/app/stored_forms.ts';
+import {
+  followed_by,
+  on_tap,
+  told_by,
+  value,
+  text as words,
+} from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
-import { element, open_page, web_page } from '../views.ts';
+import { element, group, open_page, web_page } from '../views.ts';
 
 const size = { single_height: true, min_height_css: '60px' };
 const pixel = Buffer.from(
@@ -100,4 +106,46 @@ test('a form that is sent while its file is on the way has it, and else stays as
   await choose();
   await page.getByRole('button', { name: 'Send' }).click();
   await expect(page.getByText(/sent: .*notes.txt/)).toBeVisible();
+});
+
+test('who leaves a page while a file is on its way into a thing does not lose it', async ({
+  page,
+  server,
+}) => {
+  const permissions = { view_all: true, search_for: true, auto_binding: true };
+  const user_types = {
+    note: {
+      fields: { paper_file: { display: 'paper', value: 'file' } },
+      privacy_role: {
+        everyone: { permissions: { ...permissions, binding_fields: { 0: 'paper_file' } } },
+      },
+    },
+  };
+  server.write([{ id: '1710000000010x000000000000000001', type: 'custom.note', changes: {} }]);
+  const note = value('Search', { type_to_find: 'custom.note' }, { name: 'first_element' });
+  const bound = { auto_binding: true, bind_field: 'paper_file' };
+  const elements = [
+    group(
+      'note',
+      60,
+      { order: 0, group_type: 'custom.note', data_source: note },
+      { elements: [element('FileInput', 'paper', { ...size, ...bound })] },
+    ),
+    element('Button', 'away', { order: 1, text: 'Away', ...size }),
+  ];
+  const paper = followed_by(note, { name: 'paper_file' });
+  const told_there = element('Text', 'there', { fit_height: true, text: words('has ', paper) });
+  const pages = [
+    web_page(
+      'index',
+      {},
+      { elements, workflows: [on_tap('away', ['ChangePage', { element_id: 'second' }])] },
+    ),
+    web_page('second', {}, { elements: [told_there] }),
+  ];
+  await open_page(page, server, { pages, user_types });
+  server.misbehave({ path: '/fileupload/geturl', delay: 1000 });
+  await page.locator('input[type=file]').setInputFiles(file);
+  await page.getByRole('button', { name: 'Away' }).click();
+  await expect(page.getByText(/has .*notes.txt/)).toBeVisible();
 });

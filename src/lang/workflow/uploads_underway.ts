@@ -1,5 +1,6 @@
 import type { ElementInstance } from '@/core/element_instance';
 import { type Key, MakeKey } from '@/u/shared/async/k_async';
+import { get_or_make } from '@/u/shared/get_or_make';
 
 /** A file on its way into an input, which has its address only when it is stored. */
 export interface Upload {
@@ -22,11 +23,11 @@ export function upload_underway(input: ElementInstance): Upload | undefined {
 export const forget_upload = (input: ElementInstance): void => void kept_back.delete(input);
 
 /** Another file for the same input takes the place of the first. */
-export function begin_upload(input: ElementInstance): void {
+export function begin_upload(input: ElementInstance): Upload {
   forget_upload(input);
-  if (underway.has(input)) return;
-  const ended = MakeKey(Number.POSITIVE_INFINITY, 'a file on its way');
-  underway.set(input, { ended });
+  return get_or_make(underway, input, () => ({
+    ended: MakeKey(Number.POSITIVE_INFINITY, 'a file on its way'),
+  }));
 }
 
 interface Ending {

@@ -2,6 +2,7 @@ import $ from 'jquery';
 import { CLICKABLE_ELEMENT } from '@/constants/runmode';
 import { ERROR_SOURCES } from '@/constants/workflow';
 import { register_tab_index_listener } from '@/core/core_elements/core_elements_utilities/element_utils';
+import { is_bound } from '@/core/core_elements/shared/inputs/starting_content';
 import { process_upload_security } from '@/core/core_elements/shared/pictureinputs';
 import { tell_uncaught_error } from '@/core/core_events/uncaught_errors';
 import { make_presigned_uploader } from '@/core/presigned_uploader';
@@ -9,10 +10,12 @@ import type { GetAdditionalData, SizeLimit } from '@/core/uploads';
 import { MakeImageUploader } from '@/core/widgets';
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import { begin_upload, end_upload, forget_upload } from '@/lang/workflow/uploads_underway';
+import { or_throw } from '@/lib';
 import { run_once } from '@/u/shared/async/autorun';
 import { ensure_kestro_error, OfflineError, UserError } from '@/u/shared/errors';
 import { name_fields, register_focus } from '@/web/inputs';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
+import type { WebWorkflowEngine } from '@/web/WebWorkflowEngine';
 import './uploads.css';
 
 /*
@@ -66,7 +69,8 @@ export function run_uploader(instance: WebElementInstance, uploader: Uploader): 
     const file = field.files?.[0];
     if (!file) return;
     size = file.size;
-    begin_upload(instance);
+    const { ended } = begin_upload(instance);
+    if (is_bound(instance)) (or_throw().workflow as WebWorkflowEngine).hold_page(ended);
   });
 
   const upload = {
