@@ -73,9 +73,12 @@ export function RowsToCome({ rows, drawn, gap, least_height, scroller, draw_more
   const [row_height, learn] = useState(least_height + gap);
   const height = Math.max(rows * row_height - gap, 1);
 
-  const scrolled = useScrolled(scroller.view);
+  /** How far the scroller was when it last told. */
+  const scrolled = useRef(0);
+  const [is_placed, place] = useState(false);
   const look = useCallback(
     (offset: number) => {
+      scrolled.current = offset;
       const { view, content } = scroller;
       const top = top_of(space) - top_of(content);
       // A phone knows where things are once they rest, and how far they are scrolled once they move.
@@ -86,6 +89,25 @@ export function RowsToCome({ rows, drawn, gap, least_height, scroller, draw_more
     },
     [scroller, screen, height, draw_more],
   );
+  return (
+    <>
+      <View
+        ref={space}
+        style={{ width: '100%', height }}
+        onLayout={({ nativeEvent: { layout } }) => {
+          learn(layout.y / drawn);
+          place(true);
+          look(scrolled.current);
+        }}
+      />
+      {is_placed && <Follower view={scroller.view} look={look} />}
+    </>
+  );
+}
+
+/** Comes when the rows are on the screen: nobody scrolls before, and the library takes its time. */
+function Follower({ view, look }: { view: Scroller['view']; look(offset: number): void }) {
+  const scrolled = useScrolled(view);
   useAnimatedReaction(
     () => Math.round(scrolled.get() / WAY) * WAY,
     (offset, last) => {
@@ -93,14 +115,5 @@ export function RowsToCome({ rows, drawn, gap, least_height, scroller, draw_more
     },
     [look],
   );
-  return (
-    <View
-      ref={space}
-      style={{ width: '100%', height }}
-      onLayout={({ nativeEvent: { layout } }) => {
-        learn(layout.y / drawn);
-        look(scrolled.get());
-      }}
-    />
-  );
+  return null;
 }
