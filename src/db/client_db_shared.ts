@@ -109,6 +109,7 @@ export abstract class ClientDBShared extends DB {
     const offline = autorun_top(() => Watcher(() => !or_throw().location.is_online()));
     offline.on_value((is_offline) => {
       this.is_offline = is_offline;
+      this.offline_cache.is_offline = is_offline;
       if (is_offline) this.recall_soon();
     });
   }

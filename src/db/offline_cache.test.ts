@@ -106,6 +106,21 @@ test('what a view has read is there at the next start, until no view reads it an
   expect(() => titles(start(), 'home')).toThrow(NotReadyError);
 });
 
+test('without a connection a view gives up nothing, however often the app is started', async () => {
+  const titled = (title: string) => [
+    { key: 'title_text', constraint_type: 'equals', value: title },
+  ];
+  const db = start();
+  for (const title of ['Emma', 'Odes']) await ready(() => titles(db, 'book', titled(title)));
+  await stored();
+  location.online_box.set(false);
+  for (const title of ['Emma', 'Emma', 'Odes']) {
+    expect(titles(start(), 'book', titled(title))).toEqual([title]);
+    await stored();
+  }
+  location.online_box.set(true);
+});
+
 test('what can not be used is removed, and what is of another version stays', async () => {
   const thing = { type: BOOK, version: 1, data: { _id: 'a', title_text: 'A' } };
   const records: Record<string, unknown> = {

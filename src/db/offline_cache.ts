@@ -37,7 +37,8 @@ interface StoredPlan {
  * things, and the results of plans.
  *
  * Each record has a count of the views that read it. A view gives up what it owned in earlier runs
- * when it is first shown in this one, and owns again what it reads. At each start the records that no
+ * when it is first shown in this one, and owns again what it reads; without a connection it gives up
+ * nothing. At each start the records that no
  * view owns are taken over once more, and removed.
  */
 export class OfflineCache {
@@ -45,6 +46,8 @@ export class OfflineCache {
   private readonly store = new DelayedStore();
   private readonly visited_views = new Map<string, Visit>();
   private looks = 0;
+  /** Nothing that is given up now could be had again. */
+  is_offline = false;
   private readonly thing_prefix: string;
   private readonly plan_prefix: string;
   private readonly range_prefix: string;
@@ -97,8 +100,8 @@ export class OfflineCache {
   private update_view_association(view_id: string, data_key: string, prefix: string): void {
     let visit = this.visited_views.get(view_id);
     if (!visit) {
-      this.disassociate_view_data(view_id);
-      visit = { owned: new Set(), read: new Set() };
+      if (!this.is_offline) this.disassociate_view_data(view_id);
+      visit = { owned: new Set(this.owned_before(view_id)), read: new Set() };
       this.visited_views.set(view_id, visit);
     }
     const { owned, read } = visit;
@@ -115,6 +118,10 @@ export class OfflineCache {
     this.store.write(this.view_prefix + view_id, () =>
       [...owned].map((key) => this.count_prefix + key),
     );
+  }
+  private owned_before(view_id: string): string[] {
+    const count_keys = this.store.read<string[]>(this.view_prefix + view_id) ?? [];
+    return count_keys.map((key) => key.slice(this.count_prefix.length));
   }
   private disassociate_view_data(view_id: string): void {
     const key = this.view_prefix + view_id;
@@ -134,7 +141,7 @@ export class OfflineCache {
    */
   forget_unread(): void {
     this.looks++;
-    if (this.looks % DAY_H) return;
+    if (this.looks % DAY_H || this.is_offline) return;
     const is_held = (key: string) => this.db._locals.has(key) || this.db.result_cache.has(key);
     for (const [view_id, { owned, read }] of this.visited_views) {
       if (!read.size) continue;
