@@ -100,6 +100,38 @@ const handed_on = /_hand_on\d*\(require\(_dependencyMap\[(\d+)\]\)\);/g;
 const asked =
   /require\(_dependencyMap\[(\d+)\]\)(\)*)\.([\w$]+)|require\(_dependencyMap\[(\d+)\]\)|_dependencyMap\[(\d+)\]/g;
 
+/** Phones lack them, and no first view needs one: they are made when one of them is first named. */
+const streams = [
+  ...['ReadableStream', 'ReadableStreamDefaultController', 'ReadableByteStreamController'],
+  ...['ReadableStreamBYOBRequest', 'ReadableStreamDefaultReader', 'ReadableStreamBYOBReader'],
+  ...['WritableStream', 'WritableStreamDefaultController', 'WritableStreamDefaultWriter'],
+  ...['ByteLengthQueuingStrategy', 'CountQueuingStrategy'],
+  ...['TransformStream', 'TransformStreamDefaultController'],
+];
+const make_late = `(function (names, make) {
+  names.forEach(function (name) {
+    function get() {
+      names.forEach(function (each) { delete globalThis[each]; });
+      make(globalThis);
+      return globalThis[name];
+    }
+    function set(value) {
+      Object.defineProperty(globalThis, name, { value: value, writable: true, configurable: true });
+    }
+    Object.defineProperty(globalThis, name, { get: get, set: set, configurable: true });
+  });
+})(${JSON.stringify(streams)}, function (global) {`.replaceAll('\n', ' ');
+const with_late_streams = (one) => {
+  if (!one.path.endsWith('expo/virtual/streams.js')) return one;
+  const write = (code) =>
+    code.replace('(function (global) {', make_late).replace(/\}\)\(typeof .*$/, '});');
+  const output = one.output.map(({ type, data }) => ({
+    type,
+    data: { ...data, code: write(data.code) },
+  }));
+  return { ...one, output };
+};
+
 const script = (code) => ({
   path: 'define_late',
   dependencies: new Map(),
@@ -225,7 +257,9 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
     return [module.path, { ...module, output: link(module, rest) }];
   });
   const last = number(modules.at(-1).path);
-  const others = scripts.filter(({ path }) => basename(path) !== 'require.js');
+  const others = scripts
+    .filter(({ path }) => basename(path) !== 'require.js')
+    .map(with_late_streams);
   return serialize(
     entry,
     [...others, script(`${start.replace('LAST', last)}case ${number(modules[0].path)}:`)],
