@@ -79,15 +79,19 @@ const start = `(function (global) {
     if (module && module.__esModule) return module;
     return Object.assign({}, module, { default: module });
   }
+  // A module may have names of its own for all but require.
+  require.after = after;
+  require.whole = whole;
+  require.hand_on = hand_on;
   require.importAll = all_of;
   require.importDefault = function (id) { return all_of(id).default; };
   global.__r = require;
   global.__link = function (last, link) {
     modules[last] = undefined;
-    run = link(global, require, after, whole, hand_on, default_of, __d, {});
+    run = link(global, require, default_of, __d, {});
   };
 })(globalThis);
-__link(LAST, function (global, require, after, whole, hand_on, _default_of, __d, _dependencyMap) { return function (id) { switch (id) {
+__link(LAST, function (global, require, _default_of, __d, _dependencyMap) { return function (id) { switch (id) {
 default: throw Error('Requiring unknown module "' + id + '".');`;
 
 const head = /^__d\(function ?\(global, require, [\w$]+, [\w$]+, module, exports, \w+\) \{/;
@@ -222,18 +226,20 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
         .replace(handed_on, (all, place) => {
           const names = path.includes('node_modules') && names_of(asks_for[place]);
           if (!names) return all;
-          return `hand_on(exports, ${number(path)}, ${number_at(place)}, ${JSON.stringify(names)});`;
+          return `require.hand_on(exports, ${number(path)}, ${number_at(place)}, ${JSON.stringify(names)});`;
         })
         .replace(asked, (all, place, brackets, name, asked_whole, other) => {
           if (asked_whole) {
-            const call = places.get(asks_for[asked_whole])?.names?.all.length ? 'whole' : 'require';
+            const call = places.get(asks_for[asked_whole])?.names?.all.length
+              ? 'require.whole'
+              : 'require';
             return `${call}(${number_at(asked_whole)})`.padEnd(all.length);
           }
           if (other) return String(number_at(other)).padEnd(all.length);
           const found = asks_for[place] && find(asks_for[place], name);
           const first = found?.before && found.before !== found.path;
           const call = first
-            ? `after(${number(found.before)},${number(found.path)})`
+            ? `require.after(${number(found.before)},${number(found.path)})`
             : `require(${found ? number(found.path) : number_at(place)})`;
           const end = `${brackets}.${found?.name ?? name}`;
           return call.padEnd(all.length - end.length) + end;

@@ -15,6 +15,7 @@ const sources: Record<string, string> = {
     import { LIMIT } from './limits';
     import { registered } from './registry';
     ran.push('start');
+    const [after, whole, hand_on] = ['own', 'names', 'here'];
     const ask = () => { try { return require('./broken').fine; } catch (failure) { return failure; } };
     result = [big(), small, pack.old, word, registered(), ask() === ask(), LIMIT];
     throw new Error('here');`,
