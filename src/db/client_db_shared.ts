@@ -98,6 +98,7 @@ export abstract class ClientDBShared extends DB {
     this.load_waits();
     const asked = this.user_changes;
     this.channel.request(command, data, (error, reply) => {
+      if (!error) this.offline_cache.remove_unowned();
       if (asked === this.user_changes) cb(error, reply);
       // The answer is meant for somebody else.
       else this.elasticsearch(command, data, cb);

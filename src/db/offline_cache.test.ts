@@ -10,7 +10,7 @@ import { register_logger } from '@/logger';
 import { clear, getAllKeys, getItem, setItem } from '@/mobile/local_storage';
 import { LocationService } from '@/mobile/services/LocationService';
 import { autorun } from '@/u/shared/async/autorun';
-import { type Key, WaitFor } from '@/u/shared/async/k_async';
+import { type Key, PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { NotReadyError } from '@/u/shared/errors';
 import { database_cipher } from '../../example/app/cipher.ts';
 import { startServer } from '../../example/server/server.ts';
@@ -119,6 +119,25 @@ test('without a connection a view gives up nothing, however often the app is sta
     await stored();
   }
   location.online_box.set(true);
+});
+
+test('what a view gave up with a connection is there without one, however often the app is started', async () => {
+  const titled = (title: string) => [
+    { key: 'title_text', constraint_type: 'equals', value: title },
+  ];
+  const first = start();
+  for (const title of ['Emma', 'Odes']) await ready(() => titles(first, 'book', titled(title)));
+  await stored();
+  const second = start();
+  expect(await ready(() => titles(second, 'book', titled('Emma')))).toEqual(['Emma']);
+  await stored();
+  // The device tells only later that it has no connection.
+  const post = vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
+  for (const title of ['Emma', 'Odes', 'Odes']) {
+    expect(titles(start(), 'book', titled(title))).toEqual([title]);
+    await stored();
+  }
+  post.mockRestore();
 });
 
 test('what can not be used is removed, and what is of another version stays', async () => {

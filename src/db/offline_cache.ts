@@ -38,14 +38,16 @@ interface StoredPlan {
  *
  * Each record has a count of the views that read it. A view gives up what it owned in earlier runs
  * when it is first shown in this one, and owns again what it reads; without a connection it gives up
- * nothing. At each start the records that no
- * view owns are taken over once more, and removed.
+ * nothing. At each start the records that no view owns are taken over once more, and removed as soon
+ * as the server answers: a phone that starts without a connection learns that only later.
  */
 export class OfflineCache {
   private readonly db: DB;
   private readonly store = new DelayedStore();
   private readonly visited_views = new Map<string, Visit>();
   private looks = 0;
+  /** Keys of the counts of what no view owned at the start. */
+  private unowned: string[] = [];
   /** Nothing that is given up now could be had again. */
   is_offline = false;
   private readonly thing_prefix: string;
@@ -156,11 +158,12 @@ export class OfflineCache {
     for (const key of this.store.keys()) {
       if (!key.startsWith(this.count_prefix) || is_held(key.slice(this.count_prefix.length)))
         continue;
-      const count = this.store.read<ViewCount>(key);
-      if (!count?.views_count) this.remove_record(key, count);
+      this.remove_if_unowned(key);
     }
   }
-  private remove_record(count_key: string, count: ViewCount | null): void {
+  private remove_if_unowned(count_key: string): void {
+    const count = this.store.read<ViewCount>(count_key);
+    if (count?.views_count) return;
     this.store.remove(count_key);
     if (count?.storage_key) this.store.remove(count.storage_key);
   }
@@ -174,18 +177,19 @@ export class OfflineCache {
     }
     if (owner !== uid) this.name_owner(uid);
 
-    const unowned: Array<[count_key: string, count: ViewCount | null]> = [];
     for (const key of this.store.keys()) {
       if (key.startsWith(this.thing_prefix)) {
         const id = key.slice(this.thing_prefix.length);
         this.restore(key, (db, thing) => restore_thing(db, id, thing));
       } else if (key.startsWith(this.plan_prefix)) this.restore(key, restore_plan);
       else if (key.startsWith(this.count_prefix)) {
-        const count = this.store.read<ViewCount>(key);
-        if (!count?.views_count) unowned.push([key, count]);
+        if (!this.store.read<ViewCount>(key)?.views_count) this.unowned.push(key);
       } else if (key.startsWith(this.range_prefix)) this.store.remove(key);
     }
-    for (const [key, count] of unowned) this.remove_record(key, count);
+  }
+  /** The server answers: what is wanted again can be had again. */
+  remove_unowned(): void {
+    for (const key of this.unowned.splice(0)) this.remove_if_unowned(key);
   }
   /** Gives what is kept to those who wait for the server: it may have been dropped since nobody read it. */
   recall(): void {
@@ -218,6 +222,7 @@ export class OfflineCache {
   /** The data are another user's from now on: what was kept goes at once, and nothing else does. */
   change_owner(uid: string): void {
     this.visited_views.clear();
+    this.unowned = [];
     this.store.forget();
     const { thing_prefix, plan_prefix, range_prefix, count_prefix, view_prefix } = this;
     const own = [thing_prefix, plan_prefix, range_prefix, count_prefix, view_prefix];
