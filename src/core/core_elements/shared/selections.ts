@@ -80,8 +80,7 @@ export function follow_selected(instance: ElementInstance): void {
 }
 
 /** As the list reads them to show them. */
-const read_keys = (list: ListWrapper | null): unknown[] =>
-  list?.get_children(0, list.length()).map(key_of) ?? [];
+const read_keys = (list: ListWrapper | null): unknown[] => list?.all().map(key_of) ?? [];
 
 const position_in =
   (keys: unknown[]) =>
