@@ -1,20 +1,15 @@
 import { get_functional_layout } from '@/constants/layouts';
-import type { ElementInstance } from '@/core/element_instance';
-import appquery from '@/lang/appquery';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import * as order from '@/u/shared/compare';
 import {
   type ChildCss,
   fixed_element_properties,
   flex_element_properties,
   relative_element_properties,
 } from './child_css';
+import { button_type, type Comparison, orders_by_layout } from './child_order';
 
 export * from './child_css';
-
-/** A child as its node or as its instance. */
-type Child = GenericElement | ElementInstance;
-type Comparison = (a: Child, b: Child) => number;
+export { create_sort_fn } from './child_order';
 
 /** How a container lays out its children. */
 export interface LayoutEntry {
@@ -34,35 +29,6 @@ export interface LayoutEntry {
   get_siblings?(element: GenericElement): GenericElement[];
 }
 
-const id_of = (child: Child) => ('element_id' in child ? child.element_id() : child.id());
-
-/** By a property of the children. One that is no number counts as 0; equals go by their ids. */
-export function create_sort_fn(property: string): Comparison {
-  const place = (child: Child) => Number(child.get_static_property(property)) || 0;
-  return (a, b) => place(a) - place(b) || order.compare(id_of(a), id_of(b));
-}
-
-const by_zindex = create_sort_fn('zindex');
-const by_order = create_sort_fn('order');
-const by_axis_index = create_sort_fn('axis_index');
-
-/** The cells of a row follow their columns. Those whose column is gone come last. */
-const by_column: Comparison = (a, b) => columns_in_order(column_of(a), column_of(b));
-const columns_in_order = order.filterNulls(by_axis_index);
-
-function column_of(cell: Child): GenericElement | null {
-  const column = appquery.element(cell.get_static_property('cell_main_axis_id'));
-  return column?.exists() ? column : null;
-}
-
-const button_type = (button: Child) => button.get_static_property('app_bar_button_type');
-
-const leading_first: Comparison = (a, b) => {
-  const type = button_type(a);
-  if (type === button_type(b)) return by_order(a, b);
-  return type === 'leading' ? -1 : 1;
-};
-
 /** Its parts place each other. */
 const no_css: ChildCss = () => ({});
 
@@ -75,7 +41,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
     css_func: fixed_element_properties,
     container_properties: {},
     element_properties: { top: 'top', left: 'left' },
-    sort_fn: by_zindex,
+    sort_fn: orders_by_layout.fixed,
     sort_property: 'zindex',
   },
   relative: {
@@ -83,7 +49,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
     css_func: relative_element_properties,
     container_properties: {},
     element_properties: { nonant_alignment: 'nonant_alignment' },
-    sort_fn: by_zindex,
+    sort_fn: orders_by_layout.relative,
     sort_property: 'zindex',
   },
   row: {
@@ -96,7 +62,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
       column_gap: 'column_gap',
     },
     element_properties: flex_child('vert_alignment'),
-    sort_fn: by_order,
+    sort_fn: orders_by_layout.row,
     sort_property: 'order',
   },
   column: {
@@ -108,7 +74,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
       row_gap: 'row_gap',
     },
     element_properties: flex_child('horiz_alignment'),
-    sort_fn: by_order,
+    sort_fn: orders_by_layout.column,
     sort_property: 'order',
   },
   table: {
@@ -116,7 +82,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
     css_func: no_css,
     container_properties: {},
     element_properties: {},
-    sort_fn: by_axis_index,
+    sort_fn: orders_by_layout.table,
     sort_property: 'axis_index',
   },
   table_cross_axis: {
@@ -124,7 +90,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
     css_func: no_css,
     container_properties: {},
     element_properties: {},
-    sort_fn: by_column,
+    sort_fn: orders_by_layout.table_cross_axis,
     sort_property: 'axis_index',
   },
   app_bar: {
@@ -133,7 +99,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
     acts_as: get_functional_layout('app_bar'),
     container_properties: {},
     element_properties: flex_child('vert_alignment'),
-    sort_fn: leading_first,
+    sort_fn: orders_by_layout.app_bar,
     sort_property: 'order',
     get_siblings: (element) =>
       (element.parent()?.elements().to_array() ?? []).filter(
@@ -145,7 +111,7 @@ export const LAYOUT_PROPERTIES: Readonly<Record<string, LayoutEntry>> = {
     css_func: no_css,
     container_properties: {},
     element_properties: {},
-    sort_fn: by_order,
+    sort_fn: orders_by_layout.short_list,
     sort_property: 'order',
   },
 };

@@ -1,11 +1,12 @@
 import { memo, type ReactNode, useLayoutEffect, useState } from 'react';
 import { Text } from 'react-native';
+import { orders_by_layout } from '@/core/child_order';
 import type { ElementInstance } from '@/core/element_instance';
-import { LAYOUT_PROPERTIES } from '@/core/layout_css';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { log } from '@/logger';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
+import { own } from '@/u/shared/k_object';
 import { conditions, Drawings, type Drawn, drawn_of } from './drawings';
 import { getNativeComponent, type NativeComponent } from './nativeComponentRegistry';
 import { Measuring } from './styles/element_look';
@@ -80,11 +81,11 @@ function children_in_order(instance: ElementInstance): ElementInstance[] {
   try {
     const { element, children } = instance;
     const layout = element.container_layout();
-    const entry = LAYOUT_PROPERTIES[layout ?? ''];
-    if (!entry) throw new UnexpectedError('Element has no container layout', { layout });
+    const comparison = own(orders_by_layout, layout ?? '');
+    if (!comparison) throw new UnexpectedError('Element has no container layout', { layout });
     const container = element.stored_node.definition_or_self;
     if (!is_in_order(children, orders.get(container))) {
-      children.sort(entry.sort_fn);
+      children.sort(comparison);
       const order = children.map(({ element }) => element);
       orders.set(container, order);
     }

@@ -1,8 +1,9 @@
 import { events_by_type } from '@/core/core_elements/known_from_start';
 import { get_or_make } from '@/u/shared/get_or_make';
+import { own } from '@/u/shared/k_object';
 
 const types_by_event = new Map<string, Set<string>>();
-/** Not entered yet: no first view asks. */
+/** Not entered yet: only editors need all. */
 const added: [event_type: string, element_type?: string][] = [];
 
 /** The element types that offer an event, by the type of the event; both in the order they came. */
@@ -25,8 +26,12 @@ export function add_event(event_type: string, element_type?: string): void {
   added.push([event_type, element_type]);
 }
 
+/** A running app asks for a few types, and needs no table of all. */
 export function has_event(event_type: string, element_type: string): boolean {
-  return !!known_events().get(event_type)?.has(element_type);
+  if (types_by_event.size) return !!known_events().get(event_type)?.has(element_type);
+  const is_asked = ([event, type]: (typeof added)[number]) =>
+    event === event_type && type === element_type;
+  return !!own(events_by_type, element_type)?.includes(event_type) || added.some(is_asked);
 }
 
 export const all_events = (): string[] => [...known_events().keys()];

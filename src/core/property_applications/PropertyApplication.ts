@@ -66,6 +66,7 @@ export function application(
     }
   }
   // Most types take an application as it is, and there are many.
-  Object.assign(Application.prototype, data, { class_name, uses_properties: properties });
+  Object.setPrototypeOf(Application.prototype, data);
+  Object.assign(Application.prototype, { class_name, uses_properties: properties });
   return Application as ApplicationClass;
 }

@@ -73,8 +73,10 @@ type OnPage<Member> = Member extends (
 
 interface TypeFields {
   field_names?: Record<string, FieldRecord>;
-  /** Set by the builder: each field's default, null where it has none. */
-  default_values?: Record<string, AuthorValue>;
+  /** Set by the builder: the default of a field, null where it has none. */
+  default_value?(name: string): AuthorValue;
+  /** Set by the builder: those defaults that somebody has asked for. */
+  known_defaults?: Record<string, AuthorValue>;
   /** Win over the fields' own defaults. */
   defaults?: Record<string, AuthorValue>;
   property_applications?: PropertyApplication[];

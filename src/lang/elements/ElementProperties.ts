@@ -72,11 +72,14 @@ export abstract class ElementProperties extends HasID {
       : this.default_of_type(name);
   }
   private default_of_type(name: string): AuthorValue {
-    const known = this.default_values();
-    return known ? known[name] : super.get_default(name);
+    return this.known_defaults() ? this.default_value(name) : super.get_default(name);
   }
-  default_values(): Readonly<Precomputed> | undefined {
-    return this.E.default_values;
+  /** What the type says of the field; nothing where it has no such field, or another way to tell. */
+  default_value(name: string): AuthorValue {
+    return this.E.default_value?.(name);
+  }
+  known_defaults(): Readonly<Precomputed> | undefined {
+    return this.E.known_defaults;
   }
 
   override field_names(): FieldNames {
@@ -256,7 +259,7 @@ const defaults_by_fields = new WeakMap<object, Precomputed>();
 /** The record behind that of each element. Where a definition has its own way, there is none. */
 function defaults_of(element: ElementProperties): Precomputed | null {
   if (element.E.default_transformer) return null;
-  const known = element.default_values();
+  const known = element.known_defaults();
   if (known) return known;
   const fields = element.field_names();
   if (fields === DETECT_FIELD_NAMES) return null;

@@ -53,8 +53,8 @@ export class Style extends HasProperties {
     return this.E_object().field_names ?? {};
   }
   override get_default(name: string): AuthorValue {
-    const { default_values } = this.E_object();
-    return default_values ? default_values[name] : super.get_default(name);
+    const E = this.E_object();
+    return E.default_value ? E.default_value(name) : super.get_default(name);
   }
   get_styleable_static_property(name: string, _flag?: boolean): AuthorValue {
     return this.get_static_property(name);

@@ -3,7 +3,7 @@ import { ElementInstance, type InstanceMode } from '@/core/element_instance';
 import db_classes from '@/db/db';
 import '@/lang/expressions';
 import type { JSONNode } from '@/lang/contracts/values';
-import { add_generic, create, offer } from '@/lang/nodes';
+import * as nodes from '@/lang/nodes';
 import '@/lang/workflow/workflow_items';
 import { CustomDefinition } from './CustomDefinition';
 import { CustomState } from './CustomState';
@@ -27,7 +27,7 @@ export {
 export { seen_custom_names, seen_default_names } from './state_edit_mode';
 export { transition_fns } from './Transition';
 
-offer({
+nodes.offer({
   State: () => State,
   StyleState: () => StyleState,
   CustomState: () => CustomState,
@@ -60,7 +60,7 @@ const by_collection = new Map<string, RootKind>([
 function make(json: JSONNode, style_flag?: boolean): GenericElement {
   const type = json.text('type') ?? '';
   const kind = by_type.get(type) ?? kind_of_place(json);
-  return kind ? create(kind, json) : create('Element', json, style_flag);
+  return kind ? new (nodes.get(kind))(json) : new Element(json, style_flag);
 }
 
 function kind_of_place(json: JSONNode) {
@@ -70,7 +70,7 @@ function kind_of_place(json: JSONNode) {
 }
 
 // One node per place, so that all instances of an element share what it has worked out.
-add_generic('element', (json: JSONNode, style_flag?: boolean) =>
+nodes.add_generic('element', (json: JSONNode, style_flag?: boolean) =>
   json.smart_cache('element', make, style_flag),
 );
 

@@ -115,6 +115,9 @@ function fixed_value(instance: Instance, name: string): AuthorValue {
     const known = node.get_precomputed();
     const value = known[name];
     if (value !== undefined) return value;
+    // All that is stored stands in the record: what doesn't is as the type has it.
+    const given = node.E.default_transformer ? undefined : node.default_value(name);
+    if (given !== undefined) return given;
     known[name] = node.get_styleable_static_property(name, true) ?? null;
     return known[name];
   } catch {

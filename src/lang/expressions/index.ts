@@ -1,6 +1,7 @@
 import type { JSONNode } from '@/lang/contracts/values';
 import { S } from '@/lang/json/shrinks';
-import { type AppNode, add_generic, create, offer } from '@/lang/nodes';
+import type { AppNode } from '@/lang/nodes';
+import * as nodes from '@/lang/nodes';
 import { is_edit_mode } from '@/u/shared/run_environment';
 import { DataSource } from './DataSource';
 import { Empty } from './Empty';
@@ -16,7 +17,7 @@ export { make_partial_expression_evaluator } from '@/lang/evaluation/expression_
 export { create_reduced, expression_find_expressions } from '@/lang/expression_utils';
 export { get_static, is_static } from './static_values';
 
-offer({
+nodes.offer({
   Expression: () => Expression,
   Empty: () => Empty,
   Literal: () => Literal,
@@ -38,13 +39,13 @@ const kinds = new Map<string, 'Empty' | 'MessageNode' | 'TextExpression' | 'GeoA
 
 function make(json: JSONNode, owner: AppNode): Expression {
   const stored = json._raw();
-  if (stored == null) return create('Empty', json, owner);
+  if (stored == null) return new Empty(json, owner);
   const type = stored[S.type];
   if (type == null) {
-    return create(typeof stored === 'object' ? 'ObjectLiteral' : 'Literal', json, owner);
+    return new (typeof stored === 'object' ? ObjectLiteral : Literal)(json, owner);
   }
   const kind = kinds.get(type);
-  return kind ? create(kind, json, owner) : create('DataSource', json, owner, type);
+  return kind ? new (nodes.get(kind))(json, owner) : new DataSource(json, owner, type);
 }
 
 // One node per place in the definition, whoever asks; in the editor, one per place and owner.
@@ -53,6 +54,6 @@ const per_owner = is_edit_mode();
 const cache_key = (owner: AppNode) =>
   per_owner ? `expression_${owner.id?.() || 'no_id'}_${owner.type?.() || 'no_type'}` : 'expression';
 
-add_generic('expression', (json: JSONNode, owner: AppNode) =>
+nodes.add_generic('expression', (json: JSONNode, owner: AppNode) =>
   json.smart_cache(cache_key(owner), make, owner),
 );

@@ -7,8 +7,8 @@ import { class_registry } from '@/u/shared/class_registry';
 import { UnexpectedError } from '@/u/shared/errors';
 import type { NodeClasses } from './node_classes';
 
-/** Chooses the class of a node by what is stored. */
-type Factory = (...args: AuthorValue[]) => AuthorValue;
+/** Chooses the class of a node by what is stored. Some kinds want more than that: their owner, or a flag. */
+type Factory = (json: AuthorValue, more?: AuthorValue) => AuthorValue;
 
 /** Names the classes of nodes, so that whoever makes one needs none of their modules. */
 const classes = class_registry<NodeClasses>('Unknown app node type');
@@ -28,18 +28,16 @@ const factories = new Map<string, Factory>();
 export function add_generic(kind: string, factory: Factory): void {
   factories.set(kind, factory);
 }
-export function create_generic(kind: string, ...args: AuthorValue[]): AuthorValue {
+export function create_generic(kind: string, json?: AuthorValue, more?: AuthorValue): AuthorValue {
   const factory = factories.get(kind);
   if (!factory) throw new UnexpectedError('Unknown generic app node type', { name: kind });
-  return factory(...args);
+  return factory(json, more);
 }
 
-type Make<T> = (json: JSONNode | null | undefined, ...more: AuthorValue[]) => T;
-
 const maker =
-  <T>(kind: string): Make<T> =>
-  (...args) =>
-    create_generic(kind, ...args);
+  <T>(kind: string) =>
+  (json: JSONNode | null | undefined, more?: AuthorValue): T =>
+    create_generic(kind, json, more);
 
 export const new_element = maker<GenericElement>('element');
 export const new_expression = maker<Expression>('expression');

@@ -7,8 +7,9 @@ import type {
 } from '@react-navigation/native-stack';
 import { useContext, useLayoutEffect, useMemo } from 'react';
 import { Platform, StyleSheet, View } from 'react-native';
+import { orders_by_layout } from '@/core/child_order';
 import type { ElementInstance } from '@/core/element_instance';
-import { LAYOUT_PROPERTIES } from '@/core/layout_css';
+import { own } from '@/u/shared/k_object';
 import { handleColor } from '../handleColor';
 import { useLook } from '../hooks/look';
 import { useScreenDimensions } from '../hooks/screen';
@@ -77,8 +78,8 @@ const no_border: Style = { borderBottomWidth: 0 };
 type Buttons = Record<'leading' | 'trailing', ElementInstance[]>;
 
 function buttons_of(instance: ElementInstance): Buttons {
-  const entry = LAYOUT_PROPERTIES[instance.element.container_layout() ?? ''];
-  const all = [...instance.children].sort(entry?.sort_fn);
+  const order = own(orders_by_layout, instance.element.container_layout() ?? '');
+  const all = [...instance.children].sort(order);
   const of_type = (type: string) =>
     all.filter((button) => button.get_static_property('app_bar_button_type') === type);
   return { leading: of_type('leading'), trailing: of_type('trailing') };

@@ -8,12 +8,14 @@ export function class_registry<
   Classes extends { [Name in keyof Classes]: AnyClass } = Record<string, AnyClass>,
 >(complaint: string) {
   type Name = keyof Classes & string;
-  const classes = new Map<string, AnyClass | undefined>();
-  const offered = new Map<string, () => AnyClass>();
+  type Offer = { readonly [N in Name]?: () => Classes[N] };
+  const classes = new Map<string, AnyClass>();
+  const offers: Offer[] = [];
+  const find_offer = (name: string) => offers.find((offer) => Object.hasOwn(offer, name));
   const get = <N extends Name>(name: N): Classes[N] => {
     let found = classes.get(name);
     if (!found) {
-      found = offered.get(name)?.();
+      found = find_offer(name)?.[name]?.();
       if (!found) throw new UnexpectedError(complaint, { name });
       classes.set(name, found);
     }
@@ -22,13 +24,7 @@ export function class_registry<
   return {
     add: <N extends Name>(name: N, added: Classes[N]): void => void classes.set(name, added),
     /** The module of such a class runs when somebody asks for it. */
-    offer(loaders: { readonly [N in Name]?: () => Classes[N] }): void {
-      for (const [name, load] of Object.entries<(() => AnyClass) | undefined>(loaders)) {
-        if (!load) continue;
-        classes.set(name, undefined);
-        offered.set(name, load);
-      }
-    },
+    offer: (loaders: Offer): void => void offers.push(loaders),
     get,
     create<N extends Name>(
       name: N,
@@ -37,8 +33,8 @@ export function class_registry<
       const found: AnyClass = get(name);
       return new (found as new (...args: AuthorValue[]) => AuthorValue)(...args);
     },
-    has: (name: string): name is Name => classes.has(name),
+    has: (name: string): name is Name => classes.has(name) || !!find_offer(name),
     is: (value: unknown, name: Name): boolean => value instanceof get(name),
-    list: (): Name[] => [...classes.keys()] as Name[],
+    list: (): Name[] => [...new Set([...offers.flatMap(Object.keys), ...classes.keys()])] as Name[],
   };
 }

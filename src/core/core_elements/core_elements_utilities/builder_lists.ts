@@ -26,7 +26,10 @@ function lists_of(definition: ElementDefinition): Lists {
       ...if_so(definition.plugin_name === 'Link', 'is_link_disabled'),
       ...if_so(contains_group_data, 'group_data'),
       ...if_so(is_input, 'value'),
-      ...if_so(is_input && 'disabled' in (definition.default_values ?? {}), 'is_input_disabled'),
+      ...if_so(
+        is_input && definition.default_value?.('disabled') !== undefined,
+        'is_input_disabled',
+      ),
       ...if_so(is_input, 'value_that_is_valid', 'currently_binding'),
       ...if_so(is_input && !definition.no_is_focused, 'is_focused'),
       ...if_so(is_validated, 'display_invalid', 'is_invalid'),
@@ -43,7 +46,7 @@ function lists_of(definition: ElementDefinition): Lists {
   };
 }
 
-export const followed_by_own = (names: () => Names, own: OwnNames) =>
-  own
-    ? (element?: GenericElement): Names => [...names(), ...(own(element) ?? [])]
-    : (): Names => names();
+export const followed_by_own =
+  (lists: () => Lists, member: keyof Lists, own: OwnNames) =>
+  (element?: GenericElement): Names =>
+    own ? [...lists()[member], ...(own(element) ?? [])] : lists()[member];

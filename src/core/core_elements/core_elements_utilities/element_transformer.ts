@@ -9,6 +9,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import { UnexpectedError } from '@/u/shared/errors';
+import { own } from '@/u/shared/k_object';
 import { offer_members } from '@/u/shared/on_demand';
 import { followed_by_own, lists_of_flags } from './builder_lists';
 import { wrap_core_element } from './core_element_wrapping';
@@ -72,7 +73,7 @@ export function transform_element(type: string, definition: ElementDefinition): 
   const follows_visibility = !definition.starts_hidden && !definition.always_visible;
   definition.condition = condition(definition);
   const parts = parts_of_fields(definition, follows_visibility);
-  definition.default_values = default_values(parts, definition.defaults);
+  Object.assign(definition, default_values(parts, definition.defaults));
   const { field_names: own_fields, properties_for_new: own_for_new } = definition;
   // Only editors ask for them.
   offer_members(definition, {
@@ -90,9 +91,14 @@ export function transform_element(type: string, definition: ElementDefinition): 
   const lists = lists_of_flags(definition);
   definition.needs_register = needs_register(definition, follows_visibility);
   definition.register = register(definition, () => lists().get_states, follows_visibility);
-  for (const member of ['get_states', 'get_messages', 'get_private_messages'] as const) {
-    definition[member] = followed_by_own(() => lists()[member], definition[member]);
-  }
+  const { get_states, get_messages, get_private_messages } = definition;
+  definition.get_states = followed_by_own(lists, 'get_states', get_states);
+  definition.get_messages = followed_by_own(lists, 'get_messages', get_messages);
+  definition.get_private_messages = followed_by_own(
+    lists,
+    'get_private_messages',
+    get_private_messages,
+  );
   definition.add_specific_messages = add_specific_messages(definition);
   Object.assign(definition, panel);
   if (own_fields?.auto_binding) {
@@ -136,7 +142,6 @@ function condition({ supported_platforms, condition: own }: ElementDefinition) {
 
 type Fields = Record<string, FieldRecord>;
 
-/** Where several have a field of the name, the last holds. */
 const parts_of_fields = (
   { field_names: own = {}, property_applications = [] }: ElementDefinition,
   follows_visibility: boolean,
@@ -155,19 +160,29 @@ function field_names(parts: Fields[], defaults: ElementDefinition['defaults'] = 
   return fields;
 }
 
-/** All that a running app asks of the fields. Without a prototype: authors name them. */
+/** All that a running app asks of the fields: a view reads the defaults of few. */
 function default_values(
   parts: Fields[],
-  defaults: ElementDefinition['defaults'] = {},
-): Record<string, AuthorValue> {
-  const values: Record<string, AuthorValue> = Object.create(null);
-  for (const fields of parts) {
-    for (const name of Object.keys(fields)) values[name] = fields[name]?.default ?? null;
-  }
-  for (const name of Object.keys(defaults)) {
-    if (name in values) values[name] = defaults[name] ?? values[name];
-  }
-  return values;
+  defaults: ElementDefinition['defaults'],
+): Pick<ElementDefinition, 'default_value' | 'known_defaults'> {
+  // Without a prototype: authors name fields.
+  const known: Record<string, AuthorValue> = Object.create(null);
+  const find = (name: string): AuthorValue => {
+    // Where several have a field of the name, the last holds.
+    for (let at = parts.length - 1; at >= 0; at--) {
+      const fields = parts[at] as Fields;
+      if (!(name in fields && Object.hasOwn(fields, name))) continue;
+      return own(defaults, name) ?? fields[name]?.default ?? null;
+    }
+    return undefined;
+  };
+  return {
+    known_defaults: known,
+    default_value(name) {
+      if (!(name in known)) known[name] = find(name);
+      return known[name];
+    },
+  };
 }
 
 /** Some are worked out when an element is made: they are copied unread. */
@@ -203,10 +218,14 @@ function register(
 function needs_register(definition: ElementDefinition, follows_visibility: boolean) {
   const has_data = has_group_data(definition);
   const does_more = !!definition.register || !!definition.is_input;
+  const may_hide = (element: GenericElement): boolean => {
+    const { is_visible = definition.default_value?.('is_visible') } = element.get_precomputed();
+    return is_visible !== true;
+  };
   return (element: GenericElement): boolean =>
     does_more ||
     (has_data && follows_group_data(element)) ||
-    (follows_visibility && element.get_precomputed().is_visible !== true);
+    (follows_visibility && may_hide(element));
 }
 
 function add_specific_messages(definition: ElementDefinition) {
