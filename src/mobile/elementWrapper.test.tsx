@@ -20,6 +20,28 @@ import { ElementWrapper } from './elementWrapper';
 
 const size = { offsetWidth: 100, offsetHeight: 50 };
 
+const news = { x: 5, y: 5, absoluteX: 5, absoluteY: 5, handlerTag: 1, pointerType: 0 };
+
+test('an element that goes while a finger holds it is no longer pressed when it comes back', async () => {
+  const [instance] = open_view({ held: { type: 'Group' } }).children;
+  if (!instance) throw new Error('Not drawn');
+  const viewRef = { current: { ...size } as unknown as HostInstance };
+  const { remove } = await draw(
+    <ElementWrapper
+      instance={instance}
+      viewRef={viewRef}
+      gestureType="tap"
+      gestureCallback={() => {}}
+    >
+      <View />
+    </ElementWrapper>,
+  );
+  (device.hear as HearGesture)({ ...news, oldState: 0, state: 2 });
+  expect(instance.state('is_pressed')).toBe(true);
+  await remove();
+  expect(instance.state('is_pressed')).toBe(false);
+});
+
 test.each([
   ['in its middle', size, { x: 50, y: 25 }, ['tap']],
   ['beside it', size, { x: 50, y: 60 }, []],
@@ -42,10 +64,10 @@ test.each([
     </ElementWrapper>,
   );
   const hear = device.hear as HearGesture;
-  const news = { ...at, absoluteX: at.x, absoluteY: at.y + 600, handlerTag: 1, pointerType: 0 };
-  hear({ ...news, oldState: 0, state: 2 });
-  hear({ ...news, oldState: 2, state: 4 });
-  hear({ ...news, oldState: 4, state: 5 });
+  const there = { ...news, ...at, absoluteX: at.x, absoluteY: at.y + 600 };
+  hear({ ...there, oldState: 0, state: 2 });
+  hear({ ...there, oldState: 2, state: 4 });
+  hear({ ...there, oldState: 4, state: 5 });
   expect(answers).toEqual(answered);
   expect(instance.state('is_pressed')).toBe(false);
 });

@@ -57,15 +57,23 @@ function answer(answers: Answers, news: GestureNews): void {
   else if (are_over.includes(state)) answers.ends?.();
 }
 
-/** Has the view feel fingers, until the function that it gives is called. */
+/**
+ * Has the view feel fingers, until the function that it gives is called. Of a finger that is still down then
+ * the device tells nothing more: its gesture ends here.
+ */
 export function recognise(view: HostInstance, groups: Recognisers): () => void {
   const before: number[] = [];
+  const under_way = new Set<Answers>();
   for (const group of groups) {
     const tags = group.map(() => next_tag());
     group.forEach(({ kind, settings, ...answers }, at) => {
       const tag = tags[at] as number;
       device.createGestureHandler(kind, tag, settings);
-      attach(tag, view, (news) => answer(answers, news));
+      attach(tag, view, (news) => {
+        if (are_over.includes(news.state)) under_way.delete(answers);
+        else under_way.add(answers);
+        answer(answers, news);
+      });
     });
     const are_alone = !before.length && tags.length < 2;
     for (const tag of are_alone ? [] : tags) {
@@ -79,5 +87,6 @@ export function recognise(view: HostInstance, groups: Recognisers): () => void {
   }
   return () => {
     for (const tag of before) detach(tag);
+    for (const { ends } of under_way) ends?.();
   };
 }
