@@ -11,7 +11,7 @@ import {
 import {
   findNodeHandle,
   type HostInstance,
-  Keyboard,
+  NativeEventEmitter,
   TextInput,
   type TurboModule,
   TurboModuleRegistry,
@@ -41,9 +41,30 @@ const fills = { flex: 1 };
 
 interface KeyboardModule extends TurboModule {
   preload(): void;
+  addListener(event: string): void;
+  removeListeners(count: number): void;
 }
 interface DeviceModule extends TurboModule {
   getConstants(): { isEdgeToEdge?: boolean };
+}
+
+/** Of the keyboard, in points, as its moves tell it. */
+let shown_height = 0;
+
+/** A field of the first view may be typed into before anything can follow the keyboard. */
+function remember_height(device: KeyboardModule): () => void {
+  const events = new NativeEventEmitter(device);
+  const said = [
+    events.addListener('KeyboardController::keyboardWillShow', (move) => {
+      shown_height = (move as KeyboardMove).height;
+    }),
+    events.addListener('KeyboardController::keyboardWillHide', () => {
+      shown_height = 0;
+    }),
+  ];
+  return () => {
+    for (const each of said) each.remove();
+  };
 }
 
 /**
@@ -53,8 +74,12 @@ interface DeviceModule extends TurboModule {
  */
 export function KeyboardProvider({ children }: { children: ReactNode }) {
   const view = useRef<HostInstance>(null);
-  // The device's view finds it there when the keyboard has moved.
-  useEffect(() => TurboModuleRegistry.get<KeyboardModule>('KeyboardController')?.preload(), []);
+  useEffect(() => {
+    // The device's view finds it there when the keyboard has moved.
+    const device = TurboModuleRegistry.get<KeyboardModule>('KeyboardController');
+    device?.preload();
+    return device ? remember_height(device) : undefined;
+  }, []);
   const KeyboardView: ComponentType<KeyboardViewProps> =
     require('react-native-keyboard-controller/src/specs/KeyboardControllerViewNativeComponent').default;
   const device = TurboModuleRegistry.get<DeviceModule>('DeviceInfo');
@@ -99,8 +124,7 @@ export function useKeyboardMoves(hear: (move: KeyboardMove) => void): void {
     if (handle == null) return undefined;
     events.registerForEvents(handle);
     // It may have come up while nobody followed it.
-    const { height } = Keyboard.metrics() ?? { height: 0 };
-    if (height) hear({ height, duration: 0 });
+    if (shown_height) hear({ height: shown_height, duration: 0 });
     return () => events.unregisterFromEvents(handle);
   }, [events, view]);
 }

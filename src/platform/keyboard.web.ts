@@ -16,6 +16,8 @@ function watch_keyboard(hear: (move: KeyboardMove) => void): () => void {
     hear({ height, duration: 0 });
   };
   seen?.addEventListener('resize', measure);
+  // It may have come up while nobody followed it.
+  measure();
   return () => seen?.removeEventListener('resize', measure);
 }
 

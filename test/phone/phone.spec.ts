@@ -7,6 +7,7 @@ import { definition as element_types } from '../../example/elements/definition.t
 import * as elements from '../../example/elements/index.ts';
 import { expect, test } from '../fixtures.ts';
 import { open_on_phone } from '../phone.ts';
+import { Device } from '../phone_device.ts';
 import { element, serve, view } from '../views.ts';
 
 const read_bundle = () => readFile('dist/android.js', 'utf8');
@@ -36,6 +37,48 @@ test('no first view waits for the library of the animations, which comes right a
   try {
     await expect.poll(() => phone.reports).toContain('Animations at Home');
     expect(new Set(phone.reports).size).toBe(1);
+  } finally {
+    phone.switch_off();
+  }
+});
+
+test('a view makes way for a keyboard that came up before anything could move', async ({
+  server,
+}) => {
+  const HEIGHT = 301;
+  // What moves is worked out elsewhere, and this is how numbers get there.
+  const tell = `(() => {
+    const animations = __workletsModuleProxy;
+    const createSerializableNumber = (number) => {
+      if (number === ${HEIGHT}) nativeLoggingHook('Makes way', 2);
+      return animations.createSerializableNumber(number);
+    };
+    globalThis.__workletsModuleProxy = new Proxy(animations, {
+      get: (_, name) => name === 'createSerializableNumber' ? createSerializableNumber : animations[name],
+    });
+  })();`;
+  let emit: Parameters<Device['modules']>[0] = () => {};
+  const device = new Device();
+  const modules = device.modules.bind(device);
+  device.modules = (to_app) => {
+    emit = to_app;
+    return modules(to_app);
+  };
+  const typed = view(
+    'typed',
+    { view_type: 'not_scrollable' },
+    { elements: [element('Input', 'a')] },
+  );
+  const properties = {
+    originallyBundledAppData: serve(server, { views: [typed] }),
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
+  };
+  const phone = open_on_phone(tell + (await read_bundle()), properties, device);
+  try {
+    await expect.poll(() => phone.view(), { intervals: [5] }).toBe('typed');
+    emit('KeyboardController::keyboardWillShow', { height: HEIGHT, duration: 250 });
+    await expect.poll(() => phone.reports).toContain('Makes way');
   } finally {
     phone.switch_off();
   }
