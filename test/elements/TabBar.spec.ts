@@ -53,3 +53,23 @@ test('what floats at the bottom stays above the tabs when the phone is turned', 
   await expect.poll(top).not.toBe(upright);
   await expect.poll(room_between).toBe(0);
 });
+
+test('an app that opens without its tabs keeps them, once they are there, when the phone is turned', async ({
+  page,
+  server,
+}) => {
+  const tabs = [element('TabItem', 'tab', { target_view: 'shelf' })];
+  await open_app(page, server, {
+    views: [view('plain'), view('shelf')],
+    settings: { global_tab_bar: 'bar' },
+    global_elements: [element('TabBar', 'bar', {}, { elements: tabs })],
+  });
+  await see_view(page, 'plain');
+  const bar = page.getByRole('tablist');
+  await expect(bar).toBeHidden();
+  await page.evaluate("Lib().native_bridge.currentView.message('push_page', 'shelf')");
+  await expect(bar).toBeInViewport({ ratio: 1 });
+  await page.setViewportSize({ width: 844, height: 390 });
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 300)));
+  await expect(bar).toBeInViewport({ ratio: 1 });
+});

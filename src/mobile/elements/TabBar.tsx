@@ -82,7 +82,8 @@ export const TabBarElement: NativeComponent = ({ instance, children }) => {
     if (top !== undefined) tell_navigator?.(root.height - top);
   }, [tell_navigator, root.height, top]);
   const safe_area = useSafeAreaStyle(instance, useScreenSafeAreaInsets());
-  const [is_hidden_first] = useState(() => hidden_of(instance));
+  // Always the same, since React would put a new one in place of what the bar has been moved to.
+  const [at_first] = useState(() => hidden_of(instance) && out_of_sight(root.height));
   const [rest, rests] = useRest();
   return (
     <>
@@ -92,7 +93,7 @@ export const TabBarElement: NativeComponent = ({ instance, children }) => {
         role="tablist"
         collapsable={false}
         onLayout={({ nativeEvent: { layout } }) => set_frame(layout)}
-        style={[is_hidden_first && out_of_sight(root.height), safe_area]}
+        style={[at_first, safe_area]}
         at_rest={rest}
       >
         {in_container(instance, children)}
