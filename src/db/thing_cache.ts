@@ -407,6 +407,7 @@ export function publish_change(
 
 /** Takes the versions of what a workflow wrote on the server, or "clear" for all that may differ. */
 export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | undefined): void {
+  const being_saved = new Set([...db.unanswered_changes].flatMap((things) => [...things()]));
   for (const [id, version] of Object.entries(updates ?? {})) {
     if (id === NO_USER) continue;
     const local = db._local(id);
@@ -418,7 +419,7 @@ export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | un
     }
     const is_news = is_clear || (local.version !== undefined && version > local.version);
     // The server's data lack what another change has yet to bring there: they would take it back here.
-    const is_held = !is_clear && is_being_saved(db, id);
+    const is_held = !is_clear && being_saved.has(id);
     const waits = local.ready_key.is_turned() && is_news && !is_held;
     if (waits) {
       local.wait_again(MakeKey(30, `data ensure_object_updates loaded for ${id}`));
@@ -430,11 +431,6 @@ export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | un
       reload(db, id);
     }
   }
-}
-
-function is_being_saved({ unanswered_changes }: DB, id: string): boolean {
-  for (const things of unanswered_changes) for (const one of things()) if (one === id) return true;
-  return false;
 }
 
 /** A load waits for hours if there is no connection. Meanwhile what is held is read, and can be edited. */

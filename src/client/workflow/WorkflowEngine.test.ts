@@ -476,6 +476,32 @@ test.each([
   });
 });
 
+test('after the app was left from a custom workflow, the server’s steps behind it are not done here', async () => {
+  let resumed: Promise<unknown> | undefined;
+  const leave = leaving((come_back) => {
+    resumed = come_back();
+  });
+  const { run, answer } = open_workflows(
+    {
+      photo: custom(['Leave', {}, 'left']),
+      album: custom(
+        ['TriggerCustomEvent', { custom_event: 'photo' }, 'trigger'],
+        new_book('Emma', 'made'),
+      ),
+    },
+    { app: book_type, definitions: { 'Action:Leave': leave } },
+  );
+  const left = { return_value: 3 };
+  answer(() => ({
+    outcome: 'success',
+    step_results: { left, made: {}, trigger: { return_value: { left } } },
+  }));
+  const make = vi.spyOn(or_throw().db_instance(), 'create');
+  await run('album');
+  await resumed;
+  expect(make).not.toHaveBeenCalled();
+});
+
 test('what fails after the app was left is told to whoever started the run', async () => {
   let resumed: Promise<unknown> | undefined;
   const leave = leaving((come_back) => {

@@ -224,7 +224,7 @@ function take_reply(
   }));
   // Steps that are still to be done here would count on top of what the server's have left.
   for (const { context, error } of answered) {
-    if (error == null) context.server_workflow_completed = true;
+    if (error == null) note_completion(context);
   }
   load_updates(reply?.object_updates, () => {
     for (const { completed, context, server_call_id, error } of answered) {
@@ -241,6 +241,13 @@ function take_reply(
       if (outcome.outcome === 'redirect' && next_url) engine.follow_redirect(context, next_url);
     }
   });
+}
+
+/** Of a run that goes on in a custom workflow, the call also carries those that have triggered it. */
+function note_completion(context: WorkflowRunContext): void {
+  for (let one: WorkflowRunContext | undefined = context; one; one = one.triggered_by?.caller) {
+    one.server_workflow_completed = true;
+  }
 }
 
 /** What the server alone has made or changed counts in the lists and numbers that the next step reads. */
