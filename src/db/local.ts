@@ -23,6 +23,8 @@ export class Local {
   version?: number;
   latest_version?: number;
   latest_version_source?: Source;
+  /** Told by the answer to a change, while a later one was on its way. */
+  version_between?: number;
   /** The first version that followed that of the data; 0 when nobody can tell. */
   next_version?: number;
   ready_key: Key;
@@ -65,9 +67,13 @@ export class Local {
     const waits = _is_loading || just_created || was_undone || _outstanding_set_data_promise;
     return ready_key.is_turned() && !waits;
   }
-  /** The server has told of a newer version: after an edit made here, it most likely has that. */
+  /** The server has told of a newer version. */
   is_outdated(): boolean {
     return (this.latest_version ?? 0) > (this.version ?? 0);
+  }
+  /** What was changed here has most likely reached the server, all of it. */
+  is_saved(): boolean {
+    return this.is_outdated() && this.latest_version !== this.version_between;
   }
 
   /** Drops the data; whoever reads the thing next loads it. */

@@ -7,6 +7,7 @@ import { NotReadyError, OfflineError, UserError } from '@/u/shared/errors';
 import { add_thing_types, MemoryDB } from '../../test/memory_db';
 import { open_world } from '../../test/world';
 import { wipe_no_user } from './db';
+import { when_saved } from './plans/server_reply';
 
 const BOOK = 'custom.book';
 const logged: unknown[] = [];
@@ -151,7 +152,7 @@ test('what a workflow changed on the server is waited for', () => {
   expect([title(), gets()]).toEqual(['Emma II', 4]);
 });
 
-test('of two changes on their way, the answer to the first takes nothing from the second', () => {
+test('of two changes on their way, the answer to the first takes nothing from the second', async () => {
   title();
   const waiting: Array<() => void> = [];
   const wait = (callback: () => void) => void waiting.push(callback);
@@ -162,12 +163,19 @@ test('of two changes on their way, the answer to the first takes nothing from th
   db.add(BOOK, { emma: { title: 'Of the first' } });
   db.ensure_object_updates({ emma: 2 });
   expect(title()).toBe('Mine');
+  // A sum that the server works out now would lack the second.
+  const saved = vi.spyOn(or_throw().workflow, 'wait_for_saved').mockImplementation(wait);
+  const sum = vi.fn();
+  when_saved(db, BOOK, sum);
+  expect(sum).not.toHaveBeenCalled();
 
   db.unanswered_changes.delete(second);
   db.add(BOOK, { emma: { title: 'Mine, saved' } });
   server.mockRestore();
   for (const apply of waiting) apply();
   expect(title()).toBe('Mine, saved');
+  await vi.waitFor(() => expect(sum).toHaveBeenCalledTimes(1));
+  saved.mockRestore();
 });
 
 test('an edit stays until the server has it', () => {

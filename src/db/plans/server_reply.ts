@@ -29,7 +29,7 @@ const LOOK_AGAIN = 500;
  */
 export function when_saved(db: DB, type: string, ask: () => void): void {
   const is_edited = () =>
-    [...db.local_changes].some((id) => db._get_type(id) === type && !db._local(id).is_outdated());
+    [...db.local_changes].some((id) => db._get_type(id) === type && !db._local(id).is_saved());
   if (!is_edited()) {
     ask();
     return;
