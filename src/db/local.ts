@@ -23,8 +23,8 @@ export class Local {
   version?: number;
   latest_version?: number;
   latest_version_source?: Source;
-  /** Told by the answer to a change, while a later one was on its way. */
-  version_between?: number;
+  /** Told by the answer to a change, while another one was on its way. */
+  private version_between?: number;
   /** The first version that followed that of the data; 0 when nobody can tell. */
   next_version?: number;
   ready_key: Key;
@@ -74,6 +74,10 @@ export class Local {
   /** What was changed here has most likely reached the server, all of it. */
   is_saved(): boolean {
     return this.is_outdated() && this.latest_version !== this.version_between;
+  }
+  /** A change is answered while another one of the thing is not: that may have been told of before. */
+  note_version_between(version: number): void {
+    if (!this.is_saved() || this.latest_version === version) this.version_between = version;
   }
 
   /** Drops the data; whoever reads the thing next loads it. */

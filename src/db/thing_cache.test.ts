@@ -178,6 +178,19 @@ test('of two changes on their way, the answer to the first takes nothing from th
   saved.mockRestore();
 });
 
+test('a sum waits for no workflow whose change has arrived, though it goes on for long', () => {
+  title();
+  const server = vi.spyOn(or_throw().workflow, 'wait_for_server').mockReturnValue(undefined);
+  db.get('emma').child('title').set('Mine');
+  db.unanswered_changes.add(() => ['emma']);
+  db._local('emma').set_latest_version(2, 'NOTIFIER');
+  db.ensure_object_updates({ emma: 3 });
+  const sum = vi.fn();
+  when_saved(db, BOOK, sum);
+  expect(sum).toHaveBeenCalledTimes(1);
+  server.mockRestore();
+});
+
 test('an edit stays until the server has it', () => {
   db.get('emma').child('title').set('Mine');
   expect([title(), db.local_changes.has('emma')]).toEqual(['Mine', true]);

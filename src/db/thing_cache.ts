@@ -420,7 +420,7 @@ export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | un
     const is_news = is_clear || (local.version !== undefined && version > local.version);
     // The server's data lack what another change has yet to bring there: they would take it back here.
     const is_held = !is_clear && being_saved.has(id);
-    if (is_held) local.version_between = version;
+    if (is_held) local.note_version_between(version);
     const waits = local.ready_key.is_turned() && is_news && !is_held;
     if (waits) {
       local.wait_again(MakeKey(30, `data ensure_object_updates loaded for ${id}`));
