@@ -153,6 +153,13 @@ test('what only reads outlasts a few failures of the server, and then tells of t
   order({ status: 500, times: 4 });
   const { args } = await failure(location.post('server://user/hi', {}, null, options));
   expect([args.statusCode, seen.length]).toEqual([500, 4]);
+  // Others ask once, until one is answered.
+  order({ status: 500 });
+  await failure(location.post('server://user/hi', {}, null, options));
+  expect(seen).toHaveLength(1);
+  await location.post('server://user/hi', {}, null, options);
+  order({ status: 500 });
+  await location.post('server://user/hi', {}, null, options);
   order({ status: 500, headers: json, body: user_error });
   await failure(location.post('server://user/hi', {}, null, options));
   expect(seen).toHaveLength(1);

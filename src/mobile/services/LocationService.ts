@@ -26,6 +26,8 @@ export class LocationService extends Location {
   readonly send_order = new SendOrder();
   /** Requests that the server has granted. */
   answers = 0;
+  /** The last request that only read was given up since the server failed in it. */
+  fails_readers = false;
   private online_callbacks: Array<() => void> = [];
 
   constructor(base_url: string, options?: ConstructorParameters<typeof Location>[1]) {

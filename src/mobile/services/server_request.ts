@@ -255,6 +255,7 @@ export class ServerRequest<T> implements Ordered {
     if (address.on_own_server) {
       this.transport.set_server_reachable(true);
       this.transport.answers++;
+      if (this.only_reads) this.transport.fails_readers = false;
       this.transport.hurry_cut_off();
       Lib()?.workflow?.debugger?.getRequestSize(address.url);
     }
@@ -331,11 +332,12 @@ export class ServerRequest<T> implements Ordered {
       this.retry_after(this.delay);
       return;
     }
-    this.promise.reject(
-      on_own_server
-        ? this.transport.response_to_error(reply, context)
-        : new UnexpectedError(message_of(reply.responseText)),
-    );
+    const error = on_own_server
+      ? this.transport.response_to_error(reply, context)
+      : new UnexpectedError(message_of(reply.responseText));
+    const has_server_failed = status >= 500 && error instanceof UnexpectedError;
+    if (this.only_reads && has_server_failed) this.transport.fails_readers = true;
+    this.promise.reject(error);
   }
 
   /**
@@ -349,7 +351,10 @@ export class ServerRequest<T> implements Ordered {
   }
 
   private has_time(): boolean {
-    if (this.only_reads) return this.times_failed < MOST_FAILURES_OF_READER;
+    // A server that has too much to do would get several times as much from all who look at lists.
+    if (this.only_reads) {
+      return !this.transport.fails_readers && this.times_failed < MOST_FAILURES_OF_READER;
+    }
     if (!this.is_kept || this.times_passed_over >= MOST_TIMES) return false;
     const age = Date.now() - this.start_time;
     return !this.is_awaited() || age <= LONGEST_SILENCE || age >= HAS_GONE_ON;
