@@ -281,7 +281,15 @@ test('a view that stays open for days keeps on the device what it still reads', 
   expect(kept()).toHaveLength(2);
   const node = { owner: { root: () => ({ id: () => 'home' }) } } as unknown as AppNode;
   with_eval_node(node, () => db.thing_is_read('Emma'));
+  // Some networks are off at the same hour of each day.
+  location.online_box.set(false);
+  await stored();
   hours_pass(db, 24);
+  await stored();
+  expect(kept()).toHaveLength(2);
+  location.online_box.set(true);
+  await stored();
+  hours_pass(db, 1);
   await stored();
   expect(kept()).toEqual(['example_test_kestro_thing_Emma']);
 });

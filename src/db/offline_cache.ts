@@ -143,7 +143,8 @@ export class OfflineCache {
    */
   forget_unread(): void {
     this.looks++;
-    if (this.looks % DAY_H || this.is_offline) return;
+    if (this.looks < DAY_H || this.is_offline) return;
+    this.looks = 0;
     const is_held = (key: string) => this.db._locals.has(key) || this.db.result_cache.has(key);
     for (const [view_id, { owned, read }] of this.visited_views) {
       if (!read.size) continue;
