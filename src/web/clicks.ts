@@ -25,7 +25,8 @@ export function follow_presses(): void {
     is_touched = true;
     if (type === 'pointerdown') pressed_at = timeStamp;
   };
-  for (const event of ['pointerdown', 'keydown']) {
+  // Whoever has the page read to him, or speaks to it, presses neither a button nor a key.
+  for (const event of ['pointerdown', 'keydown', 'click']) {
     addEventListener(event, hear, { capture: true, passive: true });
   }
 }

@@ -66,6 +66,19 @@ test('the way back passes over a page that leads on by itself', async ({ page, s
   await expect(page.getByText('away')).toBeVisible();
 });
 
+test('who has the page read to him, and presses nothing, has his way back too', async ({
+  page,
+  server,
+}) => {
+  const lead = on_tap('go', ['ChangePage', { element_id: 'third' }]);
+  const first = web_page('first', {}, { elements: [button('go')], workflows: [lead] });
+  await open_page(page, server, { pages: [first, ...pages().slice(1)] as (typeof first)[] });
+  await page.getByText('go').dispatchEvent('click');
+  await expect(page.getByText('on the third')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByText('go')).toBeVisible();
+});
+
 test('where its address asks for it, an app leads to other pages and back without loading them', async ({
   page,
   server,
