@@ -191,6 +191,25 @@ test('what was added to a thing that the server does not know yet is there at th
   expect(errors).toEqual([]);
 });
 
+test('a count has what was made without a connection, once, however often the app is started', async () => {
+  const node = { owner: { root: () => ({ id: () => 'home' }) }, serialize: () => 'home' };
+  const count = (db: ClientDB) =>
+    with_eval_node(node as unknown as AppNode, () => db.find(BOOK, []).length());
+  let db = start();
+  expect(await ready(() => count(db))).toBe(2);
+  await stored();
+  const post = vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
+  db.create(BOOK, { title_text: 'Walden' }, 'walden');
+  for (let run = 0; run < 3; run++) {
+    const edit = read_edit(db, 'walden') as UnsavedEdit;
+    db = start();
+    restore_edit(db, edit);
+    expect(count(db)).toBe(3);
+    await stored();
+  }
+  post.mockRestore();
+});
+
 test('what was saved just before the connection went is there at the next start', async () => {
   const db = start();
   expect(await ready(() => titles(db, 'home'))).toEqual(['Emma', 'Odes']);

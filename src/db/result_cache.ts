@@ -50,6 +50,8 @@ export interface ResultRange {
   /** Things whose part in an aggregate is not known. */
   _unknown_ids?: Record<string, true>;
   err?: unknown;
+  /** Of a number that was kept on the device: what it counts that the server had yet to save. */
+  counted_edits?: string[];
 }
 
 export interface ResultCacheEntry {
@@ -323,10 +325,14 @@ function show_news(db: DB, plan: QueryNode, range: ResultRange): void {
 /** What the server has not saved yet shows in results that it sent before. */
 export function show_edits(db: DB, plan: QueryNode, range: ResultRange): void {
   const { local_change } = db.plan_kind(plan);
+  const { counted_edits } = range;
+  range.counted_edits = undefined;
   for (const id of db.local_changes) {
     if (range.state !== AVAILABLE) return;
-    const data = db._locals.get(id)?.raw ?? null;
-    local_change?.call(db, plan, range, id, db._get_type(id) ?? '', DONT_KNOW, data);
+    if (counted_edits?.includes(id)) continue;
+    const { raw = null, just_created } = db._local(id);
+    const before = counted_edits && just_created ? null : DONT_KNOW;
+    local_change?.call(db, plan, range, id, db._get_type(id) ?? '', before, raw);
   }
 }
 
