@@ -136,6 +136,17 @@ const with_late_streams = (one) => {
   return { ...one, output };
 };
 
+/**
+ * For an app that isn't linked. Metro guards whoever asks for a module first, and a failure ends the app. Where
+ * the end of its guard has failed, it no longer guards, and the one who asks gets the failure.
+ */
+const throw_to_who_asks = `(function (global) {
+  var errors = global.ErrorUtils;
+  global.ErrorUtils = { reportFatalError: function (failure) { throw failure; } };
+  try { global.__r(-1); } catch (failure) { /* There is no such module. */ }
+  global.ErrorUtils = errors;
+})(globalThis);`;
+
 const script = (code) => ({
   path: 'define_late',
   dependencies: new Map(),
@@ -150,9 +161,14 @@ const js_of = ({ output }) => output.find(({ type }) => type.startsWith('js/'));
 const define_late = (serialize) => (entry, scripts, graph, options) => {
   const { platform, dev } = graph.transformOptions;
   const modules = [...graph.dependencies.values()];
-  const is_linked =
-    platform !== 'web' && !dev && modules.every((module) => head.test(js_of(module).data.code));
-  if (!is_linked) return serialize(entry, scripts, graph, options);
+  if (platform === 'web' || dev) return serialize(entry, scripts, graph, options);
+  const other = modules.find((module) => !head.test(js_of(module).data.code));
+  if (other) {
+    console.warn(
+      `This app starts slowly: its modules can't be linked, for ${other.path} isn't written as expected. If the code was minified, build with "--no-minify": bytecode gains nothing by it.`,
+    );
+    return serialize(entry, [...scripts, script(throw_to_who_asks)], graph, options);
+  }
 
   const number = (path) => options.createModuleId(path);
   const places = new Map(

@@ -1,7 +1,8 @@
+import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { runInNewContext } from 'node:vm';
 import { type PluginItem, transformSync } from '@babel/core';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 const require_file = createRequire(import.meta.url);
 const { plugins } = require_file('../../babel.config.cjs') as { plugins: PluginItem[] };
@@ -98,4 +99,39 @@ test('a module runs when something of it is used, and who only hands on does not
   const from = at - before.split('\n').findIndex((line) => line.includes("ran.push('start')"));
   const after = bundle.split('\n').slice(from, from + before.split('\n').length);
   expect(places(after.join('\n'))).toEqual(places(before));
+});
+
+test('an app whose modules are minified says so, and who asks for one that fails gets its failure', () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  const metro = require_file.resolve('metro-runtime/src/polyfills/require.js');
+  const module = {
+    path: '/src/maps.ts',
+    dependencies: new Map(),
+    output: [
+      {
+        type: 'js/module',
+        data: { code: '__d(function(g,r,i,a,m,e,d){throw Error("No maps")},1,[]);' },
+      },
+    ],
+  };
+  const write = (_entry: string, scripts: Module[], graph: { dependencies: Map<string, Module> }) =>
+    [...scripts, ...graph.dependencies.values()]
+      .map(({ output }) => output[0]?.data.code)
+      .join('\n');
+  const bundle: string = define_late(write)(
+    '',
+    [{ path: metro, output: [{ data: { code: readFileSync(metro, 'utf8') } }] }],
+    {
+      dependencies: new Map([[module.path, module]]),
+      transformOptions: { platform: 'ios', dev: false },
+    },
+    { createModuleId: () => 1 },
+  );
+  const reportFatalError = vi.fn();
+  const scope = { __DEV__: false, __METRO_GLOBAL_PREFIX__: '', ErrorUtils: { reportFatalError } };
+  const run = (code: string) => runInNewContext(`var global = globalThis; ${code}`, { ...scope });
+  expect(() => run(`${bundle}\n__r(1);`)).toThrow('No maps');
+  expect(reportFatalError).not.toHaveBeenCalled();
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('/src/maps.ts'));
+  warn.mockRestore();
 });
