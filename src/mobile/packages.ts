@@ -23,7 +23,11 @@ export const packages = on_demand<unknown>({
   '@react-native-community/datetimepicker': () => require('@react-native-community/datetimepicker'),
   'react-native-modal-datetime-picker': () => require('react-native-modal-datetime-picker'),
   'expo-location': () => require('expo-location'),
-  'expo-notifications': () => require('expo-notifications'),
+  'expo-notifications': () => {
+    // Tells the library's push service of new device tokens. Of what is only handed on, none runs by itself.
+    require('expo-notifications/build/DevicePushTokenAutoRegistration.fx');
+    return require('expo-notifications');
+  },
   'expo-clipboard': () => require('expo-clipboard'),
   'expo-document-picker': () => require('expo-document-picker'),
   'expo-secure-store': () => require('expo-secure-store'),

@@ -168,7 +168,16 @@ test('a plugin draws itself with React Native, and finds the packages of phones'
     views: [view('with', {}, { elements })],
     plugins: { stars },
   };
-  const phone = open_on_phone(await read_bundle(), {
+  // The library's push service hears of new device tokens from a part that nobody names.
+  const tell = `(() => {
+    const { modules } = expo;
+    const get = (_, name) => {
+      if (name === 'NotificationsServerRegistrationModule') nativeLoggingHook('Follows tokens', 2);
+      return modules[name];
+    };
+    expo.modules = new Proxy({}, { get });
+  })();`;
+  const phone = open_on_phone(tell + (await read_bundle()), {
     originallyBundledAppData: serve(server, app),
     originallyBundledMetadata: { timestamp: 1 },
     runtimeVersion: '1',
@@ -176,6 +185,7 @@ test('a plugin draws itself with React Native, and finds the packages of phones'
   try {
     // What a phone was built without fails for the plugin that asks, which can do without.
     await expect.poll(() => phone.texts).toContain('56 packages, without expo-updates');
+    expect(phone.reports).toContain('Follows tokens');
     await expect
       .poll(() => phone.reports)
       .toContainEqual(
