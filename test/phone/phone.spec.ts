@@ -208,3 +208,30 @@ test('the projects that phones are built from keep the direction, show the icon,
   // Without it no view can hide the status bar.
   expect(ios.infoPlist.UIViewControllerBasedStatusBarAppearance).toBe(true);
 });
+
+test('modules run in whatever order they are asked for, and have what others import of them', async () => {
+  const bundle = await read_bundle();
+  const imported =
+    /\((_kept_[\w$]+) \|\| \(\1 = (?:_default_of\()?require(?:\.after\(\d+,|\()(\d+)\) *\)*\.([\w$]+)/g;
+  const names = [...bundle.matchAll(imported)].map(([, , id, name]) => [Number(id), name]);
+  expect(names.length).toBeGreaterThan(10_000);
+  const ask = `setTimeout(() => {
+    const missing = new Set();
+    for (const [id, name] of ${JSON.stringify(names)}.reverse()) {
+      try {
+        if (!(name in Object(__r(id))) && name !== 'default') missing.add(name);
+      } catch (failure) {
+        missing.add(failure.message);
+      }
+    }
+    nativeLoggingHook('Missing: ' + [...missing].sort().join(', '), 2);
+  });`;
+  const phone = open_on_phone(bundle + ask);
+  try {
+    // The example's host has no updates by Expo, and what is missing of assets is asked for only where it is.
+    const known = "Missing: Cannot find native module 'ExpoUpdates', setCustomSourceTransformer";
+    await expect.poll(() => phone.reports).toContain(known);
+  } finally {
+    phone.switch_off();
+  }
+});
