@@ -18,7 +18,8 @@ const sources: Record<string, string> = {
     ran.push('start');
     const [after, whole, hand_on] = ['own', 'names', 'here'];
     const ask = () => { try { return require('./broken').fine; } catch (failure) { return failure; } };
-    result = [big(), small, pack.old, word, registered(), ask() === ask(), LIMIT];
+    const optional = () => { try { return require('optional'); } catch { return 'none'; } };
+    result = [big(), small, pack.old, word, registered(), ask() === ask(), optional(), LIMIT];
     throw new Error('here');`,
   'src/words.ts': `export * from './effects'; export { word } from './word';`,
   'src/effects.ts': `import { add } from './registry'; add('effects'); export const other = 1;`,
@@ -26,6 +27,7 @@ const sources: Record<string, string> = {
   'src/word.ts': `ran.push('word'); export const word = 'hi';`,
   'src/registry.ts': `const all = []; export const add = (one) => all.push(one); export const registered = () => all;`,
   'src/broken.ts': `ran.push('broken'); throw new Error('No such device'); export const fine = 1;`,
+  'node_modules/optional/index.js': `export * from './broken';`,
   'node_modules/pack/index.js': `
     import './effect'; export * from './big'; export * from './unused'; export { default as Small } from './small'; export { old } from './old';
     `,
@@ -51,11 +53,12 @@ function transformed(path: string) {
   const code = (made ?? '')
     .replace(/require\((['"])(.*?)\1\)/g, (_all, _quote, name) => {
       if (!names.includes(name)) names.push(name);
-      return `require(_dependencyMap[${names.indexOf(name)}])`;
+      const told = name === 'optional' ? ', "optional"' : '';
+      return `require(_dependencyMap[${names.indexOf(name)}]${told})`;
     })
     .replace(/^(?=.)/gm, '  ');
   const found = (name: string) =>
-    paths.find((each) => each.includes(`${name === 'pack' ? 'pack/index' : name.slice(1)}.`));
+    paths.find((each) => each.includes(`${/^\w/.test(name) ? `${name}/index` : name.slice(1)}.`));
   const parameters =
     'global, require, _$$_IMPORT_DEFAULT, _$$_IMPORT_ALL, module, exports, _dependencyMap';
   return {
@@ -88,7 +91,7 @@ test('a module runs when something of it is used, and who only hands on does not
   );
   const scope = { ran: [] as string[], result: [] as unknown[] };
   expect(() => runInNewContext(`${bundle}\n__r(0);`, scope)).toThrow('here');
-  expect(scope.result).toEqual(['big', 'small', 'old', 'hi', ['effects'], true, 5000]);
+  expect(scope.result).toEqual(['big', 'small', 'old', 'hi', ['effects'], true, 'none', 5000]);
   expect(scope.ran).toEqual(['start', 'effect', 'big', 'word', 'broken']);
 
   // Nothing has moved, so that source maps stay right.
