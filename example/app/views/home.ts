@@ -110,7 +110,7 @@ const top = column(
       home_choose: button('quiet', 'Order', {
         icon: 'phosphor sliders-horizontal',
         border_roundness: 14,
-        ...width(112),
+        ...width(124),
       }),
     }),
     home_reading: words('heading', 'Being read'),
