@@ -68,6 +68,49 @@ test('a condition moves an element, and without it the element comes back', asyn
   await expect.poll(async () => (await frames(page)).at(-1)).toEqual([0, 200, 'rgb(255, 0, 0)']);
 });
 
+test('an icon that has moved to another colour keeps it while another drawing is loaded', async ({
+  page,
+  server,
+}) => {
+  const state = (id: string) =>
+    value('GetElement', { element_id: 'first' }, { name: `custom.${id}` });
+  const yes_no = (id: string) => ({ id, display: id, value: 'boolean' });
+  const size = { single_width: true, single_height: true, min_width_css: '48px' };
+  const icon = element(
+    'Icon',
+    'icon',
+    { icon: 'phosphor star', icon_color: '#ff0000', ...size, min_height_css: '48px' },
+    {
+      transitions: { icon_color: linear },
+      states: {
+        0: { condition: state('blue_'), properties: { icon_color: '#0000ff' } },
+        1: { condition: state('filled_'), properties: { icon: 'phosphor fill star' } },
+      },
+    },
+  );
+  const custom_states = { blue_: yes_no('blue_'), filled_: yes_no('filled_') };
+  await open_app(page, server, { views: [view('first', {}, { custom_states, elements: [icon] })] });
+  await see_view(page, 'first');
+  const set = (id: string) =>
+    page.evaluate(`Lib().native_bridge.currentView.state('custom.${id}', true)`);
+  const svg = page.locator('svg');
+  const outline = await svg.locator('path').getAttribute('d');
+  await set('blue_');
+  await expect(svg).toHaveCSS('color', 'rgb(0, 0, 255)');
+  await page.evaluate(() => {
+    const colors = new Set<string>();
+    Object.assign(globalThis, { colors });
+    (function look() {
+      for (const icon of document.querySelectorAll('svg')) colors.add(getComputedStyle(icon).color);
+      requestAnimationFrame(look);
+    })();
+  });
+  await set('filled_');
+  await expect(svg.locator('path')).not.toHaveAttribute('d', outline ?? '');
+  await page.waitForTimeout(200);
+  expect(await page.evaluate('[...colors]')).toEqual(['rgb(0, 0, 255)']);
+});
+
 test('what depends on the size of its parent is in its place in the first frame', async ({
   page,
   server,

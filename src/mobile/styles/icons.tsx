@@ -30,20 +30,21 @@ interface SvgProps {
 export function SvgIcon({ icon, style, way }: SvgProps) {
   const drawing = useDrawing(get_icon_set_url(icon.set, icon.variant), icon.icon);
   const svg = useRef<Svg & HostInstance>(null);
-  if (!drawing) return null;
+  // Once there it stays, empty while another drawing is on its way: else it would move to its colour again.
+  if (!drawing && !svg.current) return null;
   return (
     <>
       <Svg
         {...(icon.set === 'feather' ? in_outline : in_color)}
         ref={svg}
-        viewBox={drawing.viewBox}
+        viewBox={drawing?.viewBox}
         width="100%"
         height="100%"
         // As a prop of the drawing: a phone paints what it holds in the colour of its style otherwise, which
         // no animation reaches.
         color={style.color}
       >
-        {drawing.content}
+        {drawing?.content}
       </Svg>
       {way && <Mover way={way} view={svg} as_props />}
     </>
