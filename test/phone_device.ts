@@ -8,6 +8,10 @@ export class Device {
   network: 'up' | 'down' | 'deaf' = 'up';
   /** So much faster the phone's timers run out. */
   readonly speed: number;
+  /** What further native modules do. */
+  readonly own: Record<string, AuthorValue> = {};
+  /** Tells the running app what the device notices. */
+  emit: Emit = () => {};
   private readonly stores = new Map<string, Map<string, string>>();
   private readonly sockets = new Map<number, WebSocket>();
 
@@ -23,7 +27,12 @@ export class Device {
 
   /** The native modules that lead out of the phone. */
   modules(emit: Emit): Record<string, AuthorValue> {
-    return { Networking: this.networking(emit), WebSocketModule: this.web_sockets(emit) };
+    this.emit = emit;
+    return {
+      ...this.own,
+      Networking: this.networking(emit),
+      WebSocketModule: this.web_sockets(emit),
+    };
   }
 
   private networking(emit: Emit) {

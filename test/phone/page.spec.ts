@@ -17,6 +17,15 @@ const top_of = (page: Page, colour: string) =>
     colour,
   );
 
+const height_of_view = (page: Page) =>
+  page.evaluate(`(() => {
+    try {
+      return Lib().native_bridge.currentView.state('current_height');
+    } catch {
+      return 'not measured yet';
+    }
+  })()`);
+
 test.beforeEach(({ page }) =>
   page.addInitScript(`device_answers = {
     watch_keyboard(hear) { globalThis.move_keyboard = hear; return () => {}; },
@@ -50,17 +59,26 @@ test('a view that stands still has the room that the keyboard leaves', async ({ 
   const stands = view('stands', { view_type: 'not_scrollable' }, { elements });
   await open_app(page, server, { views: [stands] });
   await see_view(page, 'stands');
-  const height = () =>
-    page.evaluate(`(() => {
-      try {
-        return Lib().native_bridge.currentView.state('current_height');
-      } catch {
-        return 'not measured yet';
-      }
-    })()`);
+  const height = () => height_of_view(page);
   await expect.poll(height).toBe(844);
   await move_keyboard(page, 300);
   await expect.poll(height).toBe(544);
+});
+
+test('a view has the room that a keyboard leaves which is there already', async ({
+  page,
+  server,
+}) => {
+  await page.addInitScript(`
+    delete device_answers.watch_keyboard;
+    const visualViewport = Object.assign(new EventTarget(), { scale: 1, height: 544 });
+    Object.defineProperty(window, 'visualViewport', { value: visualViewport });
+  `);
+  const elements = [...tall.slice(0, 1), field];
+  const stands = view('stands', { view_type: 'not_scrollable' }, { elements });
+  await open_app(page, server, { views: [stands] });
+  await see_view(page, 'stands');
+  await expect.poll(() => height_of_view(page)).toBe(544);
 });
 
 test('the field that somebody types into stays above the keyboard', async ({ page, server }) => {

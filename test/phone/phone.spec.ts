@@ -57,13 +57,7 @@ test('a view makes way for a keyboard that came up before anything could move', 
       get: (_, name) => name === 'createSerializableNumber' ? createSerializableNumber : animations[name],
     });
   })();`;
-  let emit: Parameters<Device['modules']>[0] = () => {};
   const device = new Device();
-  const modules = device.modules.bind(device);
-  device.modules = (to_app) => {
-    emit = to_app;
-    return modules(to_app);
-  };
   const typed = view(
     'typed',
     { view_type: 'not_scrollable' },
@@ -77,8 +71,54 @@ test('a view makes way for a keyboard that came up before anything could move', 
   const phone = open_on_phone(tell + (await read_bundle()), properties, device);
   try {
     await expect.poll(() => phone.view(), { intervals: [5] }).toBe('typed');
-    emit('KeyboardController::keyboardWillShow', { height: HEIGHT, duration: 250 });
+    device.emit('KeyboardController::keyboardWillShow', { height: HEIGHT, duration: 250 });
     await expect.poll(() => phone.reports).toContain('Makes way');
+  } finally {
+    phone.switch_off();
+  }
+});
+
+test("a tap is felt by the phone's own recognisers, once it has been told to attach them", async ({
+  server,
+}) => {
+  const asked: string[] = [];
+  const note = (name: string) => [name, () => void asked.push(name)];
+  const device = new Device();
+  device.own.RNGestureHandlerModule = Object.fromEntries(
+    ['createGestureHandler', 'attachGestureHandler', 'flushOperations'].map(note),
+  );
+  const show = { id: 'show', type: 'ShowElement', properties: { element_id: 'answer' } };
+  const on_tap = {
+    id: 'tap',
+    type: 'ButtonClicked',
+    properties: { element_id: 'tapped' },
+    actions: { 0: show },
+  };
+  const elements = [
+    element('Group', 'tapped', { container_layout: 'column' }),
+    element('Text', 'answer', { text: 'Tapped', is_visible: false }),
+  ];
+  const properties = {
+    originallyBundledAppData: serve(server, {
+      views: [view('first', {}, { elements, workflows: [on_tap] })],
+    }),
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
+  };
+  const phone = open_on_phone(await read_bundle(), properties, device);
+  try {
+    await expect
+      .poll(() => asked)
+      .toEqual(['createGestureHandler', 'attachGestureHandler', 'flushOperations']);
+    const news = { handlerTag: 1, pointerType: 0, x: 5, y: 5, absoluteX: 5, absoluteY: 5 };
+    for (const [oldState, state] of [
+      [0, 2],
+      [2, 4],
+      [4, 5],
+    ]) {
+      device.emit('onGestureHandlerStateChange', { ...news, oldState, state });
+    }
+    await expect.poll(() => phone.texts).toContain('Tapped');
   } finally {
     phone.switch_off();
   }
