@@ -51,19 +51,19 @@ interface DeviceModule extends TurboModule {
 /** Of the keyboard, in points, as its moves tell it. */
 let shown_height = 0;
 
+/** The device tells only some of these when a dialog or the share sheet takes the keyboard away. */
+const NEWS = ['keyboardWillShow', 'keyboardDidShow', 'keyboardWillHide', 'keyboardDidHide'];
+
 /** A field of the first view may be typed into before anything can follow the keyboard. */
 function remember_height(device: KeyboardModule): () => void {
   const events = new NativeEventEmitter(device);
-  const said = [
-    events.addListener('KeyboardController::keyboardWillShow', (move) => {
+  const heard = NEWS.map((name) =>
+    events.addListener(`KeyboardController::${name}`, (move) => {
       shown_height = (move as KeyboardMove).height;
     }),
-    events.addListener('KeyboardController::keyboardWillHide', () => {
-      shown_height = 0;
-    }),
-  ];
+  );
   return () => {
-    for (const each of said) each.remove();
+    for (const each of heard) each.remove();
   };
 }
 

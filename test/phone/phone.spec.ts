@@ -45,12 +45,12 @@ test('no first view waits for the library of the animations, which comes right a
 test('a view makes way for a keyboard that came up before anything could move', async ({
   server,
 }) => {
-  const HEIGHT = 301;
+  const heights = [301, 302];
   // What moves is worked out elsewhere, and this is how numbers get there.
   const tell = `(() => {
     const animations = __workletsModuleProxy;
     const createSerializableNumber = (number) => {
-      if (number === ${HEIGHT}) nativeLoggingHook('Makes way', 2);
+      if ([${heights}].includes(number)) nativeLoggingHook('Makes way for ' + number, 2);
       return animations.createSerializableNumber(number);
     };
     globalThis.__workletsModuleProxy = new Proxy(animations, {
@@ -71,8 +71,12 @@ test('a view makes way for a keyboard that came up before anything could move', 
   const phone = open_on_phone(tell + (await read_bundle()), properties, device);
   try {
     await expect.poll(() => phone.view(), { intervals: [5] }).toBe('typed');
-    device.emit('KeyboardController::keyboardWillShow', { height: HEIGHT, duration: 250 });
-    await expect.poll(() => phone.reports).toContain('Makes way');
+    const [first, last] = heights;
+    device.emit('KeyboardController::keyboardWillShow', { height: first, duration: 250 });
+    // Not each change is announced.
+    device.emit('KeyboardController::keyboardDidShow', { height: last, duration: 0 });
+    await expect.poll(() => phone.reports).toContain(`Makes way for ${last}`);
+    expect(phone.reports).not.toContain(`Makes way for ${first}`);
   } finally {
     phone.switch_off();
   }
