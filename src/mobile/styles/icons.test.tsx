@@ -49,5 +49,6 @@ test('one set is drawn in outline, all others are filled', async () => {
   expect(html()).toContain('fill="currentColor"');
   download.mockResolvedValueOnce(sprite);
   await redraw(icon('star', 'feather'));
-  expect(html()).toMatch(/stroke-width="2".* fill="none"/);
+  expect(html()).toContain('stroke-width="2"');
+  expect(html()).toContain('fill="none"');
 });
