@@ -99,11 +99,12 @@ const mark =
   /^ {2}Object\.defineProperty\(exports, (['"])__esModule\1, \{\n {4}value: true\n {2}\}\);$/gm;
 /** `late_modules` has written it into each module that asks for a package's own export. */
 const default_of = /^ {2}function _default_of\(module\) \{\n.*\n.*\n.*\n {2}\}$/m;
-const kept = /\((_kept_[\w$]+) \|\| \(\1 = require\(_dependencyMap\[(\d+)\]\)\)\)\.([\w$]+)/g;
+/** Metro adds the name of a module within `try`: code may do without it. */
+const kept =
+  /\((_kept_[\w$]+) \|\| \(\1 = require\(_dependencyMap\[(\d+)\](?:, "[^"]*")?\)\)\)\.([\w$]+)/g;
 const handed_on = /_hand_on\d*\(require\(_dependencyMap\[(\d+)\]\)\);/g;
-/** Metro adds the name where code can do without the module. */
 const asked =
-  /require\(_dependencyMap\[(\d+)\]\)(\)*)\.([\w$]+)|require\(_dependencyMap\[(\d+)\](?:, "[^"]*")?\)|_dependencyMap\[(\d+)\]/g;
+  /require\(_dependencyMap\[(\d+)\](?:, "[^"]*")?\)(\)*)\.([\w$]+)|require\(_dependencyMap\[(\d+)\](?:, "[^"]*")?\)|_dependencyMap\[(\d+)\]/g;
 
 /** Phones lack them, and no first view needs one: they are made when one of them is first named. */
 const streams = [
