@@ -22,19 +22,19 @@ const start = `(function (global) {
   var es_module = Object.defineProperty({}, '__esModule', { value: true });
   function require(id) {
     var exports = modules[id];
-    return exports === undefined ? loadModuleImplementation(id) : exports;
+    return exports === undefined ? load(id) : exports;
   }
-  function loadModuleImplementation(moduleId, module, moduleIdHint) {
-    module = running.get(moduleId);
+  function load(id) {
+    var module = running.get(id);
     if (module !== undefined) return module.exports;
     try {
-      run(moduleId);
+      run(id);
     } catch (failure) {
       // Whoever asks again hears the same.
-      modules[moduleId] = undefined;
-      running.set(moduleId, { get exports() { throw failure; } });
+      modules[id] = undefined;
+      running.set(id, { get exports() { throw failure; } });
     }
-    return modules[moduleId] || running.get(moduleId).exports;
+    return modules[id] || running.get(id).exports;
   }
   function __d(run, id, is_es) {
     if (is_es.length) run(modules[id] = { __proto__: es_module });
