@@ -30,6 +30,7 @@ export interface Picker {
   open(): Picker;
   close(): Picker;
   stop(): Picker;
+  on(event: 'render', run: () => void): Picker;
 }
 
 interface PickerField extends JQuery {
@@ -75,6 +76,7 @@ export function make_picker(
   const picker = ($(field) as PickerField)[kind]({ ...common, ...settings })[kind]('picker');
   field.off(`focus.${field.attr('id')}`);
   if (has_focus) field.trigger('focus');
+  keep_focus(picker);
   picker.$root.on('keydown', (event) => leave_by_tab(picker, event));
   picker.$root.on('focusout', ({ relatedTarget: next }) => {
     if (next instanceof Element && !picker.$root[0]?.contains(next)) picker.close();
@@ -82,10 +84,29 @@ export function make_picker(
   return picker;
 }
 
+const stops_of = ({ $root }: Picker): HTMLElement[] => $root.find('button, select').toArray();
+
+/** The widget draws itself anew when a limit or value changes, also while somebody is in it. */
+function keep_focus(picker: Picker): void {
+  let place = -1;
+  // The widget lets nobody further out hear of it.
+  picker.$root[0]?.addEventListener(
+    'focusin',
+    ({ target }) => {
+      place = stops_of(picker).indexOf(target as HTMLElement);
+    },
+    true,
+  );
+  picker.on('render', () => {
+    const is_lost = document.activeElement === document.body;
+    if (is_lost && picker.get('open')) stops_of(picker)[place]?.focus();
+  });
+}
+
 /** A picker stands at the end of the page, but people go on from its field. */
 function leave_by_tab(picker: Picker, event: JQuery.KeyDownEvent): void {
   if (event.key !== 'Tab') return;
-  const stops = picker.$root.find('button, select').toArray();
+  const stops = stops_of(picker);
   const { shiftKey: is_back, target } = event;
   if (is_back ? stops.slice(1).includes(target) : target !== stops.at(-1)) return;
   if (is_back) event.preventDefault();

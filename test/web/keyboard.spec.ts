@@ -193,8 +193,12 @@ test('a date is chosen by keys, and who only passes by goes on in the form', asy
   await expect(date).toBeFocused();
   await page.keyboard.press('ArrowDown');
   await expect(page.locator('.picker__holder')).toBeFocused();
-  // Past its three buttons.
-  await tab_through(page, 4);
+  // Past its three buttons. Meanwhile the days that may be chosen change, and it is drawn anew.
+  await page.keyboard.press('Tab');
+  await page.evaluate(
+    "$('.date_picker_element input').pickadate('picker').set({ min: [2000, 0, 1] }, { muted: true })",
+  );
+  await tab_through(page, 3);
   await expect(calendar).toHaveCount(0);
   expect(await focused(page)).toBe('after');
   await page.keyboard.press('Shift+Tab');
