@@ -14,7 +14,7 @@ import { open_databases } from './databases';
 import type { QueryNode } from './db';
 import type { Recall } from './item_expression';
 import type { PlanLoadResult } from './plans/plan_kind';
-import { type ResultCacheEntry, type ResultRange, show_edits, show_saved } from './result_cache';
+import { bring_up_to_date, type ResultCacheEntry, type ResultRange } from './result_cache';
 import type { ObjectUpdates } from './thing_cache';
 
 export { reauth, recheck_uid, server_time_offset_key } from './client_db_shared';
@@ -70,10 +70,7 @@ export class ClientDB extends ClientDBShared {
     const entry = this.init_result_cache(plan);
     if (entry.from_storage) {
       entry.from_storage = false;
-      for (const range of [...entry.ranges]) {
-        show_saved(this, plan, range);
-        show_edits(this, plan, range);
-      }
+      for (const range of [...entry.ranges]) bring_up_to_date(this, plan, range);
       this.refresh(entry);
     }
     if (!this.shown_view()) return;

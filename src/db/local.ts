@@ -36,6 +36,8 @@ export class Local {
   /** How often the data were dropped, and how often because another user came. */
   flushes = 0;
   owner_changes = 0;
+  /** What the server had when the thing was first edited here, or has saved since; null for no thing. */
+  saved_raw?: Record<string, AuthorValue> | null;
   /** What was dropped: the old data of the change that comes next. */
   flushed_raw?: Record<string, AuthorValue> | null;
   /** Readers get it until data arrive. */

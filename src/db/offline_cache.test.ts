@@ -210,6 +210,43 @@ test('a count has what was made without a connection, once, however often the ap
   post.mockRestore();
 });
 
+test('a count has what was changed without a connection, however often the app is started', async () => {
+  const node = { owner: { root: () => ({ id: () => 'home' }) }, serialize: () => 'home' };
+  const titled = [{ key: 'title_text', constraint_type: 'equals', value: 'Emma' }];
+  const count = (db: ClientDB) =>
+    with_eval_node(node as unknown as AppNode, () => db.find(BOOK, titled).length());
+  let db = start();
+  expect(await ready(() => count(db))).toBe(1);
+  await ready(() => ['Emma', 'Odes'].map((id) => db.get(id).exists()));
+  await stored();
+  const post = vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
+  const title = (id: string, text: string) => db.get(id).child('title_text').set(text);
+  const restart = async () => {
+    await stored();
+    const edits = ['Emma', 'Odes'].flatMap((id) => read_edit(db, id) ?? []);
+    db = start();
+    for (const edit of edits) restore_edit(db, edit);
+  };
+  title('Odes', 'Emma');
+  expect(count(db)).toBe(2);
+  await restart();
+  expect(count(db)).toBe(2);
+  await restart();
+  // Nobody has looked at the count by then.
+  title('Odes', 'Odes');
+  title('Emma', 'Persuasion');
+  expect(count(db)).toBe(0);
+  await restart();
+  expect(count(db)).toBe(0);
+  // What the server has saved is counted by then, too.
+  title('Odes', 'Emma');
+  db.ensure_object_updates({ Odes: 1000 });
+  db.local_changes.delete('Odes');
+  await restart();
+  expect(count(db)).toBe(1);
+  post.mockRestore();
+});
+
 test('what was saved just before the connection went is there at the next start', async () => {
   const db = start();
   expect(await ready(() => titles(db, 'home'))).toEqual(['Emma', 'Odes']);

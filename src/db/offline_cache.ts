@@ -81,11 +81,9 @@ export class OfflineCache {
     const key = this.plan_prefix + cache_key;
     this.store.write(key, () => {
       const { plan, ranges = [] } = this.db.result_cache.get(cache_key) ?? {};
-      const counted_edits =
-        plan && this.db.plan_kind(plan).is_summary ? [...this.db.local_changes] : undefined;
       const serialized_ranges = ranges
         .filter(is_available)
-        .map((range) => ({ ...serialize(range), counted_edits }));
+        .map((range) => serialize(range.without_edits ?? range));
       // What was stored before is better than nothing.
       return serialized_ranges.length ? { plan, serialized_ranges, cache_key } : undefined;
     });

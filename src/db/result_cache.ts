@@ -14,6 +14,8 @@ import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import { OfflineError, UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import type { DB, QueryNode } from './db';
+import { set_aside } from './kept_numbers';
+import type { Local } from './local';
 import type { PlanLoadResult } from './plans/plan_kind';
 import { forget_search_paths } from './search_path';
 import type { SortScore } from './sort_in_memory';
@@ -50,8 +52,8 @@ export interface ResultRange {
   /** Things whose part in an aggregate is not known. */
   _unknown_ids?: Record<string, true>;
   err?: unknown;
-  /** Of a number that was kept on the device: what it counts that the server had yet to save. */
-  counted_edits?: string[];
+  /** Of a number that shows what the server has yet to save: the same without it. */
+  without_edits?: ResultRange;
 }
 
 export interface ResultCacheEntry {
@@ -297,7 +299,7 @@ function record_failure(db: DB, plan: QueryNode, range: ResultRange, error: unkn
 function record_results(db: DB, plan: QueryNode, range: ResultRange, result: PlanLoadResult): void {
   db.plan_kind(plan).initialize_range?.call(db, plan, range, result);
   if (range.state === LOADING) range.state = AVAILABLE;
-  show_edits(db, plan, range);
+  show_edits(db, plan, range, () => DONT_KNOW);
   if ((range.search_version ?? db.newest_version) < db.newest_version) show_news(db, plan, range);
   merge_neighbours(db, plan);
 }
@@ -322,25 +324,38 @@ function show_news(db: DB, plan: QueryNode, range: ResultRange): void {
   db.notify_maybe_invalid(search, true);
 }
 
-/** What the server has not saved yet shows in results that it sent before. */
-export function show_edits(db: DB, plan: QueryNode, range: ResultRange): void {
+/** What the server has not saved yet shows in results that it sent. */
+function show_edits(
+  db: DB,
+  plan: QueryNode,
+  range: ResultRange,
+  known_before: (local: Local) => AuthorValue,
+): void {
   const { local_change } = db.plan_kind(plan);
-  const { counted_edits } = range;
-  range.counted_edits = undefined;
   for (const id of db.local_changes) {
     if (range.state !== AVAILABLE) return;
-    if (counted_edits?.includes(id)) continue;
-    const { raw = null, just_created } = db._local(id);
-    const before = counted_edits && just_created ? null : DONT_KNOW;
-    local_change?.call(db, plan, range, id, db._get_type(id) ?? '', before, raw);
+    const local = db._local(id);
+    const { raw = null, type = '' } = local;
+    local_change?.call(db, plan, range, id, type, known_before(local), raw);
   }
 }
 
+/** Results that were kept on the device take up what has changed since. */
+export function bring_up_to_date(db: DB, plan: QueryNode, range: ResultRange): void {
+  if (db.plan_kind(plan).is_summary) {
+    set_aside(range);
+    show_edits(db, plan, range, ({ saved_raw = DONT_KNOW }) => saved_raw);
+    return;
+  }
+  show_saved(db, plan, range);
+  show_edits(db, plan, range, () => DONT_KNOW);
+}
+
 /** A list may have been on its way when the connection went: things that were saved since are newer. */
-export function show_saved(db: DB, plan: QueryNode, range: ResultRange): void {
-  const { local_change, is_summary } = db.plan_kind(plan);
+function show_saved(db: DB, plan: QueryNode, range: ResultRange): void {
+  const { local_change } = db.plan_kind(plan);
   const { search_version } = range;
-  if (!local_change || is_summary || search_version === undefined) return;
+  if (!local_change || search_version === undefined) return;
   for (const [id, { raw = null, type, version = 0 }] of db._locals) {
     if (range.state !== AVAILABLE) return;
     if (!type || type !== plan.type || version <= search_version) continue;

@@ -11,6 +11,7 @@ import { OfflineError } from '@/u/shared/errors';
 import { is_UUID, UUID } from '@/u/shared/ids';
 import { is_record, json_deep_copy, own } from '@/u/shared/k_object';
 import type { DB } from './db';
+import { count_saved, count_saved_edit, set_aside } from './kept_numbers';
 import { LatestVersionSource, LOCAL_VERSION, type Local, type Version } from './local';
 import { NoUser } from './no_user';
 import type { ClientDBObject } from './values/ClientDBObject';
@@ -168,6 +169,7 @@ export function set_data(
     const old_until = end_of_old_data(local, raw);
     if (version === LOCAL_VERSION) {
       if (type) local.just_created = true;
+      if (!db.local_changes.has(id)) local.saved_raw = held_raw(local) ?? (type ? null : undefined);
       db.local_changes.add(id);
     } else if (!accepts(local, raw, version, promise)) return;
     local.is_unconfirmed = from_storage;
@@ -225,6 +227,8 @@ function is_news(local: Local, raw: Raw | null, version: number): boolean {
   return local.is_unconfirmed && !are_equal(raw, local.raw);
 }
 
+const held_raw = ({ raw, flushed_raw }: Local) => (raw === undefined ? flushed_raw : raw);
+
 function apply(
   local: Local,
   raw: Raw | null,
@@ -233,7 +237,7 @@ function apply(
   news?: News,
 ): void {
   const { db, id } = local;
-  const old_raw = local.raw === undefined ? local.flushed_raw : local.raw;
+  const old_raw = held_raw(local);
   local.flushed_raw = undefined;
   local.raw = raw;
   if (type) local.type = type;
@@ -354,6 +358,7 @@ export function restore_edit(db: DB, { id, type, data, is_new }: UnsavedEdit): v
   local.type ??= type;
   set_data(db, id, data, null, LOCAL_VERSION);
   local.just_created = is_new;
+  if (is_new) local.saved_raw ??= null;
 }
 
 // News
@@ -392,6 +397,11 @@ export function publish_change(
       if (is_summary && is_counted && !news.had_edits) continue;
       const is_unsure = is_summary && !!news && news.old_until <= search_version;
       const before = is_unsure ? DONT_KNOW : old_raw;
+      if (is_summary && !news) set_aside(range);
+      else if (is_summary) {
+        const saved = news?.had_edits && !is_unsure ? db._local(id).saved_raw : before;
+        count_saved(db, plan, range, id, type ?? '', saved, new_raw);
+      }
       const answer = local_change?.call(db, plan, range, id, type ?? '', before, new_raw);
       if (answer === true) is_changed = true;
       if (answer !== DONT_KNOW) continue;
@@ -416,6 +426,7 @@ export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | un
     if (local.raw !== undefined && db.local_changes.has(id)) {
       const saved = is_clear ? (local.version ?? 0) : version;
       db.local_item_updated(id, local.raw, local.type, saved);
+      count_saved_edit(db, id);
     }
     const is_news = is_clear || (local.version !== undefined && version > local.version);
     // The server's data lack what another change has yet to bring there: they would take it back here.
