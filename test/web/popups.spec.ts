@@ -40,7 +40,7 @@ test('popups lie above each other and the page, and close by Escape or a click b
     group('tall', 2000, { order: 1 }),
     group('told', 20, { order: 2 }),
     popup('first', { greyout_blur: 4 }, group('next', 40)),
-    popup('second', {}, group('in_second', 40)),
+    popup('second', { greyout_blur: 2 }, group('in_second', 40)),
     alert('note', { at_to_top: true }),
   ];
   const workflows = [
@@ -74,6 +74,8 @@ test('popups lie above each other and the page, and close by Escape or a click b
   await expect(second).toBeHidden();
   await expect(page.locator('.told')).toBeHidden();
   await expect(first).toBeVisible();
+  await expect(first).toHaveCSS('filter', 'none');
+  await expect(page.locator('.main-page')).toHaveCSS('filter', 'blur(4px)');
   await page.keyboard.press('Escape');
   await page.mouse.click(20, 300);
   await expect(first).toBeHidden();

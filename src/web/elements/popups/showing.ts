@@ -12,7 +12,7 @@ import {
   get_greyout,
   remove_blur_effect_to_greyout,
 } from './greyout';
-import { add_layer, remove_layer, set_body_overflow } from './layers';
+import { add_layer, get_top_layer, remove_layer, set_body_overflow } from './layers';
 import { get_popup_positioning, hold_touches, resize_popup_if_legacy } from './placement';
 
 /** How popups come and go, whoever draws them. */
@@ -30,9 +30,12 @@ export function open_layer(instance: WebElementInstance): void {
   instance.state('has_been_absolutely_positioned', null);
   add_layer(instance);
   get_greyout(instance);
-  if (blurs(instance)) {
-    apply_blur_effect_to_greyout(instance, instance.get_static_property('greyout_blur') ?? 0);
-  }
+  blur_behind(instance);
+}
+
+function blur_behind(popup: WebElementInstance): void {
+  if (!blurs(popup)) return;
+  apply_blur_effect_to_greyout(popup, popup.get_static_property('greyout_blur') ?? 0);
 }
 
 export function show_popup(
@@ -117,6 +120,12 @@ function close_layer(instance: WebElementInstance): void {
   hold_touches();
   remove_layer(instance);
   set_body_overflow();
+  const below = get_top_layer();
+  if (below) {
+    blur_behind(below);
+    // It may still be seen going.
+    instance.drawn_node?.css('filter', '');
+  }
   if (instance.run_mode()) give_focus_back(instance);
 }
 
