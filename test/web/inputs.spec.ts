@@ -262,6 +262,28 @@ test('a day and an hour are chosen in lists, and who only looks changes nothing'
   await expect(page.getByText('hour is <Mar 6, 2024 4:30 pm>')).toBeVisible();
 });
 
+test('who has chosen a day without its hour is asked for the hour', async ({ page, server }) => {
+  const start = element('DateInput', 'start', {
+    ...size,
+    input_type: 'date_time',
+    mandatory: true,
+  });
+  const elements = [start, element('Button', 'Book', { ...size, text: 'Book', order: 1 })];
+  const workflows = [
+    on_tap('Book', [
+      'DisplayGroupData',
+      { element_id: 'Book', data_source: told_by('start', 'get_data') },
+    ]),
+  ];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  await page.locator('.date_div').click();
+  await page.locator('.picker--opened .picker__day--today').click();
+  await expect(page.locator('.picker--opened')).toHaveCount(0);
+  await page.getByText('Book').click();
+  await page.locator('.picker--opened').getByText('16:30').click();
+  await expect(page.locator('.time_div')).toHaveValue('16:30');
+});
+
 test('fields that came while there was no network work once it is back', async ({
   page,
   server,

@@ -84,6 +84,28 @@ test('popups lie above each other and the page, and close by Escape or a click b
   expect(await overflow(page)).toBe('auto');
 });
 
+test('the calendar and the menu of a field are sharp, also where the page behind its popup is not', async ({
+  page,
+  server,
+}) => {
+  const field = (type: string, properties = {}) =>
+    element(type, type, { single_height: true, min_height_css: '44px', ...properties });
+  const drinks = { choices_style: 'static', choices: 'tea\ncoffee' };
+  const fields = [field('DateInput'), field('AutocompleteDropdown', drinks)];
+  const elements = [opens, popup('form', { greyout_blur: 4 }, ...fields)];
+  const workflows = [on_tap('opens', show('form'))];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  // At first the fields have neither yet.
+  for (const _time of ['first', 'second']) {
+    await page.locator('.opens').click();
+    await expect(page.locator('.main-page')).toHaveCSS('filter', 'blur(4px)');
+    await expect(page.locator('body > .picker')).toHaveCSS('filter', 'none');
+    await expect(page.locator('body > .tt-dropdown-menu')).toHaveCSS('filter', 'none');
+    await page.keyboard.press('Escape');
+    await expect(page.locator('.Popup.form')).toBeHidden();
+  }
+});
+
 test('one that is higher than the window scrolls with the page, and goes with it', async ({
   page,
   server,

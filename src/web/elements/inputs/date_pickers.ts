@@ -54,7 +54,7 @@ export class DatePickers {
     this.follow_value();
     instance.autorun(() => this.keep_within_limits());
     instance.on_message('set_focus', () => {
-      if (!this.date.prop('disabled')) this.calendar.open();
+      if (!this.date.prop('disabled')) this.first_lacking().open();
     });
     instance.on_message('reset_input', (is_for_another) => {
       this.has_chosen = false;
@@ -65,6 +65,10 @@ export class DatePickers {
 
   private pickers(): Picker[] {
     return this.clock ? [this.calendar, this.clock] : [this.calendar];
+  }
+  /** A form that wants both would open the calendar again and again for whoever has chosen the day alone. */
+  private first_lacking(): Picker {
+    return this.clock && this.day && !this.hour ? this.clock : this.calendar;
   }
   private setting(name: string): AuthorValue {
     return this.instance.get_static_property(name);

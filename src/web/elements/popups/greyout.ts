@@ -55,9 +55,12 @@ export function fade_greyout_out(instance: WebElementInstance): void {
   velocity(greyout, { opacity: 0 }, { ...FADE, complete_cb });
 }
 
-/** What stays sharp, whatever opens. Alerts lie above. Of a layer of one colour only the edge would change. */
+/**
+ * What stays sharp, whatever opens. Alerts lie above, and so do the calendars and menus of fields, which the popup
+ * itself may have. Of a layer of one colour only the edge would change.
+ */
 const NEVER_BLURRED =
-  '.Alert, .greyout, .debugger-canvas, .highlight-box, .bad-revision, .GroupFocus, .db-limit-reached';
+  '.Alert, .picker, .tt-dropdown-menu, #nprogress, .greyout, .debugger-canvas, .highlight-box, .bad-revision, .GroupFocus, .db-limit-reached';
 const OTHER_LAYERS = '.element.Popup, .element.CustomElement.non-draggable, .element.Sheet';
 
 /** Of a box that stands for no element, what it holds: blurred itself it would move that. */
