@@ -225,12 +225,19 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
     return [...all];
   }
 
-  function link({ path, output, dependencies }, next) {
+  /** By path: the linked module, and the modules that it may ask for. */
+  const linked = new Map();
+  function link({ path, output, dependencies }) {
     const asks_for = [...dependencies.values()].map(({ absolutePath }) => absolutePath);
-    const number_at = (place) => (asks_for[place] ? number(asks_for[place]) : null);
+    const may_ask = new Set();
+    const ask = (path) => {
+      may_ask.add(path);
+      return number(path);
+    };
+    const number_at = (place) => (asks_for[place] ? ask(asks_for[place]) : null);
     const link_text = (text) => {
       const is_es = text.search(mark) >= 0 && !/\bmodule\.exports\b/.test(text);
-      const linked = text
+      return text
         .replace(told, '')
         .replace(default_of, '\n\n\n\n')
         .replace(mark, is_es ? '\n\n' : '$&')
@@ -257,37 +264,50 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
           const found = asks_for[place] && find(asks_for[place], name);
           const first = found?.before && found.before !== found.path;
           const call = first
-            ? `require.after(${number(found.before)},${number(found.path)})`
-            : `require(${found ? number(found.path) : number_at(place)})`;
+            ? `require.after(${ask(found.before)},${ask(found.path)})`
+            : `require(${found ? ask(found.path) : number_at(place)})`;
           const end = `${brackets}.${found?.name ?? name}`;
           return call.padEnd(all.length - end.length) + end;
-        });
-      // Metro adds the module's numbers before the last round bracket.
-      return linked
+        })
         .replace(head, `__d(function (exports${is_es ? '' : ', module'}) {`)
-        .replace(/\);$/, `,${number(path)},[${is_es ? 1 : ''}]);return;${next} //)`);
+        .replace(/\);$/, `,${number(path)},[${is_es ? 1 : ''}]);return;`);
     };
-    return output.map((one) =>
-      one.type.startsWith('js/')
-        ? { ...one, data: { ...one.data, code: link_text(one.data.code) } }
-        : one,
-    );
+    linked.set(path, { code: link_text(js_of({ output }).data.code), may_ask });
   }
-
   modules.sort((a, b) => number(a.path) - number(b.path));
-  const linked = modules.map((module, place) => {
-    const next = modules[place + 1];
+  modules.forEach(link);
+
+  // An engine takes in the names of all modules before the first one runs. Nobody asks for a module any more
+  // whose own names are all found elsewhere or stand where they are used: the app does without it.
+  const asked_for = new Set([entry, ...(options.runBeforeMainModule ?? [])]);
+  for (const path of asked_for) {
+    for (const each of linked.get(path)?.may_ask ?? []) asked_for.add(each);
+  }
+  const needed = modules.filter(({ path }) => asked_for.has(path));
+
+  const written = needed.map((module, place) => {
+    const next = needed[place + 1];
     const rest = next ? `case ${number(next.path)}:` : '}}});';
-    return [module.path, { ...module, output: link(module, rest) }];
+    // Metro adds the module's numbers before the last round bracket.
+    const code = `${linked.get(module.path).code}${rest} //)`;
+    const output = module.output.map((one) =>
+      one === js_of(module) ? { ...one, data: { ...one.data, code } } : one,
+    );
+    // Whoever writes the bundle goes from module to module.
+    const asks_for = Array.from(linked.get(module.path).may_ask, (path) => [
+      path,
+      { absolutePath: path, data: { name: path, data: { asyncType: null } } },
+    ]);
+    return [module.path, { ...module, output, dependencies: new Map(asks_for) }];
   });
-  const last = number(modules.at(-1).path);
+  const last = number(needed.at(-1).path);
   const others = scripts
     .filter(({ path }) => basename(path) !== 'require.js')
     .map(with_late_streams);
   return serialize(
     entry,
-    [...others, script(`${start.replace('LAST', last)}case ${number(modules[0].path)}:`)],
-    { ...graph, dependencies: new Map(linked) },
+    [...others, script(`${start.replace('LAST', last)}case ${number(needed[0].path)}:`)],
+    { ...graph, dependencies: new Map(written) },
     options,
   );
 };

@@ -81,7 +81,7 @@ test('a module runs when something of it is used, and who only hands on does not
       .map(({ output }) => output[0]?.data.code.replace(/\)(?=[^)]*$)/, ',0,[])'))
       .join('\n');
   const bundle: string = define_late(write)(
-    '',
+    'src/start.ts',
     [],
     {
       dependencies: new Map(modules.map((module) => [module.path, module])),
@@ -93,6 +93,7 @@ test('a module runs when something of it is used, and who only hands on does not
   expect(() => runInNewContext(`${bundle}\n__r(0);`, scope)).toThrow('here');
   expect(scope.result).toEqual(['big', 'small', 'old', 'hi', ['effects'], true, 'none', 5000]);
   expect(scope.ran).toEqual(['start', 'effect', 'big', 'word', 'broken']);
+  expect(bundle).not.toContain("ran.push('limits')");
 
   // Nothing has moved, so that source maps stay right.
   const places = (text: string) =>
