@@ -21,7 +21,7 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import { Lib } from '@/lib';
 import { claim_taps } from '@/platform/finger_taps';
 import type { Place } from '@/platform/gesture_device';
-import { get_or_make } from '@/u/shared/get_or_make';
+import { awaited_of } from './element_notes';
 import {
   type Recogniser as Gesture,
   NOT_AT_A_PLACE,
@@ -67,19 +67,10 @@ export function ElementWrapper(props: Props) {
 const workflows_of = (element: GenericElement, event: string) =>
   element.get_related_workflows(event);
 
-/** Whether workflows wait for taps and for presses, by element. */
-const awaited = new WeakMap<GenericElement, { taps: boolean; presses: boolean }>();
-
-const gestures_of = (element: GenericElement) =>
-  get_or_make(awaited, element, () => ({
-    taps: workflows_of(element, 'ButtonClicked').length > 0,
-    presses: workflows_of(element, 'ElementPressed').length > 0,
-  }));
-
 /** Where nobody waits for a gesture, the touches go to what holds the element. */
 function with_gestures({ children, at, ...props }: Props): ReactNode {
   const { instance, gestureCallback, gestureType } = props;
-  const { taps, presses } = gestures_of(instance.element);
+  const { taps, presses } = awaited_of(instance.element);
   const feels_taps =
     taps || instance.is_asked('run_on_is_pressed') || (!!gestureCallback && gestureType === 'tap');
   if (!feels_taps && !presses) return children;

@@ -52,6 +52,8 @@ export class GenericElement extends ElementLayout {
 
   /** Set on nodes that stand for no stored element. */
   fake?: boolean;
+  /** Kept here by who draws the element's instances, who alone knows how to read it. */
+  notes: unknown = undefined;
   private readonly style_flag: boolean;
   private readonly given_type: string | undefined;
   private given_definition: ElementDefinition | undefined;

@@ -1,11 +1,12 @@
-import { is_pressed, only_shows } from '@/core/core_elements/shared/pressable';
+import { only_shows } from '@/core/core_elements/shared/pressable';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { opacity_style, padding_style, shadow_style } from '@/native/style_hooks';
 import { container_style, in_container } from '../containerHandling';
 import { drawn_by_looks } from '../drawn_by_looks';
+import { awaited_of } from '../element_notes';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
-import { draw_view, element_look } from '../styles/element_look';
+import { draw_plain_view, draw_view, element_look } from '../styles/element_look';
 import { placement_style } from '../styles/layoutHooks';
 
 const look = element_look(
@@ -18,15 +19,12 @@ const look = element_look(
   shadow_style,
 );
 
-export const GroupElement = drawn_by_looks([look], (instance, [found], children, key) => {
-  const given = { children: in_container(instance, children) };
+export const GroupElement = drawn_by_looks([look], (instance, [found], within, key) => {
   const { element } = instance;
-  return draw_view(
-    instance,
-    found,
-    is_pressed(element) ? { ...given, ...as_button(element) } : given,
-    key,
-  );
+  const children = in_container(instance, within);
+  return awaited_of(element).taps
+    ? draw_view(instance, found, { children, ...as_button(element) }, key)
+    : draw_plain_view(instance, found, children, key);
 });
 
 /** On a phone a view that is read out as one thing hides what it holds. */

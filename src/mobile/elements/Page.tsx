@@ -72,6 +72,8 @@ PageElement.looks = [
   ...[background_style, opacity_style, padding_style, shadow_style].map(({ get }) => get),
 ];
 
+PageElement.read_ahead = is_typed_in;
+
 function TypedPage(props: PageProps) {
   const { scope, follower, ...room } = usePageKeyboard();
   return (

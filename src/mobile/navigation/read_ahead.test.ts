@@ -66,6 +66,7 @@ test('what may be seen next is worked out while nobody waits, without its data, 
           workflows: leads_to('deleted', 'next'),
         }),
         next: view('next', { elements }),
+        other: view('other', { elements: { hidden, outer: elements.outer } }),
       },
     },
     definitions: { 'Element:Page': fields, 'Element:Group': fields, 'Element:Text': fields },
@@ -84,7 +85,7 @@ test('what may be seen next is worked out while nobody waits, without its data, 
   expect(loaded.mock.calls.flat()).toEqual(['Page', 'Text', 'Page', 'Group', 'Broken', 'Text']);
   expect(looks).toEqual(['Well done', 'Hello']);
   loaded.mockClear();
-  read_view('first');
-  expect(loaded.mock.calls.flat()).toEqual(['Page', 'Text']);
+  read_view('other');
+  expect(loaded.mock.calls.flat()).toEqual(['Page', 'Text', 'Group']);
   for (const unwanted of [ask_server, log]) expect(unwanted).not.toHaveBeenCalled();
 });

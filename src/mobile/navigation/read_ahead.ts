@@ -5,8 +5,9 @@ import { prepare_cipher } from '@/db/encode_data';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import { or_throw } from '@/lib';
+import { put_in_order } from '../children_in_order';
+import { awaited_of, traits_of } from '../element_notes';
 import { fixed_look } from '../hooks/look';
-import { getNativeComponent } from '../nativeComponentRegistry';
 
 /** Milliseconds: shorter than a frame, so that no touch waits for it. */
 const PIECE = 5;
@@ -47,9 +48,8 @@ export function read_view(id: string): void {
   const view = or_throw().app().page(id);
   if (!view?.exists()) return;
   const page = stand_in(view);
-  for (const instance of [page, ...view.elements().map((element) => stand_in(element, page))]) {
-    if (instance) read(instance, is_sheet);
-  }
+  if (!page) return;
+  for (const instance of [page, ...stand_ins_within(page)]) read(instance, is_sheet);
 }
 
 function* elements_behind(view: Root): Generator<ElementInstance> {
@@ -83,15 +83,25 @@ function stand_in(element: GenericElement, above?: ElementInstance): ElementInst
   }
 }
 
+/** For all that the element holds, as its instances will have them. */
+function stand_ins_within(instance: ElementInstance): ElementInstance[] {
+  const made: ElementInstance[] = [];
+  for (const element of instance.element.definition_or_self.elements().to_array()) {
+    const child = stand_in(element, instance);
+    if (child) made.push(child);
+  }
+  instance.children = made;
+  return made;
+}
+
 function* all_in(instance: ElementInstance | undefined): Generator<ElementInstance> {
   if (!instance) return;
+  const within = instance.is_self_nested_custom() ? [] : stand_ins_within(instance);
   yield instance;
-  if (instance.is_self_nested_custom()) return;
-  for (const child of instance.element.definition_or_self.elements()) {
-    const made = stand_in(child, instance);
+  for (const child of within) {
     // What stands in an item of a list is drawn in the list's cells.
     yield* all_in(
-      made && child.is_repeating() ? stand_in(new GroupItem(made, 0, 0), instance) : made,
+      child.element.is_repeating() ? stand_in(new GroupItem(child, 0, 0), instance) : child,
     );
   }
 }
@@ -101,11 +111,15 @@ function read(instance: ElementInstance, is_late?: (element: GenericElement) => 
   const { element } = instance;
   try {
     if (is_late?.(element)) return;
-    const component = getNativeComponent(element);
+    const { Component, has_children } = traits_of(element);
+    element.exists();
     element.get_precomputed();
     element.has_transitions();
-    element.get_related_workflows('ButtonClicked');
-    for (const look of component?.looks ?? []) fixed_look(instance, look);
+    element.needs_register();
+    awaited_of(element);
+    for (const look of Component?.looks ?? []) fixed_look(instance, look);
+    Component?.read_ahead?.(element);
+    if (has_children) put_in_order(instance, [...instance.current_children]);
   } catch {
     // What can't be read fails again when the view opens, where it is told.
   }

@@ -10,7 +10,9 @@ import {
 } from 'react-native';
 import Animated from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
+import { Lib } from '@/lib';
 import { BareText, BareView, below_text_style, said_of_texts } from '@/platform/bare_views';
+import { awaited_of } from '../element_notes';
 import { ElementWrapper, type GestureProps } from '../elementWrapper';
 import { type Look, useLook } from '../hooks/look';
 import { has_read, read_part } from '../hooks/parts';
@@ -172,6 +174,26 @@ export function draw_view(
     children: view,
     at: key,
   });
+}
+
+/**
+ * The same where nothing is said of the view but what it holds. Hundreds of these may never change: such a
+ * one is drawn without the detours, and without a ref until somebody asks for its size (`scroll_to_self`).
+ */
+export function draw_plain_view(
+  instance: ElementInstance,
+  look: ElementLook | undefined,
+  children: ReactNode,
+  key?: string,
+): ReactNode {
+  const { taps, presses } = awaited_of(instance.element);
+  const is_plain = look?.is_fixed && !look.background && !instance.asked && !taps && !presses;
+  if (!is_plain || Lib()?.workflow.debugger) return draw_view(instance, look, { children }, key);
+  return (
+    <BareView key={key} style={look.style}>
+      {children}
+    </BareView>
+  );
 }
 
 /** What a view holds keeps its place when it gets a background, or loses it. */

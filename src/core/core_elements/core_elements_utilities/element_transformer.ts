@@ -8,6 +8,7 @@ import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
+import { WaitFor } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
 import { offer_members } from '@/u/shared/on_demand';
@@ -125,11 +126,19 @@ function add_tab_index(instance: ElementInstance, value: AuthorValue): void {
 
 /** On a phone the view scrolls to the element, and so many points further. */
 function scroll_to_self(instance: ElementInstance, offset = 0): void {
-  const view = instance.getReactAnimatedRef()?.current;
-  view?.measure?.(
-    (_x: number, _y: number, _width: number, _height: number, _left: number, top: number) =>
-      instance.root_instance().message('scroll_to_element', top, offset),
-  );
+  const find_view = () => instance.getReactAnimatedRef()?.current;
+  const scroll = () =>
+    find_view()?.measure?.(
+      (_x: number, _y: number, _width: number, _height: number, _left: number, top: number) =>
+        instance.root_instance().message('scroll_to_element', top, offset),
+    );
+  if (find_view() || !instance.has_component) {
+    scroll();
+    return;
+  }
+  // A view that never changes is at hand once somebody wants to know its size.
+  instance.state('run_on_layout', true);
+  WaitFor(instance.setup_sizing_key, scroll);
 }
 
 function condition({ supported_platforms, condition: own }: ElementDefinition) {

@@ -1,0 +1,57 @@
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import type { Order } from './children_in_order';
+import { getNativeComponent, type NativeComponent } from './nativeComponentRegistry';
+
+/**
+ * What holds for all instances of an element when they are drawn. It is worked out for the first of them,
+ * or before the view opens, and kept with the element: a table takes longer to ask than the rest of a draw.
+ */
+export interface Notes {
+  traits?: Traits;
+  /** Whether workflows wait for a tap, and for a press. */
+  awaited?: { taps: boolean; presses: boolean };
+  /** Of what it holds. */
+  order?: Order;
+}
+
+export const notes_of = (element: GenericElement): Notes => {
+  element.notes ??= {};
+  return element.notes as Notes;
+};
+
+export interface Traits {
+  Component: NativeComponent | undefined;
+  /** Whether what it holds is drawn with it. */
+  has_children: boolean;
+  /** Whether that is nothing. */
+  is_empty: boolean;
+  shows_hidden: boolean;
+}
+
+export function traits_of(element: GenericElement): Traits {
+  const notes = notes_of(element);
+  notes.traits ??= find_traits(element);
+  return notes.traits;
+}
+
+function find_traits(element: GenericElement): Traits {
+  const { E } = element;
+  const may_hold = element.can_have_children() && !element.draws_own_children();
+  const is_empty =
+    may_hold && !E.register_children && !element.definition_or_self.elements().length;
+  return {
+    Component: getNativeComponent(element),
+    has_children: may_hold && !is_empty,
+    is_empty,
+    shows_hidden: !!E.render_when_invisible,
+  };
+}
+
+export function awaited_of(element: GenericElement) {
+  const notes = notes_of(element);
+  notes.awaited ??= {
+    taps: element.get_related_workflows('ButtonClicked').length > 0,
+    presses: element.get_related_workflows('ElementPressed').length > 0,
+  };
+  return notes.awaited;
+}
