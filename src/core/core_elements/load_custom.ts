@@ -171,9 +171,12 @@ const registration = (
 });
 
 function register_in_run_mode(instance: ElementInstance, definition: CustomDefinitionNode): void {
-  WaitFor(instance.can_register_workflows() ?? FakeKey(), () =>
-    instance.register_workflows(definition.events()),
-  );
+  const events = definition.events();
+  if (events.length) {
+    WaitFor(instance.can_register_workflows() ?? FakeKey(), () =>
+      instance.register_workflows(events),
+    );
+  }
   registerCustomParameterStates(instance, definition, (param_id) =>
     evaluate_property(instance, CUSTOM_PROP_IDENTIFIER + param_id),
   );

@@ -322,7 +322,8 @@ export class ElementInstance implements Instance {
   }
 
   split_namespace(): void {
-    this._id_namespace = new Map([[this.element_id(), this]]);
+    this._id_namespace = new Map();
+    this._id_namespace.set(this.element_id(), this);
     this._newcomers = undefined;
   }
   get_namespace(): Namespace | undefined {
