@@ -41,6 +41,19 @@ for (const file of ['web', 'inputs']) {
   });
 }
 
+test('a page that had to begin again does so as soon the next time', async ({ page, server }) => {
+  const asked: number[] = [];
+  // The page's own request, and the first of whoever looks after it.
+  await page.route(/\/assets\/web-[^/]*\.js$/, (route) =>
+    asked.push(Date.now()) < 3 ? route.abort() : route.continue(),
+  );
+  await open_page(page, server, { pages: [web_page('index', {}, { elements: [text] })] });
+  await expect(page.getByText('Good morning')).toBeVisible();
+  const [, second = 0, third = Infinity] = asked;
+  expect(third - second, 'what is lost is asked for at once').toBeLessThan(6000);
+  await expect.poll(() => page.evaluate(() => history.state?.restarts)).toBe(0);
+});
+
 test('a page waits for a busy server, and does not begin again and again', async ({
   page,
   server,
