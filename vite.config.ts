@@ -20,6 +20,21 @@ const without_react: Plugin = {
   },
 };
 
+/** As text, for it wraps what the build itself has made of each import. */
+const late_imports: Plugin = {
+  name: 'late-imports',
+  enforce: 'post',
+  generateBundle(_, files) {
+    for (const file of Object.values(files)) {
+      if (file.type !== 'chunk') continue;
+      file.code = file.code.replaceAll(
+        /\bimport\((`\.\/[^`$]+\.js`)\)/g,
+        'kestro_import($1,a=>import(a))',
+      );
+    }
+  },
+};
+
 /** Browsers take them in their smallest form. To make it takes longer than somebody should wait for a page. */
 const packed: Plugin = {
   name: 'packed',
@@ -49,7 +64,7 @@ const tags = ['$initial' as const];
 /** Few and large: of one host a browser loads six at once, and a seventh would keep the page waiting. */
 const files = [
   // The first two run while the last is on its way.
-  { name: 'libraries', test: /\/node_modules\/.*js$|\/src\/web\/prelude/, tags },
+  { name: 'libraries', test: /\/node_modules\/.*js$|\/src\/web\/(prelude|late_import)/, tags },
   { name: 'app', test: /\/example\/(?!page\/(main|index))/, tags },
   { name: 'web', tags },
 ];
@@ -75,6 +90,7 @@ export default defineConfig({
   },
   plugins: [
     without_react,
+    late_imports,
     packed,
     late_parts(resolve('src/web/parts'), resolve('src/web/parts.ts')),
     solid({ include: [solid_components, solid_router], solid: { delegateEvents: false } }),

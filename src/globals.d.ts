@@ -80,6 +80,8 @@ declare global {
   var current_user_is_admin: boolean | undefined;
   /** Set by a web page that runs on the current generation of the reactive core. */
   var kestro_new_reactivity: boolean | undefined;
+  /** Late imports of a built web page go through it. */
+  var kestro_import: typeof import('./web/late_import').late_import | undefined;
   /** Browser tests only: what the stand-ins of `platform/` do, by the name of the operation. */
   var device_answers: Record<string, (...args: never[]) => unknown> | undefined;
   /** Indexes over the app that its server made: by the JSON text of function name and arguments. */

@@ -41,10 +41,7 @@ interface PickerField extends JQuery {
 }
 
 async function load(): Promise<void> {
-  await Promise.all([
-    import('pickadate/lib/picker.date.js'),
-    import('pickadate/lib/picker.time.js'),
-  ]);
+  await import('./picker_library');
   const language = get_datepicker_locale(or_throw().app_language());
   if (!language) return;
   // The one file whose name is written otherwise.

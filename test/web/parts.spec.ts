@@ -1,7 +1,7 @@
 import { expect, test } from '../fixtures.ts';
 import { element, open_page, web_page } from '../views.ts';
 
-const PARTS = /\/assets\/(inputs|tables)-[^/]*\.js$/;
+const PARTS = /\/assets\/(inputs|tables)-[^/]*\.js/;
 const text = element('Text', 'greeting', { text: 'Good morning' });
 const field = element('Input', 'name', { placeholder: 'Your name' });
 
@@ -29,7 +29,7 @@ for (const file of ['web', 'inputs']) {
     server,
   }) => {
     let asked = 0;
-    await page.route(new RegExp(`/assets/${file}-[^/]*\\.js$`), (route) => {
+    await page.route(new RegExp(`/assets/${file}-[^/]*\\.js`), (route) => {
       asked++;
       if (asked === 1) return route.abort();
       // Without an answer it waits for ever.
