@@ -1,12 +1,28 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { server_phone } from '../../../test/server_phone.ts';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { workflow } from '../../../test/workflows.ts';
+import { actions, workflow } from '../../../test/workflows.ts';
+import { type Stored, text, value } from '../../app/stored_forms.ts';
+import { keep_log } from '../log.ts';
 
-const { hosts, mails, pushes, start } = open_server_world({
-  workflows: { tap: { id: 'tap', ...workflow('ButtonClicked', {}, []) } },
+const guests = value('Search', { type_to_find: 'custom.guest' }, { name: 'mail_text' });
+const invited = [guests, text(''), 'carl@example.com'];
+const { hosts, store, mails, pushes, start } = open_server_world({
+  user_types: { guest: { fields: { mail_text: { display: 'mail', value: 'text' } } } },
+  workflows: {
+    tap: { id: 'tap', ...workflow('ButtonClicked', {}, []) },
+    invite: {
+      id: 'invite',
+      ...workflow(
+        'ButtonClicked',
+        {},
+        actions(...invited.map((to): Step => ['SendEmail', { to }])),
+      ),
+    },
+  },
 });
+type Step = [type: string, properties: Stored];
 const phone = () => server_phone(hosts);
 
 const length_of = (ktype: string) => ({
@@ -105,4 +121,17 @@ test('a push message reaches the phones that a user holds, whose tokens nobody s
   await start([call('tap', { server_call_id: 'last' })]);
   await late;
   expect(await reached()).toEqual([]);
+});
+
+test('a mail goes to all addresses of a list; the owner reads that one had none, and the workflow goes on', async () => {
+  const emails = ['ann@example.com', 'bob@example.com'];
+  store.write(
+    emails.map((mail_text, at) => ({ id: `${at}`, type: 'custom.guest', changes: { mail_text } })),
+  );
+  mails.length = 0;
+  keep_log();
+  const print = vi.spyOn(console, 'log').mockReturnValue();
+  await start([call('invite')]);
+  expect(mails.map(({ to }) => to)).toEqual([emails.join(', '), 'carl@example.com']);
+  expect(print.mock.calls.join()).toMatch(/nobody to write to.*owner_error/s);
 });
