@@ -1,3 +1,4 @@
+import { get_call } from '@/core/core_datasources/utilities/core_ds_api_utilities';
 import { appquery } from '@/lang/appquery';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -52,11 +53,11 @@ const CHOICES: Record<string, Choice> = {
   group_type: data_type,
   option_set: data_type,
   page_item_type: data_type,
+  provider: ['API call', (id) => !!get_call(id)],
   option_value: ['option', is_option],
   text_id: ['text', is_text],
   action_id: ['step', (id) => is_there(appquery.action(id))],
   custom_id: ['reusable element', (id) => is_there(appquery.custom_definition(id))],
-  custom_state: ['state', (id, action) => is_there(action.my_element()?.element_custom_state(id))],
 };
 
 interface Chooser {

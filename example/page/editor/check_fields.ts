@@ -1,8 +1,11 @@
+import { get_element_autobind_type } from '@/core/autobind_type';
 import type { KtypeObject } from '@/lang/contracts/ktype';
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import type { Expression } from '@/lang/expressions/Expression';
 import type { LiveExpression } from '@/lang/expressions/LiveExpression';
 import { ObjectLiteral } from '@/lang/expressions/ObjectLiteral';
 import type { TextExpression } from '@/lang/expressions/TextExpression';
-import { kestro_null } from '@/lang/ktype_ids';
+import { is_list, kestro_null } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import type { HasProperties } from '@/lang/nodes';
 import type { Action } from '@/lang/workflow/Action';
@@ -27,7 +30,7 @@ export function problem_with(type: KtypeObject, name: string): string | undefine
 }
 
 /** The entries of a list that the author makes: fields, each with its value. */
-const entries_of = (node: HasProperties, name: string): ObjectLiteral[] => {
+export const entries_of = (node: HasProperties, name: string): ObjectLiteral[] => {
   const list = node.property(name);
   if (!(list instanceof ObjectLiteral)) return [];
   return list.entries().flatMap((entry) => (entry instanceof ObjectLiteral ? entry : []));
@@ -42,9 +45,24 @@ const CHANGED: Record<string, (action: Action) => KtypeObject> = {
     ),
 };
 
-/** Of a yes or no, which an expression gives as "sys.bool" and a field holds as "boolean"; of an id, which is a text. */
-const is_system_form = (given: KtypeObject, expected: KtypeObject) =>
-  given.id().startsWith('sys.') && given.matches(expected);
+/** A yes or no comes from an expression as "sys.bool", and a field holds it as "boolean"; an id is a text. */
+const takes = (expected: KtypeObject, given: KtypeObject): boolean =>
+  expected.matches(given) || (given.id().startsWith('sys.') && given.matches(expected));
+
+/** What is wrong with a value where something of the type is wanted. Of no value, and of an unknown one, nothing is said. */
+export function misfit(value: Expression, expected: KtypeObject, name: string): string | undefined {
+  const actual = value.get_eval_value();
+  if (value.is_empty() || [actual, expected].some((type) => type.id() === kestro_null)) return;
+  if (takes(expected, actual)) return;
+  return `${name} should be a ${expected.display()} but right now it is a ${actual.display_for_issue()}`;
+}
+
+/** What a field takes: a list may get or lose one item, and is made of one, too. */
+function wanted_for(field: KtypeObject, action: string | null, given: KtypeObject): KtypeObject {
+  const item = field.inner();
+  const is_of_item = ['add', 'remove'].includes(action ?? '') || !is_list(given.id());
+  return item && is_of_item ? item : field;
+}
 
 /** What is written into a thing. */
 export function check_changes(action: Action, report: Report): void {
@@ -53,20 +71,29 @@ export function check_changes(action: Action, report: Report): void {
       const key = entry.get_static_property('key');
       const type = type_of(action);
       if (!key || !type.custom_type()?.exists()) continue;
-      const problem = problem_with(type, key);
-      if (problem) {
-        report(problem);
-        continue;
-      }
       const field = type.get_message(key);
-      const [expected, value] = [field.ret_ktype(), entry.entry('value')];
-      const actual = value.get_eval_value();
-      if (entry.get_static_property('action') || actual.id() === kestro_null) continue;
-      if (expected.matches(actual) || is_system_form(actual, expected)) continue;
-      const wanted = `${field.description(undefined, true)} should be a ${expected.display()}`;
-      report(`${wanted} but right now it is a ${actual.display_for_issue()}`);
+      const [value, change] = [entry.entry('value'), entry.get_static_property('action')];
+      const expected = wanted_for(field.ret_ktype(), change, value.get_eval_value());
+      const problem =
+        problem_with(type, key) ?? misfit(value, expected, field.description(undefined, true));
+      if (problem) report(problem);
     }
   }
+}
+
+const WITH_FIELD = ['equals', 'not equal', 'greater than', 'gte', 'less than', 'lte'];
+const WITH_ITEMS = ['contains', 'not contains'];
+
+/** A field is compared with something of its type, or one of its items is. Other constraints take more. */
+function check_constraint(type: KtypeObject, constraint: ObjectLiteral): string | undefined {
+  const key = constraint.get_static_property('key');
+  const kind = constraint.get_static_property('constraint_type');
+  const field = type.get_message(key ?? '');
+  if (!key || !field.spec) return undefined;
+  const whole = field.ret_ktype();
+  const expected = WITH_FIELD.includes(kind) ? whole : WITH_ITEMS.includes(kind) && whole.inner();
+  if (!expected) return undefined;
+  return misfit(constraint.entry('value'), expected, field.description(undefined, true));
 }
 
 /** By which fields a search, or an operator of lists, chooses and sorts things of the type. */
@@ -77,15 +104,35 @@ export function check_search(
   report: Report,
 ): void {
   if (!type.custom_type()?.exists()) return;
-  const fields = ['constraints', 'additional_sort_fields'].flatMap((list) =>
-    entries_of(source, list).map(
-      (one) => one.get_static_property('key') ?? one.get_static_property('sort_field'),
-    ),
+  const constraints = entries_of(source, 'constraints');
+  const fields = [...constraints, ...entries_of(source, 'additional_sort_fields')].map(
+    (one) => one.get_static_property('key') ?? one.get_static_property('sort_field'),
   );
-  for (const key of new Set([...fields, source.get_static_property('sort_field')])) {
-    const problem = key && !key.startsWith('_') && problem_with(type, key);
-    if (problem) report(`${name}: ${problem}`);
-  }
+  const problems = [...new Set([...fields, source.get_static_property('sort_field')])].map(
+    (key) => key && !key.startsWith('_') && problem_with(type, key),
+  );
+  for (const one of constraints) problems.push(check_constraint(type, one));
+  for (const problem of problems) if (problem) report(`${name}: ${problem}`);
+}
+
+/** What is filled in there goes into a field of the thing around it, or nowhere. */
+export function check_binding(element: GenericElement, report: Report): void {
+  const type_id = element.get_static_property('auto_binding') && get_element_autobind_type(element);
+  if (!type_id) return;
+  const problem = problem_with_binding(element, ktypes.get(type_id));
+  if (problem) report(`${element.get_name()}: what is filled in is saved nowhere: ${problem}`);
+}
+
+function problem_with_binding(element: GenericElement, type: KtypeObject): string | undefined {
+  const key: string | null = element.get_static_property('bind_field');
+  if (!key) return 'choose the field for it';
+  const problem = problem_with(type, key);
+  if (problem) return problem;
+  const field = type.get_message(key);
+  const [expected, given] = [field.ret_ktype(), element.get_state_value('value')];
+  if (given.id() === kestro_null || takes(expected, given)) return undefined;
+  const name = field.description(undefined, true);
+  return `${name} is a ${expected.display()} and takes no ${given.display_for_issue()}`;
 }
 
 /** Of a thing or an option a text shows nothing, only of their fields. */

@@ -60,6 +60,7 @@ const shop = (workflow: Stored, element: Stored = {}) => ({
       type: 'Page',
       properties: { responsive_version: 1 },
       elements: { title: { id: 'title', type: 'Text', name: 'Title', properties: {}, ...element } },
+      custom_states: { tab_: { display: 'tab', value: 'text' } },
       workflows: { tap: { id: 'tap', type: 'ButtonClicked', ...workflow } },
     },
     other: {
@@ -136,6 +137,31 @@ test.each<[string, Stored, string[]]>([
     [":filtered: Quote's old was deleted", ':sorted by gone_text: Quote has no "gone_text"'],
   ],
   [
+    'a search by what the field never holds, and one by what it may',
+    {
+      text: text(
+        value(
+          'Search',
+          {
+            type_to_find: 'custom.quote',
+            constraints: {
+              0: { key: 'number_number', constraint_type: 'equals', value: 'a' },
+              1: { key: 'number_number', constraint_type: 'greater than', value: count() },
+              2: { key: 'Created By', constraint_type: 'equals', value: value('CurrentUser') },
+            },
+          },
+          { name: 'count' },
+        ),
+      ),
+    },
+    ['A search: number should be a number but right now it is a text'],
+  ],
+  [
+    'an API call that there is not',
+    { text: text(value('GetDataFromAPI', { provider: 'apiconnector2.rates.gone' })) },
+    ['An expression reads from a deleted API call'],
+  ],
+  [
     'a thing, and what is worked out of one, in a text',
     { text: text(first(), first({ name: 'Created Date' }), first({ name: 'Created By' })) },
     [
@@ -172,6 +198,81 @@ test('an author hears of a style and of a condition that lead nowhere', () => {
   expect(messages(appquery.element('title'))).toEqual([
     'The style of this element was deleted',
     'This condition should be a yes or no but right now it is of type number',
+  ]);
+});
+
+test.each<[string, string, Stored, string[]]>([
+  ['the field of a thing', 'Checkbox', { bind_field: 'sent_boolean' }, []],
+  [
+    'a deleted field',
+    'Input',
+    { bind_field: 'old_text' },
+    ["In: what is filled in is saved nowhere: Quote's old was deleted"],
+  ],
+  [
+    'a field of another type',
+    'Input',
+    { bind_field: 'number_number' },
+    ['In: what is filled in is saved nowhere: number is a number and takes no text'],
+  ],
+])('an author hears of an input that saves nothing: %s', (_, type, properties, told) => {
+  const given = { auto_binding: true, ...properties };
+  const input = { id: 'input', name: 'In', type, properties: given };
+  open(
+    shop({}, { type: 'Group', properties: { group_type: 'custom.quote' }, elements: { input } }),
+  );
+  expect(messages(appquery.element('input'))).toEqual(told);
+});
+
+test('an author hears of an element whose plugin is gone, and of a list that is given a single thing', () => {
+  open(shop({}, { type: '1700000000000x1-stars' }));
+  expect(messages(appquery.element('title'))).toEqual(['Could not find 1700000000000x1-stars']);
+  const properties = { group_type: 'custom.quote', data_source: first() };
+  open(shop({}, { type: 'RepeatingGroup', properties }));
+  expect(messages(appquery.element('title'))).toEqual([
+    'Title: the data source should be a List of Quotes but right now it is a Quote',
+  ]);
+});
+
+test('an author hears of custom workflows that call themselves, and of parameters that they lack', () => {
+  const trigger = (id: string, custom_event: string, arg_value?: unknown) => ({
+    0: {
+      id,
+      type: 'TriggerCustomEvent',
+      properties: { custom_event, arguments: { 0: { param_id: 'quote', arg_value } } },
+    },
+  });
+  const parameters = { 0: { param_id: 'quote', param_name: 'quote', ktype_id: 'custom.quote' } };
+  const custom = (id: string, actions: Stored) => ({
+    [id]: { id, type: 'CustomEvent', properties: { event_name: id, parameters }, actions },
+  });
+  const given = (param_id: string) => value('CurrentWorkflowItem', { param_id });
+  const app = shop({ properties: { element_id: 'title' }, actions: trigger('a', 'sent') });
+  Object.assign(app.pages.page.workflows, {
+    ...custom('sent', trigger('b', 'told', given('quote'))),
+    ...custom('told', trigger('c', 'sent', given('lost'))),
+  });
+  open(app);
+  const circle = 'Custom workflows cannot call themselves (either directly or indirectly)';
+  expect(['tap', 'sent', 'told'].map((id) => messages(appquery.event(id)))).toEqual([
+    ['Trigger custom event: the parameter quote should not be empty'],
+    [`Trigger custom event: ${circle}`],
+    [
+      `Trigger custom event: ${circle}`,
+      'An expression reads a parameter that this workflow does not have',
+    ],
+  ]);
+});
+
+test('an author hears of a workflow that nobody starts, and of two that are called by one name', () => {
+  open(shop({ properties: {}, actions: {} }));
+  expect(messages(appquery.event('tap'))).toEqual(['This workflow never runs: choose an element']);
+  const backend = (id: string, wf_name: string) => ({
+    [id]: { id, type: 'APIEvent', properties: { wf_name }, actions: {} },
+  });
+  open({ ...shop({}), api: { ...backend('one', 'bill'), ...backend('other', 'Bill') } } as never);
+  expect(messages(appquery.event('one'))).toEqual([
+    'Another backend workflow has the same name: only one of them can be called by it',
   ]);
 });
 
@@ -228,6 +329,41 @@ test.each<[string, string, Stored, string[]]>([
     'title',
     { element_id: 'far' },
     ["Hide element: Far away can't be reached from here"],
+  ],
+  [
+    'DeleteThing',
+    'title',
+    { to_delete: quotes() },
+    ['Delete thing: it takes one thing, and not a List of Quotes'],
+  ],
+  [
+    'DeleteListOfThings',
+    'title',
+    { type_to_delete: 'custom.quote', to_delete: first() },
+    [
+      'Delete list of things: what it works on should be a List of Quotes but right now it is a Quote',
+    ],
+  ],
+  [
+    'SendEmail',
+    'title',
+    { to: value('CurrentUser') },
+    ['Send email: “to” should be a text but right now it is a User'],
+  ],
+  [
+    'SetCustomState',
+    'title',
+    {
+      element_id: 'page',
+      custom_states_values: {
+        0: { custom_state: 'custom.tab_', value: first() },
+        1: { custom_state: 'custom.gone_', value: 1 },
+      },
+    },
+    [
+      'Set custom state: tab should be a text but right now it is a Quote',
+      'Set custom state: the state was deleted',
+    ],
   ],
   ['ChangePage', 'title', { element_id: 'other' }, []],
   ['LogIn', 'title', { email: 'a' }, ['Log in: choose a password']],

@@ -1,7 +1,11 @@
 import { evaluate_condition } from '@/client/debugger/evaluate_condition';
+import { LEGACY_PARAM_ID } from '@/constants/core';
+import { event_of } from '@/core/core_datasources/utilities/event_parameters';
+import { relevant_elements } from '@/core/core_events/event_element_mapping';
 import { appquery } from '@/lang/appquery';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
+import { missing_element } from '@/lang/elements/missing_element';
 import type { Root } from '@/lang/elements/Root';
 import type { State } from '@/lang/elements/State';
 import type { DataSource } from '@/lang/expressions/DataSource';
@@ -14,9 +18,17 @@ import * as ktypes from '@/lang/ktypes';
 import { type AppNode, is } from '@/lang/nodes';
 import { PrivacyRole } from '@/lang/types/PrivacyRole';
 import type { Action } from '@/lang/workflow/Action';
-import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
+import { APIEventObject, type GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { check_choices, check_needs, check_reach } from './check_choices.ts';
-import { check_changes, check_search, check_text, problem_with } from './check_fields.ts';
+import {
+  check_binding,
+  check_changes,
+  check_search,
+  check_text,
+  misfit,
+  problem_with,
+} from './check_fields.ts';
+import { check_given } from './check_given.ts';
 import { check_role } from './check_role.ts';
 
 /** One line of the editor's list of issues. */
@@ -65,8 +77,11 @@ function check(node: AuthorValue, report: Report): AppNode[] {
 }
 
 function check_element(element: GenericElement, report: Report): AppNode[] {
+  if (element.E === missing_element) report(`Could not find ${element.type()}`);
   const children = element.check_for_errors(report)?.children;
   if (!children) return [];
+  check_binding(element, report);
+  check_list(element, report);
   check_choices(element, (what) => report(`The ${what} of this element was deleted`));
   const style = element.json.text('style');
   if (style && !appquery.app().json.child('styles').child(style).exists()) {
@@ -82,15 +97,43 @@ function check_element(element: GenericElement, report: Report): AppNode[] {
   return children;
 }
 
+/** A list shows nothing of a single thing. */
+function check_list(element: GenericElement, report: Report): void {
+  const shown = element.get_state_value('list_data');
+  const given = element.property('data_source');
+  const problem =
+    is_list(shown.id()) && !is_list(given.get_eval_value().id())
+      ? misfit(given, shown, 'the data source')
+      : undefined;
+  if (problem) report(`${element.get_name()}: ${problem}`);
+}
+
 function check_event(event: GenericEvent, report: Report): AppNode[] {
   event.E.check_for_errors?.(event, report);
   check_choices(event, (what) => report(`The ${what} of this workflow was deleted`));
+  check_start(event, report);
   check_condition(event.condition(), report);
   const steps = event.json.child('actions').children();
   if (steps.length > event.actions().length) {
     report('The last steps of this workflow never run: the one before them is missing');
   }
   return [...event.properties(), ...event.actions()];
+}
+
+/** Nobody starts it, or another one in its place. */
+function check_start(event: GenericEvent, report: Report): void {
+  if (relevant_elements(event.type()).length && !event.element_id()) {
+    report('This workflow never runs: choose an element');
+  }
+  if (!(event instanceof APIEventObject)) return;
+  const name = event.wf_name();
+  const others = appquery
+    .api()
+    .events()
+    .filter((one) => one.id() !== event.id());
+  if (name && others.some((one) => (one as APIEventObject).wf_name?.() === name)) {
+    report('Another backend workflow has the same name: only one of them can be called by it');
+  }
 }
 
 function check_action(action: Action, report: Report): AppNode[] {
@@ -100,6 +143,7 @@ function check_action(action: Action, report: Report): AppNode[] {
   check_choices(action, (what) => report(`${action.display()}: the ${what} was deleted`));
   check_reach(action, (message) => report(`${action.display()}: ${message}`));
   check_changes(action, (message) => report(`${action.display()}: ${message}`));
+  check_given(action, (message) => report(`${action.display()}: ${message}`));
   check_condition(action.property('condition'), report);
   return [...action.properties()];
 }
@@ -137,6 +181,9 @@ function check_expression(expression: Expression, report: Report): AppNode[] {
     if (issue) report(issue);
     check_choices(source, (what) => report(`An expression reads from a deleted ${what}`));
     if (source.type() === 'GetElement') check_reach(source, report);
+    if (reads_lost_parameter(source)) {
+      report('An expression reads a parameter that this workflow does not have');
+    }
     if (source.type() === 'PreviousStep' && source.get_ktype().id() === kestro_null) {
       report('An expression reads the result of a step that gives none here');
     }
@@ -149,6 +196,16 @@ function check_expression(expression: Expression, report: Report): AppNode[] {
     check_chain(source, report);
   }
   return [];
+}
+
+const PARAMETERS = ['CurrentWorkflowItem', 'APIEventParameter'];
+
+/** Older workflows have a single one, which has no id. */
+function reads_lost_parameter(source: DataSource): boolean {
+  const id = source.get_static_property('param_id');
+  const event = event_of(source);
+  if (!PARAMETERS.includes(source.type()) || !event || !id || id === LEGACY_PARAM_ID) return false;
+  return !event.get_custom_parameters().some(({ param_id }) => param_id === id);
 }
 
 /** Behind a field that is gone nothing can be said of the others. */

@@ -1,0 +1,119 @@
+import { appquery } from '@/lang/appquery';
+import type { GenericElement } from '@/lang/elements/GenericElement';
+import type { Expression } from '@/lang/expressions/Expression';
+import { is_list, kestro_null, list_type } from '@/lang/ktype_ids';
+import * as ktypes from '@/lang/ktypes';
+import type { Action } from '@/lang/workflow/Action';
+import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
+import { own } from '@/u/shared/k_object';
+import { entries_of, misfit } from './check_fields.ts';
+
+/* What an action is given: by another type of value it does nothing, or fails. */
+
+type Report = (message: string) => void;
+
+const ONE_THING: Record<string, string> = {
+  ChangeThing: 'to_change',
+  DeleteThing: 'to_delete',
+  SetSlug: 'to_change',
+};
+const LIST_OF: Record<string, [list: string, type: string]> = {
+  ChangeListOfThings: ['to_change', 'type_to_change'],
+  DeleteListOfThings: ['to_delete', 'type_to_delete'],
+};
+/** They take whatever can be shown as a text. */
+const TEXTS = ['to', 'cc', 'bcc', 'replyTo', 'subject', 'body', 'email', 'password'];
+
+export function check_given(action: Action, report: Report): void {
+  check_things(action, report);
+  if (!action.A.is_plugin) check_texts(action, report);
+  if (action.type() === 'SetCustomState') check_states(action, report);
+  if (action.get_static_property('custom_event')) check_parameters(action, report);
+}
+
+function check_things(action: Action, report: Report): void {
+  const thing = own(ONE_THING, action.type());
+  const type = thing && action.property(thing).get_eval_value();
+  if (type && is_list(type.id())) report(`it takes one thing, and not a ${type.display()}`);
+  const [list = '', chosen = ''] = own(LIST_OF, action.type()) ?? [];
+  const chosen_type = list && action.get_static_property(chosen);
+  const expected = chosen_type && ktypes.get(list_type(chosen_type));
+  const problem = expected && misfit(action.property(list), expected, 'what it works on');
+  if (problem) report(problem);
+}
+
+function check_texts(action: Action, report: Report): void {
+  const { field_names } = action.A;
+  if (typeof field_names !== 'object') return;
+  for (const name of TEXTS.filter((one) => own(field_names, one))) {
+    const text = action.property(name);
+    const type = text.get_eval_value();
+    if (text.is_empty() || type.id() === kestro_null || type.has_runmode_display()) continue;
+    report(`“${name}” should be a text but right now it is a ${type.display_for_issue()}`);
+  }
+}
+
+function check_states(action: Action, report: Report): void {
+  const element = action.my_element();
+  if (!element?.exists()) return;
+  const values: [state: string | null, value: Expression][] = [
+    [action.get_static_property('custom_state'), action.property('value')],
+    ...entries_of(action, 'custom_states_values').map((one): [string | null, Expression] => [
+      one.get_static_property('custom_state'),
+      one.entry('value'),
+    ]),
+  ];
+  for (const [name, value] of values) {
+    const problem = name && problem_with_state(element, name, value);
+    if (problem) report(problem);
+  }
+}
+
+function problem_with_state(
+  element: GenericElement,
+  name: string,
+  value: Expression,
+): string | undefined {
+  const state = element.element_custom_state(name);
+  if (!state?.exists()) return 'the state was deleted';
+  return misfit(value, ktypes.get(state.ktype()), state.display() ?? name);
+}
+
+function check_parameters(action: Action, report: Report): void {
+  const event = appquery.event(action.get_static_property('custom_event') ?? '');
+  if (!event?.exists()) return;
+  const given = new Map(
+    entries_of(action, 'arguments').map((one) => [
+      one.get_static_property('param_id'),
+      one.entry('arg_value'),
+    ]),
+  );
+  for (const { param_id, param_name, ktype_id, optional } of event.get_custom_parameters()) {
+    const value = given.get(param_id);
+    const name = `the parameter ${param_name ?? param_id}`;
+    if (!value || value.is_empty()) {
+      if (!optional) report(`${name} should not be empty`);
+      continue;
+    }
+    const problem = misfit(value, ktypes.get(ktype_id ?? kestro_null), name);
+    if (problem) report(problem);
+  }
+  if (leads_back(event, action)) {
+    report('Custom workflows cannot call themselves (either directly or indirectly)');
+  }
+}
+
+/** A run ends with an error where it comes to the same trigger again. One that begins later is a run of its own. */
+function leads_back(
+  event: GenericEvent,
+  trigger: Action,
+  seen = new Set<string | null>(),
+): boolean {
+  if (!trigger.is_custom_event_trigger() || seen.has(event.id())) return false;
+  seen.add(event.id());
+  return event.actions().some((action: Action) => {
+    if (action.id() === trigger.id()) return true;
+    const next = action.is_custom_event_trigger() ? action.get_custom_event() : null;
+    return !!next?.exists() && leads_back(next, trigger, seen);
+  });
+}
