@@ -1,6 +1,13 @@
 import type { Browser, Locator, Page } from '@playwright/test';
 import { type Definition, ship } from '../../example/app/ship.ts';
-import { type Action, by_id, on_tap, type Stored } from '../../example/app/stored_forms.ts';
+import {
+  type Action,
+  by_id,
+  on_tap,
+  type Stored,
+  text,
+  told_by,
+} from '../../example/app/stored_forms.ts';
 import { translation_data } from '../../example/app/texts.ts';
 import type { RunningServer } from '../../example/server/server.ts';
 import { expect, sign_in_author, test } from '../fixtures.ts';
@@ -187,6 +194,28 @@ test('who has a web page open hears that it was published anew, and finds the la
   await write(author, 'text', 'Open all night');
   await press(author, 'Back to what is published');
   await expect(author.getByLabel('text', { exact: true })).toHaveValue('Open until 5');
+});
+
+test('what fails on a page that nobody has open, its author hears before his users have it', async ({
+  browser,
+  page: visitor,
+  server,
+}) => {
+  const gone = text(told_by('gone', 'get_data'));
+  const shop = web_page('shop', {}, { elements: [element('Text', 'price', { text: gone })] });
+  server.serve({ ...definition, pages: { ...definition.pages, shop } } as unknown as Definition);
+  const author = await open_editor(browser, server, [], 'index');
+  const asked: string[] = [];
+  author.on('dialog', (dialog) => asked.push(dialog.message()));
+  await press(author, 'hours');
+  for (const words of ['Open', 'Open daily']) {
+    await write(author, 'text', words);
+    await press(author, 'Publish');
+    await expect(author.getByLabel('Publishing')).toHaveText('Published');
+  }
+  expect(asked).toEqual([expect.stringContaining('price: An expression reads from a deleted')]);
+  await visitor.goto(web_address(server));
+  await expect(visitor.getByText('Open daily')).toBeVisible();
 });
 
 test('what an author is typing stays while others edit beside him, and so does what they do', async ({

@@ -3,10 +3,33 @@ import { createSignal } from 'solid-js';
 import { editor_lib } from '@/editor/host';
 import type { Root } from '@/lang/elements/Root';
 import { make } from './add.ts';
+import { find_issues } from './all_issues.ts';
 import { check_all } from './check_again.ts';
 import { go_back, publish } from './publish.ts';
 
-/** What fails on a page that nobody has open, its author hears of at the latest when he publishes it. */
+/** What the author has published although it fails he isn't asked again. */
+const accepted = new Set<string>();
+
+/** What fails on a page that nobody has open, its author hears of before its users do. */
+async function ask_first(roots: Root[], on_yes: () => void): Promise<void> {
+  const issues = (await find_issues(roots)).map(({ name, message }) => `${name}: ${message}`);
+  const unknown = issues.filter((issue) => !accepted.has(issue));
+  const publish_it = () => {
+    for (const issue of issues) accepted.add(issue);
+    on_yes();
+  };
+  if (!unknown.length) publish_it();
+  else editor_lib().ask(question_about(unknown), publish_it);
+}
+
+const MOST_SHOWN = 5;
+
+function question_about(issues: string[]): string {
+  const rest = issues.length - MOST_SHOWN;
+  const shown = [...issues.slice(0, MOST_SHOWN), ...(rest > 0 ? [`and ${rest} more`] : [])];
+  return ['This fails once it is published:', ...shown, 'Publish it all the same?'].join('\n\n');
+}
+
 export function Publishing(props: { roots(): Root[] }) {
   const [state, set_state] = createSignal('');
   const start = (work: Promise<void>, done: string) => {
@@ -21,9 +44,12 @@ export function Publishing(props: { roots(): Root[] }) {
       <button
         type="button"
         onClick={() => {
-          start(
-            publish().then(() => make(() => void check_all(props.roots()))),
-            'Published',
+          set_state('');
+          void ask_first(props.roots(), () =>
+            start(
+              publish().then(() => make(() => void check_all(props.roots()))),
+              'Published',
+            ),
           );
         }}
       >
