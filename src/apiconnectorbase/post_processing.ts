@@ -68,7 +68,15 @@ export default function post_processing(
   });
 }
 
-function wrap(asked: Asked, read: Read): AuthorValue {
+/** Its fields reach phones as data. */
+function without_secrets(asked: Asked): Asked {
+  const { quote = as_it_is } = asked.call;
+  const { reply } = asked;
+  return { ...asked, reply: { ...reply, body: quote(text_of(reply.body ?? '')) } };
+}
+
+function wrap(given: Asked, read: Read): AuthorValue {
+  const asked = given.call.returned_an_error ? without_secrets(given) : given;
   const { call, initialize } = asked;
   const { quote = as_it_is } = call;
   const { value, refusal } = read(asked);

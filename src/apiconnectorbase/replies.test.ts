@@ -82,6 +82,17 @@ test.each<[string, CallReply, ApiCallDefinition & { returned_an_error?: boolean 
   expect(read(given, call)).toEqual(expected);
 });
 
+test('a refusal that is given as data tells no secret, whichever field is read', () => {
+  const given = { wrap_error: true, returned_an_error: true };
+  const quote = (text: string) => text.replaceAll('key of the shop', 'sanitized');
+  const refusal = reply('{"no":"Bad key of the shop"}', { statusCode: 401 });
+  for (const data_type of ['JSON', 'text'] as const) {
+    const told = read(refusal, { ...given, data_type, quote } as ApiCallDefinition);
+    expect(JSON.stringify(told.body)).toContain('Bad sanitized');
+    expect(JSON.stringify(told)).not.toContain('key of the shop');
+  }
+});
+
 test('a picture becomes a file of the app, unless the service answers in words', () => {
   const picture = new Uint8Array([137, 80]);
   const named = { headers: { 'content-disposition': 'attachment; filename="my cover.png";' } };
