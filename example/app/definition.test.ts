@@ -31,6 +31,31 @@ test('phones get the app without the keys of its services', () => {
   expect(appjson).toHaveProperty('settings', { secure: { mobile: secure.mobile } });
 });
 
+test('phones get no key of an API that its author has written beside what they may know', () => {
+  const call = {
+    name: 'Rates',
+    url: 'https://rates.test/[day]',
+    url_params: { 0: { key: 'day', value: 'today' } },
+    headers: { 0: { key: 'x-key', value: 'a key', private: true } },
+  };
+  const bank = {
+    human: 'Bank',
+    auth: 'private_key_header',
+    private_key: 'a key',
+    calls: { rates: call, hidden: { ...call, url: 'https://bank.test/a key', url_private: true } },
+  };
+  const client_safe = { kestro_version: 30, apiconnector2_apis: { bank } };
+  const { appjson } = ship({ _id: 'shop', app_version: 'live', settings: { client_safe } });
+  expect(JSON.stringify(appjson)).not.toContain('a key');
+  const { private_key: _, ...known } = bank;
+  const headers = { 0: { key: 'x-key', private: true } };
+  const { url: __, ...hidden } = { ...call, headers, url_private: true };
+  expect(expand_object(appjson)).toHaveProperty('settings.client_safe', {
+    kestro_version: 30,
+    apiconnector2_apis: { bank: { ...known, calls: { rates: { ...call, headers }, hidden } } },
+  });
+});
+
 test('what backend workflows do stays on the server', () => {
   const steps = { 0: { id: 'mail', type: 'SendEmail', properties: { to: 'boss@shop.example' } } };
   const told = { wf_name: 'restock', parameters: { 0: { key: 'product', value: 'text' } } };

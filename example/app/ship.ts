@@ -1,5 +1,7 @@
+import type { ApiDefinition } from '@/lang/contracts/api_definition';
 import type { PluginDefinition } from '@/lang/contracts/plugin_definition';
 import { S, shrink, shrink_object } from '@/lang/json/shrinks';
+import { public_apis } from './public_apis.ts';
 import { type Identified, records_in, type Stored } from './stored_forms.ts';
 
 interface Root extends Identified {
@@ -87,17 +89,24 @@ const without_work = (api: Record<string, BackendWorkflow>): Record<string, Back
   );
 
 interface Settings {
-  client_safe?: { apiconnector2_apis?: Record<string, { auth?: string }> };
+  client_safe?: { apiconnector2_apis?: Record<string, ApiDefinition> };
   secure?: { mobile?: { app_scheme?: string } };
 }
 
 /** Of the private settings, phones have only the one that names the app to them. */
 function without_keys<App extends Stored>(definition: App): App {
-  const { secure, ...others } = (definition.settings ?? {}) as Settings;
-  if (!secure) return definition;
-  const { app_scheme } = secure.mobile ?? {};
-  const told = app_scheme ? { mobile: { app_scheme } } : {};
-  return { ...definition, settings: { ...others, secure: told } };
+  const { secure, client_safe, ...others } = (definition.settings ?? {}) as Settings;
+  const { apiconnector2_apis: apis } = client_safe ?? {};
+  if (!secure && !apis) return definition;
+  const { app_scheme } = secure?.mobile ?? {};
+  const settings = {
+    ...others,
+    ...(client_safe && {
+      client_safe: { ...client_safe, ...(apis && { apiconnector2_apis: public_apis(apis) }) },
+    }),
+    ...(secure && { secure: app_scheme ? { mobile: { app_scheme } } : {} }),
+  };
+  return { ...definition, settings };
 }
 
 /** Whatever has an id is found by it, but nothing inside the properties of something. */

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Definition } from '../app/ship.ts';
 import { followed_by, type Stored } from '../app/stored_forms.ts';
+import { with_current_keys } from './current_keys.ts';
 
 /** What a condition may read that asks for the user's rights: all that his phone has no part in. */
 const KNOWN_TO_SERVER = new Set([
@@ -37,7 +38,7 @@ const known = new WeakMap<Definition, { newest: Definition; joined: Definition }
 /**
  * Phones go on with the workflows that they have, and anybody may name an older version of the app. So
  * what the newest asks of the user who runs an event or an action, the older one asks, too: else a hole
- * that its author has mended would stay open.
+ * that its author has mended would stay open. It asks outside services with the newest keys.
  */
 export function with_current_rights(older: Definition, newest: Definition): Definition {
   if (older === newest || older._id !== newest._id) return older;
@@ -73,6 +74,7 @@ export function with_current_rights(older: Definition, newest: Definition): Defi
     ...rest,
     user_types: joined(older.user_types, newest.user_types) as Definition['user_types'],
     option_sets: joined(older.option_sets, newest.option_sets),
+    ...(older.settings !== undefined && { settings: with_current_keys(older, newest) }),
   };
   // To open an app takes a while, and most edits change no rights.
   const same = [older, last?.joined].find((one) => is_same_app(one, made)) ?? made;

@@ -1,0 +1,29 @@
+import type { ApiDefinition } from '@/lang/contracts/api_definition';
+import type { Stored } from './stored_forms.ts';
+
+const CREDENTIALS = new Set(
+  ['private_key', 'appsecret', 'username', 'password', 'cert_file', 'key_file'].flatMap((name) => [
+    name,
+    `${name}_test`,
+  ]),
+);
+
+/** Of a part of an API's definition. */
+export const is_secret = (part: Stored, name: string): boolean =>
+  (CREDENTIALS.has(name) && typeof part[name] === 'string') ||
+  name === 'token_data' ||
+  (name === 'value' && part.private === true) ||
+  (name === 'url' && part.url_private === true);
+
+/**
+ * An author may write the keys of his APIs where phones read what these take: they get neither those, nor what
+ * is marked as private.
+ */
+export const public_apis = (apis: Record<string, ApiDefinition>): typeof apis =>
+  JSON.parse(JSON.stringify(apis, (_, part) => (is_record(part) ? without_secrets(part) : part)));
+
+export const is_record = (part: unknown): part is Stored =>
+  typeof part === 'object' && part !== null && !Array.isArray(part);
+
+const without_secrets = (part: Stored): Stored =>
+  Object.fromEntries(Object.entries(part).filter(([name]) => !is_secret(part, name)));
