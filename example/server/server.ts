@@ -98,6 +98,12 @@ export interface RunningServer {
 /** In milliseconds. Whoever ends servers gives them some time, and then kills them. */
 const LONGEST_END = 9000;
 
+/**
+ * In milliseconds. Proxies keep a connection for a minute, and whoever sends over one that is just being closed
+ * gets no answer.
+ */
+const LONGEST_IDLE = 75_000;
+
 interface ServerOptions extends Incoming {
   port?: number;
   catalogue_port?: number;
@@ -299,6 +305,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
       .finally(() => answers.delete(answer));
     answers.add(answer);
   });
+  server.keepAliveTimeout = LONGEST_IDLE;
   server.on('upgrade', news.connect);
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
