@@ -81,7 +81,10 @@ function problem_with_state(
 
 function check_parameters(action: Action, report: Report): void {
   const event = appquery.event(action.get_static_property('custom_event') ?? '');
-  if (!event?.exists()) return;
+  const { field_names } = action.A;
+  // Who waits for a change hands over the thing itself.
+  const hands_over = typeof field_names === 'object' && own(field_names, 'arguments');
+  if (!event?.exists() || !hands_over) return;
   const given = new Map(
     entries_of(action, 'arguments').map((one) => [
       one.get_static_property('param_id'),

@@ -247,7 +247,10 @@ test('an author hears of custom workflows that call themselves, and of parameter
     [id]: { id, type: 'CustomEvent', properties: { event_name: id, parameters }, actions },
   });
   const given = (param_id: string) => value('CurrentWorkflowItem', { param_id });
-  const app = shop({ properties: { element_id: 'title' }, actions: trigger('a', 'sent') });
+  const change = { custom_event: 'sent', workflow_thing: first(), field: 'number_number' };
+  const wait = { id: 'wait', type: 'TriggerCustomOnChange', properties: change };
+  const actions = { ...trigger('a', 'sent'), 1: wait };
+  const app = shop({ properties: { element_id: 'title' }, actions });
   Object.assign(app.pages.page.workflows, {
     ...custom('sent', trigger('b', 'told', given('quote'))),
     ...custom('told', trigger('c', 'sent', given('lost'))),
