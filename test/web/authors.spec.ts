@@ -203,7 +203,12 @@ test('what fails on a page that nobody has open, its author hears before his use
 }) => {
   const gone = text(told_by('gone', 'get_data'));
   const shop = web_page('shop', {}, { elements: [element('Text', 'price', { text: gone })] });
-  server.serve({ ...definition, pages: { ...definition.pages, shop } } as unknown as Definition);
+  const tab = element('TabItem', 'tab', { target_view: 'gone' });
+  server.serve({
+    ...definition,
+    pages: { ...definition.pages, shop },
+    global_elements: by_id(element('TabBar', 'bar', {}, { elements: [tab] })),
+  } as unknown as Definition);
   const author = await open_editor(browser, server, [], 'index');
   const asked: string[] = [];
   author.on('dialog', (dialog) => asked.push(dialog.message()));
@@ -213,7 +218,9 @@ test('what fails on a page that nobody has open, its author hears before his use
     await press(author, 'Publish');
     await expect(author.getByLabel('Publishing')).toHaveText('Published');
   }
-  expect(asked).toEqual([expect.stringContaining('price: An expression reads from a deleted')]);
+  expect(asked).toHaveLength(1);
+  expect(asked[0]).toContain('price: An expression reads from a deleted element');
+  expect(asked[0]).toContain('tab: The view of this element was deleted');
   await visitor.goto(web_address(server));
   await expect(visitor.getByText('Open daily')).toBeVisible();
 });

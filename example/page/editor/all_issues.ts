@@ -19,8 +19,8 @@ export interface ShownIssue {
 }
 
 /**
- * What is wrong with the app's backend workflows and privacy roles, and on the pages that somebody has worked on since the
- * issue checker was there.
+ * What is wrong with the app's backend workflows, privacy roles and tab bars, and on the pages that somebody has worked
+ * on since the issue checker was there.
  */
 export function known_issues(): ShownIssue[] {
   const kept: Record<string, string> = appquery.app().json.raw_index('issues_list') ?? {};
@@ -32,17 +32,20 @@ export function known_issues(): ShownIssue[] {
 export async function find_issues(roots: readonly Root[]): Promise<ShownIssue[]> {
   const found: ShownIssue[] = [];
   for (const root of roots) {
-    const check = () => [root, ...root.elements(), ...root.events()].flatMap(check_issues);
-    found.push(...(await run_once(TIMEOUT, () => check().flatMap(shown))));
+    found.push(...(await run_once(TIMEOUT, () => issues_of(root))));
     await new Promise((resolve) => setTimeout(resolve));
   }
   return [...found, ...(await run_once(TIMEOUT, issues_beside_pages))];
 }
 
+const issues_of = (root: Root): ShownIssue[] =>
+  [root, ...root.elements(), ...root.events()].flatMap(check_issues).flatMap(shown);
+
 function issues_beside_pages(): ShownIssue[] {
   return [
     ...issues_of_names(),
     ...appquery.api().events().flatMap(check_issues).flatMap(shown),
+    ...appquery.app().global_elements().flatMap(issues_of),
     ...appquery
       .app()
       .custom_types(undefined, false, true)

@@ -42,6 +42,7 @@ type Choice = readonly [what: string, is_there: (id: Id, node: AuthorValue) => b
 
 const CHOICES: Record<string, Choice> = {
   element_id: element,
+  target_view: ['view', (id) => is_there(appquery.element(id))],
   custom_event: workflow,
   api_event: workflow,
   recurring_event: workflow,
