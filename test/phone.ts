@@ -3,7 +3,8 @@ import nitro from 'react-native-nitro-modules/package.json' with { type: 'json' 
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type { StartProperties } from '../src/mobile/App.tsx';
 import { Device } from './phone_device.ts';
-import { type Drawn, type Frame, lay_out, what_sticks_out } from './phone_layout.ts';
+import { Fingers } from './phone_fingers.ts';
+import { type Drawn, type Frame, lay_out, text_of, what_sticks_out } from './phone_layout.ts';
 import { networking } from './phone_network.ts';
 
 export interface Phone {
@@ -13,6 +14,10 @@ export interface Phone {
   open_view(name: string): void;
   /** Every text that was drawn. */
   texts: string[];
+  /** Taps the text that is on the screen, with a finger. */
+  tap(text: string): void;
+  /** Presses it as Android's screen reader does: with a finger only where nothing can be clicked. */
+  press(text: string): void;
   /** Of what is on the screen, and under it: all that reaches sideways out of the view around it. */
   what_sticks_out(): string[];
   /** Where everything is that is drawn. */
@@ -21,6 +26,8 @@ export interface Phone {
   reports: string[];
   /** The services of the running app, as its console reaches them. */
   lib(): AuthorValue;
+  /** The system drops the app's window and makes a new one, as it does when its user wants larger letters. */
+  renew_window(): void;
   switch_off(): void;
 }
 
@@ -79,6 +86,7 @@ export function open_on_phone(
   const emit = (event: string, args: unknown) =>
     is_on && (scope.__rctDeviceEventEmitter as AuthorValue).emit(event, args);
   const speed = device?.speed ?? 1;
+  const fingers = new Fingers(emit, (fault) => void reports.push(fault));
 
   const members: Record<string, AuthorValue> = {
     NativeDOMCxx: {
@@ -101,6 +109,7 @@ export function open_on_phone(
       getCurrentState: async () => ({ type: 'wifi', isConnected: !!properties, details: {} }),
     },
     Networking: networking(emit),
+    RNGestureHandlerModule: fingers.module(),
     ...device?.modules(emit),
   };
   const modules = (name: string) => native_module(name, members[name]);
@@ -206,22 +215,55 @@ export function open_on_phone(
   createContext(scope);
   runInContext(bundle, scope);
   if (reports.length > 0) throw new Error(`The app does not start: ${reports.join('\n')}`);
-  app_registry().runApplication('main', { rootTag: 1, initialProps: {}, fabric: true });
+  let window = 0;
+  const open_window = () => {
+    window += 1;
+    app_registry().runApplication('main', { rootTag: window, initialProps: {}, fabric: true });
+  };
+  open_window();
 
+  const find = (text: string) => {
+    const found = views_around(text, screen);
+    if (!found) throw new Error(`No "${text}" on the screen`);
+    return found;
+  };
   const focused = () => runInContext('globalThis.Lib?.()?.native_bridge.currentView', scope);
   return {
     view: () => focused()?.element.name(),
     open_view: (name) => focused().message('push_page', name),
     texts,
+    tap: (text) => fingers.tap(find(text)),
+    press(text) {
+      const views = find(text);
+      const view = views.find(({ props }) => props.focusable);
+      if (view) tell(view.handle, 'topClick', { target: view.tag });
+      else fingers.tap(views);
+    },
     what_sticks_out: () => what_sticks_out(laid_out()),
     frames: () => laid_out(),
     reports,
     lib: () => runInContext('globalThis.Lib?.()', scope),
+    renew_window() {
+      (scope.RN$stopSurface as (window: number) => void)(window);
+      screen = [];
+      frames = undefined;
+      open_window();
+    },
     switch_off() {
       is_on = false;
       timers.forEach(clearTimeout);
     },
   };
+}
+
+/** The last view that shows the text, then the one around it, and so on. */
+function views_around(text: string, views: readonly Drawn[]): Drawn[] | undefined {
+  for (const view of views.toReversed()) {
+    const inside = views_around(text, view.children);
+    if (inside) return [...inside, view];
+    if (view.view === 'RCTText' && text_of(view) === text) return [view];
+  }
+  return undefined;
 }
 
 /** The record, with what it lacks made when it is asked for. */

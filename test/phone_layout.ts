@@ -25,7 +25,7 @@ export interface Drawn {
   children: Drawn[];
 }
 
-const text_of = ({ props, children }: Drawn): string =>
+export const text_of = ({ props, children }: Drawn): string =>
   props.text ?? children.map(text_of).join('');
 
 /** In points, from the corner of the screen. */

@@ -7,7 +7,12 @@ import {
   useMemo,
   useRef,
 } from 'react';
-import type { HostInstance, ViewProps } from 'react-native';
+import {
+  type GestureResponderEvent,
+  type HostInstance,
+  Platform,
+  type ViewProps,
+} from 'react-native';
 import type { WorkflowEngine } from '@/client/workflow/WorkflowEngine';
 import { run_element_workflow_if_debugger_allow } from '@/core/core_elements/core_elements_utilities/element_workflows';
 import {
@@ -87,6 +92,19 @@ const NO_LIMIT = 2 ** 31 - 1;
 /** In a browser a finger scrolls what it touches only where it is told that it may. */
 const may_scroll = { touchAction: 'auto' } as const;
 
+interface Gestures {
+  recognisers: Recognisers;
+  /** For who presses without a finger. */
+  press?(event: GestureResponderEvent): void;
+}
+
+/**
+ * Android's screen reader and keyboards press only what has said that it can be clicked. Everywhere else they
+ * touch the middle of the view.
+ */
+const pressed_by = (press: Gestures['press']): ViewProps | undefined =>
+  press && Platform.OS === 'android' ? { focusable: true, onClick: press } : undefined;
+
 function Recogniser({
   instance,
   viewRef,
@@ -99,14 +117,16 @@ function Recogniser({
   const element = instance.element.stored_node;
   const gestures = useMemo(() => gestures_for(element, feels_taps, shown), [element, feels_taps]);
 
-  const felt = useRef<{ view: HostInstance; gestures: Recognisers; leave(): void }>(undefined);
+  const felt = useRef<{ view: HostInstance; gestures: Gestures; leave(): void }>(undefined);
   useLayoutEffect(() => {
     shown.current = { instance, gestureCallback, viewRef };
     const view = viewRef.current;
     if (feels_taps) claim_taps(view);
     if (felt.current?.view === view && felt.current?.gestures === gestures) return;
     felt.current?.leave();
-    felt.current = view ? { view, gestures, leave: recognise(view, gestures) } : undefined;
+    felt.current = view
+      ? { view, gestures, leave: recognise(view, gestures.recognisers) }
+      : undefined;
   });
   useLayoutEffect(
     () => () => {
@@ -116,7 +136,10 @@ function Recogniser({
     [],
   );
   // A phone leaves views out that only hold others, and nobody could touch them.
-  return cloneElement(children as ReactElement<ViewProps>, { collapsable: false });
+  return cloneElement(children as ReactElement<ViewProps>, {
+    collapsable: false,
+    ...pressed_by(gestures.press),
+  });
 }
 
 /** Who feels the finger now. */
@@ -126,7 +149,7 @@ function gestures_for(
   element: GenericElement,
   feels_taps: boolean,
   shown: { readonly current: Shown },
-): Recognisers {
+): Gestures {
   /** What the finger went down on. */
   let touched: (Shown & { target: Target }) | undefined;
   /** Whether the tap has last told that the element is pressed. */
@@ -162,12 +185,18 @@ function gestures_for(
       ends: () => set_pressed(false),
     };
   });
-  if (!feels_taps) return [presses];
+  if (!feels_taps) return { recognisers: [presses] };
 
   const workflows = workflows_of(element, 'ButtonClicked');
   const turn = (is_inside: boolean) => {
     was_inside = is_inside;
     set_pressed(is_inside);
+  };
+  const answer = ({ instance, gestureCallback }: Shown) => {
+    if (workflows.length) {
+      run_element_workflow_if_debugger_allow(instance, 'ButtonClicked', undefined, workflows);
+    }
+    gestureCallback?.('tap');
   };
   const tap: Gesture = {
     kind: 'TapGestureHandler',
@@ -189,21 +218,23 @@ function gestures_for(
       if (!is_inside(shown.current.viewRef, place)) return;
       const tapped = still_touched();
       if (!tapped) return;
-      const { instance, gestureCallback, target } = tapped;
       const { absoluteX, absoluteY } = place;
       const has_place = !NOT_AT_A_PLACE.includes(pointer);
-      if (has_place && is_repeated_elsewhere(target, absoluteX, absoluteY)) return;
-      if (workflows.length) {
-        run_element_workflow_if_debugger_allow(instance, 'ButtonClicked', undefined, workflows);
-      }
-      gestureCallback?.('tap');
+      if (has_place && is_repeated_elsewhere(tapped.target, absoluteX, absoluteY)) return;
+      answer(tapped);
     },
     ends() {
       // Else the end of the press tells it.
       if (!presses.length) turn(false);
     },
   };
-  return presses.length ? [presses, [tap]] : [[tap]];
+  return {
+    recognisers: presses.length ? [presses, [tap]] : [[tap]],
+    press({ target, currentTarget }) {
+      // It is told of what the view holds, too.
+      if (target === currentTarget) answer(shown.current);
+    },
+  };
 }
 
 /**

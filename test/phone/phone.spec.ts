@@ -82,47 +82,50 @@ test('a view makes way for a keyboard that came up before anything could move', 
   }
 });
 
-test("a tap is felt by the phone's own recognisers, once it has been told to attach them", async ({
+test('a tap is answered, also that of a screen reader, and in a window that the system has made anew', async ({
   server,
 }) => {
-  const asked: string[] = [];
-  const note = (name: string) => [name, () => void asked.push(name)];
-  const device = new Device();
-  device.own.RNGestureHandlerModule = Object.fromEntries(
-    ['createGestureHandler', 'attachGestureHandler', 'flushOperations'].map(note),
-  );
-  const show = { id: 'show', type: 'ShowElement', properties: { element_id: 'answer' } };
-  const on_tap = {
-    id: 'tap',
+  const on = (id: string, shown: string) => ({
+    id,
     type: 'ButtonClicked',
-    properties: { element_id: 'tapped' },
-    actions: { 0: show },
-  };
+    properties: { element_id: id },
+    actions: { 0: { id: shown, type: 'ShowElement', properties: { element_id: shown } } },
+  });
+  const hidden = (text: string) => element('Text', text, { text, is_visible: false });
   const elements = [
-    element('Group', 'tapped', { container_layout: 'column' }),
-    element('Text', 'answer', { text: 'Tapped', is_visible: false }),
+    element(
+      'Group',
+      'card',
+      { container_layout: 'column' },
+      {
+        elements: [
+          element('Text', 'a', { text: 'Card' }),
+          element('Button', 'b', { text: 'Inner' }),
+        ],
+      },
+    ),
+    element('Button', 'button', { text: 'Button' }),
+    ...['card tapped', 'inner tapped', 'tapped'].map(hidden),
   ];
-  const properties = {
+  const workflows = [on('card', 'card tapped'), on('b', 'inner tapped'), on('button', 'tapped')];
+  const phone = open_on_phone(await read_bundle(), {
     originallyBundledAppData: serve(server, {
-      views: [view('first', {}, { elements, workflows: [on_tap] })],
+      views: [view('first', {}, { elements, workflows })],
     }),
     originallyBundledMetadata: { timestamp: 1 },
     runtimeVersion: '1',
-  };
-  const phone = open_on_phone(await read_bundle(), properties, device);
+  });
+  const drawn = () => phone.texts.filter((text) => text.endsWith('tapped'));
   try {
-    await expect
-      .poll(() => asked)
-      .toEqual(['createGestureHandler', 'attachGestureHandler', 'flushOperations']);
-    const news = { handlerTag: 1, pointerType: 0, x: 5, y: 5, absoluteX: 5, absoluteY: 5 };
-    for (const [oldState, state] of [
-      [0, 2],
-      [2, 4],
-      [4, 5],
-    ]) {
-      device.emit('onGestureHandlerStateChange', { ...news, oldState, state });
-    }
-    await expect.poll(() => phone.texts).toContain('Tapped');
+    await expect.poll(() => phone.texts).toContain('Button');
+    phone.press('Inner');
+    await expect.poll(drawn).toEqual(['inner tapped']);
+    phone.press('Card');
+    await expect.poll(drawn).toEqual(['inner tapped', 'card tapped']);
+    phone.renew_window();
+    await expect(async () => phone.tap('Button')).toPass();
+    await expect.poll(drawn).toContain('tapped');
+    expect(phone.reports).toEqual([]);
   } finally {
     phone.switch_off();
   }
