@@ -5,6 +5,7 @@ import type { StartProperties } from '../src/mobile/App.tsx';
 import { Device } from './phone_device.ts';
 import { Fingers } from './phone_fingers.ts';
 import { type Drawn, type Frame, lay_out, text_of, what_sticks_out } from './phone_layout.ts';
+import { Movements } from './phone_movements.ts';
 import { networking } from './phone_network.ts';
 
 export interface Phone {
@@ -14,6 +15,8 @@ export interface Phone {
   open_view(name: string): void;
   /** Every text that was drawn. */
   texts: string[];
+  /** Moves the keyboard to this height, in points. */
+  move_keyboard(height: number): void;
   /** Taps the text that is on the screen, with a finger. */
   tap(text: string): void;
   /** Presses it as Android's screen reader does: with a finger only where nothing can be clicked. */
@@ -52,7 +55,7 @@ export function open_on_phone(
   let frames_by_tag = new Map<number, Frame>();
   const laid_out = () => {
     if (!frames) {
-      frames = lay_out(screen, size.width, size.height);
+      frames = lay_out(screen.map(movements.apply), size.width, size.height);
       frames_by_tag = new Map([...frames].map(([{ tag }, frame]) => [tag, frame]));
     }
     return frames;
@@ -79,6 +82,10 @@ export function open_on_phone(
       }
     }
   }
+  function draw_anew(): void {
+    frames = undefined;
+    setImmediate(tell_layouts);
+  }
   const timers = new Set<ReturnType<typeof setTimeout>>();
   let app_registry: () => AuthorValue = () => undefined;
   let is_on = true;
@@ -86,6 +93,8 @@ export function open_on_phone(
   const emit = (event: string, args: unknown) =>
     is_on && (scope.__rctDeviceEventEmitter as AuthorValue).emit(event, args);
   const speed = device?.speed ?? 1;
+  const scope: Record<string, AuthorValue> = {};
+  const movements = new Movements(scope, draw_anew, (fault) => void reports.push(fault));
   const fingers = new Fingers(emit, (fault) => void reports.push(fault));
 
   const members: Record<string, AuthorValue> = {
@@ -110,11 +119,15 @@ export function open_on_phone(
     },
     Networking: networking(emit),
     RNGestureHandlerModule: fingers.module(),
+    ...movements.modules(),
     ...device?.modules(emit),
   };
-  const modules = (name: string) => native_module(name, members[name]);
+  /** Libraries tell the app's own records from others. */
+  const own = (constants: unknown) => runInContext(`(${JSON.stringify(constants)})`, scope);
+  const modules = (name: string) =>
+    native_module(name, { getConstants: () => own(constants[name] ?? {}), ...members[name] });
 
-  const scope: Record<string, unknown> = {
+  Object.assign(scope, {
     performance,
     console,
     queueMicrotask,
@@ -172,7 +185,14 @@ export function open_on_phone(
           handle: unknown,
         ): Drawn {
           if (props?.text) texts.push(props.text);
-          return { tag, handle, view, props: { ...props }, children: [] };
+          return {
+            tag,
+            handle,
+            view,
+            props: { ...props },
+            children: [],
+            REANIMATED_MAGIC_KEY: true,
+          };
         },
         cloneNodeWithNewProps: (node: Drawn, props: Drawn['props']) => ({
           ...node,
@@ -190,14 +210,11 @@ export function open_on_phone(
         appendChildToSet: (set: Drawn[], child: Drawn) => set.push(child),
         completeRoot(_root: number, drawn: Drawn[]) {
           screen = drawn;
-          frames = undefined;
-          setImmediate(tell_layouts);
+          draw_anew();
         },
       },
       () => () => ({}),
     ),
-    __workletsModuleProxy: anything(),
-    __reanimatedModuleProxy: anything(),
     NitroModulesProxy: {
       version: nitro.version,
       createHybridObject: () => key_value_stores(device),
@@ -210,7 +227,7 @@ export function open_on_phone(
       getViewConfig: () => ({ validAttributes: {}, directEventTypes: {} }),
       modules: new Proxy({}, { get: (_, name) => expo_module(String(name)) }),
     },
-  };
+  });
   scope.global = scope;
   createContext(scope);
   runInContext(bundle, scope);
@@ -232,6 +249,10 @@ export function open_on_phone(
     view: () => focused()?.element.name(),
     open_view: (name) => focused().message('push_page', name),
     texts,
+    move_keyboard(height) {
+      const [view] = [...laid_out().keys()].filter(({ view }) => view === 'KeyboardControllerView');
+      if (view) movements.tell(view.tag, 'onKeyboardMoveStart', { height, duration: FRAME });
+    },
     tap: (text) => fingers.tap(find(text)),
     press(text) {
       const views = find(text);
@@ -246,11 +267,12 @@ export function open_on_phone(
     renew_window() {
       (scope.RN$stopSurface as (window: number) => void)(window);
       screen = [];
-      frames = undefined;
+      draw_anew();
       open_window();
     },
     switch_off() {
       is_on = false;
+      movements.is_on = false;
       timers.forEach(clearTimeout);
     },
   };
@@ -274,9 +296,6 @@ const completed = (known: AuthorValue, make: (name: string) => AuthorValue): Aut
       return known[name];
     },
   });
-
-/** Answers every question with more of the same. */
-const anything = (): AuthorValue => completed(() => anything(), anything);
 
 const nothing_found = () => async () => null;
 
@@ -304,11 +323,11 @@ const constants: Record<string, unknown> = {
   },
 };
 
-function native_module(name: string, members?: AuthorValue): AuthorValue {
+function native_module(name: string, members: AuthorValue): AuthorValue {
   if (missing.test(name)) return null;
   if (name === 'NativeMicrotasksCxx') return { queueMicrotask };
   if (name === 'NativeReactNativeFeatureFlagsCxx') return completed({}, () => () => false);
-  return completed({ getConstants: () => constants[name] ?? {}, ...members }, nothing_found);
+  return completed(members, nothing_found);
 }
 
 class NoFile extends Emitter {

@@ -23,6 +23,8 @@ export interface Drawn {
   view: string;
   props: Record<string, AuthorValue>;
   children: Drawn[];
+  /** Tells the library for animations that this is the platform's. */
+  REANIMATED_MAGIC_KEY?: true;
 }
 
 export const text_of = ({ props, children }: Drawn): string =>

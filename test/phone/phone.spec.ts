@@ -3,14 +3,19 @@ import { readFile } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { definition as reading_list } from '../../example/app/definition.ts';
 import * as app from '../../example/app/index.ts';
+import { value } from '../../example/app/stored_forms.ts';
 import { definition as element_types } from '../../example/elements/definition.ts';
 import * as elements from '../../example/elements/index.ts';
 import { expect, test } from '../fixtures.ts';
-import { open_on_phone } from '../phone.ts';
+import { open_on_phone, type Phone } from '../phone.ts';
 import { Device } from '../phone_device.ts';
-import { element, serve, view } from '../views.ts';
+import { element, group, serve, view } from '../views.ts';
 
 const read_bundle = () => readFile('dist/android.js', 'utf8');
+
+/** This property of all that is on the screen. */
+const shown = (phone: Phone, name: string) =>
+  [...phone.frames().keys()].map(({ props }) => props[name]);
 
 test('the bundle for phones opens on the first view, and nothing is reported', async () => {
   const phone = open_on_phone(await read_bundle());
@@ -23,16 +28,14 @@ test('the bundle for phones opens on the first view, and nothing is reported', a
 });
 
 test('no first view waits for the library of the animations, which comes right after it', async () => {
-  const tell = `(() => {
-    const animations = __workletsModuleProxy;
-    Object.defineProperty(globalThis, '__workletsModuleProxy', {
-      get() {
-        const view = globalThis.Lib?.()?.native_bridge.currentView?.element.name();
-        nativeLoggingHook('Animations at ' + view, 2);
-        return animations;
-      },
-    });
-  })();`;
+  const tell = `Object.defineProperty(globalThis, '__workletsModuleProxy', {
+    configurable: true,
+    set(value) {
+      const view = globalThis.Lib?.()?.native_bridge.currentView?.element.name();
+      nativeLoggingHook('Animations at ' + view, 2);
+      Object.defineProperty(globalThis, '__workletsModuleProxy', { value });
+    },
+  });`;
   const phone = open_on_phone(tell + (await read_bundle()));
   try {
     await expect.poll(() => phone.reports).toContain('Animations at Home');
@@ -45,18 +48,6 @@ test('no first view waits for the library of the animations, which comes right a
 test('a view makes way for a keyboard that came up before anything could move', async ({
   server,
 }) => {
-  const heights = [301, 302];
-  // What moves is worked out elsewhere, and this is how numbers get there.
-  const tell = `(() => {
-    const animations = __workletsModuleProxy;
-    const createSerializableNumber = (number) => {
-      if ([${heights}].includes(number)) nativeLoggingHook('Makes way for ' + number, 2);
-      return animations.createSerializableNumber(number);
-    };
-    globalThis.__workletsModuleProxy = new Proxy(animations, {
-      get: (_, name) => name === 'createSerializableNumber' ? createSerializableNumber : animations[name],
-    });
-  })();`;
   const device = new Device();
   const typed = view(
     'typed',
@@ -68,15 +59,69 @@ test('a view makes way for a keyboard that came up before anything could move', 
     originallyBundledMetadata: { timestamp: 1 },
     runtimeVersion: '1',
   };
-  const phone = open_on_phone(tell + (await read_bundle()), properties, device);
+  const phone = open_on_phone(await read_bundle(), properties, device);
   try {
     await expect.poll(() => phone.view(), { intervals: [5] }).toBe('typed');
-    const [first, last] = heights;
-    device.emit('KeyboardController::keyboardWillShow', { height: first, duration: 250 });
+    device.emit('KeyboardController::keyboardWillShow', { height: 301, duration: 250 });
     // Not each change is announced.
-    device.emit('KeyboardController::keyboardDidShow', { height: last, duration: 0 });
-    await expect.poll(() => phone.reports).toContain(`Makes way for ${last}`);
-    expect(phone.reports).not.toContain(`Makes way for ${first}`);
+    device.emit('KeyboardController::keyboardDidShow', { height: 302, duration: 0 });
+    await expect.poll(() => shown(phone, 'paddingBottom')).toContain(302);
+  } finally {
+    phone.switch_off();
+  }
+});
+
+test('what moves does so on a thread of its own, and stays where it has come to rest', async ({
+  server,
+}) => {
+  const is_blue = value('GetElement', { element_id: 'first' }, { name: 'custom.blue_' });
+  const linear = { duration: 100, fn: 'linear' };
+  const card = group(
+    'card',
+    50,
+    { background_style: 'bgcolor', bgcolor: '#ff0000' },
+    {
+      transitions: { background_style: linear, margin_left: linear },
+      states: {
+        0: { condition: is_blue, properties: { bgcolor: '#0000ff', margin_left: 100 } },
+      },
+    },
+  );
+  const custom_states = { blue_: { id: 'blue_', display: 'blue', value: 'boolean' } };
+  const elements = [card, element('Input', 'note')];
+  const tab = element('TabItem', 'tab', { target_view: 'first', text: 'First' });
+  const app = {
+    views: [view('first', {}, { custom_states, elements }), view('second')],
+    settings: { global_tab_bar: 'bar' },
+    global_elements: [element('TabBar', 'bar', {}, { elements: [tab] })],
+  };
+  const properties = {
+    originallyBundledAppData: serve(server, app),
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
+  };
+  const phone = open_on_phone(await read_bundle(), properties, new Device(10));
+  const [red, blue] = [0xffff0000, 0xff0000ff].map((color) => color | 0);
+  try {
+    await expect.poll(() => shown(phone, 'backgroundColor')).toContain(red);
+    phone.lib().native_bridge.currentView.state('custom.blue_', true);
+    await expect.poll(() => shown(phone, 'backgroundColor')).toContain(blue);
+    await expect.poll(() => shown(phone, 'marginLeft')).toContain(100);
+    // By then the phone has left it to the app to draw the card there.
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    expect(shown(phone, 'backgroundColor')).toContain(blue);
+    expect(shown(phone, 'marginLeft')).toContain(100);
+
+    phone.move_keyboard(300);
+    await expect.poll(() => shown(phone, 'marginBottom')).toContain(300);
+    phone.move_keyboard(0);
+    await expect.poll(() => shown(phone, 'marginBottom')).not.toContain(300);
+
+    phone.open_view('second');
+    await expect.poll(() => shown(phone, 'pointerEvents')).toContain('none');
+    phone.lib().native_bridge.currentView.message('go_back');
+    await expect.poll(() => shown(phone, 'pointerEvents')).not.toContain('none');
+    expect(phone.reports).toEqual([]);
   } finally {
     phone.switch_off();
   }
