@@ -119,8 +119,10 @@ test('what moves does so on a thread of its own, and stays where it has come to 
 
     phone.open_view('second');
     await expect.poll(() => shown(phone, 'pointerEvents')).toContain('none');
+    expect(shown(phone, 'importantForAccessibility')).toContain('no-hide-descendants');
     phone.lib().native_bridge.currentView.message('go_back');
     await expect.poll(() => shown(phone, 'pointerEvents')).not.toContain('none');
+    expect(shown(phone, 'importantForAccessibility')).not.toContain('no-hide-descendants');
     expect(phone.reports).toEqual([]);
   } finally {
     phone.switch_off();

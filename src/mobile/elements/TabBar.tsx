@@ -85,9 +85,11 @@ export const TabBarElement: NativeComponent = ({ instance, children }) => {
   // Always the same, since React would put a new one in place of what the bar has been moved to.
   const [at_first] = useState(() => hidden_of(instance) && out_of_sight(root.height));
   const [rest, rests] = useRest();
+  const is_hidden = useWatcher(() => !!hidden_of(instance), [instance]);
   return (
     <>
       <ElementView
+        {...(is_hidden && not_read_out)}
         instance={instance}
         look={look}
         role="tablist"
@@ -117,6 +119,12 @@ const out_of_sight = (distance: number, way = 1, is_hidden = true) => {
     ...(is_browser && { visibility: way === 1 ? 'hidden' : 'visible' }),
   } as Style;
 };
+
+/** An iPhone's screen reader also finds what lies beyond the screen. */
+const not_read_out = {
+  accessibilityElementsHidden: true,
+  importantForAccessibility: 'no-hide-descendants',
+} as const;
 
 interface SlideProps {
   instance: ElementInstance;
