@@ -339,6 +339,22 @@ export function undo_edits(db: DB, id: string): void {
   db.flush(id);
 }
 
+/**
+ * The server has refused an edit of these fields, after which the thing looked as `edited`. What else
+ * its user has changed stays while that is on its way.
+ */
+export function take_back(db: DB, id: string, fields: string[], edited?: Raw | null): void {
+  const { raw, saved_raw } = db._local(id);
+  const is_awaited = [...db.unanswered_changes].some((things) => [...things()].includes(id));
+  if (!is_awaited || !edited || !raw || !saved_raw) {
+    db.flush(id);
+    return;
+  }
+  const refused = fields.filter((name) => are_equal(raw[name], edited[name]));
+  const before = refused.map((name) => [name, own(saved_raw, name)]);
+  set_local(db, id, undefined, Object.fromEntries(before));
+}
+
 /** A thing as its user sees it while the server has yet to save it. */
 export interface UnsavedEdit {
   id: string;

@@ -6,6 +6,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import { show_progress_line } from '@/core/status_bar';
 import { encode_data } from '@/db/encode_data';
 import { dehydrate_tree } from '@/db/hydrate';
+import { take_back } from '@/db/thing_cache';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { with_eval_node } from '@/lang/evaluation/eval_node_state';
@@ -154,9 +155,14 @@ export function do_auto_binding(
 ): PromiseClass<AuthorValue> {
   const db = or_throw().db_instance();
   const is_unsaved = db.local_changes.has(thing._id());
+  let edited: Record<string, AuthorValue> | null = null;
   update_thing(thing, changes).callback((error) => {
-    if (error != null) log(error);
-    else show_field(instance, held);
+    if (error != null) {
+      log(error);
+      return;
+    }
+    edited = db._get_data(thing._id());
+    show_field(instance, held);
   });
   instance.state('currently_binding', true);
   const saved = save_changes(thing, type, changes, {
@@ -179,7 +185,8 @@ export function do_auto_binding(
     db.ensure_object_updates(versions);
     if (latest.get(instance) === saved) instance.state('currently_binding', false);
     if (error != null) {
-      thing.flush();
+      const fields = Object.values(changes).flatMap((change) => change?.key ?? []);
+      take_back(db, thing._id(), fields, edited);
       tell_uncaught_error(error, ERROR_SOURCES.ELEMENT);
     }
     show_field(instance, held);

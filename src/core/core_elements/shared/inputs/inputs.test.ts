@@ -17,6 +17,7 @@ import { decipher } from '../../../../../example/server/cipher.ts';
 import type { LibParts } from '../../../../../test/lib.ts';
 import type { MemoryDB } from '../../../../../test/memory_db.ts';
 import { open_view } from '../../../../../test/world.ts';
+import { do_auto_binding } from './auto_binding';
 import { begin_typing } from './states';
 import { typing } from './typing';
 
@@ -310,6 +311,26 @@ test('what the server refuses is taken back, and its user hears of it', async ()
   await settle();
   expect(read(input, 'value', 'currently_binding')).toEqual(['Emma', false]);
   expect(alert).toHaveBeenCalledOnce();
+});
+
+test('what the server refuses takes nothing from another edit of the thing', async () => {
+  const replies: Array<(error: unknown, versions?: object) => void> = [];
+  const { input, db } = open('Input', bound('title_text'), {}, (_path, _body, reply) =>
+    replies.push(reply),
+  );
+  const thing = db.get(emma);
+  const fields = () => ['title_text', 'pages_number'].map((field) => thing.child(field).get());
+  input.message('user_submit', 'Persuasion');
+  await settle();
+  do_auto_binding(input, thing, 'custom.book', 'pages_number', 249);
+  await settle();
+  expect(fields()).toEqual(['Persuasion', 249]);
+  replies[0]?.(new Error('no'));
+  await settle();
+  expect(fields()).toEqual(['Emma', 249]);
+  replies[1]?.(new Error('no'));
+  await settle();
+  expect(fields()).toEqual(['Emma', 474]);
 });
 
 test.each([
