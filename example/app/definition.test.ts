@@ -56,6 +56,21 @@ test('phones get no key of an API that its author has written beside what they m
   });
 });
 
+test('the code that plugins run on the server stays there', () => {
+  const client = { fn: 'function(properties) {}' };
+  const server = { fn: 'function() { return "a secret"; }' };
+  const plan = { type: 'server_side' as const, code: { server, package: server } };
+  const plugins = { mail: { plugin_actions: { show: { code: { client } }, plan } } };
+  const written = { _id: 'shop', app_version: 'live', plugins };
+  const sent = JSON.parse(JSON.stringify(ship(written).plugins));
+  expect(sent).toEqual({
+    mail: {
+      plugin_actions: { show: { code: { client } }, plan: { type: 'server_side', code: {} } },
+    },
+  });
+  expect(ship(written, true).plugins).toEqual(plugins);
+});
+
 test('what backend workflows do stays on the server', () => {
   const steps = { 0: { id: 'mail', type: 'SendEmail', properties: { to: 'boss@shop.example' } } };
   const told = { wf_name: 'restock', parameters: { 0: { key: 'product', value: 'text' } } };

@@ -51,20 +51,21 @@ export interface Definition extends Stored {
   >;
   /** The backend workflows. */
   api?: Record<string, BackendWorkflow>;
-  /** By their ids. They are shipped as they are, beside the app. */
-  plugins?: Record<string, PluginDefinition>;
+  /** By their ids. They are shipped beside the app. */
+  plugins?: Plugins;
 }
 
 /**
  * What the app's server makes of a definition before it ships it: short keys, and indexes. What
- * backend workflows do stays there, and so do the keys of outside services.
+ * backend workflows do stays there, and so do the keys of outside services and the code that plugins
+ * run there.
  */
 export function ship({ plugins, ...definition }: Definition, is_for_server = false) {
   const stored: Definition = shrink_object(is_for_server ? definition : for_phones(definition));
   return {
     appjson: { ...stored, _index: { id_to_path: paths_by_id(stored) } },
     kestro_run_derived: derived(definition, plugins),
-    plugins,
+    plugins: is_for_server ? plugins : plugins && without_server_code(plugins),
   };
 }
 
@@ -85,6 +86,20 @@ const without_work = (api: Record<string, BackendWorkflow>): Record<string, Back
     records_in(api).map(([key, { id, type, properties }]) => {
       const told = Object.entries(properties ?? {}).filter(([name]) => TOLD.includes(name));
       return [key, { id, type, properties: Object.fromEntries(told) }];
+    }),
+  );
+
+type Plugins = Record<string, PluginDefinition>;
+
+const without_server_code = (plugins: Plugins): Plugins =>
+  Object.fromEntries(
+    Object.entries(plugins).map(([id, plugin]) => {
+      if (!plugin.plugin_actions) return [id, plugin];
+      const actions = records_in(plugin.plugin_actions).map(([name, { code, ...action }]) => [
+        name,
+        { ...action, code: { client: code?.client } },
+      ]);
+      return [id, { ...plugin, plugin_actions: Object.fromEntries(actions) }];
     }),
   );
 
