@@ -59,6 +59,7 @@ class Database {
   readonly watched_things = new Set<string>();
   readonly ranges: Array<{ state: string; loading_key?: Key }> = [];
   length: number | null = null;
+  is_doubtful = true;
   version = 0;
   readonly result_cache = { get: () => this } as never;
   readonly channel = new ServerChannel({ appname: 'example', app_version: 'test' });
@@ -198,6 +199,25 @@ test('local changes invalidate at once, then the less often the more was found',
     vi.advanceTimersByTime(100);
   }
   expect(db.invalidated).toEqual(['Emma', 'Emma', 'Emma']);
+});
+
+test('what was asked anew since it was changed here is not asked once more, unless others changed it', () => {
+  const db = new Database();
+  db.watch('Emma');
+  let tell = () => {};
+  db.once_answerable = (_title, callback) => {
+    tell = callback;
+  };
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  const changed_by = (...local: boolean[]) => {
+    for (const is_local of local) db.watching.notify_maybe_invalid(search('Emma'), is_local);
+    vi.advanceTimersByTime(30_000);
+    db.is_doubtful = false;
+    tell();
+    return db.invalidated.length;
+  };
+  expect(changed_by(true)).toBe(0);
+  expect(changed_by(true, false)).toBe(1);
 });
 
 test('without a connection lists keep what they show', () => {

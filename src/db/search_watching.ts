@@ -44,6 +44,8 @@ export interface WatchedDatabase {
 }
 
 interface WatchedPlan {
+  /** Something was changed here, and what that means for the results is still to be found out. */
+  is_doubtful?: boolean;
   ranges: Array<{ state: string; loading_key?: Key }>;
 }
 
@@ -80,9 +82,9 @@ export class SearchWatching {
   private readonly unwatch = new Map<string, () => void>();
   private readonly versions = new Map<string, number>();
   private to_watch = new Set<WatchStatus>();
-  /** Cache keys of plans that are about to be invalidated. */
-  private readonly outdated = new Set<string>();
-  private readonly invalidations = new Invalidations((search) => this.invalidate(search));
+  /** Cache keys of plans that are about to be invalidated, and whether only changes made here ask for it. */
+  private readonly outdated = new Map<string, boolean>();
+  private readonly invalidations = new Invalidations((...wish) => this.invalidate(...wish));
 
   constructor(db: WatchedDatabase) {
     this.db = db;
@@ -241,13 +243,19 @@ export class SearchWatching {
     return [ids].flat().every((id) => this.db.is_watching(String(id)));
   }
 
-  /** Until the server can tell more, a number goes on following what is changed here. */
-  private invalidate(search: WatchSearchCall): void {
+  /**
+   * Until the server can tell more, a number goes on following what is changed here. Whoever needed it
+   * may have asked anew meanwhile: then it is right.
+   */
+  private invalidate(search: WatchSearchCall, local: boolean): void {
     for (const key of this.statuses.get(key_of(search))?.plans ?? []) {
-      if (this.outdated.has(key)) continue;
-      this.outdated.add(key);
+      const known = this.outdated.get(key);
+      this.outdated.set(key, local && known !== false);
+      if (known !== undefined) continue;
       const drop = () => {
+        const is_local = this.outdated.get(key);
         this.outdated.delete(key);
+        if (is_local && !this.db.result_cache.get(key)?.is_doubtful) return;
         this.db.invalidate_plan(key);
       };
       this.db.once_answerable(key, () => this.when_loaded(key, drop));
@@ -291,8 +299,9 @@ function interval_of(search: WatchSearchCall, local: boolean, length?: number | 
 /** The more a search costs, the less often it runs again; what is asked meanwhile is one wish. */
 class Invalidations {
   private readonly last = new Map<string, number>();
-  private readonly pending = new Set<string>();
-  private readonly invalidate: (search: WatchSearchCall) => void;
+  /** By the search: whether all that is asked was changed here. */
+  private readonly pending = new Map<string, boolean>();
+  private readonly invalidate: (search: WatchSearchCall, local: boolean) => void;
 
   constructor(invalidate: Invalidations['invalidate']) {
     this.invalidate = invalidate;
@@ -310,17 +319,19 @@ class Invalidations {
     const key = key_of(search);
     const { workflow } = or_throw();
     workflow.wait_for_server(() => {
-      if (this.pending.has(key)) return;
-      this.pending.add(key);
+      const known = this.pending.get(key);
+      this.pending.set(key, local && known !== false);
+      if (known !== undefined) return;
       const asked = Date.now();
       const last_search_result_count = known_length();
       const interval = interval_of(search, local, last_search_result_count);
       const delay = (this.last.get(key) ?? 0) + interval - asked;
 
       const run = () => {
+        const is_local = !!this.pending.get(key);
         this.pending.delete(key);
         this.last.set(key, Date.now());
-        this.invalidate(search);
+        this.invalidate(search, is_local);
         if (!report) return;
         const rate_limited_duration_ms = delay > 0 ? Date.now() - asked : undefined;
         report_search_update({ ...report, last_search_result_count, rate_limited_duration_ms });
