@@ -1,10 +1,19 @@
+const { ask_for_late_animations } = require('./src/platform/late_animations.cjs');
 const { write_module } = require('./src/platform/late_modules.cjs');
 
 const run_late = (babel) => {
+  const ask = ask_for_late_animations(babel);
   const write = write_module(babel);
   return {
-    // Types are gone by then, and elements have become calls.
-    visitor: { Program: { exit: (program, { filename }) => void write(program, filename) } },
+    visitor: {
+      Program: {
+        // Types are gone by then, and elements have become calls.
+        exit(program, { filename }) {
+          ask(program, filename);
+          write(program, filename);
+        },
+      },
+    },
   };
 };
 

@@ -5,9 +5,10 @@ const { getDefaultConfig } = require('expo/metro-config');
 const { define_late } = require('./src/platform/define_late.cjs');
 
 const config = getDefaultConfig(__dirname);
-// What Metro keeps of a module rests on this step of Babel, too.
+// What Metro keeps of a module rests on these steps of Babel, too.
 config.cacheVersion = createHash('sha1')
   .update(readFileSync(`${__dirname}/src/platform/late_modules.cjs`))
+  .update(readFileSync(`${__dirname}/src/platform/late_animations.cjs`))
   .digest('hex');
 
 const { getTransformOptions } = config.transformer;
@@ -34,6 +35,9 @@ const own_modules = new Map([
   ['./ViewConfig', view_configs],
   ['../NativeComponent/ViewConfig', view_configs],
   ['./css/svg', `${__dirname}/src/platform/svg_animations.ts`],
+  // So named by `src/platform/late_animations.cjs`.
+  ['late_animations', `${__dirname}/src/platform/late_animations.tsx`],
+  ['late_scroll_value', `${__dirname}/src/platform/late_scroll_value.ts`],
   ['./worklets/installWorkletsSupport', `${__dirname}/src/platform/stores_in_worklets.ts`],
 ]);
 

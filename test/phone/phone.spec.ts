@@ -27,15 +27,26 @@ test('the bundle for phones opens on the first view, and nothing is reported', a
   }
 });
 
-test('no first view waits for the library of the animations, which comes right after it', async () => {
-  const tell = `Object.defineProperty(globalThis, '__workletsModuleProxy', {
-    configurable: true,
-    set(value) {
+test('no first view waits for the libraries of animations, which come after it', async () => {
+  const tell = `(() => {
+    const tell = () => {
       const view = globalThis.Lib?.()?.native_bridge.currentView?.element.name();
       nativeLoggingHook('Animations at ' + view, 2);
-      Object.defineProperty(globalThis, '__workletsModuleProxy', { value });
-    },
-  });`;
+    };
+    Object.defineProperty(globalThis, '__workletsModuleProxy', {
+      configurable: true,
+      set(value) {
+        tell();
+        Object.defineProperty(globalThis, '__workletsModuleProxy', { value });
+      },
+    });
+    // The platform's own.
+    const modules = __turboModuleProxy;
+    globalThis.__turboModuleProxy = (name) => {
+      if (name.startsWith('NativeAnimated')) tell();
+      return modules(name);
+    };
+  })();`;
   const phone = open_on_phone(tell + (await read_bundle()));
   try {
     await expect.poll(() => phone.reports).toContain('Animations at Home');
