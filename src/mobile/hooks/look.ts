@@ -109,5 +109,5 @@ function remember(instance: ElementInstance, look: AnyLook, found: object | unde
 }
 
 /** All placements of a reusable element lay out alike what its definition holds. */
-const holder_of = (instance: ElementInstance): GenericElement | undefined =>
+export const holder_of = (instance: ElementInstance): GenericElement | undefined =>
   instance.parent()?.element.stored_node.definition_or_self;

@@ -10,12 +10,13 @@ import {
 } from 'react-native';
 import Animated from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
+import type { GenericElement } from '@/lang/elements/GenericElement';
 import { Lib } from '@/lib';
 import { BareText, BareView, below_text_style, said_of_texts } from '@/platform/bare_views';
 import { awaited_of } from '../element_notes';
 import { ElementWrapper, type GestureProps } from '../elementWrapper';
-import { type Look, useLook } from '../hooks/look';
-import { has_read, read_part } from '../hooks/parts';
+import { holder_of, type Look, useLook } from '../hooks/look';
+import { has_read, last_read, read_before, read_part } from '../hooks/parts';
 import {
   type BackgroundLayer,
   background_style,
@@ -45,16 +46,42 @@ export interface ElementLook {
  */
 export function element_look(...rules: StyleRule[]): Look<ElementLook> {
   const has_background = rules.includes(background_style);
+  const fixed_parts = new WeakMap<GenericElement, FixedParts>();
   const compute: Look<ElementLook> = (instance, last) => {
+    let refusal: unknown;
+    const read = <T,>(fn: () => T, otherwise: T | undefined): T | undefined => {
+      try {
+        return read_part(fn, otherwise);
+      } catch (refused) {
+        refusal = refused;
+        return undefined;
+      }
+    };
     const background = has_background
-      ? read_part(() => get_background_layer(instance), last?.background)
+      ? read(() => get_background_layer(instance), last?.background)
       : undefined;
-    const parts = rules.map((rule, at) => read_part(() => rule.get(instance), last?.parts[at]));
+    const parent = holder_of(instance);
+    const element = instance.element.stored_node;
+    const kept = fixed_parts.get(element);
+    const known = kept && kept.parent === parent ? kept.parts : undefined;
+    const fixed = known ?? [];
+    const parts = rules.map((rule, at) => {
+      if (fixed[at]) return fixed[at];
+      const before = known ? undefined : read_before();
+      const part = read(() => rule.get(instance), last?.parts[at]);
+      if (!known && before === last_read()) fixed[at] = part;
+      return part;
+    });
+    const may_change = !!refusal || has_read();
+    if (may_change && !known && !instance.is_destroyed()) {
+      fixed_parts.set(element, { parent, parts: fixed });
+    }
+    // Whoever wants only what can't change leaves the fixed parts for those who come later.
+    if (refusal) throw refusal;
     const look: ElementLook = { style: {}, moving: undefined, background, parts };
-    const may_change = has_read();
     rules.forEach(({ moves }, at) => {
       const style = parts[at];
-      const transitions = may_change && moves && find_transitions(instance, moves);
+      const transitions = may_change && !fixed[at] && moves && find_transitions(instance, moves);
       if (transitions) {
         look.moving ??= [];
         look.moving.push(moving_style(style, transitions, moves));
@@ -64,6 +91,16 @@ export function element_look(...rules: StyleRule[]): Look<ElementLook> {
   };
   compute.fix = fix;
   return compute;
+}
+
+/**
+ * Of a look that can change most styles can't: they are worked out once for all instances of the element,
+ * as long as they stand in the same parent element.
+ */
+interface FixedParts {
+  parent: GenericElement | undefined;
+  /** By the place of the rule; nothing for one that can change. */
+  parts: (Style | undefined)[];
 }
 
 /** What a view is without a word: a style that never changes needn't say it. */
