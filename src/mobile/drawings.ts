@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { ElementInstance } from '@/core/element_instance';
+import { traits_of } from './element_notes';
 
 /** What was drawn last of an element. Its instance keeps it, for as long as nothing of it changes. */
 export interface Drawn {
@@ -79,10 +80,10 @@ export class Drawings {
       }
     }
     instance.listener = this.hear;
-    if (!instance.element.draws_own_children()) instance.mark_children_drawn();
+    if (!traits_of(instance.element).draws_own_children) instance.mark_children_drawn();
     instance.mark_skeleton_ready();
     instance.mark_component(is_there);
-    if (this.measure(instance)) this.is_outdated = true;
+    if (instance.asked && this.measure(instance)) this.is_outdated = true;
     if (conditions(instance) === drawn.conditions) return;
     forget(instance);
     this.is_outdated = true;

@@ -26,6 +26,7 @@ export interface Traits {
   /** Whether that is nothing. */
   is_empty: boolean;
   shows_hidden: boolean;
+  draws_own_children: boolean;
 }
 
 export function traits_of(element: GenericElement): Traits {
@@ -36,7 +37,8 @@ export function traits_of(element: GenericElement): Traits {
 
 function find_traits(element: GenericElement): Traits {
   const { E } = element;
-  const may_hold = element.can_have_children() && !element.draws_own_children();
+  const draws_own_children = element.draws_own_children();
+  const may_hold = element.can_have_children() && !draws_own_children;
   const is_empty =
     may_hold && !E.register_children && !element.definition_or_self.elements().length;
   return {
@@ -44,6 +46,7 @@ function find_traits(element: GenericElement): Traits {
     has_children: may_hold && !is_empty,
     is_empty,
     shows_hidden: !!E.render_when_invisible,
+    draws_own_children,
   };
 }
 

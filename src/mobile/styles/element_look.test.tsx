@@ -75,7 +75,10 @@ test('what can change is read anew, and all else once for all instances of the e
   const compute = element_look(rule('width'), rule('top'), rule('left'), rule('height'));
   const place = Box(1);
   const properties = { width: 5, top: { type: 'Place' }, left: { type: 'Place' }, height: 6 };
-  const view = open_view({ one: { properties } }, { sources: { Place: source('number', () => place()) } });
+  const view = open_view(
+    { one: { properties } },
+    { sources: { Place: source('number', () => place()) } },
+  );
   const [one] = view.children as [ElementInstance];
   const look = () => {
     read.mockClear();
