@@ -1,5 +1,6 @@
 import { useFocusEffect, useIsFocused, useTheme } from '@react-navigation/native';
 import type { NativeStackScreenProps } from '@react-navigation/native-stack';
+import are_equal from 'fast-deep-equal';
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { StatusBar, type StatusBarProps } from 'react-native';
 import { announce_page_events } from '@/core/core_events/announce_page_events';
@@ -8,7 +9,6 @@ import { set_cover } from '@/core/element_instance/cover';
 import type { Root } from '@/lang/elements/Root';
 import { or_throw } from '@/lib';
 import { owner_error } from '@/logger';
-import * as k_object from '@/u/shared/k_object';
 import { useProperties } from '../hooks/watchers';
 import { NativeElement } from '../NativeElement';
 import { page_drawn } from '../run_app';
@@ -78,7 +78,7 @@ function OpenPage({ page, navigation, route }: Props & { page: ElementInstance }
   const [told] = useState(() => ({ options: first_options(page.element_id()) }));
   useLayoutEffect(() => {
     const options = screen_options(page.element, title, show_status_bar);
-    if (k_object.compare(options, told.options)) return;
+    if (are_equal(options, told.options)) return;
     told.options = options;
     navigation.setOptions(options);
   }, [navigation, page, told, title, show_status_bar]);

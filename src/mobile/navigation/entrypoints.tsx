@@ -1,6 +1,6 @@
 import { type BottomTabScreenProps, createBottomTabNavigator } from '@react-navigation/bottom-tabs';
 import { useIsFocused } from '@react-navigation/native';
-import { Fragment, type ReactNode, useContext, useEffect, useState } from 'react';
+import { Fragment, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import { Platform, StyleSheet, View, type ViewStyle } from 'react-native';
 import { findTabItem, getPageTabBar } from '@/core/core_elements/shared/tab_bar_utils';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -10,7 +10,7 @@ import { type TabScreen as TabScope, TabScreenContext } from '../scopes/TabScree
 import { destroy_when_idle, show_root } from './root_instances';
 import { parameters_in, type ViewRouteParams } from './route_params';
 import { StackRoot } from './StackRoot';
-import { TabBarContext } from './TabBarContext';
+import { type ShownTabs, TabBarContext } from './TabBarContext';
 
 export { TabScreenContext };
 
@@ -39,6 +39,7 @@ export function TabEntrypoint({
   const parameters = parameters_in(initialData);
   const first_item = findTabItem(tabBar, initialView);
   const [scope] = useState(() => open_tab_bar(tabBar, initialView));
+  const [bar] = useState(<NativeElement instance={scope.tabBarInstance} />);
   useEffect(() => () => destroy_when_idle(scope.tabBarInstance), [scope]);
 
   return (
@@ -49,10 +50,10 @@ export function TabEntrypoint({
           headerShown: false,
           tabBarStyle: { position: 'relative', backgroundColor: 'transparent' },
         }}
-        tabBar={(tabs) => (
-          <TabBarContext value={tabs}>
-            <NativeElement instance={scope.tabBarInstance} />
-          </TabBarContext>
+        tabBar={({ state, navigation }) => (
+          <TabBar state={state} navigation={navigation}>
+            {bar}
+          </TabBar>
         )}
       >
         {!first_item && (
@@ -76,6 +77,12 @@ export function TabEntrypoint({
       </Tabs.Navigator>
     </TabScreenContext>
   );
+}
+
+/** The navigator draws itself again when it hears how high the bar is: that is nothing new to the bar. */
+function TabBar({ state, navigation, children }: ShownTabs & { children: ReactNode }) {
+  const tabs = useMemo(() => ({ state, navigation }), [state, navigation]);
+  return <TabBarContext value={tabs}>{children}</TabBarContext>;
 }
 
 function open_tab_bar(element: GenericElement, first_view: string): TabScope {
