@@ -41,6 +41,8 @@ export interface WebApps {
   read_words(app: Definition, reader: Reader): ReadWords;
   /** Whether the built page has the app with it. Any other it asks the server for. */
   is_built_in(app: Definition): boolean;
+  /** What the page is called now that had the name before. */
+  page_name_now(app: Definition, name: string): string | undefined;
 }
 
 /**
@@ -67,8 +69,16 @@ export async function page(
     return new Response(text, document);
   }
   const app = apps?.app(hostname.slice(0, -APPS_DOMAIN.length), address);
-  if (!document || !apps || !app) return document;
   const name = pathname.split('/')[1] || 'index';
+  const is_known = records_in(app?.pages).some(([, one]) => one.name === name);
+  const name_now = !is_known && app && apps?.page_name_now(app, name);
+  if (name_now) {
+    const rest = pathname.split('/').slice(2);
+    const path = [version_path(request.url), encodeURIComponent(name_now), ...rest].join('/');
+    // Another page may have the name tomorrow.
+    return new Response(null, { status: 302, headers: { location: path + address.search } });
+  }
+  if (!document || !apps || !app) return document;
   const { head, body, parts } = await written_for(
     app,
     name,
@@ -86,7 +96,6 @@ export async function page(
     .replace(/<title>.*<\/title>/, () => head + app_data)
     .replace('<body>', () => `<body>${body}`);
   // Search engines forget a page that is gone.
-  const is_known = records_in(app.pages).some(([, one]) => one.name === name);
   const status = is_known ? 200 : 404;
   return packed_document(text, request, { status, headers: document.headers });
 }

@@ -281,6 +281,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     },
     is_built_in: (shown) => shown === app || shown === element_types,
     read_words: page_words(open, ask),
+    page_name_now: versions.page_name_now,
   };
 
   const handle = async (incoming: IncomingMessage) => {

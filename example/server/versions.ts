@@ -1,6 +1,7 @@
 import { gunzipSync, gzipSync } from 'node:zlib';
 import type { Definition } from '../app/ship.ts';
 import { records_in } from '../app/stored_forms.ts';
+import { page_names } from './page_names.ts';
 import { Refusal } from './refusal.ts';
 import { A_MONTH, type Store } from './store.ts';
 
@@ -36,6 +37,8 @@ export function app_versions(store: Store, shipped: Definition) {
   ];
   const put_by = old_versions(store);
   const former = former_apps(store, shipped, put_by);
+  const names = page_names(store);
+  if (former[0]) names.follow(former[0], shipped);
   const listeners: Array<(newest: Version) => void> = [];
   const newest = () => versions.at(-1) as Version;
   const save = (version: Version) => kept.put(String(version.published), version);
@@ -73,6 +76,7 @@ export function app_versions(store: Store, shipped: Definition) {
       const published = Math.max(Date.now(), last.published + 1);
       store.together(() => {
         if (last.published) save(Object.assign(last, { replaced: published }));
+        names.follow(last.definition, definition);
         const is_same = (other: Definition) =>
           other._id === definition._id && change_of(other) === change_of(definition);
         keep(versions.filter((version) => !is_same(version.definition)));
@@ -90,6 +94,8 @@ export function app_versions(store: Store, shipped: Definition) {
       if (!version.is_fetched) save(Object.assign(version, { is_fetched: true }));
     },
 
+    /** What a web page is called now that had the name before. */
+    page_name_now: names.now,
     /** The newest that has this web page. */
     with_page: (id: string): Definition | undefined =>
       with_page(id, ...versions.map(({ definition }) => definition)),
