@@ -303,6 +303,7 @@ export class GenericElement extends ElementLayout {
     prototype.root = run_cache('root', prototype.root);
     prototype.elements = run_cache('elements', prototype.elements);
     prototype.events = run_cache('events', prototype.events);
+    prototype.has_transitions = run_cache('has_transitions', prototype.has_transitions);
     prototype.solid_component = run_cache('solid_component', prototype.solid_component);
     prototype.element_version = run_cache_1_param('element_version', prototype.element_version);
     prototype.get_related_workflows = run_cache_1_param(

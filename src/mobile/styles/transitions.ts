@@ -59,6 +59,7 @@ export function find_transitions(
   instance: ElementInstance,
   { watched, keys }: Pick<Moves, 'watched' | 'keys'>,
 ): TransitionData | undefined {
+  if (!instance.element.has_transitions()) return undefined;
   if (!can_change(instance, watched(instance))) return undefined;
   const transitions = get_transition_data(instance, keys(instance));
   return transitions.some(Boolean) ? transitions : undefined;
