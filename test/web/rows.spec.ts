@@ -3,7 +3,7 @@ import { flowing } from '../../example/app/older_layout.ts';
 import { type Identified, on_tap, type Stored, value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
 import { boxes, drawn, older_page } from '../older_pages.ts';
-import { element, group, open_page, web_page, while_it } from '../views.ts';
+import { element, group, open_page, web_address, web_page, while_it } from '../views.ts';
 
 const fits = { fit_height: true, min_height_css: '0px' };
 const item = value('ElementParent');
@@ -165,4 +165,24 @@ test('an item that moves away from under the pointer is let go of', async ({ pag
   await expect.poll(colours).toEqual([white, red, white, white]);
   await show(page, 'x', 'd', 'b', 'c');
   await expect.poll(colours).toEqual([white, blue, white, white]);
+});
+
+test('the rows of a table come together, and none pushes the others away later', async ({
+  page,
+  server,
+}) => {
+  await page.addInitScript(() => {
+    const seen: number[] = [];
+    Object.assign(globalThis, { first_rows: seen });
+    const look = () => {
+      const rows = document.querySelectorAll('.group-item[role=row]');
+      if (rows.length > 1) seen.push(rows[0]?.getBoundingClientRect().height ?? 0);
+      if (seen.length < 20) requestAnimationFrame(look);
+    };
+    look();
+  });
+  await page.goto(`${web_address(server, 'elements')}/Table`);
+  await expect.poll(() => page.evaluate('first_rows.length')).toBe(20);
+  const heights = (await page.evaluate('first_rows')) as number[];
+  expect(heights.filter((height) => !height)).toEqual([]);
 });

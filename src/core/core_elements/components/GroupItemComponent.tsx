@@ -53,7 +53,10 @@ function GroupItemComponent(props: Properties): JSX.Element {
   const around = is_table ? { [`min-${along}`]: 'fit-content' } : undefined;
   const style = (): JSX.CSSProperties => {
     const display = { display: props.hidden ? 'none' : '' };
-    return Object.assign(display, props.cellSizing, borders(), props.style, around);
+    const whole = Object.assign(display, props.cellSizing, borders(), props.style, around);
+    // What follows the visibility of a row hears of it later than this: the rows below would give way to it.
+    if (!props.hidden && instance._is_visible_me) whole.display = '';
+    return whole;
   };
   let node: HTMLElement | undefined;
   const ref = (made: HTMLElement) => {

@@ -75,7 +75,10 @@ export function RunRepeatingComponent(props: RepeatingProps): JSX.Element {
   }
 
   const show = (items: readonly AuthorValue[]) => {
+    const unused = new Set(cells.all.slice(count()));
     cells.show(items);
+    // They appear with those that are made now: after them they would push them away.
+    for (const cell of cells.all.slice(0, items.length)) if (unused.has(cell)) cell.do_show();
     batch(() => {
       set_count(items.length);
       cells.all.forEach((cell, at) => {
