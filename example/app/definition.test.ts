@@ -56,15 +56,21 @@ test('phones get no key of an API that its author has written beside what they m
   });
 });
 
-test('the code that plugins run on the server stays there', () => {
+test('the code that plugins run on the server stays there, and so do their keys', () => {
   const client = { fn: 'function(properties) {}' };
   const server = { fn: 'function() { return "a secret"; }' };
   const plan = { type: 'server_side' as const, code: { server, package: server } };
-  const plugins = { mail: { plugin_actions: { show: { code: { client } }, plan } } };
+  const header = { key: 'x-key', visibility: 'secret' };
+  const api = (shared: object) => ({ shared_headers: { 0: shared } }) as object;
+  const plugin_actions = { show: { code: { client } }, plan };
+  const plugins = {
+    mail: { plugin_api: api({ ...header, value: 'a key' }), plugin_actions },
+  };
   const written = { _id: 'shop', app_version: 'live', plugins };
   const sent = JSON.parse(JSON.stringify(ship(written).plugins));
   expect(sent).toEqual({
     mail: {
+      plugin_api: api(header),
       plugin_actions: { show: { code: { client } }, plan: { type: 'server_side', code: {} } },
     },
   });

@@ -12,14 +12,14 @@ const CREDENTIALS = new Set(
 export const is_secret = (part: Stored, name: string): boolean =>
   (CREDENTIALS.has(name) && typeof part[name] === 'string') ||
   name === 'token_data' ||
-  (name === 'value' && part.private === true) ||
+  (name === 'value' && (part.private === true || part.visibility === 'secret')) ||
   (name === 'url' && part.url_private === true);
 
 /**
  * An author may write the keys of his APIs where phones read what these take: they get neither those, nor what
  * is marked as private.
  */
-export const public_apis = (apis: Record<string, ApiDefinition>): typeof apis =>
+export const public_apis = <Apis extends Record<string, ApiDefinition>>(apis: Apis): Apis =>
   JSON.parse(JSON.stringify(apis, (_, part) => (is_record(part) ? without_secrets(part) : part)));
 
 export const is_record = (part: unknown): part is Stored =>

@@ -65,7 +65,7 @@ export function ship({ plugins, ...definition }: Definition, is_for_server = fal
   return {
     appjson: { ...stored, _index: { id_to_path: paths_by_id(stored) } },
     kestro_run_derived: derived(definition, plugins),
-    plugins: is_for_server ? plugins : plugins && without_server_code(plugins),
+    plugins: is_for_server ? plugins : plugins && public_plugins(plugins),
   };
 }
 
@@ -91,15 +91,19 @@ const without_work = (api: Record<string, BackendWorkflow>): Record<string, Back
 
 type Plugins = Record<string, PluginDefinition>;
 
-const without_server_code = (plugins: Plugins): Plugins =>
+const public_plugins = (plugins: Plugins): Plugins =>
   Object.fromEntries(
-    Object.entries(plugins).map(([id, plugin]) => {
-      if (!plugin.plugin_actions) return [id, plugin];
-      const actions = records_in(plugin.plugin_actions).map(([name, { code, ...action }]) => [
+    Object.entries(plugins).map(([id, { plugin_api, plugin_actions, ...plugin }]) => {
+      const actions = records_in(plugin_actions).map(([name, { code, ...action }]) => [
         name,
         { ...action, code: { client: code?.client } },
       ]);
-      return [id, { ...plugin, plugin_actions: Object.fromEntries(actions) }];
+      const shipped = {
+        ...plugin,
+        ...(plugin_api && public_apis({ plugin_api: plugin_api as ApiDefinition })),
+        ...(plugin_actions && { plugin_actions: Object.fromEntries(actions) }),
+      };
+      return [id, shipped as PluginDefinition];
     }),
   );
 
