@@ -38,6 +38,7 @@ test('elements know the pointer over them, and a press', async ({ page, server }
   const elements = [
     group('hovered', 50, { order: 0 }, { states: while_it('is_hovered', red) }),
     group('pressed', 50, { order: 1 }, { states: while_it('is_pressed', red) }),
+    group('asked_late', 50, { order: 2 }),
   ];
   await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
   const [hovered, pressed] = [page.locator('.hovered'), page.locator('.pressed')];
@@ -51,4 +52,14 @@ test('elements know the pointer over them, and a press', async ({ page, server }
   await page.mouse.move(100, 300);
   await page.mouse.up();
   await expect(pressed).toHaveCSS('background-color', 'rgb(255, 255, 255)');
+
+  const is_pressed = () =>
+    page.evaluate(
+      "Lib().element.get_page().find_instance_by_id_no_retry('asked_late').state('is_pressed')",
+    );
+  await page.mouse.move(100, 125);
+  await page.mouse.down();
+  expect([await is_pressed(), await is_pressed()]).toEqual([true, true]);
+  await page.mouse.up();
+  expect(await is_pressed()).toBe(false);
 });

@@ -35,15 +35,12 @@ function follow_presses(instance: WebElementInstance): boolean {
   const node = instance.drawn_node;
   const once = listener_of(instance);
   const press = (is_pressed: boolean) => instance.state('is_pressed', is_pressed);
-  if (!is_on_mobile_or_tablet()) {
-    node?.on('mousedown', () => {
-      press(true);
-      once('mouseup', () => press(false));
-    });
-    return false;
-  }
-  node?.on('touchstart', () => {
+  const hold = () => {
     press(true);
+    if (!is_on_mobile_or_tablet()) {
+      once('mouseup', () => press(false));
+      return;
+    }
     once('touchend', () => {
       const timer = instance.setTimeout(() => press(false), AFTER_TOUCH);
       once('scroll', () => {
@@ -51,8 +48,11 @@ function follow_presses(instance: WebElementInstance): boolean {
         press(false);
       });
     });
-  });
-  return false;
+  };
+  node?.on(is_on_mobile_or_tablet() ? 'touchstart' : 'mousedown', hold);
+  const is_held = !!node?.[0]?.matches(':active');
+  if (is_held) queueMicrotask(hold);
+  return is_held;
 }
 
 const hovered = new Set<WebElementInstance>();
