@@ -5,6 +5,7 @@ import { Platform, StyleSheet, View, type ViewStyle } from 'react-native';
 import { findTabItem, getPageTabBar } from '@/core/core_elements/shared/tab_bar_utils';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { or_throw } from '@/lib';
+import { first_window_margins } from '@/platform/window_margins';
 import { NativeElement } from '../NativeElement';
 import { type TabScreen as TabScope, TabScreenContext } from '../scopes/TabScreenContext';
 import { destroy_when_idle, show_root } from './root_instances';
@@ -48,7 +49,11 @@ export function TabEntrypoint({
         initialRouteName={first_item?.id() ?? initialView}
         screenOptions={{
           headerShown: false,
-          tabBarStyle: { position: 'relative', backgroundColor: 'transparent' },
+          tabBarStyle: {
+            position: 'relative',
+            backgroundColor: 'transparent',
+            height: first_height(tabBar),
+          },
         }}
         tabBar={({ state, navigation }) => (
           <TabBar state={state} navigation={navigation}>
@@ -83,6 +88,13 @@ export function TabEntrypoint({
 function TabBar({ state, navigation, children }: ShownTabs & { children: ReactNode }) {
   const tabs = useMemo(() => ({ state, navigation }), [state, navigation]);
   return <TabBarContext value={tabs}>{children}</TabBarContext>;
+}
+
+/** Of the bar, as far as it is known before that is drawn: where it was wrong, the views are drawn again. */
+function first_height(bar: GenericElement): number | undefined {
+  const least: unknown = bar.get_styleable_static_property('min_height_css', true);
+  if (typeof least !== 'string' || !least.endsWith('px')) return undefined;
+  return Number.parseInt(least, 10) + (first_window_margins()?.insets.bottom ?? 0);
 }
 
 function open_tab_bar(element: GenericElement, first_view: string): TabScope {
