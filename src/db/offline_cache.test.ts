@@ -20,6 +20,7 @@ import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
 import { ClientDB, current_user, instance, recheck_uid } from './client_db';
 import type { SearchConstraint } from './search_constraints';
 import { read_edit, restore_edit, type UnsavedEdit } from './thing_cache';
+import type { ListWrapper } from './values/ListWrapper';
 import { register_values } from './values/register_values';
 
 vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
@@ -33,7 +34,7 @@ const location = new LocationService(server.url);
 
 beforeAll(() => {
   register_values();
-  add_thing_types({ book: { title_text: 'text', part_of: BOOK } });
+  add_thing_types({ book: { title_text: 'text', author_text: 'text', part_of: BOOK } });
   set_global_lib(
     lib_of({
       appname: () => 'example',
@@ -120,6 +121,53 @@ test('without a connection a view gives up nothing, however often the app is sta
   }
   location.online_box.set(true);
 });
+
+const row = (at: number) => (list: ListWrapper) => list.get_children(at, 1)[0]?._id();
+const length = (list: ListWrapper) => list.length();
+test.each<[kind: string, size: number, questions: Array<(list: ListWrapper) => unknown>]>([
+  ['a count beside a later row', 0, [length, (list) => list.length_greater_than(0), row(1)]],
+  [
+    'a count beside all rows',
+    3,
+    [(list) => list.get_children(0, 3).length, (list) => list.length_equals(0), length],
+  ],
+  ['the last row beside others', 4, [length, row(3), row(0), row(1)]],
+  [
+    'a row, all things being counted since',
+    0,
+    [row(1), length, (list) => list.db.find(BOOK).length()],
+  ],
+])(
+  '%s is known without a connection, before a restart and after it',
+  async (_kind, size, questions) => {
+    const pages = Array.from({ length: size }, (_, at) => `page ${at}`);
+    const write = (changes: object | null) =>
+      server.write(
+        pages.map((id) => ({ id, type: BOOK, changes }) as never),
+        'test',
+      );
+    write({ author_text: 'Ann' });
+    const constraints = [{ key: 'author_text', constraint_type: 'equals', value: 'Ann' }];
+    const node = { owner: { root: () => ({ id: () => 'pages' }) }, serialize: () => 'pages' };
+    const ask = (db: ClientDB, question: (typeof questions)[number]) =>
+      with_eval_node(node as unknown as AppNode, () =>
+        question(db.find(BOOK, constraints, [{ sort_field: 'title_text' }])),
+      );
+    const db = start();
+    const answers: unknown[] = [];
+    for (const question of questions) answers.push(await ready(() => ask(db, question)));
+    const post = vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
+    try {
+      expect(questions.map((question) => ask(db, question))).toEqual(answers);
+      await stored();
+      const next = start();
+      expect(questions.map((question) => ask(next, question))).toEqual(answers);
+    } finally {
+      post.mockRestore();
+      write(null);
+    }
+  },
+);
 
 test('what a view gave up with a connection is there without one, however often the app is started', async () => {
   const titled = (title: string) => [

@@ -5,15 +5,21 @@ import * as ktypes from '@/lang/ktypes';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import type { DB, QueryNode } from './db';
+import { holds_all, holds_some } from './held_results';
 import { rehydrate_tree } from './hydrate';
 import { plans } from './plans';
 import { plan_aggregate } from './plans/CallAggregate';
 import { refers_to_new } from './plans/CallSearch';
 import type { PlanContext, PlanKind } from './plans/plan_kind';
 import { remember_random_order } from './plans/Sort';
-import { can_execute_in_memory, type SearchPlan } from './query_planner';
 import {
-  type AggregateOptions,
+  type ConstraintsNode,
+  can_execute_in_memory,
+  type PickedSearch,
+  type SearchNode,
+  type SearchPlan,
+} from './query_planner';
+import {
   aggregate_started_key,
   can_execute_in_db,
   local_constrain,
@@ -107,6 +113,8 @@ export interface PlanOptions {
   sorts_list?: SortSpec[];
   /** Fields whose things the server shall send along. */
   lookup?: string[];
+  /** Whether the reader's answer is held, if it comes of this search. */
+  is_answered?: (search: SearchPlan) => boolean;
 }
 
 type Planner = (db: DB, node: QueryNode, options: PlanOptions) => QueryNode;
@@ -155,12 +163,20 @@ function plan_filter(db: DB, node: QueryNode, options: PlanOptions): QueryNode {
     if (can_execute_in_db(prev.type, transformed)) for_server.push(transformed);
     else for_phone.push(constraint);
   }
-  const { sorts_list = [], n, lookup } = options;
-  const { search, leftover } = db.query_planner().pick_search(prev.type, for_server, sorts_list, n);
+  const { sorts_list = [], n, lookup, is_answered } = options;
+  const picked = db.query_planner().pick_search(prev.type, for_server, sorts_list, n);
+  const own: SearchPlan = { ...prev, constraints: for_server, sorts_list };
+  // Who has his results doesn't wait for those of a longer list, which may never come.
+  const is_held = () => holds_some(db, own) || is_answered?.(own);
+  const is_own = !is_same(picked, own) && !holds_all(db, picked.search) && is_held();
+  const { search, leftover } = is_own ? { search: own, leftover: [] } : picked;
   for_phone.push(...leftover);
   if (for_phone.length) return { t: 'Filter', constraints: for_phone, prev: search };
   return with_lookup(search, lookup);
 }
+
+const is_same = ({ search, leftover }: PickedSearch, { sorts_list }: SearchPlan): boolean =>
+  !leftover.length && JSON.stringify(search.sorts_list) === JSON.stringify(sorts_list);
 
 /** As the server's search knows the constraint. */
 export function transform_constraint_for_db(
@@ -178,9 +194,9 @@ export function transform_constraint_for_db(
   return { ...constraint, constraint_type: 'email_equals' };
 }
 
-function plan_sort(db: DB, node: QueryNode, { n, lookup }: PlanOptions): QueryNode {
+function plan_sort(db: DB, node: QueryNode, options: PlanOptions): QueryNode {
   const { sorts_list } = node;
-  const prev = get_plan_for_node(db, input_of(node), { sorts_list, n, lookup });
+  const prev = get_plan_for_node(db, input_of(node), { ...options, sorts_list });
   const search = prev.t === 'Filter' ? prev.prev : prev;
   const is_sorted =
     is_search(search) && JSON.stringify(search.sorts_list) === JSON.stringify(sorts_list);
@@ -249,25 +265,30 @@ function plan_group_by(db: DB, node: QueryNode): QueryNode {
 }
 
 function plan_length(db: DB, node: QueryNode): QueryNode {
-  const prev = get_plan_for_node(db, input_of(node), { n: ALL_MAX });
+  const count_of = (search: SearchPlan) => plan_aggregate(search, 'count', undefined, node.options);
+  const prev = get_plan_for_node(db, input_of(node), of_all(db, count_of));
   if (!is_search(prev)) return { ...node, prev };
-  const loaded = find_loaded(db, prev, 'count', undefined, node.options);
-  if (loaded) return { t: 'Length', prev: loaded };
-  return plan_aggregate(prev, 'count', undefined, node.options);
+  const counted = list_for(db, prev, count_of(prev));
+  return counted ? { t: 'Length', prev: counted } : count_of(prev);
 }
+
+const of_all = (db: DB, plan_of: (search: SearchPlan) => QueryNode): PlanOptions => ({
+  n: ALL_MAX,
+  is_answered: (search) => holds_some(db, plan_of(search)),
+});
 
 function plan_numeric(db: DB, node: QueryNode): QueryNode {
   const { op, options } = node;
   const transform = input_of(node);
+  const figure_of = (search: SearchPlan) => plan_aggregate(search, op, transform.message, options);
   const search = reads_field(transform)
-    ? get_plan_for_node(db, input_of(transform), { n: ALL_MAX })
+    ? get_plan_for_node(db, input_of(transform), of_all(db, figure_of))
     : undefined;
   if (!is_search(search)) {
     return { ...node, prev: get_plan_for_node(db, transform, { n: ALL_MAX }) };
   }
-  const loaded = find_loaded(db, search, op, transform.message, options);
-  if (loaded) return { ...node, prev: { ...transform, prev: loaded } };
-  return plan_aggregate(search, op, transform.message, options);
+  const read = list_for(db, search, figure_of(search));
+  return read ? { ...node, prev: { ...transform, prev: read } } : figure_of(search);
 }
 
 function reads_field({ t, ktype_id, value_id, message: name }: QueryNode): boolean {
@@ -276,35 +297,37 @@ function reads_field({ t, ktype_id, value_id, message: name }: QueryNode): boole
   return !!message.is_lookup() && message.ret_ktype_id() !== kestro_null;
 }
 
-/** A search with these constraints that has all things, or will soon while nobody asked the server. */
-function find_loaded(
-  db: DB,
-  search: SearchPlan,
-  operation: string,
-  field: string | undefined,
-  options: AggregateOptions | undefined,
-): SearchPlan | undefined {
+/** The list from which the phone works out what the aggregate asks for, unless the server shall. */
+function list_for(db: DB, search: SearchPlan, aggregate: QueryNode): SearchPlan | undefined {
   if (refers_to_new(db, search)) return search;
   const { type, constraints } = search;
   const planner = db.query_planner();
   const stats = planner.get_stats(type, constraints);
   if (!stats?.searches) return undefined;
-  const whole = [...stats.searches.values()].filter(({ from, has_gaps }) => !from && !has_gaps);
+  const searches = [...stats.searches.values()];
+  const plan_of = (found: SearchNode) => planner.node_to_search(found, found.sorts_list);
+  const found = find_loaded(searches, stats, aggregate);
+  if (found && holds_all(db, plan_of(found))) return plan_of(found);
+  // Who has his answer doesn't wait for a list, which may never come.
+  if (holds_some(db, aggregate)) return undefined;
+  return searches.map(plan_of).find((plan) => holds_all(db, plan)) ?? (found && plan_of(found));
+}
+
+/** A search that has all things, or will soon while nobody asked the server. */
+function find_loaded(
+  searches: SearchNode[],
+  stats: ConstraintsNode,
+  { agg_fn, field, options }: QueryNode,
+): SearchNode | undefined {
+  const whole = searches.filter(({ from, has_gaps }) => !from && !has_gaps);
   const { length } = stats;
   const has_all =
     length === undefined ? undefined : whole.find(({ loaded = 0 }) => loaded >= length);
-  const asked_server = stats[aggregate_started_key(operation, field, options)];
-  const found = has_all ?? (asked_server ? undefined : whole.find(is_nearly_loaded));
-  return found && planner.node_to_search(found, found.sorts_list);
+  const asked_server = stats[aggregate_started_key(agg_fn, field, options)];
+  return has_all ?? (asked_server ? undefined : whole.find(is_nearly_loaded));
 }
 
-function is_nearly_loaded({
-  loaded = 0,
-  loading_to = 0,
-}: {
-  loaded?: number;
-  loading_to?: number;
-}) {
+function is_nearly_loaded({ loaded = 0, loading_to = 0 }: SearchNode): boolean {
   const missing = loading_to - loaded;
   return missing >= 1 && missing < 400;
 }
@@ -323,13 +346,16 @@ function plan_extra_fields(db: DB, node: QueryNode): QueryNode {
 }
 
 function plan_columns(db: DB, node: QueryNode): QueryNode {
-  const plan = get_plan_for_node(db, input_of(node), {});
-  if (!is_search(plan)) return plan;
-  const fields: AuthorValue[] = ktypes.get(plan.type).custom_type()?.fields() ?? [];
-  const names = new Set(fields.map((field) => field.name()));
-  const sorted_by = plan.sorts_list.map(({ sort_field }) =>
-    typeof sort_field === 'object' ? sort_field?.location_field : sort_field,
-  );
-  const wanted = [...sorted_by, ...node.columns].filter((name) => names.has(name));
-  return { ...plan, columns: [...new Set(['_id', '_version', ...wanted])] };
+  const with_columns = (search: SearchPlan): SearchPlan => {
+    const fields: AuthorValue[] = ktypes.get(search.type).custom_type()?.fields() ?? [];
+    const names = new Set(fields.map((field) => field.name()));
+    const sorted_by = search.sorts_list.map(({ sort_field }) =>
+      typeof sort_field === 'object' ? sort_field?.location_field : sort_field,
+    );
+    const wanted = [...sorted_by, ...node.columns].filter((name) => names.has(name));
+    return { ...search, columns: [...new Set(['_id', '_version', ...wanted])] };
+  };
+  const is_answered = (search: SearchPlan) => holds_some(db, with_columns(search));
+  const plan = get_plan_for_node(db, input_of(node), { is_answered });
+  return is_search(plan) ? with_columns(plan) : plan;
 }
