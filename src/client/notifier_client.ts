@@ -154,7 +154,9 @@ function follow_device(): void {
   follows_device = true;
   const renew_soon = () => {
     if (renewal) return;
-    renewal = setTimeout(renew, Math.max(0, opened_at + TRUSTED_FOR - Date.now()));
+    const trusted_for = opened_at + TRUSTED_FOR - Date.now();
+    // The device's clock may have been set back since.
+    renewal = setTimeout(renew, Math.max(0, Math.min(TRUSTED_FOR, trusted_for)));
   };
   addEventListener('online', renew_soon);
   on_visibility_change((is_visible) => {

@@ -220,6 +220,19 @@ test('what was asked anew since it was changed here is not asked once more, unle
   expect(changed_by(true, false)).toBe(1);
 });
 
+test('who sets the clock of the device back has no older lists by it', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  const db = new Database();
+  db.watch('Emma');
+  const change = () => db.watching.notify_maybe_invalid(search('Emma'), true);
+  change();
+  vi.advanceTimersByTime(100);
+  vi.setSystemTime(Date.now() - 86_400_000);
+  change();
+  vi.advanceTimersByTime(2100);
+  expect(db.invalidated).toEqual(['Emma', 'Emma']);
+});
+
 test('without a connection lists keep what they show', () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const db = new Database();

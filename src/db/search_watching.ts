@@ -325,7 +325,8 @@ class Invalidations {
       const asked = Date.now();
       const last_search_result_count = known_length();
       const interval = interval_of(search, local, last_search_result_count);
-      const delay = (this.last.get(key) ?? 0) + interval - asked;
+      // The device's clock may have been set back since.
+      const delay = Math.min(interval, (this.last.get(key) ?? 0) + interval - asked);
 
       const run = () => {
         const is_local = !!this.pending.get(key);
