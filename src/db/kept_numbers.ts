@@ -18,16 +18,17 @@ export function set_aside(range: ResultRange): void {
 export function count_saved(
   db: DB,
   plan: QueryNode,
-  { without_edits }: ResultRange,
+  range: ResultRange,
   id: string,
   type: string,
   before: AuthorValue = DONT_KNOW,
   now: AuthorValue,
 ): boolean {
-  const { local_change } = db.plan_kind(plan);
-  const answer =
-    without_edits && local_change?.call(db, plan, without_edits, id, type, before, now);
-  return answer === true;
+  const { local_change, is_summary } = db.plan_kind(plan);
+  // Edits show in a number from an earlier run when somebody reads it.
+  const is_kept = is_summary && range.result_cache.from_storage;
+  const kept = range.without_edits ?? (is_kept ? range : undefined);
+  return !!kept && local_change?.call(db, plan, kept, id, type, before, now) === true;
 }
 
 /** The server has saved an edit, and its own data of the thing are still to come. */

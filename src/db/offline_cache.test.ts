@@ -292,6 +292,14 @@ test('a count has what was changed without a connection, however often the app i
   db.local_changes.delete('Odes');
   await restart();
   expect(count(db)).toBe(1);
+  // Also where nobody has looked at the count since the start.
+  title('Odes', 'Odes');
+  await restart();
+  db.ensure_object_updates({ Odes: 2000 });
+  db.local_changes.delete('Odes');
+  expect(count(db)).toBe(0);
+  await restart();
+  expect(count(db)).toBe(0);
   post.mockRestore();
 });
 

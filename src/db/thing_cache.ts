@@ -402,7 +402,7 @@ export function publish_change(
 ): void {
   for (const [cache_key, entry] of db.result_cache) {
     const { plan, ranges, from_storage } = entry;
-    if (from_storage) continue;
+    if (from_storage && !news?.had_edits) continue;
     const { local_change, watch_search_call, is_summary } = db.plan_kind(plan);
     let is_changed = false;
     for (const range of [...ranges]) {
@@ -410,6 +410,13 @@ export function publish_change(
       // A number may be here before the data of the things that it counts.
       const { search_version = -1 } = range;
       const is_counted = !!news && news.version <= search_version;
+      if (from_storage) {
+        const { saved_raw } = db._local(id);
+        const is_news =
+          !is_counted && count_saved(db, plan, range, id, type ?? '', saved_raw, new_raw);
+        if (is_news) is_changed = true;
+        continue;
+      }
       if (is_summary && is_counted && !news.had_edits) continue;
       const is_unsure = is_summary && !!news && news.old_until <= search_version;
       const before = is_unsure ? DONT_KNOW : old_raw;
