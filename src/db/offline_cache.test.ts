@@ -19,7 +19,7 @@ import { add_thing_types } from '../../test/memory_db';
 import { NodeXMLHttpRequest } from '../../test/xml_http_request.ts';
 import { ClientDB, current_user, instance, recheck_uid } from './client_db';
 import type { SearchConstraint } from './search_constraints';
-import { read_edit, restore_edit, type UnsavedEdit } from './thing_cache';
+import { create, read_edit, restore_edit, type UnsavedEdit } from './thing_cache';
 import type { ListWrapper } from './values/ListWrapper';
 import { register_values } from './values/register_values';
 
@@ -446,4 +446,26 @@ test('a visitor who gets an id keeps what was shown', async () => {
   await stored();
   updateSessionUID('ida');
   expect(titles(start(), 'home')).toEqual(['Emma', 'Odes']);
+});
+
+test('groups that were read one after the other are all there at the next start, whatever was changed between', async () => {
+  const node = { owner: { root: () => ({ id: () => 'home' }) }, serialize: () => 'home' };
+  const by = { groupings: [{ message: 'title_text' }], aggregations: [{ fn: 'count' }] };
+  const group = (db: ClientDB, at: number) =>
+    with_eval_node(node as unknown as AppNode, () =>
+      db
+        .find(BOOK)
+        .group_by(by as never)
+        .get_children(at, 1)
+        .map((row) => row.child('grouping0').get()),
+    );
+  const db = start();
+  expect(await ready(() => group(db, 0))).toEqual(['Emma']);
+  create(db, 'custom.other', {});
+  expect(await ready(() => group(db, 1))).toEqual(['Odes']);
+  await stored();
+  const post = vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
+  const next = start();
+  expect([0, 1].flatMap((at) => group(next, at))).toEqual(['Emma', 'Odes']);
+  post.mockRestore();
 });
