@@ -75,6 +75,11 @@ test('the code that plugins run on the server stays there, and so do their keys'
     },
   });
   expect(ship(written, true).plugins).toEqual(plugins);
+  const texts = { mail: JSON.stringify(plugins.mail), broken: '{' } as object;
+  expect(ship({ ...written, plugins: texts as typeof plugins }).plugins).toEqual({
+    ...ship(written).plugins,
+    broken: {},
+  });
 });
 
 test('what backend workflows do stays on the server', () => {

@@ -91,9 +91,20 @@ const without_work = (api: Record<string, BackendWorkflow>): Record<string, Back
 
 type Plugins = Record<string, PluginDefinition>;
 
+/** A plugin may be stored as a text. Of one that can't be read nobody knows what is secret in it. */
+function definition_of(plugin: PluginDefinition | string): PluginDefinition {
+  if (typeof plugin !== 'string') return plugin;
+  try {
+    return JSON.parse(plugin);
+  } catch {
+    return {};
+  }
+}
+
 const public_plugins = (plugins: Plugins): Plugins =>
   Object.fromEntries(
-    Object.entries(plugins).map(([id, { plugin_api, plugin_actions, ...plugin }]) => {
+    Object.entries(plugins).map(([id, stored]) => {
+      const { plugin_api, plugin_actions, ...plugin } = definition_of(stored);
       const actions = records_in(plugin_actions).map(([name, { code, ...action }]) => [
         name,
         { ...action, code: { client: code?.client } },
