@@ -2,8 +2,9 @@
 import { createSignal } from 'solid-js';
 import { editor_lib } from '@/editor/host';
 import type { Root } from '@/lang/elements/Root';
+import { log } from '@/logger';
 import { make } from './add.ts';
-import { find_issues } from './all_issues.ts';
+import { find_issues, type ShownIssue } from './all_issues.ts';
 import { check_all } from './check_again.ts';
 import { go_back, publish } from './publish.ts';
 
@@ -12,7 +13,12 @@ const accepted = new Set<string>();
 
 /** What fails on a page that nobody has open, its author hears of before its users do. */
 async function ask_first(roots: Root[], on_yes: () => void): Promise<void> {
-  const issues = (await find_issues(roots)).map(({ name, message }) => `${name}: ${message}`);
+  const found = await find_issues(roots).catch((failure): ShownIssue[] => {
+    // What can't be checked can be published all the same.
+    log(failure);
+    return [];
+  });
+  const issues = found.map(({ name, message }) => `${name}: ${message}`);
   const unknown = issues.filter((issue) => !accepted.has(issue));
   const publish_it = () => {
     for (const issue of issues) accepted.add(issue);
