@@ -1,5 +1,6 @@
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Order } from './children_in_order';
+import type { Width } from './follows_content';
 import { getNativeComponent, type NativeComponent } from './nativeComponentRegistry';
 
 /**
@@ -12,6 +13,7 @@ export interface Notes {
   awaited?: { taps: boolean; presses: boolean };
   /** Of what it holds. */
   order?: Order;
+  width?: Width;
 }
 
 export const notes_of = (element: GenericElement): Notes => {

@@ -3,7 +3,7 @@ import seedrandom from 'seedrandom';
 import type { Identified } from '../../example/app/stored_forms.ts';
 import { expect, see_view, test } from '../fixtures.ts';
 import { open_on_phone, safe_area } from '../phone.ts';
-import { element, group, open_app, serve, view } from '../views.ts';
+import { element, group, open_app, reusable, serve, view } from '../views.ts';
 
 type Box = Record<'x' | 'width' | 'height', number>;
 type Boxes = Record<string, [left: number, top: number, width: number, height: number]>;
@@ -122,4 +122,30 @@ test('badges are as wide as their words, and a long text ends with its row', asy
   }
   const { x, width } = await box_of('long');
   expect(x + width).toBeLessThanOrEqual(390);
+});
+
+test('what a reusable element holds is as wide as each of its places asks', async ({
+  page,
+  server,
+}) => {
+  const colour = { background_style: 'bgcolor', bgcolor: '#010001' };
+  const size = { min_width_css: '50px', max_width_css: '200px', horiz_alignment: 'center' };
+  const inside = group('inside', 20, { ...colour, ...size });
+  const around = group('around', 20, {}, { elements: [inside] });
+  const placed = (order: number, fit_width: boolean) =>
+    element('CustomElement', `placed_${order}`, { custom_id: 'card', order, fit_width });
+  const elements = [placed(1, true), placed(2, false)];
+  await open_app(page, server, {
+    element_definitions: [reusable('card', {}, { elements: [around] })],
+    views: [view('view', {}, { elements })],
+  });
+  const widths = () =>
+    page
+      .locator('div')
+      .evaluateAll((views) =>
+        views
+          .filter((view) => getComputedStyle(view).backgroundColor === 'rgb(1, 0, 1)')
+          .map((view) => view.getBoundingClientRect().width),
+      );
+  await expect.poll(widths).toEqual([50, 200]);
 });

@@ -2,6 +2,8 @@ import { useLayoutEffect, useState } from 'react';
 import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { without_changing } from '@/lang/evaluation/element_eval';
+import { notes_of } from '../element_notes';
+import { follows_content } from '../follows_content';
 import { compute_once, Following, type Memory, useFollowing } from './following';
 
 /**
@@ -25,7 +27,7 @@ export type Found<L extends readonly AnyLook[]> = {
 };
 
 interface Known {
-  parent: GenericElement | undefined;
+  parent: object | undefined;
   /** Nothing where it can change. */
   look: object | undefined;
 }
@@ -108,6 +110,13 @@ function remember(instance: ElementInstance, look: AnyLook, found: object | unde
   look.known.set(instance.element.stored_node, { parent: holder_of(instance), look: found });
 }
 
-/** All placements of a reusable element lay out alike what its definition holds. */
-export const holder_of = (instance: ElementInstance): GenericElement | undefined =>
-  instance.parent()?.element.stored_node.definition_or_self;
+/**
+ * In what a look holds. All placements of a reusable element lay out alike what its definition holds, but for
+ * those that are as wide as their content: there the notes of the parent element stand for it.
+ */
+export function holder_of(instance: ElementInstance): object | undefined {
+  const parent = instance.parent();
+  const holder = parent?.element.stored_node.definition_or_self;
+  const is_placed = !!holder && !!instance.element.root()?.is_custom_definition();
+  return is_placed && follows_content(parent) ? notes_of(holder) : holder;
+}

@@ -98,7 +98,7 @@ export function element_look(...rules: StyleRule[]): Look<ElementLook> {
  * as long as they stand in the same parent element.
  */
 interface FixedParts {
-  parent: GenericElement | undefined;
+  parent: object | undefined;
   /** By the place of the rule; nothing for one that can change. */
   parts: (Style | undefined)[];
 }

@@ -5,6 +5,7 @@ import { ResponsiveElement } from '@/core/property_applications/ResponsiveElemen
 import * as sizes from '@/lang/evaluation/element_props';
 import { in_wrapping_row } from '@/platform/layout_rules';
 import { has_size, watch_size } from '@/platform/view_size';
+import { follows_content } from '../follows_content';
 import { useLook } from '../hooks/look';
 import { getBorderStyle } from './borders';
 import { follow_width, tell_size } from './measured';
@@ -114,15 +115,6 @@ function in_line(
   }
   applyMargin(margins, style);
   return style;
-}
-
-/** Whether the width of a container is that of what it holds, itself or through a container around it. */
-function follows_content(container: ElementInstance | null | undefined): boolean {
-  if (!container) return false;
-  if (sizes.is_fitting_width(container)) return true;
-  const layout = container.parent()?.element.container_layout();
-  if (layout !== 'row' && layout !== 'column') return false;
-  return !container.element.is_fixed_dimension('width') && follows_content(container.parent());
 }
 
 /** Where the others in the container, and the element itself, make the width there is. */
