@@ -23,15 +23,18 @@ const without_react: Plugin = {
 /** As text, for it wraps what the build itself has made of each import. */
 const late_imports: Plugin = {
   name: 'late-imports',
-  enforce: 'post',
-  generateBundle(_, files) {
-    for (const file of Object.values(files)) {
-      if (file.type !== 'chunk') continue;
-      file.code = file.code.replaceAll(
-        /\bimport\((`\.\/[^`$]+\.js`)\)/g,
-        'kestro_import($1,a=>import(a))',
-      );
-    }
+  generateBundle: {
+    // The build first looks which style sheets belong to an import.
+    order: 'post',
+    handler(_, files) {
+      for (const file of Object.values(files)) {
+        if (file.type !== 'chunk') continue;
+        file.code = file.code.replaceAll(
+          /\bimport\((`\.\/[^`$]+\.js`)\)/g,
+          'kestro_import($1,a=>import(a))',
+        );
+      }
+    },
   },
 };
 
