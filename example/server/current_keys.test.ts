@@ -36,4 +36,7 @@ test('an older version asks outside services with the newest keys, and else as i
   expected.settings.secure.apiconnector2_apis.bank.calls.list = list;
   expect(settings).toEqual(expected.settings);
   expect(with_current_rights(older, app('old key', 'there'))).toBe(older);
+  expect(with_current_rights(older, app('', 'there')).settings).toMatchObject({
+    client_safe: { apiconnector2_apis: { bank: { private_key: 'old key' } } },
+  });
 });

@@ -21,7 +21,8 @@ function renewed(older: unknown, newer: unknown, takes: Takes): unknown {
   return Object.fromEntries(
     Object.entries(older).map(([name, own]) => {
       const other = newer[name];
-      if (typeof own !== 'string' || typeof other !== 'string') {
+      // An emptied key stands elsewhere now, where the older version doesn't look for it.
+      if (typeof own !== 'string' || typeof other !== 'string' || !other) {
         return [name, renewed(own, other, takes)];
       }
       const is_for_both =
