@@ -466,6 +466,6 @@ test('groups that were read one after the other are all there at the next start,
   await stored();
   const post = vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
   const next = start();
-  expect([0, 1].flatMap((at) => group(next, at))).toEqual(['Emma', 'Odes']);
+  expect([0, 1, 2].flatMap((at) => group(next, at))).toEqual(['Emma', 'Odes']);
   post.mockRestore();
 });

@@ -58,6 +58,7 @@ export const CallGroupBy: PlanKind = {
   merge_ranges(_plan, merge_into, merge_from) {
     merge_into.results = [...merge_into.results, ...merge_from.results];
     merge_into.to = merge_from.to;
+    merge_into.at_end = merge_from.at_end;
     // No edit shows in groups: they are kept as they are.
     merge_into.without_edits = undefined;
     merge_into.search_version = older(merge_into.search_version, merge_from.search_version);
