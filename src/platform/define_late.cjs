@@ -9,7 +9,8 @@
  *
  * Nothing moves in the text of a module, so source maps stay right.
  */
-const { basename } = require('node:path');
+const { readFileSync } = require('node:fs');
+const { basename, join, relative } = require('node:path');
 const { told, told_names } = require('./late_modules.cjs');
 
 const start = `(function (global) {
@@ -149,6 +150,16 @@ const throw_to_who_asks = `(function (global) {
   global.ErrorUtils = errors;
 })(globalThis);`;
 
+/**
+ * What ran until the first view of the example, in this order (`test/phone/phone.spec` writes the list anew). It
+ * stands first in the bundle, so that a phone reads few pages of the file before something is seen.
+ */
+const project = join(__dirname, '../..');
+const first_modules = readFileSync(join(__dirname, 'first_modules.txt'), 'utf8')
+  .trim()
+  .split('\n')
+  .map((path) => join(project, path));
+
 const script = (code) => ({
   path: 'define_late',
   dependencies: new Map(),
@@ -173,6 +184,9 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
   }
 
   const number = (path) => options.createModuleId(path);
+  /** Modules stand in the order of their numbers, which they get when they are first asked for. */
+  for (const path of first_modules) if (graph.dependencies.has(path)) number(path);
+  const begin = ({ path }) => `case ${number(path)}: // ${relative(project, path)}`;
   const places = new Map(
     modules.map((module) => [
       module.path,
@@ -287,9 +301,9 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
 
   const written = needed.map((module, place) => {
     const next = needed[place + 1];
-    const rest = next ? `case ${number(next.path)}:` : '}}});';
+    const rest = next ? begin(next) : '}}}); //';
     // Metro adds the module's numbers before the last round bracket.
-    const code = `${linked.get(module.path).code}${rest} //)`;
+    const code = `${linked.get(module.path).code}${rest} )`;
     const output = module.output.map((one) =>
       one === js_of(module) ? { ...one, data: { ...one.data, code } } : one,
     );
@@ -306,7 +320,7 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
     .map(with_late_streams);
   return serialize(
     entry,
-    [...others, script(`${start.replace('LAST', last)}case ${number(needed[0].path)}:`)],
+    [...others, script(`${start.replace('LAST', last)}${begin(needed[0])}`)],
     { ...graph, dependencies: new Map(written) },
     options,
   );

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { definition as reading_list } from '../../example/app/definition.ts';
 import * as app from '../../example/app/index.ts';
@@ -51,6 +51,32 @@ test('no first view waits for the libraries of animations, which come after it',
   try {
     await expect.poll(() => phone.reports).toContain('Animations at Home');
     expect(new Set(phone.reports).size).toBe(1);
+  } finally {
+    phone.switch_off();
+  }
+});
+
+/** With FIRST_MODULES=1 the list of these modules is written anew, for the next bundle. */
+test('what runs until the first view stands first in the bundle', async () => {
+  const bundle = await read_bundle();
+  const noted = bundle.replace('function load(id) {', '$& ran.add(id);');
+  const tell = `var ran = new Set(); (function look() {
+    if (!globalThis.Lib?.()?.native_bridge.currentView) return void setTimeout(look);
+    nativeLoggingHook('Ran: ' + [...ran], 2);
+  })();`;
+  const phone = open_on_phone(tell + noted);
+  const read = () => phone.reports.find((each) => each.startsWith('Ran: '));
+  try {
+    await expect.poll(read).toBeDefined();
+    const ran = (read() as string).slice('Ran: '.length).split(',').map(Number);
+    if (process.env.FIRST_MODULES) {
+      const begins = bundle.matchAll(/\bcase (\d+): \/\/ (\S+)/g);
+      const paths = new Map(Array.from(begins, ([, id, path]) => [Number(id), path]));
+      const list = ran.map((id) => `${paths.get(id)}\n`).join('');
+      await writeFile('src/platform/first_modules.txt', list);
+    }
+    const late = ran.filter((id) => id > 1.2 * ran.length);
+    expect(late.length).toBeLessThan(0.1 * ran.length);
   } finally {
     phone.switch_off();
   }
