@@ -23,6 +23,8 @@ export interface Picker {
   $root: JQuery;
   /** Its field. */
   $node: JQuery;
+  /** What it holds: the days of a month, or the hours of a day. */
+  component: { is_needed?: boolean; nodes(is_open: boolean): string };
   get(item: 'select'): Chosen | null;
   get(item: 'open'): boolean;
   /** Muted, it tells nobody. */
@@ -30,10 +32,13 @@ export interface Picker {
   open(): Picker;
   close(): Picker;
   stop(): Picker;
+  render(): Picker;
   on(event: 'render', run: () => void): Picker;
 }
 
-interface PickerField extends JQuery {
+export type PickerKind = 'pickadate' | 'pickatime';
+
+export interface PickerField extends JQuery {
   pickadate(settings: object): PickerField;
   pickadate(name: 'picker'): Picker;
   pickatime(settings: object): PickerField;
@@ -56,11 +61,7 @@ export const load_pickers = load_once(load);
  * A click on the field opens its picker, and so do the keys that move in it: whoever only passes by
  * with the Tab key goes on. They must have loaded.
  */
-export function make_picker(
-  field: JQuery,
-  kind: 'pickadate' | 'pickatime',
-  settings: object,
-): Picker {
+export function make_picker(field: JQuery, kind: PickerKind, settings: object): Picker {
   const common = { container: document.body, updateInput: false };
   // The widget opens with the focus, also with one that is there already.
   const has_focus = field.is(':focus');
@@ -73,12 +74,24 @@ export function make_picker(
   const picker = ($(field) as PickerField)[kind]({ ...common, ...settings })[kind]('picker');
   field.off(`focus.${field.attr('id')}`);
   if (has_focus) field.trigger('focus');
+  draw_when_opened(picker);
   keep_focus(picker);
   picker.$root.on('keydown', (event) => leave_by_tab(picker, event));
   picker.$root.on('focusout', ({ relatedTarget: next }) => {
     if (next instanceof Element && !picker.$root[0]?.contains(next)) picker.close();
   });
   return picker;
+}
+
+/** From then on the widget keeps it up to date, also while it is closed. */
+function draw_when_opened(picker: Picker): void {
+  const { open } = picker;
+  picker.open = () => {
+    picker.open = open;
+    picker.component.is_needed = true;
+    picker.render();
+    return open();
+  };
 }
 
 const stops_of = ({ $root }: Picker): HTMLElement[] => $root.find('button, select').toArray();

@@ -239,6 +239,9 @@ test('a day and an hour are chosen in lists, and who only looks changes nothing'
   await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
   const field = page.locator('.date_div').first();
   await expect(field).toHaveValue('Tuesday, March 5, 2024');
+  // A long table would hold thousands of nodes that nobody sees.
+  await expect(page.locator('body > .picker')).toHaveCount(3);
+  await expect(page.locator('.picker__box > *')).toHaveCount(0);
   await field.click();
   await expect(page.locator('.picker--opened .picker__month')).toHaveText('March');
   await page.keyboard.press('Escape');
