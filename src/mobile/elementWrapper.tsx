@@ -92,10 +92,21 @@ const NO_LIMIT = 2 ** 31 - 1;
 /** In a browser a finger scrolls what it touches only where it is told that it may. */
 const may_scroll = { touchAction: 'auto' } as const;
 
+const follows_finger = { ...may_scroll, shouldCancelWhenOutside: false, needsPointerData: true };
+const tap_within = (maxDurationMs: number): Gesture => ({
+  kind: 'TapGestureHandler',
+  settings: { ...follows_finger, maxDurationMs },
+});
+/** Of an element that is only asked whether it is pressed. The tap stays with what holds the element. */
+const endless_press: Gesture = {
+  kind: 'LongPressGestureHandler',
+  settings: { ...follows_finger, minDurationMs: NO_LIMIT, maxDist: NO_LIMIT },
+};
+
 interface Gestures {
   recognisers: Recognisers;
   /** For who presses without a finger. */
-  press?(event: GestureResponderEvent): void;
+  press: ((event: GestureResponderEvent) => void) | undefined;
 }
 
 /**
@@ -115,7 +126,11 @@ function Recogniser({
   const shown = useRef({ instance, gestureCallback, viewRef });
   // A row of a list that is given another cell keeps its recognisers.
   const element = instance.element.stored_node;
-  const gestures = useMemo(() => gestures_for(element, feels_taps, shown), [element, feels_taps]);
+  const answers_taps = !!gestureCallback || awaited_of(instance.element).taps;
+  const gestures = useMemo(
+    () => gestures_for(element, { feels_taps, answers_taps }, shown),
+    [element, feels_taps, answers_taps],
+  );
 
   const felt = useRef<{ view: HostInstance; gestures: Gestures; leave(): void }>(undefined);
   useLayoutEffect(() => {
@@ -147,7 +162,7 @@ interface Shown extends Pick<Props, 'instance' | 'gestureCallback' | 'viewRef'> 
 
 function gestures_for(
   element: GenericElement,
-  feels_taps: boolean,
+  { feels_taps, answers_taps }: Record<'feels_taps' | 'answers_taps', boolean>,
   shown: { readonly current: Shown },
 ): Gestures {
   /** What the finger went down on. */
@@ -185,7 +200,7 @@ function gestures_for(
       ends: () => set_pressed(false),
     };
   });
-  if (!feels_taps) return { recognisers: [presses] };
+  if (!feels_taps) return { recognisers: [presses], press: undefined };
 
   const workflows = workflows_of(element, 'ButtonClicked');
   const turn = (is_inside: boolean) => {
@@ -199,13 +214,7 @@ function gestures_for(
     gestureCallback?.('tap');
   };
   const tap: Gesture = {
-    kind: 'TapGestureHandler',
-    settings: {
-      ...may_scroll,
-      shouldCancelWhenOutside: false,
-      maxDurationMs: Math.min(NO_LIMIT, ...hold_times),
-      needsPointerData: true,
-    },
+    ...(answers_taps ? tap_within(Math.min(NO_LIMIT, ...hold_times)) : endless_press),
     begins() {
       was_inside = true;
       touch();
@@ -230,10 +239,12 @@ function gestures_for(
   };
   return {
     recognisers: presses.length ? [presses, [tap]] : [[tap]],
-    press({ target, currentTarget }) {
-      // It is told of what the view holds, too.
-      if (target === currentTarget) answer(shown.current);
-    },
+    press: answers_taps
+      ? ({ target, currentTarget }) => {
+          // It is told of what the view holds, too.
+          if (target === currentTarget) answer(shown.current);
+        }
+      : undefined,
   };
 }
 

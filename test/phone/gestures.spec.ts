@@ -74,7 +74,7 @@ test('who holds longer runs more, and no longer taps', async ({ page }) => {
   expect(await ran(page)).toEqual(['short tap', 'soon', 'later']);
 });
 
-test('an expression that asks whether an element is pressed has it feel the finger', async ({
+test('an expression that asks whether an element is pressed has it feel the finger, and the tap stays with what holds it', async ({
   page,
 }) => {
   expect(await is_pressed(page, 'inner')).toBe(false);
@@ -83,4 +83,5 @@ test('an expression that asks whether an element is pressed has it feel the fing
   await expect.poll(() => is_pressed(page, 'inner')).toBe(true);
   await page.mouse.up();
   await expect.poll(() => is_pressed(page, 'inner')).toBe(false);
+  await expect.poll(() => ran(page)).toEqual(['around']);
 });

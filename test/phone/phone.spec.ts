@@ -9,7 +9,7 @@ import * as elements from '../../example/elements/index.ts';
 import { expect, test } from '../fixtures.ts';
 import { open_on_phone, type Phone } from '../phone.ts';
 import { Device } from '../phone_device.ts';
-import { element, group, serve, view } from '../views.ts';
+import { element, group, serve, view, while_it } from '../views.ts';
 
 const read_bundle = () => readFile('dist/android.js', 'utf8');
 
@@ -183,7 +183,12 @@ test('a tap is answered, also that of a screen reader, and in a window that the 
       { container_layout: 'column' },
       {
         elements: [
-          element('Text', 'a', { text: 'Card' }),
+          element(
+            'Text',
+            'a',
+            { text: 'Card' },
+            { states: while_it('is_pressed', { opacity: 50 }) },
+          ),
           element('Button', 'b', { text: 'Inner' }),
         ],
       },
