@@ -258,6 +258,28 @@ test('a count has what was made without a connection, once, however often the ap
   post.mockRestore();
 });
 
+test('a count has what others changed while it was shown, at the next start, too', async () => {
+  const node = { owner: { root: () => ({ id: () => 'home' }) }, serialize: () => 'home' };
+  const titled = [{ key: 'title_text', constraint_type: 'equals', value: 'Emma' }];
+  const count = (db: ClientDB) =>
+    with_eval_node(node as unknown as AppNode, () => db.find(BOOK, titled).length());
+  // The count is no newer than the thing: what that changes in it needs no server.
+  server.write([{ id: 'Odes', type: BOOK, changes: { title_text: 'Odes' } }], 'test');
+  const db = start();
+  expect(await ready(() => count(db))).toBe(1);
+  await ready(() => db.get('Odes').exists());
+  await stored();
+  const post = vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
+  const shown: number[] = [];
+  const reader = autorun(() => void shown.push(count(db)));
+  db._set_data('Odes', { ...db._get_data('Odes'), title_text: 'Emma' }, BOOK, Date.now() + 1000);
+  await expect.poll(() => shown.at(-1)).toBe(2);
+  await stored();
+  reader.destroy();
+  expect(count(start())).toBe(2);
+  post.mockRestore();
+});
+
 test('a count has what was changed without a connection, however often the app is started', async () => {
   const node = { owner: { root: () => ({ id: () => 'home' }) }, serialize: () => 'home' };
   const titled = [{ key: 'title_text', constraint_type: 'equals', value: 'Emma' }];

@@ -434,6 +434,8 @@ export function publish_change(
     }
     if (!is_changed) continue;
     entry.is_edited = true;
+    // Its reader keeps it on the device: unlike a list, a number can't be told later what it lacks.
+    if (is_summary && news) entry.stored_count = undefined;
     db.invalidate_call_dependency(cache_key);
   }
 }
