@@ -47,9 +47,9 @@ const project = (
       deps: { inline: [/react-native-(gesture-handler|reanimated|worklets|svg)/, /solid-?js/] },
     },
     // Only a busy machine ever needs them.
-    testTimeout: 240_000,
-    hookTimeout: 240_000,
-    expect: { poll: { timeout: 120_000 } },
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
   },
 });
 
