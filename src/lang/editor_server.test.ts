@@ -125,7 +125,7 @@ test('an author reads and edits the app, others hear of it, and phones get what 
   expect(await over_the_air()).toMatchObject({
     last_change: 2,
     mobile_views: { home: { '%nm': 'Start' } },
-    plugins: JSON.parse(JSON.stringify(definition.plugins)),
+    plugins: JSON.parse(JSON.stringify(ship(definition).plugins)),
   });
 
   await server.close();
