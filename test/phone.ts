@@ -4,9 +4,10 @@ import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type { StartProperties } from '../src/mobile/App.tsx';
 import { Device } from './phone_device.ts';
 import { Fingers } from './phone_fingers.ts';
-import { type Drawn, type Frame, lay_out, text_of, what_sticks_out } from './phone_layout.ts';
+import { type Drawn, type Frame, lay_out, what_sticks_out } from './phone_layout.ts';
 import { Movements } from './phone_movements.ts';
 import { networking } from './phone_network.ts';
+import { text_of } from './phone_text.ts';
 
 export interface Phone {
   /** The name of the view that has the focus. */
@@ -41,7 +42,7 @@ const FRAME = 16;
  * Opens the app of a native bundle as a phone does: the platform's own JavaScript runs in it, on
  * native modules that know just enough for that. Without properties it is the example's app, as it
  * was built, on a phone without a network. An app that is opened again on the same device finds there
- * what it has left.
+ * what it has left. Only on a device does anything move.
  */
 export function open_on_phone(
   bundle: string,
@@ -55,7 +56,7 @@ export function open_on_phone(
   let frames_by_tag = new Map<number, Frame>();
   const laid_out = () => {
     if (!frames) {
-      frames = lay_out(screen.map(movements.apply), size.width, size.height);
+      frames = lay_out(screen, size.width, size.height);
       frames_by_tag = new Map([...frames].map(([{ tag }, frame]) => [tag, frame]));
     }
     return frames;
@@ -82,10 +83,6 @@ export function open_on_phone(
       }
     }
   }
-  function draw_anew(): void {
-    frames = undefined;
-    setImmediate(tell_layouts);
-  }
   const timers = new Set<ReturnType<typeof setTimeout>>();
   let app_registry: () => AuthorValue = () => undefined;
   let is_on = true;
@@ -94,8 +91,8 @@ export function open_on_phone(
     is_on && (scope.__rctDeviceEventEmitter as AuthorValue).emit(event, args);
   const speed = device?.speed ?? 1;
   const scope: Record<string, AuthorValue> = {};
-  const movements = new Movements(scope, draw_anew, (fault) => void reports.push(fault));
-  const fingers = new Fingers(emit, (fault) => void reports.push(fault));
+  const report = (fault: string) => void reports.push(fault);
+  const fingers = new Fingers(emit, report);
 
   const members: Record<string, AuthorValue> = {
     NativeDOMCxx: {
@@ -119,7 +116,6 @@ export function open_on_phone(
     },
     Networking: networking(emit),
     RNGestureHandlerModule: fingers.module(),
-    ...movements.modules(),
     ...device?.modules(emit),
   };
   /** Libraries tell the app's own records from others. */
@@ -210,7 +206,8 @@ export function open_on_phone(
         appendChildToSet: (set: Drawn[], child: Drawn) => set.push(child),
         completeRoot(_root: number, drawn: Drawn[]) {
           screen = drawn;
-          draw_anew();
+          frames = undefined;
+          setImmediate(tell_layouts);
         },
       },
       () => () => ({}),
@@ -228,6 +225,13 @@ export function open_on_phone(
       modules: new Proxy({}, { get: (_, name) => expo_module(String(name)) }),
     },
   });
+  const movements = device && new Movements(scope, report);
+  if (movements) Object.assign(members, movements.modules());
+  else
+    Object.assign(scope, {
+      __workletsModuleProxy: anything(),
+      __reanimatedModuleProxy: anything(),
+    });
   scope.global = scope;
   createContext(scope);
   runInContext(bundle, scope);
@@ -251,7 +255,7 @@ export function open_on_phone(
     texts,
     move_keyboard(height) {
       const [view] = [...laid_out().keys()].filter(({ view }) => view === 'KeyboardControllerView');
-      if (view) movements.tell(view.tag, 'onKeyboardMoveStart', { height, duration: FRAME });
+      if (view) movements?.tell(view.tag, 'onKeyboardMoveStart', { height, duration: FRAME });
     },
     tap: (text) => fingers.tap(find(text)),
     press(text) {
@@ -267,12 +271,12 @@ export function open_on_phone(
     renew_window() {
       (scope.RN$stopSurface as (window: number) => void)(window);
       screen = [];
-      draw_anew();
+      frames = undefined;
       open_window();
     },
     switch_off() {
       is_on = false;
-      movements.is_on = false;
+      if (movements) movements.is_on = false;
       timers.forEach(clearTimeout);
     },
   };
@@ -296,6 +300,9 @@ const completed = (known: AuthorValue, make: (name: string) => AuthorValue): Aut
       return known[name];
     },
   });
+
+/** Answers every question with more of the same. */
+const anything = (): AuthorValue => completed(() => anything(), anything);
 
 const nothing_found = () => async () => null;
 

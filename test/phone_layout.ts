@@ -13,6 +13,7 @@ import Yoga, {
   Wrap,
 } from 'yoga-layout';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
+import { text_of } from './phone_text.ts';
 
 /** What a phone draws. */
 export interface Drawn {
@@ -26,9 +27,6 @@ export interface Drawn {
   /** Tells the library for animations that this is the platform's. */
   REANIMATED_MAGIC_KEY?: true;
 }
-
-export const text_of = ({ props, children }: Drawn): string =>
-  props.text ?? children.map(text_of).join('');
 
 /** In points, from the corner of the screen. */
 export interface Frame {

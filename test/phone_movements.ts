@@ -44,14 +44,22 @@ export class Movements {
   is_on = true;
   private readonly app: Engine;
   private readonly ui: Engine;
-  private readonly draw_anew: () => void;
+  /** What the app has drawn last, and where. */
+  private drawn: [root: number, views: Drawn[]] = [0, []];
+  private readonly show: (root: number, views: Drawn[]) => void;
   private readonly report: (fault: string) => void;
   private readonly functions = new Map<unknown, (...args: unknown[]) => void>();
   private readonly handlers = new Map<number, [string, number, Sent]>();
 
-  constructor(app: Engine, draw_anew: () => void, report: (fault: string) => void) {
+  /** All that the app draws goes by here, to the screen. */
+  constructor(app: Engine, report: (fault: string) => void) {
     this.app = app;
-    this.draw_anew = draw_anew;
+    const renderer = app.nativeFabricUIManager;
+    this.show = renderer.completeRoot;
+    renderer.completeRoot = (...drawn: Movements['drawn']) => {
+      this.drawn = drawn;
+      this.show_moved();
+    };
     this.report = report;
     const senders = this.senders();
     this.ui = {
@@ -83,18 +91,22 @@ export class Movements {
           const props = { ...this.moved.get(shadowNodeWrapper.tag)?.props, ...updates };
           this.moved.set(shadowNodeWrapper.tag, { props, time: performance.now(), is_told: false });
         }
-        this.draw_anew();
+        this.show_moved();
       },
     };
     this.ui.global = this.ui;
     createContext(this.ui);
   }
 
-  /** The view as it is on the screen. */
-  apply = (drawn: Drawn): Drawn => ({
+  private show_moved(): void {
+    const [root, views] = this.drawn;
+    this.show(root, views.map(this.as_moved));
+  }
+
+  private as_moved = (drawn: Drawn): Drawn => ({
     ...drawn,
     props: { ...drawn.props, ...this.moved.get(drawn.tag)?.props },
-    children: drawn.children.map(this.apply),
+    children: drawn.children.map(this.as_moved),
   });
 
   /** The native modules with which the libraries begin. */

@@ -47,7 +47,7 @@ test('no first view waits for the libraries of animations, which come after it',
       return modules(name);
     };
   })();`;
-  const phone = open_on_phone(tell + (await read_bundle()));
+  const phone = open_on_phone(tell + (await read_bundle()), undefined, new Device());
   try {
     await expect.poll(() => phone.reports).toContain('Animations at Home');
     expect(new Set(phone.reports).size).toBe(1);
