@@ -33,7 +33,7 @@ interface Asked {
 /** What the reply gives, or the refusal that stands in its place for calls that want to see those. */
 interface Given {
   value?: AuthorValue;
-  refusal?: { message: string; status_message: string; display: string };
+  refusal?: { message: string; status: number; status_message: string; display: string };
 }
 
 type Read = (asked: Asked) => Given;
@@ -81,12 +81,12 @@ function wrap(given: Asked, read: Read): AuthorValue {
   const { quote = as_it_is } = call;
   const { value, refusal } = read(asked);
   if (refusal && !call.wrap_error) {
-    throw new OwnerError(refusal.message, { display: refusal.display });
+    throw new OwnerError(refusal.message, { display: refusal.display, is_for_owner: true });
   }
   const reply: CallReply = refusal
     ? {
         ...asked.reply,
-        statusCode: 400,
+        statusCode: refusal.status,
         statusMessage: refusal.status_message,
         body: refusal.display,
       }
@@ -108,13 +108,17 @@ function wrap(given: Asked, read: Read): AuthorValue {
   };
 }
 
+/** Such a service has told by itself what is wrong, and its status stands. */
+const is_refused = ({ statusCode }: CallReply) => statusCode < 200 || statusCode > 299;
+
 function read_xml({ reply, call }: Asked): Given {
   try {
     return { value: xml_to_json(text_of(reply.body)) };
   } catch {
+    if (is_refused(reply)) return {};
     const display = `There was an issue parsing the XML body for the call ${call.api_human} - ${call.name}`;
     const status_message = 'Issue Parsing XML';
-    return { refusal: { message: 'issue parsing XML', status_message, display } };
+    return { refusal: { message: 'issue parsing XML', status: 400, status_message, display } };
   }
 }
 
@@ -124,21 +128,35 @@ function read_json({ reply, call, initialize }: Asked): Given {
   try {
     return { value: parse_exactly(text) };
   } catch (original) {
-    if (!initialize || (call.get_headers && call.wrap_error)) return { value: {} };
+    if (!initialize || (call.get_headers && call.wrap_error)) {
+      const is_silent = !text || !call.wrap_error || is_refused(reply);
+      return { value: {}, ...(!is_silent && { refusal: unreadable(text) }) };
+    }
     const what = text ? 'a non-object' : 'an empty body';
     const message = `The API call returns ${what} and you picked JSON. Please check.`;
     throw new OwnerError(message, { display: message, original });
   }
 }
 
-/** A service that has no file for the app tells so in JSON. */
+/** Whoever looks at the status alone must not take a page in place of the data for success. */
+const unreadable = (text: string): Given['refusal'] => ({
+  message: 'Error parsing response data',
+  status: 500,
+  status_message: 'Error parsing response data',
+  display: text,
+});
+
+/** A service that has no file for the app tells so in JSON, or sends nothing. */
 function read_file({ properties, reply, request, call, initialize }: Asked): Given {
   const text = text_of(reply.body ?? '');
+  if (!text || is_refused(reply)) return {};
   const { quote = as_it_is } = call;
   if (is_json(text)) {
     const display = `There was an issue getting the file for the call ${call.api_human} - ${call.name}. See the response ${quote(text)}`;
     const status_message = 'Issue Getting File For Call';
-    return { refusal: { message: 'Issue getting file for call', status_message, display } };
+    return {
+      refusal: { message: 'Issue getting file for call', status: 400, status_message, display },
+    };
   }
   const { call_host, appname, app_version } = or_throw();
   if (!call_host) throw new UnexpectedError('Only the app’s server keeps files');

@@ -78,6 +78,19 @@ test.each<[string, CallReply, ApiCallDefinition & { returned_an_error?: boolean 
       ),
     },
   ],
+  [
+    ...(['a page where data should be', reply('<h1>Closed</h1>'), { wrap_error: true }] as const),
+    { body: {}, ...error(500, 'Error parsing response data', '<h1>Closed</h1>') },
+  ],
+  ...(['XML', 'image'] as const).map(
+    (data_type): [string, CallReply, ApiCallDefinition & { returned_an_error: true }, unknown] => [
+      `the status of a refusal in place of ${data_type}`,
+      reply('{"no":"key"}', { statusCode: 401, statusMessage: 'No' }),
+      { data_type, wrap_error: true, returned_an_error: true },
+      { body: undefined, ...error(401, 'No', '{"no":"key"}') },
+    ],
+  ),
+  ['no picture', reply('', { statusCode: 204 }), { data_type: 'image' }, undefined],
 ])('a call gives %s', (_, given, call, expected) => {
   expect(read(given, call)).toEqual(expected);
 });

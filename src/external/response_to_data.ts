@@ -69,7 +69,8 @@ function read_refusal(service: ExternalService, { request, reply, call, wraps_er
     };
   }
   const display = service.get_error_message?.(reply, call as Call);
-  if (display) throw new OwnerError('Received error from api', { display, statusCode });
+  if (display)
+    throw new OwnerError('Received error from api', { display, statusCode, is_for_owner: true });
   if (!service.errors_on_200) throw unexplained(service, request, reply, call);
   return undefined;
 }
@@ -97,9 +98,11 @@ function unexplained(
 
 function unreadable(service: ExternalService, { reply, call, wraps_errors }: Asked): AuthorValue {
   const body = JSON.stringify(hide_secrets(text_of(reply.body), call)).slice(0, QUOTED);
-  const display = `Error parsing data from ${name_of(service)}: ${body}`;
+  // An author has all his services under one name: there the call tells which it is.
+  const sender = (service.dynamic_calls && call?.human) || name_of(service);
+  const display = `Error parsing data from ${sender}: ${body}`;
   const text = 'Error parsing response data';
-  if (!wraps_errors) throw new OwnerError(text, { display, statusCode: 500 });
+  if (!wraps_errors) throw new OwnerError(text, { display, statusCode: 500, is_for_owner: true });
   return {
     body,
     statusCode: 500,

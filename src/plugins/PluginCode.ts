@@ -108,6 +108,7 @@ export class PluginCode {
       : '(please report this to the plugin author)';
     return new OwnerError('plugin evaluation error', {
       display: `${place.join(' / ')} threw the following error: ${told} ${advice}`,
+      is_for_owner: true,
       original_error: thrown,
       element_instance: element,
       action,

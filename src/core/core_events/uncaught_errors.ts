@@ -11,6 +11,7 @@ import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { human_friendly } from '@/logger';
 import { alert } from '@/platform/alert';
+import { alert_text } from '@/shared/alert_text';
 import { PromiseClass, promise_array } from '@/u/shared/async/k_async';
 import { ExpectedError, ensure_kestro_error } from '@/u/shared/errors';
 
@@ -76,7 +77,7 @@ export function handle_uncaught_error({ original_error, caught_from, cb }: Uncau
 /** The same, and an alert tells the user of what no catcher has dealt with. */
 export function tell_uncaught_error(original_error: unknown, caught_from: ErrorSource): void {
   const cb = (error?: unknown) => {
-    if (error != null) alert(human_friendly(error));
+    if (error != null) alert(alert_text(error));
   };
   handle_uncaught_error({ original_error, caught_from, cb });
 }

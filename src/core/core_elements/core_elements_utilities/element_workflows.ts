@@ -17,8 +17,8 @@ import { get_basic_datasources } from '@/lang/evaluation/page_state';
 import { FrozenState } from '@/lang/workflow/FrozenState';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
-import { human_friendly } from '@/logger';
 import { alert } from '@/platform/alert';
+import { alert_text } from '@/shared/alert_text';
 import { did_event_pass_through } from '@/u/client/dom';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
@@ -131,8 +131,7 @@ export function handle_failure(
       caught_from: ERROR_SOURCES.ELEMENT_WORKFLOW,
       cb: (error) => {
         // Of an outdated app its own view tells.
-        if (error != null && !(error instanceof DeprecatedVersionError))
-          alert(human_friendly(error));
+        if (error != null && !(error instanceof DeprecatedVersionError)) alert(alert_text(error));
         done?.();
       },
     });
