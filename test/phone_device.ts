@@ -1,5 +1,6 @@
 /** What outlives the app on a phone, and the network around it: both are in the hands of a test. */
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
+import { type Ask, networking } from './phone_network.ts';
 
 type Emit = (event: string, args: unknown) => void;
 
@@ -36,33 +37,14 @@ export class Device {
   }
 
   private networking(emit: Emit) {
-    const ask = async (url: string, request: RequestInit) => {
+    const ask: Ask = async (url, request) => {
       if (this.network === 'down') throw new Error('There is no network');
       const reply = await fetch(url, request);
       const text = await reply.text();
       if (this.network !== 'up') throw new Error('The connection is lost');
       return { reply, text };
     };
-    return {
-      abortRequest() {},
-      async sendRequest(
-        method: string,
-        url: string,
-        id: number,
-        headers: [string, string][],
-        data?: AuthorValue,
-      ): Promise<void> {
-        try {
-          const { reply, text } = await ask(url, { method, headers, body: data?.string });
-          const told = Object.fromEntries(reply.headers);
-          emit('didReceiveNetworkResponse', [id, reply.status, told, url]);
-          emit('didReceiveNetworkData', [id, text]);
-          emit('didCompleteNetworkResponse', [id, null, false]);
-        } catch (failure) {
-          emit('didCompleteNetworkResponse', [id, String(failure), false]);
-        }
-      },
-    };
+    return networking(emit, ask);
   }
 
   private web_sockets(emit: Emit) {

@@ -11,21 +11,25 @@ import { open_on_phone, type Phone } from '../phone.ts';
 import { Device } from '../phone_device.ts';
 import { element, group, serve, view, while_it } from '../views.ts';
 
-const read_bundle = () => readFile('dist/android.js', 'utf8');
+const systems = ['android', 'ios'] as const;
+const read_bundle = (system: (typeof systems)[number] = 'android') =>
+  readFile(`dist/${system}.js`, 'utf8');
 
 /** This property of all that is on the screen. */
 const shown = (phone: Phone, name: string) =>
   [...phone.frames().keys()].map(({ props }) => props[name]);
 
-test('the bundle for phones opens on the first view, and nothing is reported', async () => {
-  const phone = open_on_phone(await read_bundle());
-  try {
-    await expect.poll(() => phone.view()).toBe('Home');
-    expect(phone.reports).toEqual([]);
-  } finally {
-    phone.switch_off();
-  }
-});
+for (const system of systems) {
+  test(`the bundle for ${system} opens on the first view, and nothing is reported`, async () => {
+    const phone = open_on_phone(await read_bundle(system));
+    try {
+      await expect.poll(() => phone.view()).toBe('Home');
+      expect(phone.reports).toEqual([]);
+    } finally {
+      phone.switch_off();
+    }
+  });
+}
 
 test('no first view waits for the libraries of animations, which come after it', async () => {
   const tell = `(() => {
@@ -140,6 +144,7 @@ test('what moves does so on a thread of its own, and stays where it has come to 
   const phone = open_on_phone(await read_bundle(), properties, new Device(10));
   const [red, blue] = [0xffff0000, 0xff0000ff].map((color) => color | 0);
   try {
+    await expect.poll(() => phone.view()).toBe('first');
     await expect.poll(() => shown(phone, 'backgroundColor')).toContain(red);
     phone.lib().native_bridge.currentView.state('custom.blue_', true);
     await expect.poll(() => shown(phone, 'backgroundColor')).toContain(blue);
@@ -223,12 +228,14 @@ test('a tap is answered, also that of a screen reader, and in a window that the 
 test.describe('on a phone, with the data of its server, all has its place in', () => {
   // The example has no key for maps.
   const maps = [expect.stringContaining('Missing Google Maps key')];
-  for (const [name, { appData }, { mobile_views = {} }, reports] of [
-    ['the reading list', app, reading_list, []],
-    ['the views of the element types', elements, element_types, maps],
+  for (const [name, system, { appData }, { mobile_views = {} }, reports] of [
+    ['the reading list', 'android', app, reading_list, []],
+    ['the reading list, on an iPhone', 'ios', app, reading_list, []],
+    ['the views of the element types', 'android', elements, element_types, maps],
+    ['the views of the element types, on an iPhone', 'ios', elements, element_types, maps],
   ] as const) {
     test(name, async ({ server }) => {
-      const phone = open_on_phone(await read_bundle(), {
+      const phone = open_on_phone(await read_bundle(system), {
         originallyBundledAppData: appData(server.url),
         originallyBundledMetadata: { timestamp: 1 },
         runtimeVersion: '1',
@@ -263,7 +270,8 @@ test('a view has the status bar that its author wants, and a deleted one opens n
       .filter((drawn) => drawn.view === 'RNSScreen')
       .map(({ props }) => props.statusBarHidden);
   try {
-    await expect.poll(hidden_bars).toEqual([false]);
+    await expect.poll(() => phone.view()).toBe('with');
+    expect(hidden_bars()).toEqual([false]);
     phone.open_view('without');
     await expect.poll(hidden_bars).toEqual([false, true]);
     phone.open_view('deleted');
