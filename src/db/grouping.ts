@@ -174,17 +174,21 @@ function compare_places(a: Place, b: Place): number {
   }
   return 0;
 }
-const compare_buckets = (a: unknown[], b: unknown[]): number =>
+/** 0 for those of one group. */
+export const compare_buckets = (a: unknown[], b: unknown[]): number =>
   compare_places(place_of(a), place_of(b));
 
 /** "grouping0" and so on hold the buckets, "agg0" and so on the aggregates. */
 export type Row = Record<string, unknown>;
 
+/** Those of the first groupings. */
+export const buckets_of = (row: Row, count: number): unknown[] =>
+  Array.from({ length: count }, (_, index) => row[`grouping${index}`]);
+
 /** What follows the row with these buckets, whether it is still there or not; all without one. */
 export function rows_after(rows: Iterable<Row>, last?: unknown[] | null): Row[] {
   if (!last) return [...rows];
-  const buckets = (row: Row) => last.map((_, index) => row[`grouping${index}`]);
-  return [...rows].filter((row) => compare_buckets(buckets(row), last) > 0);
+  return [...rows].filter((row) => compare_buckets(buckets_of(row, last.length), last) > 0);
 }
 
 interface Group<Item> extends Place {

@@ -28,7 +28,9 @@ export function count_saved(
   // Edits show in a number from an earlier run when somebody reads it.
   const is_kept = is_summary && range.result_cache.from_storage;
   const kept = range.without_edits ?? (is_kept ? range : undefined);
-  return !!kept && local_change?.call(db, plan, kept, id, type, before, now) === true;
+  const known = kept?.results;
+  if (kept) local_change?.call(db, plan, kept, id, type, before, now);
+  return kept?.results !== known;
 }
 
 /** The server has saved an edit, and its own data of the thing are still to come. */

@@ -155,6 +155,20 @@ export class QueryPlanner {
     return { search: { t: 'CallSearch', type, constraints, sorts_list }, leftover: [] };
   }
 
+  /** All searches whose things include those that pass the constraints, where the phone can do the rest. */
+  *wider_searches({ type, constraints, sorts_list }: SearchPlan): Generator<PickedSearch> {
+    const root = this.root.get(type);
+    if (!root) return;
+    const is_strict = !can_sort_locally(type, sorts_list, constraints);
+    const sort_key = JSON.stringify(sorts_list);
+    for (const { node, leftover } of wider_nodes(root, sort_constraints(constraints))) {
+      for (const [key, search] of node.searches ?? []) {
+        if (is_strict && key !== sort_key) continue;
+        yield { search: this.node_to_search(search, search.sorts_list), leftover };
+      }
+    }
+  }
+
   private make_node(type: string, constraints: SearchConstraint[]): ConstraintsNode {
     let node = get_or_make(this.root, type, (): ConstraintsNode => ({ type, constraints: [] }));
     for (const [index, constraint] of constraints.entries()) {
@@ -165,6 +179,29 @@ export class QueryPlanner {
       }));
     }
     return node;
+  }
+}
+
+interface WiderNode {
+  node: ConstraintsNode;
+  leftover: SearchConstraint[];
+}
+
+/** Those with the most constraints come first. */
+function* wider_nodes(
+  node: ConstraintsNode,
+  constraints: SearchConstraint[],
+): Generator<WiderNode> {
+  const [first, ...others] = constraints;
+  if (!first) {
+    yield { node, leftover: [] };
+    return;
+  }
+  const child = node.children?.get(JSON.stringify(first));
+  if (child) yield* wider_nodes(child, others);
+  if (!can_execute_in_memory(first)) return;
+  for (const found of wider_nodes(node, others)) {
+    yield { node: found.node, leftover: [first, ...found.leftover] };
   }
 }
 

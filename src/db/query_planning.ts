@@ -129,6 +129,12 @@ export function get_plan_for_node(db: DB, node: QueryNode, options: PlanOptions)
 const is_search = (plan: QueryNode | undefined): plan is SearchPlan => plan?.t === 'CallSearch';
 const input_of = (node: QueryNode) => node.prev as QueryNode;
 
+const search_for = (
+  type: string,
+  constraints: SearchConstraint[] = [],
+  sorts_list: SortSpec[] = [],
+): SearchPlan => ({ t: 'CallSearch', type, constraints, sorts_list });
+
 const with_lookup = (search: SearchPlan, lookup: string[] | undefined): SearchPlan =>
   lookup ? { ...search, extra: { lookup } } : search;
 
@@ -146,12 +152,14 @@ const planners = new Map<string, Planner>([
   ['Columns', plan_columns],
 ]);
 
-function plan_all(_db: DB, { type }: QueryNode, { sorts_list = [], lookup }: PlanOptions) {
-  return with_lookup({ t: 'CallSearch', type, constraints: [], sorts_list }, lookup);
+function plan_all(db: DB, { type }: QueryNode, { sorts_list = [], ...options }: PlanOptions) {
+  const own = search_for(type, [], sorts_list);
+  return with_lookup(held_search(db, own, options).search, options.lookup);
 }
 
 function plan_filter(db: DB, node: QueryNode, options: PlanOptions): QueryNode {
-  const prev = get_plan_for_node(db, input_of(node), {});
+  const input = input_of(node);
+  const prev = input.t === 'All' ? search_for(input.type) : get_plan_for_node(db, input, {});
   if (!is_search(prev)) return { ...node, prev };
   if (prev.constraints.length) {
     throw new UnexpectedError('should not have constraints', { query: node, prev });
@@ -163,16 +171,28 @@ function plan_filter(db: DB, node: QueryNode, options: PlanOptions): QueryNode {
     if (can_execute_in_db(prev.type, transformed)) for_server.push(transformed);
     else for_phone.push(constraint);
   }
-  const { sorts_list = [], n, lookup, is_answered } = options;
+  const { sorts_list = [], n, lookup } = options;
   const picked = db.query_planner().pick_search(prev.type, for_server, sorts_list, n);
-  const own: SearchPlan = { ...prev, constraints: for_server, sorts_list };
-  // Who has his results doesn't wait for those of a longer list, which may never come.
-  const is_held = () => holds_some(db, own) || is_answered?.(own);
-  const is_own = !is_same(picked, own) && !holds_all(db, picked.search) && is_held();
-  const { search, leftover } = is_own ? { search: own, leftover: [] } : picked;
+  const own = search_for(prev.type, for_server, sorts_list);
+  const { search, leftover } = held_search(db, own, options, picked);
   for_phone.push(...leftover);
   if (for_phone.length) return { t: 'Filter', constraints: for_phone, prev: search };
   return with_lookup(search, lookup);
+}
+
+/** Who can have his results from what is here doesn't wait for the server's, which may never come. */
+function held_search(
+  db: DB,
+  own: SearchPlan,
+  { is_answered }: PlanOptions,
+  picked: PickedSearch = { search: own, leftover: [] },
+): PickedSearch {
+  if (!is_same(picked, own) && holds_all(db, picked.search)) return picked;
+  if (holds_some(db, own) || is_answered?.(own)) return { search: own, leftover: [] };
+  for (const wider of db.query_planner().wider_searches(own)) {
+    if (holds_all(db, wider.search)) return wider;
+  }
+  return picked;
 }
 
 const is_same = ({ search, leftover }: PickedSearch, { sorts_list }: SearchPlan): boolean =>
@@ -247,21 +267,33 @@ function plan_compare(db: DB, { prev, op, n }: QueryNode): QueryNode {
 }
 
 function plan_group_by(db: DB, node: QueryNode): QueryNode {
-  const prev = get_plan_for_node(db, input_of(node), { n: ALL_MAX });
-  if (!is_search(prev)) return { ...node, prev };
-  const { type, constraints } = prev;
-  const planner = db.query_planner();
-  const stats = planner.get_stats(type, constraints);
-  const { length } = stats ?? {};
-  if (length !== undefined) {
-    for (const search of stats?.searches?.values() ?? []) {
-      if ((search.loaded ?? 0) >= length) {
-        return { ...node, prev: planner.node_to_search(search, search.sorts_list) };
-      }
-    }
-  }
   const { aggregations, groupings, metadata } = node;
-  return { t: 'CallGroupBy', aggregations, groupings, constraints, type, metadata };
+  const rows_of = ({ type, constraints }: SearchPlan): QueryNode => ({
+    t: 'CallGroupBy',
+    aggregations,
+    groupings,
+    constraints,
+    type,
+    metadata,
+  });
+  const search = get_plan_for_node(db, input_of(node), of_all(db, rows_of));
+  if (!is_search(search)) return { ...node, prev: search };
+  const list = whole_list(db, search, rows_of(search));
+  return list ? { ...node, prev: list } : rows_of(search);
+}
+
+/** The list from which the phone makes groups, if all of it is here. */
+function whole_list(db: DB, search: SearchPlan, rows: QueryNode): SearchPlan | undefined {
+  if (refers_to_new(db, search)) return search;
+  const planner = db.query_planner();
+  const { length, searches } = planner.get_stats(search.type, search.constraints) ?? {};
+  const lists = [...(searches?.values() ?? [])];
+  const plan_of = (found: SearchNode) => planner.node_to_search(found, found.sorts_list);
+  const held = lists.map(plan_of).find((plan) => holds_all(db, plan));
+  // Of a list that was loaded once, some may be gone: who has his rows doesn't wait for them.
+  if (held || length === undefined || holds_some(db, rows)) return held;
+  const loaded = lists.find((found) => (found.loaded ?? 0) >= length);
+  return loaded && plan_of(loaded);
 }
 
 function plan_length(db: DB, node: QueryNode): QueryNode {
@@ -345,7 +377,7 @@ function plan_extra_fields(db: DB, node: QueryNode): QueryNode {
   return is_search(plan) && extra_field_names?.length ? with_lookup(plan, extra_field_names) : plan;
 }
 
-function plan_columns(db: DB, node: QueryNode): QueryNode {
+function plan_columns(db: DB, node: QueryNode, options: PlanOptions): QueryNode {
   const with_columns = (search: SearchPlan): SearchPlan => {
     const fields: AuthorValue[] = ktypes.get(search.type).custom_type()?.fields() ?? [];
     const names = new Set(fields.map((field) => field.name()));
@@ -355,7 +387,8 @@ function plan_columns(db: DB, node: QueryNode): QueryNode {
     const wanted = [...sorted_by, ...node.columns].filter((name) => names.has(name));
     return { ...search, columns: [...new Set(['_id', '_version', ...wanted])] };
   };
-  const is_answered = (search: SearchPlan) => holds_some(db, with_columns(search));
+  const is_answered = (search: SearchPlan) =>
+    holds_some(db, with_columns(search)) || !!options.is_answered?.(search);
   const plan = get_plan_for_node(db, input_of(node), { is_answered });
   return is_search(plan) ? with_columns(plan) : plan;
 }

@@ -425,8 +425,10 @@ export function publish_change(
         const saved = news?.had_edits && !is_unsure ? db._local(id).saved_raw : before;
         count_saved(db, plan, range, id, type ?? '', saved, new_raw);
       }
+      const { results } = range;
       const answer = local_change?.call(db, plan, range, id, type ?? '', before, new_raw);
-      if (answer === true) is_changed = true;
+      // Of groups some figures may be known, and others not.
+      if (answer === true || range.results !== results) is_changed = true;
       if (answer !== DONT_KNOW) continue;
       entry.is_doubtful = true;
       const search = watch_search_call?.(plan);

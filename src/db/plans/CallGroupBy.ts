@@ -3,9 +3,13 @@ import type { DB, QueryNode } from '@/db/db';
 import type { Row } from '@/db/grouping';
 import { sort_constraints } from '@/db/query_planner';
 import { get_group_by_ktype_id } from '@/db/query_utils';
+import type { ResultRange } from '@/db/result_cache';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { run_once } from '@/u/shared/async/autorun';
 import { UnexpectedError } from '@/u/shared/errors';
+import { own } from '@/u/shared/k_object';
+import { type Change, change_rows } from './changed_rows';
 import { GroupByBucketer } from './GroupByBucketer';
 import type { Aggregation, Grouping, PlanKind, PlanLoadResult } from './plan_kind';
 import { when_saved } from './server_reply';
@@ -52,18 +56,49 @@ export const CallGroupBy: PlanKind = {
       ({ message }: Aggregation | Grouping) => message,
     );
     const change = { id, ktype_id, old_data, new_data };
-    return judge_change(this, plan, range, change, fields) && DONT_KNOW;
+    const places = judge_change(this, plan, range, change, fields);
+    if (!places || places === DONT_KNOW) return places;
+    const was = places.was ? old_data : undefined;
+    const now = places.now ? new_data : undefined;
+    return show_change(plan, range, { was, now }) || DONT_KNOW;
   },
 
-  merge_ranges(_plan, merge_into, merge_from) {
-    merge_into.results = [...merge_into.results, ...merge_from.results];
-    merge_into.to = merge_from.to;
-    merge_into.at_end = merge_from.at_end;
-    // No edit shows in groups: they are kept as they are.
-    merge_into.without_edits = undefined;
-    merge_into.search_version = older(merge_into.search_version, merge_from.search_version);
+  merge_ranges(_plan, merge_into: ResultRange, merge_from: ResultRange) {
+    const { without_edits } = merge_into;
+    if (without_edits || merge_from.without_edits) {
+      merge_into.without_edits = { ...(without_edits ?? merge_into) };
+      append(merge_into.without_edits, merge_from.without_edits ?? merge_from);
+    }
+    append(merge_into, merge_from);
   },
 };
+
+function append(range: ResultRange, next: ResultRange): void {
+  range.results = [...range.results, ...next.results];
+  range.to = next.to;
+  range.at_end = next.at_end;
+  range.search_version = older(range.search_version, next.search_version);
+}
+
+/** Tells whether the range is what the server would give now. */
+function show_change(
+  { type, groupings, aggregations }: QueryNode,
+  range: ResultRange,
+  change: Change,
+): boolean {
+  const { results, from, to, at_end, result_cache } = range;
+  const own_fields = (data: AuthorValue, field: string) => own(data, field);
+  const bucketer = new GroupByBucketer(type, groupings, aggregations, own_fields);
+  const { rows, is_exact } = change_rows(results, !!at_end, bucketer, change);
+  const shown = at_end ? rows : rows.slice(0, to - from);
+  if (shown.length !== results.length) {
+    // The rows after these would have other places.
+    if (from || result_cache.ranges.length > 1) return false;
+    range.to = at_end ? Math.max(to, shown.length) : shown.length;
+  }
+  range.results = shown;
+  return is_exact;
+}
 
 const RANGE_BEFORE_SECONDS = 120;
 

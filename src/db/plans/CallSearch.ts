@@ -32,13 +32,14 @@ export const CallSearch: PlanKind = {
 
   load({ plan, from, n, from_id, situation }, callback) {
     const { type, constraints, sorts_list, extra, columns } = plan;
+    const planner = this.query_planner();
+    planner.update(type, constraints, sorts_list, { loading_to: from + n }, true);
     const known = from === 0 && made_here_alone(this, plan);
     if (known) {
+      planner.update(type, constraints, sorts_list, { from, loaded: 0 });
       callback(null, known);
       return;
     }
-    const planner = this.query_planner();
-    planner.update(type, constraints, sorts_list, { loading_to: from + n }, true);
     const buffer = planner.get_stats(type, constraints, sorts_list)?.local_change_buffer ?? 0;
     const count = n + buffer;
     const goes_on = from_id !== undefined && can_use_cursor_pagination(plan);

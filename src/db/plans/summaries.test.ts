@@ -125,10 +125,27 @@ test('a number is asked anew when news that it knows replace an edit made here',
   expect(db.maybe_invalid).toHaveLength(1);
 });
 
-test('groups are asked for again when a change matters to them', () => {
-  expect(change(by_title(), three, { title: 'Emma', pages: 4 })).toBe(DONT_KNOW);
+test('groups follow a change that matters to them', () => {
+  const longer = { title: 'Emma', pages: 4 };
+  expect(change(by_title(), three, longer)).toEqual({ grouping0: 'Emma', agg0: 4 });
+  const averages = { ...by_title(), aggregations: [{ fn: 'average', message: 'pages' }] };
+  expect(change(averages, three, longer)).toBe(DONT_KNOW);
   expect(change(by_title(), three, { ...three, author: 'Austen' })).toBe(false);
   expect(change(by_title([long]), { pages: 0 }, { pages: 1 })).toBe(false);
+});
+
+test('loaded groups make room for a new one, and what is saved stays when more are loaded', () => {
+  const titles = (to: number) =>
+    db.execute_get_children(by_title(), 0, to).map(({ grouping0 }) => grouping0);
+  expect(titles(1)).toEqual(['Emma']);
+  db.create(BOOK, { title: 'Dune', pages: 9 }, 'dune');
+  expect(titles(1)).toEqual(['Dune']);
+  db.add(BOOK, { dune: { title: 'Dune', pages: 9 } });
+  db._reload('dune');
+  expect(titles(9)).toEqual(['Dune', 'Emma', 'Odes']);
+  db.get('emma').precache();
+  db.get('emma').delete();
+  expect(titles(9)).toEqual(['Dune', 'Odes']);
 });
 
 test('an exact count tells the planner the length of the search', () => {
