@@ -78,6 +78,8 @@ export interface LibObject {
   make_call?: MakeCall;
   /** What it does for them beside. */
   call_host?: CallHost;
+  /** Of a server, where a search that never ends holds up everybody; absent on the phone. */
+  look_in_time?: <T>(text: string, pattern: RegExp, look: () => T) => T;
   /** Many may wait for the promise: what follows here runs in the name of whoever calls now. */
   in_own_run?: <T>(promise: PromiseClass<T>) => PromiseClass<T>;
   /** The current user's bucket, counted from 0; -1 without a user. */

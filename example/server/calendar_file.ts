@@ -26,9 +26,11 @@ const one_of = <T extends string>(names: Record<string, T>, name: string): T | u
 /** The number of the minute grows by itself, so that an author need not count his changes. */
 const own_sequence = () => Math.floor(Date.now() / 60_000);
 
-const with_name = (address: string): { name: string; email: string } => {
-  const [, name = '', email = address] = /^\s*"?(.*?)"?\s*<(.+)>\s*$/.exec(address) ?? [];
-  return { name: name || email.trim(), email: email.trim().replace(/^mailto:/i, '') };
+const with_name = (text: string): { name: string; email: string } => {
+  const address = text.trim();
+  const [, name = '', email = address] = /^([^<]*)<(.+)>$/.exec(address) ?? [];
+  const bare_name = name.trim().replace(/^"|"$/g, '');
+  return { name: bare_name || email.trim(), email: email.trim().replace(/^mailto:/i, '') };
 };
 
 /** A name in quotation marks may have a comma of its own. */
@@ -55,7 +57,7 @@ export function calendar_file(told: CalendarEvent): MailedFile {
     id: uid.replace(/\s+/g, ' ') || undefined,
     sequence: sequence ?? own_sequence(),
     status: one_of(ICalEventStatus, told.status) ?? own_status,
-    organizer: organizer ? with_name(organizer) : null,
+    organizer: organizer.trim() ? with_name(organizer) : null,
   });
   // Whoever publishes an event invites nobody.
   const invited = method === ICalCalendarMethod.PUBLISH ? [] : addresses_in(to);

@@ -88,6 +88,12 @@ function known_codes(): string[] {
   );
 }
 
+test('a text of any length is read at once', () => {
+  const start = performance.now();
+  expect(new Locale({ ietf_code: 'en-US' }).parse_float(`${'٣'.repeat(100_000)}'0,0 0`)).toBeNaN();
+  expect(performance.now() - start).toBeLessThan(1000);
+});
+
 test('every region reads back what it shows', () => {
   const by_notation = new Map(
     known_codes().map((ietf_code) => {

@@ -125,7 +125,9 @@ export class Locale {
       : [digits];
     const ungrouped = group_separator ? whole.replaceAll(group_separator, '') : whole;
     const number = [ungrouped, ...fraction].join('.');
-    return /^\d*\.?\d*$/.test(number) ? Number.parseFloat(sign + number + exponent) : Number.NaN;
+    return /^\d*(?:\.\d*)?$/.test(number)
+      ? Number.parseFloat(sign + number + exponent)
+      : Number.NaN;
   }
 
   private separators_of(digits: string): Separators {

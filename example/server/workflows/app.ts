@@ -20,6 +20,7 @@ import { call_host_over } from './call_host.ts';
 import { SeenDB } from './databases.ts';
 import type { Host, Reader, Wire } from './host.ts';
 import { http_client } from './http_request.ts';
+import { begin_work, evaluate_in_time, look_in_time } from './in_time.ts';
 import { make_call } from './make_call.ts';
 import { look_up_places } from './map_services.ts';
 import { hosts_in } from './reach.ts';
@@ -94,6 +95,8 @@ export function open_app(definition: Definition, storage?: Wire): ApplicationVer
       find_text((of) => own(texts, of), section, key, language),
     http_request: ask_service,
     call_host: storage && call_host_over(storage, _id),
+    look_in_time,
+    evaluate: evaluate_in_time,
     make_call: () => {
       throw new UnexpectedError('A call needs a run');
     },
@@ -132,6 +135,7 @@ export function within<T>(run: Run, fn: () => T): T {
     }) satisfies MakeCall,
   };
   const outer = current_host;
+  if (!outer) begin_work();
   current_host = host;
   try {
     return extend(members, fn);

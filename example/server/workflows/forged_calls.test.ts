@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { HYDRATE_STRING } from '@/constants/hydration';
+import { ADVANCED_SEARCH_CONSTRAINT } from '@/constants/special_keys';
 import { Message } from '@/lang/evaluation/state_keys';
+import { shrink_object } from '@/lang/json/shrinks';
 import { call, open_server_world } from '../../../test/server_world.ts';
 import { actions, workflow } from '../../../test/workflows.ts';
 import { type Stored, value } from '../../app/stored_forms.ts';
@@ -209,6 +211,43 @@ test('absurd numbers end in an error, and not in a wait', async () => {
   const draws = { timestamp: 1, seed: 1, iterations: 3e9 };
   const { outcomes } = await server.start([call('tap', { uid_generator: draws })]);
   expect(outcomes).toMatchObject([{ outcome: 'error' }]);
+});
+
+test('no list that a phone tells holds the server up', async () => {
+  const first = value('CurrentPageItem', {}, { name: 'first_element' });
+  const server = open_server_world({
+    user_types: { note },
+    properties: { page_item_type: 'list.text' },
+    workflows: on_tap('tap', {}, write_note(first)),
+  });
+  const tap = async (query: Stored) => {
+    const claim = `${HYDRATE_STRING}<ListWrapper>${JSON.stringify(query)}`;
+    const { outcomes } = await server.start([call('tap', told({ CurrentPageItem: claim }))]);
+    return outcomes[0]?.error?.message ?? texts_of(server).at(-1);
+  };
+  const texts = (...data: string[]) => ({ t: 'Static', ktype_id: 'text', data });
+  const replaced = (find: string) => ({
+    t: 'Transform',
+    ktype_id: 'text',
+    message: 'find_replace',
+    properties: { find, use_regex: true, replace: 'b' },
+    prev: texts(`${'a'.repeat(40)}!`),
+  });
+  expect(await tap(replaced('a{40}'))).toBe('b!');
+  expect(await tap(replaced('(a+)+$'))).toBe('Slow regex');
+
+  const passing = (condition: Stored) => ({
+    t: 'Filter',
+    constraints: [{ key: ADVANCED_SEARCH_CONSTRAINT, value: shrink_object(condition) }],
+    prev: texts(...Array.from({ length: 50 }, String)),
+  });
+  const properties = { formula_type: 'RandomString', length: 1e10, letters: true };
+  const never = value('InjectedValue', {}, { name: 'is_empty' });
+  expect(await tap(passing(value('Formulas', properties)))).toBe('Too long a random text');
+  let now = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
+  expect(await tap(passing(never))).toBe('Slow list');
+  clock.mockRestore();
 });
 
 test('steps save the words that the phone shows', async () => {

@@ -3,6 +3,7 @@ import type { EvalContext } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
 import * as logger from '@/logger';
 import { fill_with_random } from '@/platform/random_bytes';
+import { OwnerError } from '@/u/shared/errors';
 
 /** In this order the app's server has them too: it must draw the same text from the same seed. */
 const alphabets = {
@@ -11,6 +12,9 @@ const alphabets = {
   numbers: '1234567890',
   special_chars: '{}[];:/<>?_+~!@#',
 };
+
+/** Of a hundred times as many, whoever makes them runs out of memory. */
+const LONGEST = 1_000_000;
 
 /** A text of `length` characters from the chosen alphabets. */
 export function random_string(properties: Record<string, AuthorValue>, context: EvalContext) {
@@ -23,6 +27,11 @@ export function random_string(properties: Record<string, AuthorValue>, context: 
     logger.owner_warn('Probably slow random generation', {
       display:
         'Generating a random string > 100,000 characters can slow down workflows and time out, consider using a smaller random string',
+    });
+  }
+  if (length > LONGEST) {
+    throw new OwnerError('Too long a random text', {
+      display: `A random string can have ${LONGEST.toLocaleString('en')} characters at most`,
     });
   }
   const { random_generator } = context;
