@@ -1,5 +1,6 @@
 import './prelude';
 import './page.css';
+import './print.css';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { AppData } from '@/mobile/app_data';
 import { load_search_library } from '@/shared/search_library.page';

@@ -381,3 +381,18 @@ test('in a low window the list of hours begins where its user can reach it', asy
   await expect(hours).toBeVisible();
   expect((await hours.boundingBox())?.y).toBeGreaterThanOrEqual(0);
 });
+
+test('an hour is seen to its end, also in large letters', async ({ page, server }) => {
+  const hour = { input_type: 'date_time', content: Date.UTC(2026, 0, 15, 22, 30), font_size: 24 };
+  const formats = ['ampm', 'full'];
+  const elements = formats.map((time_format, order) =>
+    element('DateInput', time_format, { ...size, ...hour, time_format, order }),
+  );
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  const fields = page.locator('.time_div');
+  await expect(fields.first()).toHaveValue(/\d [AP]M$/);
+  const hidden = await fields.evaluateAll((all) =>
+    all.map((field) => field.scrollWidth - field.clientWidth),
+  );
+  expect(hidden).toEqual([0, 0]);
+});

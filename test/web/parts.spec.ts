@@ -41,6 +41,15 @@ for (const file of ['web', 'inputs']) {
   });
 }
 
+test('a style sheet that a bad network has lost comes later', async ({ page, server }) => {
+  let lost = 0;
+  const styles = /\/assets\/web-[^/]*\.css/;
+  await page.route(styles, (route) => (lost++ < 2 ? route.abort() : route.continue()));
+  await open_page(page, server, { pages: [web_page('index', {}, { elements: [text] })] });
+  await expect(page.locator('body')).toHaveCSS('margin', '0px');
+  await expect(page.getByText('Good morning')).toBeVisible();
+});
+
 test('a page that had to begin again does so as soon the next time', async ({ page, server }) => {
   const asked: number[] = [];
   // The page's own request, and the first of whoever looks after it.

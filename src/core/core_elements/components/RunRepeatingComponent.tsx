@@ -106,6 +106,11 @@ export function RunRepeatingComponent(props: RepeatingProps): JSX.Element {
     });
   });
 
+  if (grows && instance.run_mode()) {
+    const print = () => void growth.show_on_paper(instance, layout);
+    addEventListener('beforeprint', print);
+    onCleanup(() => removeEventListener('beforeprint', print));
+  }
   const observer = create_trigger();
   const is_shown = createSelector(count, (index: number, shown) => index < shown);
   const is_last = createSelector(() => count() - 1);

@@ -26,6 +26,7 @@ export const {
   no_outstanding_run_once,
   run_anew,
   run_once,
+  run_scheduled,
   scheduled_key,
   singleton,
   wait_for_attached,

@@ -17,6 +17,7 @@ export {
 } from './legacy/effects';
 export {
   measure_flushes,
+  run_scheduled,
   schedule,
   scheduled_key,
   wait_for_updates_keys,

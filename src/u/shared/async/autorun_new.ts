@@ -5,7 +5,13 @@ import { make_run_once } from './run_once';
 import { make_waits } from './waits';
 
 export { Autorun, type AutorunOptions, type Status } from './autorun_class';
-export { catch_up, measure_flushes, scheduled_key, show_changes } from './autorun_scheduler';
+export {
+  catch_up,
+  measure_flushes,
+  run_scheduled,
+  scheduled_key,
+  show_changes,
+} from './autorun_scheduler';
 export { autorun, autorun_once, autorun_return, autotop, Watcher } from './autoruns';
 export { Box, BoxClass } from './box';
 export { updateSources } from './dependency_new';

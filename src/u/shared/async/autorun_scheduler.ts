@@ -72,6 +72,11 @@ export function schedule(effect: Effect): void {
 
 const flush_measured = () => measure(flush);
 
+/** For whoever can't wait for the end of the current task. What this causes is to be run in the same way. */
+export function run_scheduled(): void {
+  if (is_open) flush_measured();
+}
+
 /** Work that the flush causes goes to a queue of its own, or else to the backup. */
 function flush(): void {
   const queued = effects;

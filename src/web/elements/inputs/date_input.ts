@@ -49,9 +49,10 @@ function fill(instance: WebElementInstance): void {
     if (is_running) fields.prop('disabled', !!is_disabled);
   });
   instance.autorun(() => date.attr('placeholder', placeholder_of(instance, has_time)));
-  on_property_change(instance, 'time_format', (format) =>
-    time?.attr('placeholder', own_noon.get(format) ?? ''),
-  );
+  on_property_change(instance, 'time_format', (format) => {
+    time?.attr('placeholder', own_noon.get(format) ?? '');
+    time?.toggleClass('twelve_hours', format === 'ampm');
+  });
   // Nobody writes here: days are chosen, as soon as there is a calendar.
   fields.prop('readonly', true);
   if (!is_running) return;

@@ -1,6 +1,6 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { log } from '@/logger';
-import { autorun_once, run_once, wait_for_updates } from '@/u/shared/async/autorun';
+import { autorun_once, run_once, run_scheduled, wait_for_updates } from '@/u/shared/async/autorun';
 import { ensure_kestro_error } from '@/u/shared/errors';
 import type { ListLayout } from '@/web/elements/list_layout';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
@@ -49,6 +49,25 @@ export function extend(instance: WebElementInstance, layout: ListLayout, count: 
     // Else the last cell would ask for more before those are there.
     wait_for_updates(settle);
   });
+}
+
+/** A list goes on for so many items on paper. */
+const MOST_ON_PAPER = 500;
+/** Cells, what stands in them, and what they read, each cause the next. */
+const ROUNDS = 20;
+
+/** For the printer, which waits for no task but this one: shows what has been loaded. */
+export async function show_on_paper(
+  instance: WebElementInstance,
+  layout: ListLayout,
+): Promise<void> {
+  if (!instance.is_visible(true)) return;
+  const missing = MOST_ON_PAPER - max_index(instance);
+  if (missing > 0) extend(instance, layout, missing);
+  for (let round = 0; round < ROUNDS; round++) {
+    run_scheduled();
+    await undefined;
+  }
 }
 
 /** Has the list show the item at that place, from 0. */

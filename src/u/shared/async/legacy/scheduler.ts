@@ -50,9 +50,9 @@ function request_flush(): void {
   }
 }
 
-const run_scheduled = () => {
+export function run_scheduled(): void {
   if (waiting.size) measure(flush);
-};
+}
 
 function flush(): void {
   const items = waiting;

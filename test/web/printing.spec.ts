@@ -1,0 +1,63 @@
+import { value } from '../../example/app/stored_forms.ts';
+import { expect, test } from '../fixtures.ts';
+import { element, group, open_page, web_page } from '../views.ts';
+
+const fits = { fit_height: true, min_height_css: '0px' };
+
+test('a list that scrolls is printed to its end, and nothing lies over it', async ({
+  page,
+  server,
+}) => {
+  const names = Array.from({ length: 150 }, (_, at) => `Guest ${at + 1}`);
+  const guests = value(
+    'ArbitraryText',
+    { arbitrary_text: names.join(',') },
+    { name: 'split_by', properties: { separator: ',' } },
+  );
+  const list = element(
+    'RepeatingGroup',
+    'guests',
+    {
+      group_type: 'text',
+      data_source: guests,
+      container_layout: 'column',
+      order: 1,
+      single_height: true,
+      min_height_css: '200px',
+      max_height_css: '200px',
+      fixed_rows: false,
+      fixed_columns: false,
+      cell_min_height_css: '40px',
+    },
+    { elements: [element('Text', 'name', { text: value('ElementParent'), ...fits })] },
+  );
+  const bar = element('FloatingGroup', 'bar', {
+    ...fits,
+    min_height_css: '60px',
+    floating_reference: 'bottom',
+  });
+  const elements = [list, group('end', 60, { order: 2 }), bar];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await expect(page.getByText('Guest 5', { exact: true })).toBeVisible();
+  await expect(page.getByText('Guest 150')).toHaveCount(0);
+  await page.emulateMedia({ media: 'print' });
+  // A printer waits for no other task.
+  const printed = await page.evaluate(async () => {
+    dispatchEvent(new Event('beforeprint'));
+    for (let turn = 0; turn < 100; turn++) await undefined;
+    return [...document.querySelectorAll<HTMLElement>('.guests .name')].map(
+      (one) => one.textContent,
+    );
+  });
+  expect(printed).toEqual(names);
+  const box = async (selector: string) => {
+    const { top, bottom } = await page
+      .locator(selector)
+      .evaluate((node) => node.getBoundingClientRect());
+    return { top, bottom };
+  };
+  const last = await box('.name:text-is("Guest 150")');
+  const end = await box('.end');
+  expect(end.top).toBeGreaterThanOrEqual(last.bottom);
+  expect((await box('.bar')).bottom).toBe(end.bottom);
+});
