@@ -35,6 +35,7 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
 
   return {
     'GET /log_in': (request) => {
+      check_is_followed(request);
       const { user_id, stays } = granted('log in', request);
       const cookie = set_cookie(request, sessions.enter(request, user_id), stays);
       return new Response(null, {
@@ -83,6 +84,15 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
       return new Response(null, { status: 302, headers: { location: back.href } });
     },
   };
+}
+
+/**
+ * A text of some user may show a picture that has the link of his own account as its address: whoever reads it
+ * would go on as him, and leave him what he writes.
+ */
+function check_is_followed({ headers }: Request): void {
+  const use = headers.get('sec-fetch-dest') ?? 'document';
+  if (use !== 'document') throw new Refusal(403, 'ClientError', `This link is no ${use}`);
 }
 
 /** Of the same version of the app. */

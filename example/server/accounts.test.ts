@@ -1,4 +1,5 @@
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { account_pages } from './account_pages.ts';
 import { accounts } from './accounts.ts';
 import { example_reader } from './first_things.ts';
 import { startServer } from './server.ts';
@@ -82,6 +83,22 @@ test('strangers have a few links an hour mailed to a user', () => {
   expect(links).toHaveLength(5);
   expect(use_token('new password', links[0] ?? '')?.user_id).toBe('ann');
   expect(ask('bob')).toBeDefined();
+});
+
+test('a mailed link signs in who follows it, and nobody to whom a text shows it as a picture', () => {
+  const store = open_store();
+  const own = accounts(store);
+  const world = { store, accounts: own, sessions: sessions(store), schemes: () => [] };
+  const token = own.make_token({ kind: 'log in', user_id: 'ann' }, 60_000);
+  const open = (use: string) =>
+    account_pages(world)['GET /log_in']?.(
+      new Request(`http://shop.example/log_in?token=${token}`, {
+        headers: { 'sec-fetch-dest': use },
+      }),
+      '',
+    ) as Response;
+  expect(() => open('image')).toThrow('no image');
+  expect(open('document').headers.get('set-cookie')).toMatch(/=[\w-]{32}/);
 });
 
 test('the login page gives its code to the app alone', async () => {

@@ -5,6 +5,7 @@ import { ClientDBObject } from '@/db/values/ClientDBObject';
 import type { DataSources } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { kestro_null } from '@/lang/ktype_ids';
+import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 import { ExpectedError } from '@/u/shared/errors';
 import type { Change, Fields } from '../store.ts';
@@ -38,6 +39,12 @@ abstract class StoreDB extends DB {
       return;
     }
     callback(null, reply);
+  }
+  /** A phone may name things of other types as the items of a list. */
+  override array_to_objects(...asked: Parameters<DB['array_to_objects']>): AuthorValue[] {
+    const type = ktypes.get(this.get_plan_ret_ktype(asked[0]));
+    const items = super.array_to_objects(...asked);
+    return type.custom_type() ? items.map((item) => type.cast(item)) : items;
   }
   execute_with_dependency(query: QueryNode, from?: number, n?: number): AuthorValue[] {
     return this.execute_query(query, from, n);

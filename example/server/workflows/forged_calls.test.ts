@@ -154,6 +154,45 @@ test('what the user can not see is neither deleted nor changed, whatever his pho
   expect(texts_of(server).sort()).toEqual(['changed', 'secret']);
 });
 
+test('a thing of another type stays as it is, also where its fields have the same names', async () => {
+  const page = value('CurrentPageItem');
+  const things = value('CurrentWorkflowItem', { param_id: 'given' });
+  const parameters = { 0: { param_id: 'given', ktype_id: 'list.custom.note' } };
+  const changes = { 0: { key: 'text_text', value: 'changed' } };
+  const list = { type_to_change: 'custom.note', to_change: things, changes };
+  const server = open_server_world({
+    user_types: { note, user: { fields: note.fields } },
+    properties: { page_item_type: 'custom.note' },
+    workflows: {
+      ...on_tap('one', {}, ['ChangeThing', { to_change: page, changes }]),
+      ...on_tap('all', { parameters }, ['ChangeListOfThings', list]),
+      ...on_tap('read', {}, write_note({ ...page, next: { type: 'Message', name: 'text_text' } })),
+    },
+  });
+  const { store } = server;
+  const text_of = (id: string) => store.thing('live', id)?.data?.text_text;
+  for (const [id, type] of [
+    ['bob', 'user'],
+    ['a note', 'custom.note'],
+  ] as const) {
+    const query = JSON.stringify({ t: 'Static', ktype_id: 'custom.note', data: [id] });
+    const given = `${HYDRATE_STRING}<ListWrapper>${query}`;
+    const claim = told({ CurrentPageItem: reference(id) });
+    const left: unknown[] = [];
+    for (const one of [call('one', claim), call('all', { current_wf_params: { given } })]) {
+      store.write([{ id, type, changes: { text_text: 'own' } }]);
+      await server.start([one]);
+      left.push(text_of(id));
+    }
+    const { outcomes } = await server.start([call('read', claim)]);
+    const [, made = ''] = outcomes[0].step_results.step0.return_value.split('LOOKUP__');
+    const is_note = type === 'custom.note';
+    expect([id, ...left, text_of(made)]).toEqual(
+      is_note ? [id, 'changed', 'changed', 'changed'] : [id, 'own', 'own', ''],
+    );
+  }
+});
+
 test('a text that somebody has typed stays one, whatever it names', async () => {
   const parameters = { 0: { param_id: 'given', ktype_id: 'text' } };
   const server = open_server_world({

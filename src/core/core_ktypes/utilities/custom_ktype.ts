@@ -97,7 +97,7 @@ export function create_custom_ktype(
     get_JS_object: (value) => to_plain(id, value, plugin.get_message_names()),
     JS_to_kestro: thing_of_id,
     from_human: thing_of_id,
-    cast,
+    cast: (value) => cast(id, value),
   };
   return plugin;
 }
@@ -183,12 +183,20 @@ const is_known = (value: AuthorValue): boolean =>
   typeof value._id === 'function' &&
   (!value_registry.is(value, STATIC_NODE) || value.exists() === true);
 
+/** It may also name a thing of another type, whose fields have the same names. */
+const is_of_other_type = (id: string, value: AuthorValue): boolean => {
+  const type = value._type?.();
+  return !!type && type !== id;
+};
+
 const thing_of_id = (id: AuthorValue): AuthorValue =>
   typeof id === 'string' && id !== '' ? or_throw().db_instance().get(id) : null;
 
-function cast(value: AuthorValue): AuthorValue {
-  if (typeof value?.child === 'function') return on_server() && !is_known(value) ? null : value;
+function cast(id: string, value: AuthorValue): AuthorValue {
+  if (typeof value?.child === 'function') {
+    return on_server() && (!is_known(value) || is_of_other_type(id, value)) ? null : value;
+  }
   if (!is_dehydrated(value)) return null;
   logger.error('Got dehydrated object in cast; should probably be hydrated here', { val: value });
-  return cast(rehydrate_tree(or_throw().db_instance(), value));
+  return cast(id, rehydrate_tree(or_throw().db_instance(), value));
 }
