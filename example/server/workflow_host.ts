@@ -161,6 +161,11 @@ export function host_of(
   }
 
   const own_id = () => visit.user_id ?? '';
+  /** Who asks on a web page wants to come back there, and not to a phone. */
+  function home(): string {
+    const pages = page_id && web_pages?.(page_id);
+    return pages ? pages + visit.version_path : url();
+  }
 
   const host: Host = {
     together,
@@ -255,13 +260,8 @@ export function host_of(
     }),
 
     url,
-    link(page, token) {
-      const name = page === 'reset_pw' ? 'reset' : 'token';
-      // Who asks on a web page wants to come back there, and not to a phone.
-      const pages = page_id && web_pages?.(page_id);
-      const place = pages ? pages + visit.version_path : url();
-      return `${place}/${page}?${name}=${token}`;
-    },
+    home,
+    link: (page, token) => `${home()}/${page}?${page === 'reset_pw' ? 'reset' : 'token'}=${token}`,
     send: changing((mail: Mail) => outbox.mail(mail)),
     push: changing((ids: string[], text: PushText) => {
       const found = ids.flatMap((id) => devices.find(id, visit.database) ?? []);

@@ -301,6 +301,30 @@ test('steps save the words that the phone shows', async () => {
   expect(texts_of(server).sort()).toEqual(['(no translation)', 'Salut']);
 });
 
+test('mails lead to the app, wherever a phone says that it is, and nobody makes it a test', async () => {
+  const fact = (name: string) => value('PageData', { name });
+  const names = ['Website Home', 'This Url', 'AppIsTest'];
+  const server = open_server_world({
+    user_types: { note },
+    workflows: on_tap(
+      'tap',
+      {},
+      write_note({
+        type: 'TextExpression',
+        entries: Object.fromEntries(names.map(fact).entries()),
+      }),
+    ),
+  });
+  const values = Object.fromEntries(
+    names.map((name) => [`PageData_${name}`, name === 'AppIsTest' || 'https://evil.example/']),
+  );
+  for (const page_url of ['', 'https://evil.example//evil.example/?q=a']) {
+    await server.start([call('tap', told(values))], { page_url });
+  }
+  const home = 'https://shop.example/';
+  expect(texts_of(server)).toEqual([`${home}${home}no`, `${home}${home}/evil.example/?q=ano`]);
+});
+
 test('parameters are read from the address of the page that asks; a phone has none', async () => {
   const server = open_server_world({
     user_types: { note },

@@ -171,6 +171,8 @@ export interface Host extends SlowHost {
 
   /** Where the server is: requests may name any host. */
   url(): string;
+  /** Where whoever asks uses the app: on its web pages, or by a phone. */
+  home(): string;
   /** An address of the server that takes the token. */
   link(page: 'reset_pw' | 'confirm_email' | 'log_in', token: string): string;
   send(mail: Mail): void;

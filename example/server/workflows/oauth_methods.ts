@@ -4,8 +4,8 @@ import { extend, or_throw } from '@/lib';
 import { get_oauth_authenticator } from '@/services';
 import { ExpectedError, UserError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
-import type { Host } from './host.ts';
 import type { ServerMethods } from './methods.ts';
+import { is_own } from './own_page.ts';
 
 /** By these a user's calls are signed later, and he is written to. Nothing else of what a provider tells is kept. */
 const KEPT = ['id', 'email', 'access_token', 'oauth_token', 'oauth_token_secret'];
@@ -14,13 +14,6 @@ function authenticator_of({ oauth_provider }: Record<string, AuthorValue>): Oaut
   const authenticator = get_oauth_authenticator(oauth_provider);
   if (authenticator?.get_oauth_user_data) return authenticator;
   throw new ExpectedError(`The app has no login by ${oauth_provider}`);
-}
-
-/** Whoever asks names the page, and the provider brings the login of whoever follows his link there. */
-function is_own({ host, hostname, port }: URL, server: Host): boolean {
-  const own = new URL(server.url());
-  const is_this_machine = port === own.port && /(^|\.)localhost$/.test(hostname);
-  return host === own.host || is_this_machine || hostname === or_throw().app().domain();
 }
 
 /** Signing in at outside services. */
@@ -33,6 +26,7 @@ export const oauth_methods: ServerMethods = {
     const authenticator = authenticator_of(properties) as AuthorValue;
     if (authenticator.oauth_version() === '2') return null;
     const address = new URL(or_throw().location.my_location());
+    // The provider brings the login of whoever follows a link there.
     if (!is_own(address, host))
       throw new ExpectedError(`${address.host} does not belong to the app`);
     address.searchParams.set('resume', context.run_id);

@@ -22,6 +22,7 @@ import { ShownElements } from './elements.ts';
 import type { Call, Done, Host, Outcome, Stop } from './host.ts';
 import { make_call } from './make_call.ts';
 import { ask_slowly, type Step } from './methods.ts';
+import { on_own_page } from './own_page.ts';
 import {
   at_once,
   type Changes,
@@ -59,7 +60,8 @@ export type Tell = (step: string, event: StreamEvent) => void;
  * to come: for these, anybody could have what he may have once a day.
  */
 export function run_call(told: Call, host: Host, tell?: Tell): Promise<Outcome> {
-  const call = { ...told, current_date_time: Math.min(told.current_date_time, Date.now()) };
+  const current_date_time = Math.min(told.current_date_time, Date.now());
+  const call = { ...on_own_page(told, host), current_date_time };
   const run = make_run(host, call.timezone_string, call);
   return outcome_in(run, call, () => new Share(call, run, tell).run());
 }
