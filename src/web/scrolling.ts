@@ -1,5 +1,6 @@
 import $ from 'jquery';
 import type { ElementInstance } from '@/core/element_instance';
+import { covered } from './covered_edges';
 import type { WebElementInstance } from './instance/WebElementInstance';
 
 const DURATION = 300;
@@ -24,9 +25,10 @@ function scroll(to: number, duration: number, callback?: () => void): void {
 export function scroll_into_view(instance: ElementInstance, callback: () => void): void {
   const node = node_of(instance);
   const { top = 0, bottom = 0 } = node?.getBoundingClientRect() ?? {};
-  const is_in_view = top >= 0 && bottom <= innerHeight;
+  const hidden_above = covered('top');
+  const is_in_view = top >= hidden_above && bottom <= innerHeight - covered('bottom');
   if (!node || is_in_view || fixed_ancestor(node)) callback();
-  else scroll(scrollY + top - ROOM_ABOVE, DURATION, callback);
+  else scroll(scrollY + top - Math.max(ROOM_ABOVE, hidden_above), DURATION, callback);
 }
 
 /** Brings the element to the top of the window, or so many pixels beyond that. */

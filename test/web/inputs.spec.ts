@@ -77,6 +77,13 @@ test('a phone number that a browser fills in loses its country, not its end', as
     await expect(field).toHaveValue('');
     await expect(page.getByText('us_phone is <>')).toBeVisible();
   }
+  // Somebody hurries past it.
+  await field.evaluate(async (node) => {
+    node.focus();
+    node.blur();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  });
+  expect(await field.inputValue()).toBe('');
   await field.pressSequentially('+1 212 555 0100');
   await expect(field).toHaveValue('(212) 555-0100');
 });

@@ -316,3 +316,36 @@ test('the keys begin with the head of a page, also with one that is designed onc
   await expect(page.getByText('designed')).toBeVisible();
   expect(await tab_through(page, 3)).toEqual(['drawn', 'designed', 'form']);
 });
+
+test('whoever goes through a page by keys is never behind the bars that float over it', async ({
+  page,
+  server,
+}) => {
+  const bar = (floating_reference: string) =>
+    element('FloatingGroup', `at_${floating_reference}`, {
+      floating_reference,
+      fit_height: true,
+      min_height_css: '80px',
+      background_style: 'bgcolor',
+      bgcolor: '#6A2C55',
+    });
+  const fields = Array.from({ length: 30 }, (_, order) => field(`field_${order}`, { order }));
+  const elements = [...fields, bar('top'), bar('bottom')];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await expect(page.locator('.at_bottom')).toBeVisible();
+  await page.locator('.field_0').focus();
+  const is_covered = () =>
+    page.evaluate(() => {
+      const node = document.activeElement as HTMLElement;
+      const { x, top, bottom } = node.getBoundingClientRect();
+      return [top, bottom - 1].some((y) => document.elementFromPoint(x + 10, y) !== node);
+    });
+  for (const key of ['Tab', 'Shift+Tab']) {
+    for (let at = 0; at < 25; at++) {
+      await page.keyboard.press(key);
+      // The page begins below its upper edge, too: there it can't scroll.
+      if (await page.evaluate('scrollY > 0'))
+        expect(await is_covered(), `${key} ${at}`).toBe(false);
+    }
+  }
+});

@@ -9,6 +9,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { WebHalf } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import * as sizes from '@/lang/evaluation/element_props';
+import { follow_bar } from '@/web/covered_edges';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { container_hooks } from './group';
 
@@ -164,6 +165,13 @@ export function stand_first(instance: WebElementInstance): void {
   if (page && box && page.parentElement === document.body && page !== box) page.before(box);
 }
 
+/** Where it stays in the window, and lies over the page. */
+export function cover_edge(instance: WebElementInstance): void {
+  const edge: unknown = evaluate_property(instance, 'floating_reference');
+  const lies_over = instance.run_mode() && is_on_page(instance) && layer(instance) > 0;
+  if (lies_over && (edge === 'top' || edge === 'bottom')) follow_bar(instance, edge);
+}
+
 /** Moves the group by a share of what the page scrolls. */
 export function follow_parallax(instance: WebElementInstance): void {
   const share: unknown = instance.get_static_property('parallax');
@@ -194,6 +202,7 @@ export const floating_group_hooks: WebHalf = {
       instance.on_destroy(() => void canvas.remove());
     } else instance.container?.get_canvas()?.append(canvas);
     stand_first(instance);
+    cover_edge(instance);
     follow_parallax(instance);
   },
 };

@@ -1,6 +1,7 @@
 /** @jsxImportSource solid-js */
 import { type JSX, onMount } from 'solid-js';
 import {
+  cover_edge,
   floating_style,
   follow_parallax,
   inner_safe_area,
@@ -23,6 +24,7 @@ function FloatingGroupComponent(props: ElementProps & ContainerProperties): JSX.
   acceptPosition(instance);
   onMount(() => {
     stand_first(instance);
+    cover_edge(instance);
     follow_parallax(instance);
   });
   return <ContainerBox {...props} classList={{ ...props.classList, 'floating-group': true }} />;

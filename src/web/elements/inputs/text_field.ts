@@ -121,6 +121,13 @@ function apply_mask(instance: ElementInstance, field: MaskedField, mask: InputMa
   // Of a text that is deleted at once the widget would keep a sign. It answers for the field's value.
   const own_value = () => Reflect.get(HTMLInputElement.prototype, 'value', field);
   field.addEventListener('input', () => own_value() || field.inputmask?.setValue(''), true);
+  // It shows the places for the signs a moment after somebody has come, though he may have gone on by then.
+  field.addEventListener('blur', () =>
+    setTimeout(() => {
+      const is_left = document.activeElement !== field;
+      if (is_left && !field.value) Reflect.set(HTMLInputElement.prototype, 'value', '', field);
+    }),
+  );
   instance.autorun(() => {
     use_masks()?.(mask.get_mask(getInputMaskOptions(instance))).mask(field);
   });

@@ -3,7 +3,7 @@ import { FLOATING_GROUP_ZINDEX_OFFSET, POPUP_ZINDEX } from '@/constants/runmode'
 import { get_container_width } from '@/lang/evaluation/element_edit_eval';
 import { WaitFor } from '@/u/shared/async/k_async';
 import { is_debug_mode } from '@/u/shared/run_environment';
-import { follow_parallax } from '@/web/elements/floating_group';
+import { cover_edge, follow_parallax } from '@/web/elements/floating_group';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { resize_container_width } from '../../shared/resize_container_width';
 import type { LegacyElementModification } from './element_modifications';
@@ -110,6 +110,7 @@ export const floating_group: LegacyElementModification = {
         canvas.css(place_across(instance));
         resize(instance, element.get_width());
       }
+      cover_edge(instance);
       follow_parallax(instance);
     });
     instance.on_destroy(() => canvas.remove());

@@ -1,0 +1,41 @@
+import type { WebElementInstance } from './instance/WebElementInstance';
+
+/*
+ * What floats at the upper or the lower edge of the window lies over the page. Whoever goes through the page
+ * by keys, or is led to a field, is to see where he is: the browser keeps these edges clear when it scrolls.
+ */
+
+type Edge = 'top' | 'bottom';
+
+const bars = new Map<Element, Edge>();
+
+/** Pixels of the window that are covered there. What is higher than a third of it is no bar. */
+export function covered(edge: Edge): number {
+  const heights = [...bars].map(([node, place]) => {
+    const { top, bottom, height } = node.getBoundingClientRect();
+    const end = edge === 'top' ? bottom : innerHeight - top;
+    return place === edge && height && end < innerHeight / 3 ? end : 0;
+  });
+  return Math.max(0, ...heights);
+}
+
+function tell_browser(): void {
+  const { style } = document.documentElement;
+  for (const edge of ['top', 'bottom'] as const) {
+    style.setProperty(`scroll-padding-${edge}`, `${covered(edge)}px`);
+  }
+}
+
+/** For as long as the element is there. */
+export function follow_bar(instance: WebElementInstance, edge: Edge): void {
+  const node = instance.drawn_node?.[0];
+  if (!node) return;
+  bars.set(node, edge);
+  const observer = new ResizeObserver(tell_browser);
+  observer.observe(node);
+  instance.on_destroy(() => {
+    observer.disconnect();
+    bars.delete(node);
+    tell_browser();
+  });
+}
