@@ -5,6 +5,7 @@ import { is_list } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import { owner_error } from '@/logger';
 import { OwnerError } from '@/u/shared/errors';
+import { is_record } from '@/u/shared/k_object';
 import { type ExternalField, type ExternalFields, read_field } from './ExternalValue';
 import { StructValue } from './StructValue';
 
@@ -48,9 +49,10 @@ export class APIConnectorStructValue extends StructValue {
     return Object.fromEntries(entries);
   }
   /** Records within the record have types, and ids, of their own. */
-  private extract_member(value: AuthorValue, ktype_id: string): AuthorValue {
+  private extract_member(given: AuthorValue, ktype_id: string): AuthorValue {
     const type = find_type(ktype_id);
-    const is_array = is_list(ktype_id) && Array.isArray(value);
+    const is_array = is_list(ktype_id);
+    const value = is_array ? in_list(given) : given;
     const one = is_array ? type?.inner() : type;
     if (!one || one.is_missing()) {
       throw new OwnerError('Issue with call', {
@@ -80,6 +82,13 @@ export class APIConnectorStructValue extends StructValue {
     }
     return type.plugin.convert_to_kestro_instance?.(value) ?? value;
   }
+}
+
+/** XML does not tell a single item from a list of one, and neither do many services. */
+function in_list(value: AuthorValue): AuthorValue[] {
+  if (Array.isArray(value)) return value;
+  const is_nothing = value === '' || (is_record(value) && Object.keys(value).length === 0);
+  return is_nothing ? [] : [value];
 }
 
 /** Nothing when the app doesn't have the type any more. */

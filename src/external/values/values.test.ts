@@ -109,6 +109,17 @@ test('a reply becomes a record of typed fields, and records within it records of
   expect(plugin.get_message_names()).not.toContain('left_out');
 });
 
+test.each([
+  ['one item that the service does not put in a list', { name: 'Ann' }, ['Ann']],
+  ['an element of XML that holds nothing', '', []],
+])('a list holds %s', (_, others, expected) => {
+  const { plugin } = book();
+  const made = plugin.convert_to_kestro_instance?.(plugin.extract?.({ ...emma, others }));
+  const list = book().get_message('others').evaluate(made);
+  const name = ktypes.get('api.shop.writer').get_message('name');
+  expect(list.all().map((one: AuthorValue) => name.evaluate(one))).toEqual(expected);
+});
+
 test('records with the same fields are equal; one made of nothing is empty', () => {
   const make = (raw: AuthorValue) => {
     const { plugin } = book();
