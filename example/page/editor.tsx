@@ -28,10 +28,12 @@ import { keep_checked } from './editor/check_again.ts';
 import { Elements } from './editor/Elements.tsx';
 import { editor_host } from './editor/host.ts';
 import { Issues } from './editor/Issues.tsx';
+import { find_installed } from './editor/installed.ts';
 import { NewThing } from './editor/NewThing.tsx';
 import { NewType, NewTypeButton } from './editor/NewType.tsx';
 import { overwritten } from './editor/overwritten.ts';
 import { AsText } from './editor/Panel.tsx';
+import { Plugins } from './editor/Plugins.tsx';
 import { Preview } from './editor/Preview.tsx';
 import { Publishing } from './editor/Publishing.tsx';
 import { go, open_tab, read } from './editor/place.ts';
@@ -160,6 +162,9 @@ function Editor() {
             />
           )}
         </For>
+        <Show when={read('tab') === MainTab.PLUGINS}>
+          <Plugins />
+        </Show>
         <Issues />
       </aside>
       <Show when={read('tab') === MainTab.DESIGN && root()} keyed>
@@ -190,7 +195,11 @@ registerEditorRouter(editor_router);
 globalThis.editor = editor_router;
 registerNewTypeDialog(new_type_dialog(NewType));
 // The runtime reads settings at any moment, also where nobody could wait for them.
-void run_once(60, () => appquery.app().json.child('settings').raw()).then(() => {
+const at_hand = () => {
+  find_installed();
+  return appquery.app().json.child('settings').raw();
+};
+void run_once(60, at_hand).then(() => {
   router().renderEditorRouter();
   render(() => <Editor />, document.body);
 });

@@ -22,6 +22,21 @@ export const is_version = (name: string): name is VersionName =>
 
 const NAMES_OF_APP = ['_id', 'app_version'];
 
+const PLUGINS = 'plugins';
+
+/** Each is a text. One that can't be read is none: the app goes on without it. */
+function installed_plugins(texts: Stored): NonNullable<Definition['plugins']> {
+  const read = Object.entries(is_record(texts) ? texts : {}).flatMap(([id, text]) => {
+    try {
+      const plugin = JSON.parse(String(text));
+      return is_record(plugin) ? [[id, plugin]] : [];
+    } catch {
+      return [];
+    }
+  });
+  return Object.fromEntries(read);
+}
+
 /** One edit, before it has its number. */
 export interface Edit {
   path: Path;
@@ -120,11 +135,18 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
     }
   }
 
-  /** Plugins are installed beside the definition: it is edited without them. */
+  /** Plugins stand beside the definition: those that the app came with, and those that authors have installed. */
   function definition_of(name: VersionName, { stored }: EditedVersion): Definition {
-    const { plugins } = sources.get(name) as Definition;
-    const definition = forms.readable(with_value(stored, ['_index'], null));
-    return { ...definition, ...(plugins && { plugins }) };
+    const plugins = {
+      ...(sources.get(name) as Definition).plugins,
+      ...installed_plugins(value_at(stored, [PLUGINS])),
+    };
+    const rest = ['_index', PLUGINS].reduce<Stored>(
+      (of, key) => with_value(of, [key], null),
+      stored,
+    );
+    const has_plugins = Object.keys(plugins).length > 0;
+    return { ...forms.readable(rest), ...(has_plugins && { plugins }) };
   }
 
   /**

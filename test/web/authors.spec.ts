@@ -430,3 +430,43 @@ test('who edits a step of a workflow finds his words in that step when a colleag
   }
   await expect(bob.getByLabel('Overwritten')).toHaveText('');
 });
+
+test('an author installs a plugin and mends its code, and visitors have it when it is published', async ({
+  browser,
+  page: visitor,
+  server,
+}) => {
+  server.serve(definition);
+  const author = await open_editor(browser, server, [], 'index');
+  const clock = (shown: string) => {
+    const fn = `function(instance, context) { instance.canvas.append(${shown}); }`;
+    const code = { initialize: { fn } };
+    const element = { display: 'Clock', category: 'visual elements', add_is_visible: true, code };
+    return JSON.stringify({ human: 'Clocks', plugin_elements: { clock: element } });
+  };
+  await press(author, 'Plugins');
+  await author.getByLabel('New plugin').fill(clock("'Noon' 'sharp'"));
+  await author.getByLabel('New plugin').blur();
+  await expect(author.getByRole('alert')).toHaveText(
+    /^plugin_elements\.clock\.code\.initialize: SyntaxError/,
+  );
+  await author.getByLabel('New plugin').fill(clock("'Noon'"));
+  await author.getByLabel('New plugin').blur();
+  await expect(author.getByText('Clocks 1.0.0')).toBeVisible();
+  await press(author, 'Design');
+  await author.getByLabel('New element').selectOption({ label: 'Clock' }, { timeout: 30_000 });
+  await expect(author.getByRole('button', { name: 'Clock', exact: true })).toBeVisible();
+  await press(author, 'Publish');
+  await expect(author.getByLabel('Publishing')).toHaveText('Published');
+  await visitor.goto(web_address(server));
+  await expect(visitor.getByText('Noon')).toBeVisible();
+
+  await press(author, 'Plugins');
+  await author.getByText('Clocks 1.0.0').click();
+  await author.getByLabel('Clocks as text').fill(clock("'Midnight'"));
+  await author.getByLabel('Clocks as text').blur();
+  await expect(author.getByText('Clocks 1.0.1')).toBeVisible();
+  await press(author, 'Publish');
+  await visitor.locator('.bad-revision').click();
+  await expect(visitor.getByText('Midnight')).toBeVisible();
+});

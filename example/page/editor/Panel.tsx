@@ -67,7 +67,7 @@ type TextNode = HTMLInputElement | HTMLTextAreaElement;
  * Shows what is stored, whoever has changed it, but for what the author is typing. `save` is also told
  * the text that he began with, and gives whether the new one can be stored: else it waits for him.
  */
-const typed =
+export const typed =
   (stored: () => string, save: (text: string, began_with: string) => boolean) =>
   (node: TextNode): void => {
     let began_with: string | undefined;

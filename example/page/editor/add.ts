@@ -12,6 +12,7 @@ import { element_record } from '@/lang/mobile_views/element_records';
 import { or_throw } from '@/lib';
 import { from_app_plugins } from '@/services/shared/plugin_getter';
 import { run_once } from '@/u/shared/async/autorun';
+import { find_installed } from './installed.ts';
 
 /** Seconds that ids may take to be there. */
 export const TIMEOUT = 30;
@@ -112,10 +113,12 @@ function definition_of(type: string): Partial<ElementDefinition> {
   return load_plugin(`${plugin_prefixes.element}${type}`, true) ?? {};
 }
 
-const types_of_plugins = () =>
-  from_app_plugins((plugin, plugin_id) =>
+const types_of_plugins = () => {
+  find_installed();
+  return from_app_plugins((plugin, plugin_id) =>
     Object.keys(plugin?.elements?.() ?? {}).map((name) => `${plugin_id}-${name}`),
   );
+};
 
 /** Only older apps have it, and no phone can draw it. */
 const OUTDATED = 'GroupWithFocus';

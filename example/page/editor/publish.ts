@@ -12,7 +12,7 @@ import { VERSION } from './host.ts';
 
 const PARTS = [
   ...['pages', 'mobile_views', 'element_definitions', 'global_elements', 'styles', 'api'],
-  ...['user_types', 'option_sets', 'settings'],
+  ...['user_types', 'option_sets', 'settings', 'plugins'],
 ].map((part): string => shrink(part));
 
 const load = (version: string, part: string) =>
