@@ -111,6 +111,16 @@ export function open_on_phone(
         succeed(frame.left - start.left, frame.top - start.top, frame.width, frame.height);
       },
     },
+    NativePerformanceCxx: { now: () => performance.now() },
+    NativeIdleCallbacksCxx: {
+      /** Whatever waits already goes first, and so does what comes after each piece. */
+      requestIdleCallback(run: (time: IdleDeadline) => void) {
+        const timer = setTimeout(run, 1, { didTimeout: false, timeRemaining: () => 0 });
+        timers.add(timer);
+        return timer;
+      },
+      cancelIdleCallback: clearTimeout,
+    },
     RNCNetInfo: {
       getCurrentState: async () => ({ type: 'wifi', isConnected: !!properties, details: {} }),
     },

@@ -86,12 +86,11 @@ function touched(): boolean {
 /** Nobody waits for it. */
 function follow_push_token(): () => void {
   let end: (() => void) | undefined;
-  let is_over = false;
-  after_first_view(() => {
-    if (!is_over) end = setupPushNotificationHandling();
+  const take_back = after_first_view(() => {
+    end = setupPushNotificationHandling();
   });
   return () => {
-    is_over = true;
+    take_back();
     end?.();
   };
 }

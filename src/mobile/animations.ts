@@ -1,4 +1,4 @@
-import { after_first_view } from './first_view';
+import { work_when_idle } from './idle';
 
 /*
  * The libraries for animations and for what follows a finger are as large as all else that a start runs, and
@@ -19,17 +19,17 @@ const waiting: Array<() => void> = [];
 let are_there = false;
 
 /** To be called once, by the start. */
-export const load_animations = (): void => after_first_view(() => void setTimeout(go_on));
+export const load_animations = (): void => void work_when_idle(run_piece);
 
-function go_on(): void {
+function run_piece(): boolean {
   const piece = pieces.shift();
   if (piece) {
-    setTimeout(go_on);
     piece();
-    return;
+    return true;
   }
   are_there = true;
   for (const run of waiting.splice(0)) run();
+  return false;
 }
 
 /** Runs it as soon as nobody waits for the libraries any more. */

@@ -1,16 +1,28 @@
 import { expect, test, vi } from 'vitest';
 import { register_logger } from '@/logger';
 import { after_first_view, stop_waiting } from './first_view';
+import { work_when_idle } from './idle';
 
-test('one thing that fails after the first view keeps no other from running', () => {
+test('what nobody waits for is done after the first view, piece by piece, whatever fails', () => {
+  vi.useFakeTimers();
   const log = vi.fn();
   register_logger({ log });
-  const update = vi.fn();
+  const done: string[] = [];
   after_first_view(() => {
     throw new Error('This phone has no notifications');
   });
-  after_first_view(update);
+  let pieces = 2;
+  work_when_idle(() => {
+    done.push('piece');
+    setTimeout(() => done.push('touch'));
+    return --pieces > 0;
+  });
+  after_first_view(() => done.push('update'));
+  after_first_view(() => done.push('taken back'))();
+  vi.runAllTimers();
+  expect(done).toEqual([]);
   stop_waiting();
-  expect(update).toHaveBeenCalledOnce();
+  vi.runAllTimers();
+  expect(done).toEqual(['piece', 'touch', 'piece', 'touch', 'update']);
   expect(log).toHaveBeenCalledOnce();
 });

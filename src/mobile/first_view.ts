@@ -1,15 +1,17 @@
-import { log } from '@/logger';
+import { begin_idle_work, work_when_idle } from './idle';
 import { mark } from './marks';
 
 let is_drawn = false;
-let is_over = false;
-const waiting: Array<() => void> = [];
 
-/** Runs it when the first view is on the screen: what nobody waits for must not hold that up. */
-export function after_first_view(run: () => void): void {
-  if (is_over) run();
-  else waiting.push(run);
-}
+/**
+ * Runs it when the first view is on the screen: what nobody waits for must hold up neither that nor the view's
+ * data. The function that it gives takes it back.
+ */
+export const after_first_view = (run: () => void): (() => void) =>
+  work_when_idle(() => {
+    run();
+    return false;
+  });
 
 /** To be called when a view has been drawn; `painted` is for the first one, once it can be seen. */
 export function view_drawn(painted: () => void): void {
@@ -25,14 +27,5 @@ export function view_drawn(painted: () => void): void {
   );
 }
 
-/** To be called, too, when there will be no first view. Whatever fails, newer app data are looked for. */
-export function stop_waiting(): void {
-  is_over = true;
-  for (const run of waiting.splice(0)) {
-    try {
-      run();
-    } catch (failure) {
-      log(failure);
-    }
-  }
-}
+/** To be called, too, when there will be no first view: newer app data are looked for all the same. */
+export const stop_waiting = begin_idle_work;

@@ -7,6 +7,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { Root } from '@/lang/elements/Root';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import * as logger from '@/logger';
+import { begin_idle_work } from '../idle';
 import { type NativeComponent, offerNativeComponent } from '../nativeComponentRegistry';
 import { read_ahead, read_view } from './read_ahead';
 
@@ -79,6 +80,7 @@ test('what may be seen next is worked out while nobody waits, without its data, 
     },
   });
   const log = vi.spyOn(logger, 'log');
+  begin_idle_work();
   read_ahead(app.page('first') as Root);
   expect(loaded).not.toHaveBeenCalled();
   vi.runAllTimers();

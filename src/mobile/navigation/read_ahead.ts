@@ -8,11 +8,7 @@ import { or_throw } from '@/lib';
 import { put_in_order } from '../children_in_order';
 import { awaited_of, traits_of } from '../element_notes';
 import { fixed_look } from '../hooks/look';
-
-/** Milliseconds: shorter than a frame, so that no touch waits for it. */
-const PIECE = 5;
-/** Lets the view that has opened come to rest. */
-const PAUSE = 300;
+import { work_when_idle } from '../idle';
 
 const known = new Set<string>();
 
@@ -22,25 +18,15 @@ const known = new Set<string>();
  * else is hidden in it, come first.
  */
 export function read_ahead(view: Root): () => void {
-  const work = elements_behind(view);
-  const go_on = () => {
-    const end = performance.now() + PIECE;
-    while (performance.now() < end) {
-      const { value, done } = work.next();
-      if (done) return;
-      read(value);
-    }
-    timer = setTimeout(go_on);
-  };
-  let timer = setTimeout(() => {
-    // Each change tells it to the server: the first one would wait for the library that knows it.
-    or_throw().current_timezone();
-    timer = setTimeout(() => {
-      prepare_cipher();
-      timer = setTimeout(go_on);
-    });
-  }, PAUSE);
-  return () => clearTimeout(timer);
+  const pieces = read_behind(view);
+  return work_when_idle(() => !pieces.next().done);
+}
+
+function* read_behind(view: Root): Generator<void> {
+  yield prepare_cipher();
+  // Each change tells it to the server: the first one would wait for the library that knows it.
+  yield void or_throw().current_timezone();
+  for (const instance of elements_behind(view)) yield read(instance);
 }
 
 /** The same for the view that opens next, and for what it holds itself. Its sheets open later. */
