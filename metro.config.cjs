@@ -9,6 +9,7 @@ const config = getDefaultConfig(__dirname);
 config.cacheVersion = createHash('sha1')
   .update(readFileSync(`${__dirname}/src/platform/late_modules.cjs`))
   .update(readFileSync(`${__dirname}/src/platform/late_animations.cjs`))
+  .update(readFileSync(`${__dirname}/src/platform/late_zones.cjs`))
   .digest('hex');
 
 const { getTransformOptions } = config.transformer;
@@ -38,6 +39,8 @@ const own_modules = new Map([
   // So named by `src/platform/late_animations.cjs`.
   ['late_animations', `${__dirname}/src/platform/late_animations.tsx`],
   ['late_scroll_value', `${__dirname}/src/platform/late_scroll_value.ts`],
+  // So named by `src/platform/late_zones.cjs`.
+  ['late_zones', `${__dirname}/src/platform/late_zones.ts`],
   ['./worklets/installWorkletsSupport', `${__dirname}/src/platform/stores_in_worklets.ts`],
 ]);
 

@@ -6,6 +6,7 @@ import {
   type RefObject,
   use,
   useEffect,
+  useLayoutEffect,
   useRef,
 } from 'react';
 import {
@@ -74,7 +75,8 @@ function remember_height(device: KeyboardModule): () => void {
  */
 export function KeyboardProvider({ children }: { children: ReactNode }) {
   const view = useRef<HostInstance>(null);
-  useEffect(() => {
+  // A field that has the focus from the start brings the keyboard up at once.
+  useLayoutEffect(() => {
     // The device's view finds it there when the keyboard has moved.
     const device = TurboModuleRegistry.get<KeyboardModule>('KeyboardController');
     device?.preload();

@@ -55,6 +55,8 @@ function OpenPage({ page, navigation, route }: Props & { page: ElementInstance }
     set_cover(page, () => is_out_of_sight(place.navigation, route));
     view_opens(page);
     answer_page_messages(page, place);
+    // It may be tapped before the effects of its focus.
+    if (place.navigation.isFocused()) or_throw().native_bridge.currentView = page;
     return () => view_closes(page);
   }, [page, place, route]);
   // Later than that: fields that go with the view still tell what was typed into them.

@@ -1,4 +1,5 @@
 import { info, log } from '@/logger';
+import { in_next_task } from '../next_task';
 import { MakeSwitch } from './k_async_new';
 import { ReactiveGlobalState } from './reactive_state_new';
 
@@ -17,7 +18,7 @@ export interface Effect {
   serves_readers?(): boolean;
 }
 
-/** An open queue collects what one task of the event loop marks; a timer flushes it in a later one. */
+/** An open queue collects what one task of the event loop marks, and is flushed in a later one. */
 let is_open = false;
 let queue_number = 0;
 let effects: Effect[] = [];
@@ -55,7 +56,7 @@ export function open_queue(): void {
   if (is_open) return;
   is_open = true;
   queue_number++;
-  setTimeout(flush_measured, 0);
+  in_next_task(flush_measured);
 }
 
 export function schedule(effect: Effect): void {

@@ -1,0 +1,59 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { type PluginItem, transformSync } from '@babel/core';
+import type moment from 'moment-timezone';
+import { expect, test, vi } from 'vitest';
+import { read_late } from './late_zones';
+
+const require_file = createRequire(import.meta.url);
+const { plugins } = require_file('../../babel.config.cjs') as { plugins: PluginItem[] };
+
+/** The library as a phone's app has it, beside the one that Node has. */
+function library_of_phones(read_all: () => void): typeof moment {
+  const load = (name: string): unknown => {
+    if (name === 'late_zones') return { read_late };
+    const path = require_file.resolve(name.replace(/^\./, 'moment-timezone'));
+    if (path.endsWith('.json')) {
+      read_all();
+      return require_file(path);
+    }
+    const made = transformSync(readFileSync(path, 'utf8'), {
+      filename: path,
+      babelrc: false,
+      configFile: false,
+      compact: false,
+      caller: { name: 'metro', platform: 'android' } as never,
+      plugins,
+    });
+    const module = { exports: {} };
+    new Function('require', 'module', 'exports', made?.code ?? '')(load, module, module.exports);
+    return module.exports;
+  };
+  return load('./index') as typeof moment;
+}
+
+test('a phone knows the same time zones as the library, and reads each when somebody asks for it', () => {
+  vi.stubEnv('TZ', 'Europe/Paris');
+  const read_all = vi.fn();
+  const late = library_of_phones(read_all);
+  const whole = require_file('moment-timezone') as typeof moment;
+  const at = Date.UTC(1975, 5, 1);
+  const names = [
+    'Europe/Oslo',
+    'europe/berlin',
+    'US/Pacific',
+    'Asia/Kolkata',
+    'UTC',
+    'Nowhere',
+    '',
+  ];
+  for (const name of names) {
+    expect(late.tz.zone(name)?.name).toBe(whole.tz.zone(name)?.name);
+    expect(late.tz(at, name).format()).toBe(whole.tz(at, name).format());
+  }
+  expect(late.tz.guess(true)).toBe(whole.tz.guess(true));
+  expect(read_all).not.toHaveBeenCalled();
+  expect(late.tz.names()).toEqual(whole.tz.names());
+  expect(late.tz.zonesForCountry('NO')).toEqual(whole.tz.zonesForCountry('NO'));
+  expect(read_all).toHaveBeenCalledOnce();
+});
