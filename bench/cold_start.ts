@@ -1,6 +1,6 @@
 /**
  * The way from the first line of code to the first drawn view, in a browser that starts anew each
- * time: `npm run bench:start`. A browser with a debugger takes a tenth of a second for each error
+ * time, and how long a tap may have to wait after that: `npm run bench:start`. A browser with a debugger takes a tenth of a second for each error
  * that is thrown, so none is attached, and the page reports by itself.
  */
 import { execFile } from 'node:child_process';
@@ -21,6 +21,8 @@ const LIMIT_MS = 30000;
 interface Report {
   /** Milliseconds from the first line to each step. */
   steps: Record<string, number>;
+  /** The longest piece of work after the first view, in milliseconds. */
+  longest_piece: number;
   modules: { known: number; run: number };
 }
 
@@ -53,8 +55,20 @@ function prepare(count_modules: boolean): void {
     const steps = Object.fromEntries(
       marks.map(({ name, startTime }) => [name, startTime - first_line]),
     );
-    const body = JSON.stringify({ steps, modules });
-    void fetch('/report', { method: 'POST', body });
+    const EVERY = 4;
+    const LOOKS = 300;
+    let looks = 0;
+    let longest_piece = 0;
+    let last = performance.now();
+    const timer = setInterval(() => {
+      const now = performance.now();
+      longest_piece = Math.max(longest_piece, now - last - EVERY);
+      last = now;
+      if (++looks < LOOKS) return;
+      clearInterval(timer);
+      const body = JSON.stringify({ steps, longest_piece, modules });
+      void fetch('/report', { method: 'POST', body });
+    }, EVERY);
   }).observe({ type: 'mark' });
 }
 
@@ -142,6 +156,11 @@ for (const [index, [name, data]] of apps.entries()) {
     const time = median(of_app.map(({ steps }) => steps[step] ?? Number.NaN));
     table[step] = { ...table[step], [name]: Math.round(time) };
   }
+  const longest = median(of_app.map(({ longest_piece }) => longest_piece));
+  table['longest piece after it'] = {
+    ...table['longest piece after it'],
+    [name]: longest.toFixed(1),
+  };
   const { run, known } = (await start(data, true)).modules;
   table['modules run'] = { ...table['modules run'], [name]: run };
   table['of all modules'] = { ...table['of all modules'], [name]: known };
