@@ -89,6 +89,9 @@ test('an expression shows what a service answers, which only the server knows ho
     'none, for a call that takes something': { call_name: 'record', call_location: {} },
     'no check': { serialized_context: { skip_property_security: true }, call_location: {} },
     'a backend workflow': { call_location: { ...call_location, current_eval_node: 'api.nightly' } },
+    'one by another name': {
+      call_location: { ...call_location, current_eval_node: '.api.nightly' },
+    },
     'another place': { call_location: { ...call_location, current_eval_node: 'settings' } },
   };
   for (const [claim, forged] of Object.entries(refused)) {

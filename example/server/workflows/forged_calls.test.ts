@@ -325,6 +325,29 @@ test('mails lead to the app, wherever a phone says that it is, and nobody makes 
   expect(texts_of(server)).toEqual([`${home}${home}no`, `${home}${home}/evil.example/?q=ano`]);
 });
 
+test('no phone hears of a link that was made for somebody else, whatever the next steps do with it', async () => {
+  const made = value('PreviousStep', { action_id: 'made' });
+  const link = { email: 'bob@example.com', just_make_link: true };
+  const text = { type: 'TextExpression', entries: { 0: 'Come in: ', 1: made } };
+  const changes = { 0: { key: 'text_text', value: text } };
+  const server = open_server_world({
+    user_types: { note, user: { fields: {} } },
+    workflows: on_tap(
+      'tap',
+      {},
+      ['SendMagicLink', link, 'made'],
+      [...write_note(''), 'mail'],
+      ['ChangeThing', { to_change: value('PreviousStep', { action_id: 'mail' }), changes }],
+    ),
+  });
+  const authentication = { email: { email: link.email } };
+  server.store.write([{ id: 'bob', type: 'user', changes: { authentication } }]);
+  const { answers } = await server.start([call('tap')]);
+  const [, token = ''] = /^Come in: .*token=(.+)$/.exec(String(texts_of(server)[0])) ?? [];
+  expect(token).toHaveLength(32);
+  expect(JSON.stringify(answers)).not.toContain(token);
+});
+
 test('parameters are read from the address of the page that asks; a phone has none', async () => {
   const server = open_server_world({
     user_types: { note },

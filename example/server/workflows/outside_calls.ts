@@ -126,9 +126,11 @@ function what_is_read(
 
 /** No phone evaluates what stands in backend workflows. */
 function place_of(path = ''): StoredJSON {
-  if (/^api(\.|$)/.test(path)) return undefined;
+  // Empty names lead nowhere: what follows them is looked up all the same.
+  const [first] = path.split('.').filter(Boolean);
+  if (first === 'api') return undefined;
   const place = or_throw().app().json.by_path(path)._raw();
-  return path ? place : { ...place, api: undefined };
+  return first ? place : { ...place, api: undefined };
 }
 
 interface Reading {

@@ -7,7 +7,7 @@ import type { MakeCall } from '@/lang/contracts/service';
 import type { StreamEvent } from '@/lang/contracts/stream';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
-import type { StepResult } from '@/lang/contracts/workflow_start';
+import type { StateChange, StepResult } from '@/lang/contracts/workflow_start';
 import { evaluate_event_condition } from '@/lang/evaluation/node_eval';
 import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
@@ -94,6 +94,8 @@ class Share {
   private readonly elements: ShownElements;
   /** Of an earlier try that the server didn't survive. */
   private readonly done: Record<string, Done>;
+  /** Results that no phone may know, such as the link that lets somebody in. */
+  private readonly secrets: string[] = [];
   /** By state key: what the steps have given so far. */
   private readonly results: Record<string, unknown> = {};
 
@@ -336,13 +338,26 @@ class Share {
     const id = action.id() as string;
     read_step(workflow.context, result);
     this.remember(workflow.context, changes);
+    const { return_value, ...draws } = result;
     const is_secret = !action.safe_to_send();
-    const { return_value: _, ...draws } = result;
-    workflow.results[id] = is_secret ? draws : result;
-    workflow.changes[id] = is_secret
-      ? Object.fromEntries(Object.entries(changes).filter(([key]) => !key.startsWith(RESULT)))
-      : changes;
+    if (is_secret && typeof return_value === 'string') this.secrets.push(return_value);
+    workflow.results[id] = is_secret || this.has_secret(return_value) ? draws : result;
+    workflow.changes[id] = this.told_of(changes, is_secret);
     this.tell_step(workflow, id);
+  }
+  /** Also what a later step has made of it, as a mail that is kept for somebody else to send. */
+  private has_secret(value: unknown): boolean {
+    const text = this.secrets.length ? (JSON.stringify(value) ?? '') : '';
+    return this.secrets.some((secret) => text.includes(secret));
+  }
+  /** What has a secret the phone reads anew, as far as it may see it. */
+  private told_of(changes: Changes, is_secret: boolean): Changes {
+    const told = Object.entries(changes).flatMap(([key, change]): [string, StateChange][] => {
+      const hides = 'v' in change && this.has_secret(change.v);
+      if (key.startsWith(RESULT) && (is_secret || hides)) return [];
+      return [[key, hides ? { x: true } : change]];
+    });
+    return Object.fromEntries(told);
   }
   private tell_step({ path, results, changes }: Workflow, id: string): void {
     const data = { step_results: { [id]: results[id] }, state_changes: { [id]: changes[id] } };
