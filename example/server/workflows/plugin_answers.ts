@@ -8,6 +8,8 @@ import type { Step } from './methods.ts';
 
 /** What the process is told at its start. */
 export interface Job {
+  /** For whoever reads of its failure. */
+  name?: string;
   /** The parameters and the body of the function. */
   vars: string;
   code: string;

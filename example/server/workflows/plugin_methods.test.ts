@@ -99,8 +99,9 @@ test('no failure tells the phone a key of the plugin, however the code quotes it
     throw new Error(['Refused:', key, encodeURIComponent(key), btoa('me:' + key)].join(' '));
   }`;
   const { outcome } = await run(fn);
-  const told = JSON.stringify(outcome);
-  expect(told).toContain('Refused:');
+  const [, place, told] = JSON.stringify(outcome).split(/The server code|has failed/);
+  expect(place).toContain('the plugin Tools / action Act');
+  expect(told).toMatch(/Refused:.*"is_for_owner":true/);
   expect(told).not.toMatch(/of.{1,3}the|b2YgdGhl|9mIHRoZ|vZiB0aG/);
 });
 

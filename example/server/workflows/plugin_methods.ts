@@ -20,6 +20,7 @@ export const plugin_methods: ServerMethods = {
     const { fix_server_dates, old_server_list } = plugin.pv;
     const version = meta_mapping[plugin.get_plugin_api_version()] ?? Number.POSITIVE_INFINITY;
     const job = {
+      name: `the plugin ${plugin.human} / action ${action.display()}`,
       vars,
       code,
       fix_server_dates,

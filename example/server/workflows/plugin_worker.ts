@@ -53,7 +53,8 @@ export async function run_in_worker(
     const fail = (reason: string) =>
       reject(
         new OwnerError('plugin evaluation error', {
-          display: `The server code of a plugin has failed: ${reason}`,
+          display: `The server code of ${job.name ?? 'a plugin'} has failed: ${reason}`,
+          is_for_owner: true,
         }),
       );
     limit = setTimeout(() => fail(`it took longer than ${longest_ms / 1000} seconds`), longest_ms);

@@ -77,10 +77,16 @@ async function outcome_in(run: Run, call: Call, fn: () => Promise<Outcome>): Pro
     const error = ensure_kestro_error(thrown);
     within(run, () => log(error.extend({ item_id: call.item_id })));
     const { args, ...record } = told_error(error);
-    const { display } = args;
+    const { display, is_for_owner } = args;
     return {
       outcome: 'error',
-      error: { ...record, args: display === undefined ? {} : { display } },
+      error: {
+        ...record,
+        args: {
+          ...(display !== undefined && { display }),
+          ...(is_for_owner === true && { is_for_owner }),
+        },
+      },
     };
   }
 }
