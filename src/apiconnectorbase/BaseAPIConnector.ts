@@ -138,6 +138,7 @@ export abstract class BaseAPIConnector extends ExternalService {
     if (call || name.includes(USER_CALL) || or_throw().is_edit_mode()) return call;
     throw new OwnerError('missing call', {
       display: `${this.plugin_name} error: the call ${name} is missing, please reinitialize your calls.`,
+      is_for_owner: true,
     });
   }
 

@@ -28,6 +28,7 @@ export function fill_address(
   if (leads_there(filled, with_host(outline, values[0] as string))) return filled;
   throw new OwnerError('Address is not correct', {
     display: `${owner} error: a value leads to another place than the address ${template}`,
+    is_for_owner: true,
   });
 }
 

@@ -17,6 +17,7 @@ export function check_header_name(name: unknown, owner: string): void {
   if (validate_header_name(name)) return;
   throw new OwnerError('Header name is not correct', {
     display: `${owner} error: this header name is not correct ${name ?? ''}`,
+    is_for_owner: true,
   });
 }
 
@@ -30,5 +31,6 @@ export function check_header_value(
   const shown = is_secret(entry) ? '' : (value ?? '');
   throw new OwnerError(message, {
     display: `${owner} error: this header value for ${entry.key} is not correct ${shown}`,
+    is_for_owner: true,
   });
 }

@@ -61,6 +61,7 @@ function read_body({ api_human, body_params }: ApiCallDefinition, body: string):
     const shown = masker(secrets.map(({ value }) => in_json(String(value ?? ''))))(body);
     throw new OwnerError('Body could not be parsed', {
       display: `${api_human} error: this body could not be parsed as JSON ${shown}`,
+      is_for_owner: true,
     });
   }
 }

@@ -44,7 +44,7 @@ function run_code(
 ): void {
   if (!compiled) {
     const display = `The plugin ${human} can't run ${action.display()}: its code has an error`;
-    callback(new OwnerError('plugin action without code', { display, action }));
+    callback(new OwnerError('plugin action without code', { display, action, is_for_owner: true }));
     return;
   }
   run_once(TIMEOUT, () => {
@@ -122,6 +122,7 @@ export function make_element_action(
 const missing_target = ({ human }: ThirdPartyPluginWrapper, action: Action) =>
   new OwnerError('plugin action without element', {
     display: `The plugin ${human} can't run ${action.display()}: its element is not on this page`,
+    is_for_owner: true,
     action,
   });
 

@@ -57,6 +57,7 @@ export class APIConnectorStructValue extends StructValue {
     if (!one || one.is_missing()) {
       throw new OwnerError('Issue with call', {
         display: `Issue with the call ${this.display()}. Please initialize it again`,
+        is_for_owner: true,
       });
     }
     const extract = (item: AuthorValue) => (one.plugin.extract ? one.plugin.extract(item) : item);
