@@ -339,20 +339,35 @@ export function undo_edits(db: DB, id: string): void {
   db.flush(id);
 }
 
-/**
- * The server has refused an edit of these fields, after which the thing looked as `edited`. What else
- * its user has changed stays while that is on its way.
- */
-export function take_back(db: DB, id: string, fields: string[], edited?: Raw | null): void {
-  const { raw, saved_raw } = db._local(id);
-  const is_awaited = [...db.unanswered_changes].some((things) => [...things()].includes(id));
-  if (!is_awaited || !edited || !raw || !saved_raw) {
-    db.flush(id);
-    return;
+/** What a change has made of the fields of a thing. */
+export type FieldEdits = Record<string, { was: AuthorValue; now: AuthorValue }>;
+
+export function fields_between(before: Raw, after: Raw): FieldEdits {
+  const fields: FieldEdits = Object.create(null);
+  for (const [name, now] of Object.entries(after)) {
+    const was = own(before, name);
+    if (!are_equal(was, now)) fields[name] = { was, now };
   }
-  const refused = fields.filter((name) => are_equal(raw[name], edited[name]));
-  const before = refused.map((name) => [name, own(saved_raw, name)]);
-  set_local(db, id, undefined, Object.fromEntries(before));
+  return fields;
+}
+
+/**
+ * The server has refused an edit. What else its user has changed in the thing stays while that is on
+ * its way. If nothing is, tells so: then the thing is to be read again.
+ */
+export function take_back(db: DB, id: string, fields?: FieldEdits): boolean {
+  const { raw } = db._local(id);
+  const is_awaited = [...db.unanswered_changes].some((things) => [...things()].includes(id));
+  if (!is_awaited || !raw || !fields) return false;
+  const refused = Object.entries(fields).filter(([name, { now }]) => are_equal(raw[name], now));
+  const before = refused.map(([name, { was }]) => [name, was]);
+  if (before.length) set_local(db, id, undefined, Object.fromEntries(before));
+  return true;
+}
+
+/** The same, where the thing is to disappear if only the refused change has made it. */
+export function undo_change(db: DB, id: string, fields?: FieldEdits): void {
+  if (!take_back(db, id, fields)) db.undo_edits(id);
 }
 
 /** A thing as its user sees it while the server has yet to save it. */
@@ -362,6 +377,8 @@ export interface UnsavedEdit {
   /** Null for a thing that was deleted. */
   data: Raw | null;
   is_new: boolean;
+  /** What the change itself has written, beside others. */
+  fields?: FieldEdits;
 }
 
 export function read_edit(db: DB, id: string): UnsavedEdit | undefined {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { value } from '../../../example/app/stored_forms';
+import type { MemoryDB } from '../../../test/memory_db';
 import { actions, open_workflows, set_state, state, workflow } from '../../../test/workflows';
 
 vi.hoisted(() =>
@@ -95,6 +96,36 @@ test('what the server fails to make disappears, and whoever started the run hear
   expect(tell_failure.mock.calls[0]?.[0].message).toBe('BAD_LUCK');
   expect(thing.exists()).toBe(false);
   expect(logged()).toEqual(['info: BAD_LUCK']);
+});
+
+test('what the server refuses takes nothing else with it that still waits for an answer', async () => {
+  const { fields } = book_type.user_types.book;
+  const note_text = { display: 'note', value: 'text' };
+  const book = { display: 'Book', fields: { ...fields, note_text } };
+  const change = (key: string, to: string) =>
+    custom(['ChangeThing', { to_change: state('book'), changes: { 0: { key, value: to } } }]);
+  const opened = open_workflows(
+    { rename: change('title_text', 'Persuasion'), note: change('note_text', 'Lent to Ann') },
+    { app: { user_types: { book } }, states: { book: 'custom.book' } },
+  );
+  const db = or_throw().db_instance() as unknown as MemoryDB;
+  db.add('custom.book', { emma: { title_text: 'Emma', note_text: '' } });
+  const shown = () => ['title_text', 'note_text'].map((name) => db.get('emma').child(name).get());
+  opened.page.state('custom.book_', db.get('emma'));
+  expect(shown()).toEqual(['Emma', '']);
+
+  const answers: Array<(outcome: WorkflowCallOutcome) => void> = [];
+  opened.answer(() => new Promise((resolve) => answers.push(resolve)));
+  const runs = [opened.run('rename'), opened.run('note')];
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  await vi.waitFor(() => expect(shown()).toEqual(['Persuasion', 'Lent to Ann']));
+  db.hold();
+  answers[0]?.(failure);
+  await vi.waitFor(() => expect(shown()).toEqual(['Emma', 'Lent to Ann']));
+  db.release();
+  answers[1]?.(failure);
+  await Promise.allSettled(runs);
+  await vi.waitFor(() => expect(shown()).toEqual(['Emma', '']));
 });
 
 test('who counts on the server waits for what was changed here, also without a connection', async () => {

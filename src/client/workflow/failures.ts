@@ -1,4 +1,5 @@
 import { ALLOWED_WORKFLOW_FAILURES } from '@/constants/workflow';
+import { undo_change } from '@/db/thing_cache';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
@@ -42,7 +43,7 @@ export function follow_server_share(
   const { changed_things } = context;
   const read_again = () => {
     const db = or_throw().db_instance();
-    for (const id of changed_things) db.undo_edits(id);
+    for (const id of changed_things) undo_change(db, id, changed_things.fields(id));
   };
   context.server_completion_promise?.then(null, (error) => {
     read_again();

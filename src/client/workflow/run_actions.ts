@@ -120,6 +120,7 @@ export function run_subsequent_actions(
     result: AuthorValue,
   ): void {
     log_result(context, `successfully ran ${action.type()} ${action.id()}`, action, result);
+    context.changed_things.end_step();
     context.keep_changes?.();
     context.update_from_action(action, properties, result).callback((error) => {
       if (error != null) {

@@ -13,6 +13,7 @@ import { PromiseClass } from '@/u/shared/async/k_async';
 import { timestamp } from '@/u/shared/dates';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_random_seed, get_uuid_seed, Random, UUID } from '@/u/shared/ids';
+import { ChangedThings } from './ChangedThings';
 import { follow_skipping } from './skipped_steps';
 
 type StateChanges = Record<string, StateChange>;
@@ -35,7 +36,7 @@ export function create_context(starting: StartingContext, event: GenericEvent): 
     UUID_SEED: get_uuid_seed(uid_generator),
     random_seed,
     random_generator: new Random(random_seed),
-    changed_things: new Set<string>(),
+    changed_things: new ChangedThings(),
     log: (line: string) => void lines.push(line),
     dump_log: () => lines,
     run_id: starting.run_id ?? UUID(),

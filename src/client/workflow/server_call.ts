@@ -3,7 +3,7 @@ import { MINUTE_MS } from '@/constants/time';
 import { dehydrate_wf_params } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
 import { dehydrate_tree } from '@/db/hydrate';
 import { drop_doubtful_results } from '@/db/result_cache';
-import type { ObjectUpdates } from '@/db/thing_cache';
+import type { FieldEdits, ObjectUpdates } from '@/db/thing_cache';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type {
   WorkflowCallOutcome,
@@ -74,6 +74,7 @@ export function start_server_call(engine: WorkflowEngine, calls: readonly Server
         uri: 'server://workflow/start',
         body: request,
         things: () => open.flatMap(({ context }) => [...context.changed_things]),
+        fields: (id) => fields_of(open, id),
         is_secret: holds_secret(request),
         order: place_of(engine, open, request),
         stream_client,
@@ -87,6 +88,13 @@ export function start_server_call(engine: WorkflowEngine, calls: readonly Server
       }
     },
   );
+}
+
+/** Calls of one request mostly change other things; later ones have the last word. */
+function fields_of(calls: readonly OpenCall[], id: string): FieldEdits | undefined {
+  const changes = calls.filter(({ context }) => context.changed_things.has(id));
+  const written = changes.map(({ context }) => context.changed_things.fields(id));
+  return written.includes(undefined) ? undefined : Object.assign({}, ...written);
 }
 
 function open_call(engine: WorkflowEngine, call: ServerCall): OpenCall {
@@ -233,8 +241,12 @@ function take_reply(
         continue;
       }
       const outcome = reply?.[server_call_id] as WorkflowCallOutcome;
-      undo_skipped(context.changed_things, reply?.object_updates, (gone) =>
-        context.tell_failure?.(gone),
+      const { changed_things, tell_failure } = context;
+      undo_skipped(
+        changed_things,
+        (id) => changed_things.fields(id),
+        reply?.object_updates,
+        (gone) => tell_failure?.(gone),
       );
       completed.resolve(outcome);
       const { next_url } = outcome;

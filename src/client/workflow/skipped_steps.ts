@@ -1,4 +1,10 @@
-import { ensure_loading, type ObjectUpdates, read_edit } from '@/db/thing_cache';
+import {
+  ensure_loading,
+  type FieldEdits,
+  type ObjectUpdates,
+  read_edit,
+  undo_change,
+} from '@/db/thing_cache';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type { WorkflowCallOutcome } from '@/lang/contracts/workflow_start';
 import { PreviousStep } from '@/lang/evaluation/state_keys';
@@ -54,6 +60,7 @@ const IS_GONE = 'What you have changed is no longer there, so your change wasnâ€
  */
 export function undo_skipped(
   things: Iterable<string>,
+  fields: (id: string) => FieldEdits | undefined,
   updates: ObjectUpdates | undefined,
   tell: (error: UserError) => void,
 ): void {
@@ -66,7 +73,7 @@ export function undo_skipped(
     const edit = read_edit(db, id);
     return edit?.data && !edit.is_new;
   });
-  for (const id of skipped) db.undo_edits(id);
+  for (const id of skipped) undo_change(db, id, fields(id));
   if (!changed.length) return;
   for (const id of changed) ensure_loading(db, id);
   WaitFor(...changed.map((id) => db._get_ready_key(id)), () => {

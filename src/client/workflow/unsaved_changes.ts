@@ -4,7 +4,13 @@ import { tell_uncaught_error } from '@/core/core_events/uncaught_errors';
 import { _uid, is_other_user, when_user_changes } from '@/db/current_uid';
 import { DelayedStore } from '@/db/delayed_store';
 import { getUnsavedChangePrefix } from '@/db/storage_prefixes';
-import { read_edit, restore_edit, type UnsavedEdit } from '@/db/thing_cache';
+import {
+  type FieldEdits,
+  read_edit,
+  restore_edit,
+  type UnsavedEdit,
+  undo_change,
+} from '@/db/thing_cache';
 import type { WorkflowStartRequest } from '@/lang/contracts/workflow_start';
 import { or_throw } from '@/lib';
 import { offlineSupportEnabled } from '@/mobile/offline_support';
@@ -30,6 +36,8 @@ export interface ChangeRequest<Reply> {
   body: object;
   /** Ids of the things that the user sees changed already. More may come until the reply does. */
   things: () => Iterable<string>;
+  /** What the change itself has written into one of them. */
+  fields?: (id: string) => FieldEdits | undefined;
   /** It holds a password, and is not to be found on the device. */
   is_secret?: boolean;
   /** Its place among the others. */
@@ -56,7 +64,7 @@ const on_their_way = new Set<string>();
 
 /** Gives what is to be called when more things have changed. */
 export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
-  const { uri, body, things, is_secret, order, stream_client, cb } = change;
+  const { uri, body, things, fields, is_secret, order, stream_client, cb } = change;
   const fiber_id = UUID();
   const key = is_secret || !keeps_changes() ? undefined : next_key();
   const keep = () => {
@@ -66,7 +74,11 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
   const user_id = current_uid();
   const read = (): KeptRequest => {
     const db = or_throw().db_instance();
-    const edits = [...new Set(things())].flatMap((id) => read_edit(db, id) ?? []);
+    const edits = [...new Set(things())].flatMap((id) => {
+      const edit = read_edit(db, id);
+      if (edit && fields) edit.fields = fields(id);
+      return edit ?? [];
+    });
     const is_last = order.waits_for === 'all';
     return { uri, body: text, fiber_id, user_id, edits, is_last };
   };
@@ -135,11 +147,10 @@ function resend(key: string, { uri, body, fiber_id, edits, is_last }: KeptReques
   answered.callback((error, reply) => {
     forget(key);
     db.unanswered_changes.delete(changed);
-    const things = changed();
-    const failure = error ?? take_reply(request, reply, things);
+    const failure = error ?? take_reply(request, reply, edits);
     if (error != null) take_failed_request(error, [uri]);
     if (failure == null) return;
-    for (const id of things) db.undo_edits(id);
+    for (const { id, fields } of edits) undo_change(db, id, fields);
     tell(failure);
   });
   const waits_for = is_last ? 'all' : 'earlier';
@@ -151,13 +162,16 @@ function resend(key: string, { uri, body, fiber_id, edits, is_last }: KeptReques
 function take_reply(
   { calls }: Partial<WorkflowStartRequest>,
   reply: AnyReply,
-  things: readonly string[],
+  edits: readonly UnsavedEdit[],
 ): unknown {
   const updates = calls ? reply?.object_updates : reply;
   or_throw().db_instance().ensure_object_updates(updates);
   const failures = calls?.map(({ server_call_id }) => failure_of_call(reply, server_call_id));
   const failure = failures?.find(Boolean);
-  if (!failure) undo_skipped(things, updates, tell);
+  if (!failure) {
+    const fields = new Map(edits.map((edit) => [edit.id, edit.fields]));
+    undo_skipped(fields.keys(), (id) => fields.get(id), updates, tell);
+  }
   return failure;
 }
 

@@ -1,3 +1,4 @@
+import type { ChangedThings } from '@/client/workflow/ChangedThings';
 import type { WorkflowStreamClient } from '@/client/workflow/WorkflowStreamClient';
 import type { Action } from '@/lang/workflow/Action';
 import type { FrozenState } from '@/lang/workflow/FrozenState';
@@ -64,7 +65,7 @@ export interface WorkflowRunContext extends StartingContext {
    * Ids of the things that actions have made, changed or deleted here: they are read again when the
    * server has failed to do the same. Whoever writes a thing before the server does enters it.
    */
-  changed_things: Set<string>;
+  changed_things: ChangedThings;
   /** Told when there may be more of them: the device keeps them until the server has answered. */
   keep_changes?(): void;
 

@@ -6,7 +6,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import { show_progress_line } from '@/core/status_bar';
 import { encode_data } from '@/db/encode_data';
 import { dehydrate_tree } from '@/db/hydrate';
-import { take_back } from '@/db/thing_cache';
+import { type FieldEdits, fields_between, take_back } from '@/db/thing_cache';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { with_eval_node } from '@/lang/evaluation/eval_node_state';
@@ -155,17 +155,20 @@ export function do_auto_binding(
 ): PromiseClass<AuthorValue> {
   const db = or_throw().db_instance();
   const is_unsaved = db.local_changes.has(thing._id());
-  let edited: Record<string, AuthorValue> | null = null;
+  const read = (): Record<string, AuthorValue> => db._local(thing._id()).raw ?? {};
+  const before = read();
+  let fields: FieldEdits | undefined;
   update_thing(thing, changes).callback((error) => {
     if (error != null) {
       log(error);
       return;
     }
-    edited = db._get_data(thing._id());
+    fields = fields_between(before, read());
     show_field(instance, held);
   });
   instance.state('currently_binding', true);
   const saved = save_changes(thing, type, changes, {
+    fields: () => fields,
     is_secret: instance.is_secure(),
     order: {
       is_edit: true,
@@ -185,8 +188,7 @@ export function do_auto_binding(
     db.ensure_object_updates(versions);
     if (latest.get(instance) === saved) instance.state('currently_binding', false);
     if (error != null) {
-      const fields = Object.values(changes).flatMap((change) => change?.key ?? []);
-      take_back(db, thing._id(), fields, edited);
+      if (!take_back(db, thing._id(), fields)) db.flush(thing._id());
       tell_uncaught_error(error, ERROR_SOURCES.ELEMENT);
     }
     show_field(instance, held);
@@ -208,7 +210,7 @@ function save_changes(
   thing: AuthorValue,
   type: string,
   changes: Changes,
-  more: Pick<ChangeRequest<unknown>, 'is_secret' | 'order'>,
+  more: Pick<ChangeRequest<unknown>, 'fields' | 'is_secret' | 'order'>,
 ): PromiseClass<AuthorValue> {
   const saved = new PromiseClass<AuthorValue>(undefined, `saving ${thing._id()}`);
   const { appname, app_version, db_instance, kestro_version, current_timezone } = or_throw();
