@@ -14,6 +14,9 @@ export function set_stage(next: Stage): void {
   for (const listener of listeners) listener();
 }
 
+/** The user sees that the app can't be shown, and nothing else. */
+export const has_failed = (): boolean => stage === 'failed';
+
 export const useStage = (): Stage => useSyncExternalStore(listen, () => stage);
 
 function listen(listener: () => void): () => void {

@@ -15,6 +15,7 @@ import { views_are_in_use } from './navigation/open_views';
 import { has_newer, type Release, stored_release, update } from './ota/update';
 import { give_up, restart, run_newest, run_shipped } from './run_app';
 import { run_code } from './run_code';
+import { has_failed } from './stage';
 
 /** The start-up properties that the native host hands over. */
 export interface StartProperties {
@@ -96,7 +97,8 @@ async function start_newest(shipped: Release, runtimeVersion: string): Promise<v
 /** Waits until the first view has had its requests. */
 function follow_app(has_newer?: () => Promise<boolean>): void {
   const host = () => NativeModules.AppHandler;
+  const is_in_use = () => !has_failed() && views_are_in_use();
   setTimeout(() => {
-    if (Lib()) follow_revisions({ restart, host, has_newer, is_in_use: views_are_in_use });
+    if (Lib()) follow_revisions({ restart, host, has_newer, is_in_use });
   }, SECOND_MS);
 }

@@ -136,3 +136,19 @@ test('a new version waits for who is in the middle of something', async ({
   await tap('Empty');
   await see_version(page, 3);
 });
+
+test('an app that shipped without a view opens by itself as soon as there is one', async ({
+  page,
+  server,
+  baseURL,
+}) => {
+  server.serve(notebook(2));
+  const { mobile_views: _, ...without_views } = notebook(1);
+  await host_gives(page, {
+    originallyBundledAppData: { ...ship(without_views), base_url: baseURL ?? '', translation_data },
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '7',
+  });
+  await page.goto('/index.html');
+  await see_version(page, 2);
+});
