@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { call, open_server_world } from '../../test/server_world.ts';
 import { actions, workflow } from '../../test/workflows.ts';
-import { type Stored, value } from '../app/stored_forms.ts';
+import { followed_by, type Stored, value } from '../app/stored_forms.ts';
 import { with_current_rights } from './current_rights.ts';
 import { reference } from './references.ts';
 
@@ -43,7 +43,7 @@ const app = (user: Stored, ...[event, ...steps]: unknown[]) => ({
 });
 
 test('who names an older version needs the rights that the newest asks for', async () => {
-  const older = app({}, undefined, is_signed_in, undefined, undefined, undefined);
+  const older = app({}, undefined, is_signed_in, undefined, undefined, undefined, undefined);
   const newest = app(
     { is_staff_boolean: field('boolean'), paid_until_date: field('date') },
     is_signed_in,
@@ -51,6 +51,7 @@ test('who names an older version needs the rights that the newest asks for', asy
     is_staff,
     is_ticked,
     has_paid,
+    followed_by(is_ticked, { name: 'and_', args: is_staff }),
   );
   const { user_types, workflows } = with_current_rights(older as never, newest as never);
   const server = open_server_world({ user_types, workflows: workflows as never });
@@ -73,7 +74,7 @@ test('who names an older version needs the rights that the newest asks for', asy
   // The box is of today's view: phones that run the older version have none.
   expect(texts()).toEqual(['2']);
   await tap('boss');
-  expect(texts().sort()).toEqual(['0', '1', '2', '2', '3']);
+  expect(texts().sort()).toEqual(['0', '1', '2', '2', '3', '4']);
 });
 
 test('what only its maker may do since, he alone does with an older version, too', async () => {

@@ -23,6 +23,23 @@ function sources_in(stored: unknown): Set<string> {
   return types;
 }
 
+/** Those of "one and another and a third". */
+function parts_of(condition: Stored): Stored[] {
+  const messages: Stored[] = [];
+  for (let one = condition.next; one; one = (one as Stored).next) messages.push(one as Stored);
+  const parts: Stored[] = [];
+  while (messages.at(-1)?.name === 'and_' && is_expression(messages.at(-1)?.args)) {
+    parts.unshift(...parts_of(messages.pop()?.args as Stored));
+  }
+  if (!parts.length) return [condition];
+  const { next: _, ...source } = condition;
+  const links = messages.map(({ next: __, ...message }) => message);
+  return [links.length ? followed_by(source, ...links) : source, ...parts];
+}
+
+const is_expression = (stored: unknown): stored is Stored =>
+  typeof stored === 'object' && stored !== null;
+
 /** The older one's members, with what only the newer one has. */
 function joined(older: unknown, newer: unknown): unknown {
   const is_record = (one: unknown): one is Stored =>
@@ -45,12 +62,11 @@ export function with_current_rights(older: Definition, newest: Definition): Defi
   const last = known.get(older);
   if (last?.newest === newest) return last.joined;
 
-  const asked = new Map<string, { condition: Stored; sources: Set<string> }>();
+  const asked = new Map<string, Stored>();
   JSON.stringify(newest, (_, part) => {
     const condition = part?.properties?.condition;
-    if (typeof part?.id !== 'string' || typeof condition !== 'object') return part;
-    const sources = sources_in(condition);
-    if (sources.has('CurrentUser')) asked.set(part.id, { condition, sources });
+    if (typeof part?.id !== 'string' || !is_expression(condition)) return part;
+    if (sources_in(condition).has('CurrentUser')) asked.set(part.id, condition);
     return part;
   });
   /** With the event whose parts are being looked at. */
@@ -61,12 +77,22 @@ export function with_current_rights(older: Definition, newest: Definition): Defi
       told = TOLD_BY_PHONES.filter((source) => read.has(source));
     }
     const right = asked.get(part?.id);
-    if (!right) return part;
-    const { condition, sources } = right;
-    const own = part.properties?.condition;
-    const is_known = [...sources].every((one) => KNOWN_TO_SERVER.has(one) || told.includes(one));
-    if (!is_known || isDeepStrictEqual(own, condition)) return part;
-    return { ...part, properties: { ...part.properties, condition: both(own, condition) } };
+    const own = part?.properties?.condition;
+    if (!right || isDeepStrictEqual(own, right)) return part;
+    const can_be_asked = (one: Stored) =>
+      [...sources_in(one)].every((source) => KNOWN_TO_SERVER.has(source) || told.includes(source));
+    const own_parts = is_expression(own) ? parts_of(own) : [];
+    // Of a box that older views lack, say, nobody can tell whether it is ticked. Who he is, the server knows.
+    const rights = can_be_asked(right)
+      ? [right]
+      : parts_of(right).filter(
+          (one) =>
+            sources_in(one).has('CurrentUser') &&
+            can_be_asked(one) &&
+            !own_parts.some((known) => isDeepStrictEqual(known, one)),
+        );
+    if (!rights.length) return part;
+    return { ...part, properties: { ...part.properties, condition: rights.reduce(both, own) } };
   });
   const rest: Definition = JSON.parse(with_rights);
   // The condition may ask for a field that is new, too.
@@ -89,6 +115,5 @@ const is_same_app = (one: Definition | undefined, other: Definition): boolean =>
 /** A condition that is no expression is met, or never. */
 const both = (own: unknown, asked: Stored): unknown => {
   if (own === false) return false;
-  const is_expression = typeof own === 'object' && own !== null;
-  return is_expression ? followed_by(own as Stored, { name: 'and_', args: asked }) : asked;
+  return is_expression(own) ? followed_by(own, { name: 'and_', args: asked }) : asked;
 };
