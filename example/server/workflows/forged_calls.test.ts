@@ -230,6 +230,20 @@ test('a phone starts custom workflows that run later, and no others', async () =
   expect(texts_of(server)).toEqual(['later']);
 });
 
+test('what happens when a user is signed in does not happen for a visitor', async () => {
+  const welcome = { id: 'in', ...workflow('LoggedIn', {}, actions(write_note('a gift'))) };
+  const server = open_server_world({
+    user_types: { note, user: { fields: {} } },
+    workflows: { in: welcome },
+  });
+  server.store.write([{ id: 'ann', type: 'user', changes: { user_signed_up: true } }]);
+  const outcomes = [];
+  for (const cookie of ['', server.hosts.sessions.open('ann')]) {
+    outcomes.push((await server.start([call('in')], { cookie })).outcomes[0].outcome);
+  }
+  expect(outcomes).toEqual(['event_failed', 'success']);
+});
+
 test('nobody has tomorrow’s bonus today', async () => {
   const tomorrow = Date.now() + 24 * 60 * 60_000;
   const now = value('PageData', { name: 'Current Date/Time' });

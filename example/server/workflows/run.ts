@@ -133,7 +133,7 @@ class Share {
     const { context } = workflow;
     const { runs } = await this.once('', context, () => ({
       ...nothing_done(context),
-      runs: !!at_once(() => evaluate_event_condition(event, context)),
+      runs: is_for_user(event) && !!at_once(() => evaluate_event_condition(event, context)),
     }));
     if (!runs) return { outcome: 'event_failed' };
     await this.run_actions(workflow, event);
@@ -387,6 +387,10 @@ class Share {
     });
   }
 }
+
+/** "User is logged in" is a condition, too, which a phone tells by starting the workflow. */
+const is_for_user = (event: GenericEvent): boolean =>
+  event.type() !== 'LoggedIn' || or_throw().current_user().is_logged_in();
 
 /** Gives the function that takes the context's draws back to where they are now. */
 function draws_again(context: WorkflowRunContext): () => void {
