@@ -35,14 +35,15 @@ beforeEach(() => vi.stubGlobal('Image', FakeImage));
 afterEach(() => vi.unstubAllGlobals());
 
 test('a picture is loaded once, and one that fails is told of and tried again', async () => {
+  const instance = { setTimeout() {} } as never;
   const get = (address: string) =>
-    new Promise((resolve) => download_image(address, {} as never, resolve));
+    new Promise((resolve) => download_image(address, instance, resolve));
   const [good, bad] = ['https://x.example/wide.png', 'https://x.example/gone.png'];
   expect([await get(good), await get(good)]).toEqual([good, good]);
   expect([await get(bad), await get(bad)]).toEqual(Array(2).fill(transparent_1px_image()));
   expect(asked).toEqual([good, bad, bad]);
   const message = `The image could not be loaded: ${bad} .`;
-  expect(reportError).toHaveBeenCalledWith({ type: 'warning', instance: {}, error: { message } });
+  expect(reportError).toHaveBeenCalledWith({ type: 'warning', instance, error: { message } });
 });
 
 test.each([

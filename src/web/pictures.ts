@@ -16,11 +16,24 @@ export const transparent_1px_image = (): string => TRANSPARENT;
 /** By address: the pictures that the browser has. */
 export const downloaded_images: Record<string, true> = {};
 
-/** Calls back once the browser has the picture, or with a transparent one when it can't be had. */
+/** Milliseconds after which a picture is asked for again that a bad network has lost. */
+const PAUSES = [1000, 10_000];
+
+/** Browsers tell the answer of the page's own server, and of others that allow it. */
+const is_refused = (address: string): boolean =>
+  (performance.getEntriesByName(address) as PerformanceResourceTiming[]).some(
+    ({ responseStatus = 0 }) => responseStatus >= 400 && responseStatus < 500,
+  );
+
+/**
+ * Calls back once the browser has the picture, or with a transparent one when it can't be had. Should the
+ * picture come later after all, it calls back again.
+ */
 export function download_image(
   address: string,
   instance: WebElementInstance,
   callback?: (address: string) => void,
+  [pause, ...pauses]: readonly number[] = PAUSES,
 ): void {
   if (own(downloaded_images, address)) {
     callback?.(address);
@@ -36,6 +49,10 @@ export function download_image(
   image.onerror = () => {
     if (!callback) return;
     callback(TRANSPARENT);
+    if (pause && !is_refused(address)) {
+      const again = () => download_image(address, instance, callback, pauses);
+      instance.setTimeout(again, pause);
+    }
     const message = `The image could not be loaded: ${address} .`;
     workflow_debugger?.reportError({ type: 'warning', instance, error: { message } });
   };

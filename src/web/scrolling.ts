@@ -28,7 +28,7 @@ export function scroll_into_view(instance: ElementInstance, callback: () => void
   const hidden_above = covered('top');
   const is_in_view = top >= hidden_above && bottom <= innerHeight - covered('bottom');
   if (!node || is_in_view || fixed_ancestor(node)) callback();
-  else scroll(scrollY + top - Math.max(ROOM_ABOVE, hidden_above), DURATION, callback);
+  else scroll(scrollY + top - hidden_above - ROOM_ABOVE, DURATION, callback);
 }
 
 /** Brings the element to the top of the window, or so many pixels beyond that. */

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { text, value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
-import { element, open_page, web_page } from '../views.ts';
+import { element, open_page, web_address, web_page } from '../views.ts';
 
 const said = (arbitrary_text: string) => value('ArbitraryText', { arbitrary_text });
 const is_wide = value(
@@ -56,8 +56,8 @@ test('a picture is fetched once, at the size of its box, and gives that its heig
   expect(await size_of(page, 'lost')).toEqual([400, 0]);
   expect(await size_of(page, 'framed')).toEqual([400, 300]);
   await expect(page.getByRole('img', { name: 'whole.png' })).toHaveAttribute('src', /w=512.*whole/);
-  expect(asked.toSorted()).toEqual([
-    expect.stringMatching(/w=512,h=,.*missing/),
+  // What is missing may only have been lost on its way.
+  expect(asked.filter((path) => !path.includes('missing')).sort()).toEqual([
     expect.stringMatching(/w=512,h=,.*whole/),
     expect.stringMatching(/w=512,h=384,.*framed/),
   ]);
@@ -68,6 +68,35 @@ test('a picture is fetched once, at the size of its box, and gives that its heig
   await expect.poll(() => size_of(page, 'whole')).toEqual([900, 450]);
   await expect.poll(() => asked.filter((path) => path.includes('whole')).length).toBe(1);
   expect(asked.join()).toMatch(/w=1024.*whole/);
+});
+
+test('a picture that a bad network has lost comes later, and one that is gone is left alone', async ({
+  page,
+  server,
+}) => {
+  const asked: string[] = [];
+  await page.route('**/*.svg', (route) => {
+    const path = new URL(route.request().url()).pathname;
+    asked.push(path);
+    if (path === '/gone.svg') return route.fulfill({ status: 404 });
+    if (asked.filter((one) => one === path).length < 2) return route.abort();
+    return route.fulfill({
+      contentType: 'image/svg+xml',
+      body: '<svg xmlns="http://www.w3.org/2000/svg"/>',
+    });
+  });
+  const box = { single_height: true, min_height_css: '50px' };
+  const elements = ['gone', 'lost'].map((name, order) =>
+    element('Image', name, {
+      order,
+      src: `${web_address(server, 'small-app')}/${name}.svg`,
+      ...box,
+    }),
+  );
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await expect(page.locator('.lost img')).toHaveAttribute('src', /lost/);
+  await page.waitForTimeout(1000);
+  expect(asked.filter((one) => one === '/gone.svg')).toHaveLength(1);
 });
 
 test('only the picture that was asked for last is shown', async ({ page, server }) => {
