@@ -11,6 +11,7 @@
  */
 const { readFileSync } = require('node:fs');
 const { basename, join, relative } = require('node:path');
+const { transformSync } = require('@babel/core');
 const { told, told_names } = require('./late_modules.cjs');
 
 const start = `(function (global) {
@@ -38,7 +39,7 @@ const start = `(function (global) {
     return modules[id] || running.get(id).exports;
   }
   function __d(run, id, is_es) {
-    if (is_es.length) run(modules[id] = { __proto__: es_module });
+    if (is_es.length) run();
     else {
       var module = { id: id, exports: {} };
       running.set(id, module);
@@ -89,21 +90,40 @@ const start = `(function (global) {
   global.__r = require;
   global.__link = function (last, link) {
     modules[last] = undefined;
-    run = link(global, require, default_of, __d, {});
+    run = link(global, require, default_of, __d, {}, modules, es_module);
   };
 })(globalThis);
-__link(LAST, function (global, require, _default_of, __d, _dependencyMap) { return function (id) { switch (id) {
+__link(LAST, function (global, require, _default_of, __d, _dependencyMap, __modules, __es) { return function (id) { switch (id) {
 default: throw Error('Requiring unknown module "' + id + '".');`;
 
 const head = /^__d\(function ?\(global, require, [\w$]+, [\w$]+, module, exports, \w+\) \{/;
 const mark =
-  /^ {2}Object\.defineProperty\(exports, (['"])__esModule\1, \{\n {4}value: true\n {2}\}\);$/gm;
+  /^ {2}Object\.defineProperty\(exports, (['"])__esModule\1, \{\n {4}value: true\n {2}\}\);$/m;
 /** `late_modules` has written it into each module that asks for a package's own export. */
 const default_of = /^ {2}function _default_of\(module\) \{\n.*\n.*\n.*\n {2}\}$/m;
 /** Metro adds the name of a module within `try`: code may do without it. */
 const kept =
   /\((_kept_[\w$]+) \|\| \(\1 = require\(_dependencyMap\[(\d+)\](?:, "[^"]*")?\)\)\)\.([\w$]+)/g;
 const handed_on = /_hand_on\d*\(require\(_dependencyMap\[(\d+)\]\)\);/g;
+/** As `late_modules` writes what a module exports. */
+const exported = /^ {2}exports\.([\w$]+) = ([\w$]+|void 0);$/gm;
+const exported_getter =
+  /^ {2}Object\.defineProperty\(exports, "([^"]+)", \{\n {4}enumerable: true,\n {4}get: function \(\) \{\n.*\n {4}\}\n {2}\}\);$/gm;
+/** Whether a module makes its exports where it marks them. */
+const is_es = (code) => {
+  const place = code.search(mark);
+  return (
+    place > 0 &&
+    !/\bexports\b/.test(code.slice(0, place).replace(head, '')) &&
+    !/\bmodule\.exports\b/.test(code)
+  );
+};
+const own_function = /^ {2}(?:async )?function\*? ?([\w$]+)/gm;
+const handed_on_here = /^ {2}_hand_on\d*\((require(?:\.whole)?\(\d+\) *)\);$/gm;
+const handed_on_later = /^ {2}require\.hand_on\(.*\);$/gm;
+/** `import './module'`, or a module of which all names are handed on. */
+const is_unnamed = (before, after) =>
+  /_hand_on\d*\($/.test(before) || (/(?:^|[;{}]\n)\s*$/.test(before) && after.startsWith(';'));
 const asked =
   /require\(_dependencyMap\[(\d+)\](?:, "[^"]*")?\)(\)*)\.([\w$]+)|require\(_dependencyMap\[(\d+)\](?:, "[^"]*")?\)|_dependencyMap\[(\d+)\]/g;
 
@@ -160,6 +180,36 @@ const first_modules = readFileSync(join(__dirname, 'first_modules.txt'), 'utf8')
   .split('\n')
   .map((path) => join(project, path));
 
+/**
+ * What hardly any plugin ever asks for on a phone: Babel, whose work is kept, and what browsers draw with. An engine
+ * takes in the names of all code of a bundle at each start, which takes as long as everything else that the bundle
+ * does at first. So these packages, and what only they need, are texts: compiled when somebody asks for them.
+ */
+const rarities =
+  /node_modules\/(?:@babel\/(?:core|plugin-[\w-]+)|react-dom|react-native-web|@sentry\/replay)\//;
+const function_of_module =
+  /^(__d\()(function \(exports(?:, module)?\) \{[\s\S]*\})(,\d+,\[1?\]\);return;)$/;
+/** Phones compile code while the app runs without block scoping, and refuse async generators. */
+const for_running_phones = {
+  plugins: [
+    '@babel/plugin-transform-block-scoping',
+    '@babel/plugin-transform-async-generator-functions',
+  ],
+  configFile: false,
+  babelrc: false,
+  sourceType: 'script',
+  compact: true,
+  comments: false,
+};
+function as_text(code, path) {
+  const [, start, made, end] = function_of_module.exec(code);
+  const text = transformSync(`(${made})`, for_running_phones).code.replace(/;$/, '');
+  const name = path.slice(path.lastIndexOf('node_modules/'));
+  const body = JSON.stringify(`return ${text}\n//# sourceURL=${name}`);
+  const lines = '\n'.repeat(code.split('\n').length - 1);
+  return `${start}new Function('global', 'require', '_default_of', '__modules', '__es', ${body})(global, require, _default_of, __modules, __es)${lines}${end}`;
+}
+
 const script = (code) => ({
   path: 'define_late',
   dependencies: new Map(),
@@ -199,9 +249,24 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
   const source = (path, name) =>
     places.get(path).sources.find(({ data }) => data.name === name)?.absolutePath;
 
-  /** A module that only hands on needn't run, but own ones may run others for their effects. */
-  const may_rest = (path, { only_hands_on, all }) =>
-    only_hands_on && (path.includes('node_modules') || !all.length);
+  const is_package = (path) => path.includes('node_modules');
+  /** Those of packages that only hand on don't run others for their effects. */
+  function is_quiet(path, asked_before = []) {
+    const names = places.get(path)?.names;
+    if (!names?.quiet || is_package(path)) return !!names?.quiet;
+    const before = [...asked_before, path];
+    return names.all.every((each) => {
+      const behind = source(path, each);
+      return before.includes(behind) || is_quiet(behind, before);
+    });
+  }
+  const quiet = new Map();
+  /** Whether a module needn't run where another one has what is asked of it. */
+  function may_rest(path, { only_hands_on, all }) {
+    if (only_hands_on && (is_package(path) || !all.length)) return true;
+    if (!quiet.has(path)) quiet.set(path, is_quiet(path));
+    return quiet.get(path);
+  }
 
   /**
    * Where a name of a module is, and who has to run before; nothing when only the running module knows.
@@ -239,22 +304,22 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
     return [...all];
   }
 
-  /** By path: the linked module, and the modules that it may ask for. */
+  /** By path: the linked module, the modules that it may ask for, and what it uses of them. */
   const linked = new Map();
   function link({ path, output, dependencies }) {
     const asks_for = [...dependencies.values()].map(({ absolutePath }) => absolutePath);
     const may_ask = new Set();
+    /** Pairs of a module and a name; without a name it may be any. */
+    const uses = [];
     const ask = (path) => {
       may_ask.add(path);
       return number(path);
     };
     const number_at = (place) => (asks_for[place] ? ask(asks_for[place]) : null);
-    const link_text = (text) => {
-      const is_es = text.search(mark) >= 0 && !/\bmodule\.exports\b/.test(text);
-      return text
+    const link_text = (text) =>
+      text
         .replace(told, '')
         .replace(default_of, '\n\n\n\n')
-        .replace(mark, is_es ? '\n\n' : '$&')
         .replace(kept, (all, _kept, place, name) => {
           const found = asks_for[place] && find(asks_for[place], name);
           if (!found || found.before) return all;
@@ -267,43 +332,102 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
           if (!names) return all;
           return `require.hand_on(exports, ${number(path)}, ${number_at(place)}, ${JSON.stringify(names)});`;
         })
-        .replace(asked, (all, place, brackets, name, asked_whole, other) => {
+        .replace(asked, (all, place, brackets, name, asked_whole, other, at, text) => {
           if (asked_whole) {
+            if (!is_unnamed(text.slice(0, at), text.slice(at + all.length)))
+              uses.push([asks_for[asked_whole]]);
             const call = places.get(asks_for[asked_whole])?.names?.all.length
               ? 'require.whole'
               : 'require';
             return `${call}(${number_at(asked_whole)})`.padEnd(all.length);
           }
-          if (other) return String(number_at(other)).padEnd(all.length);
+          if (other) {
+            uses.push([asks_for[other]]);
+            return String(number_at(other)).padEnd(all.length);
+          }
           const found = asks_for[place] && find(asks_for[place], name);
+          uses.push(found ? [found.path, found.name] : [asks_for[place]]);
           const first = found?.before && found.before !== found.path;
           const call = first
             ? `require.after(${ask(found.before)},${ask(found.path)})`
             : `require(${found ? ask(found.path) : number_at(place)})`;
           const end = `${brackets}.${found?.name ?? name}`;
           return call.padEnd(all.length - end.length) + end;
-        })
-        .replace(head, `__d(function (exports${is_es ? '' : ', module'}) {`)
-        .replace(/\);$/, `,${number(path)},[${is_es ? 1 : ''}]);return;`);
-    };
-    linked.set(path, { code: link_text(js_of({ output }).data.code), may_ask });
+        });
+    linked.set(path, { code: link_text(js_of({ output }).data.code), may_ask, uses });
   }
   modules.sort((a, b) => number(a.path) - number(b.path));
   modules.forEach(link);
 
   // An engine takes in the names of all modules before the first one runs. Nobody asks for a module any more
   // whose own names are all found elsewhere or stand where they are used: the app does without it.
-  const asked_for = new Set([entry, ...(options.runBeforeMainModule ?? [])]);
+  const first_asked = [entry, ...(options.runBeforeMainModule ?? [])];
+  const asked_for = new Set(first_asked);
   for (const path of asked_for) {
     for (const each of linked.get(path)?.may_ask ?? []) asked_for.add(each);
   }
   const needed = modules.filter(({ path }) => asked_for.has(path));
 
+  /** By path: the names that anybody uses of a module, or nothing when that may be any. */
+  const used = new Map(needed.map(({ path }) => [path, new Set()]));
+  function use(path, name) {
+    const names = used.get(path);
+    if (!names) return;
+    const { own = [], from = {}, all = [] } = places.get(path).names ?? {};
+    if (own.includes(name) || Object.hasOwn(from, name)) names.add(name);
+    else {
+      used.delete(path);
+      for (const each of all) use(source(path, each));
+    }
+  }
+  use(entry);
+  for (const { path } of needed) for (const [of, name] of linked.get(path).uses) use(of, name);
+
+  /**
+   * What a module exports is one record, made at once. A name that nobody uses isn't in it: the compiler leaves
+   * out what only that name stood for.
+   */
+  function with_exports(path) {
+    const { code } = linked.get(path);
+    const id = number(path);
+    const end = (kind) => `,${id},[${kind}]);return;`;
+    if (!is_es(code))
+      return code.replace(head, '__d(function (exports, module) {').replace(/\);$/, end(''));
+    const names = places.get(path).names && used.get(path);
+    const functions = new Set(Array.from(code.matchAll(own_function), ([, name]) => name));
+    const members = ['__proto__: __es'];
+    const leave_out = (text) => text.replace(/[^\n]+/g, '');
+    return code
+      .replace(exported_getter, (all, name) => (names && !names.has(name) ? leave_out(all) : all))
+      .replace(exported, (all, name, value) => {
+        if (!places.get(path).names) return all;
+        if (names && !names.has(name)) return '';
+        if (!functions.has(value)) return all;
+        members.push(`${name}: ${value}`);
+        return '';
+      })
+      .replace(handed_on_here, (all, ask) =>
+        names ? `${ask.replace('.whole', '')};`.padStart(all.length) : all,
+      )
+      .replace(handed_on_later, (all) => (names ? '' : all))
+      .replace(mark, `  exports = __modules[${id}] = { ${members.join(', ')} };\n\n`)
+      .replace(head, '__d(function (exports) {')
+      .replace(/\);$/, end(1));
+  }
+
+  // All that can be reached without them is no rarity.
+  const often = new Set(first_asked);
+  for (const path of often) {
+    for (const each of linked.get(path)?.may_ask ?? []) if (!rarities.test(each)) often.add(each);
+  }
+  const write = (path) =>
+    often.has(path) ? with_exports(path) : as_text(with_exports(path), path);
+
   const written = needed.map((module, place) => {
     const next = needed[place + 1];
     const rest = next ? begin(next) : '}}}); //';
     // Metro adds the module's numbers before the last round bracket.
-    const code = `${linked.get(module.path).code}${rest} )`;
+    const code = `${write(module.path)}${rest} )`;
     const output = module.output.map((one) =>
       one === js_of(module) ? { ...one, data: { ...one.data, code } } : one,
     );

@@ -15,19 +15,27 @@ const sources: Record<string, string> = {
     import { word } from './words';
     import { LIMIT } from './limits';
     import { registered } from './registry';
+    import { one } from './numbers';
+    import { squares } from 'react-dom';
     ran.push('start');
     const [after, whole, hand_on] = ['own', 'names', 'here'];
     const ask = () => { try { return require('./broken').fine; } catch (failure) { return failure; } };
     const optional = () => { try { return require('optional'); } catch { return 'none'; } };
-    result = [big(), small, pack.old, word, registered(), ask() === ask(), optional(), LIMIT];
+    result = [big(), small, pack.old, word, registered(), ask() === ask(), optional(), LIMIT, one(), squares()];
     throw new Error('here');`,
   'src/words.ts': `export * from './effects'; export { word } from './word';`,
   'src/effects.ts': `import { add } from './registry'; add('effects'); export const other = 1;`,
   'src/limits.ts': `ran.push('limits'); const SECOND = 1000; export const LIMIT = 5 * SECOND;`,
-  'src/word.ts': `ran.push('word'); export const word = 'hi';`,
+  'src/word.ts': `ran.push('word'); export const word = 'hi'; export const unheard = 'ho'; export function unused() {}`,
+  'src/numbers.ts': `export * from './one';`,
+  'src/one.ts': `const ONE = new Map([[1, 1]]); export function one() { return ONE.get(1); }`,
   'src/registry.ts': `const all = []; export const add = (one) => all.push(one); export const registered = () => all;`,
   'src/broken.ts': `ran.push('broken'); throw new Error('No such device'); export const fine = 1;`,
   'node_modules/optional/index.js': `export * from './broken';`,
+  'node_modules/react-dom/index.js': `
+    const all = [];
+    for (const each of [1, 2, 3]) all.push(() => each * each);
+    export const squares = () => all.map((square) => square());`,
   'node_modules/pack/index.js': `
     import './effect'; export * from './big'; export * from './unused'; export { default as Small } from './small'; export { old } from './old';
     `,
@@ -91,9 +99,14 @@ test('a module runs when something of it is used, and who only hands on does not
   );
   const scope = { ran: [] as string[], result: [] as unknown[] };
   expect(() => runInNewContext(`${bundle}\n__r(0);`, scope)).toThrow('here');
-  expect(scope.result).toEqual(['big', 'small', 'old', 'hi', ['effects'], true, 'none', 5000]);
+  const expected = ['big', 'small', 'old', 'hi', ['effects'], true, 'none', 5000, 1, [1, 4, 9]];
+  expect(scope.result).toEqual(expected);
   expect(scope.ran).toEqual(['start', 'effect', 'big', 'word', 'broken']);
   expect(bundle).not.toContain("ran.push('limits')");
+  expect(bundle).not.toContain('src/numbers.ts');
+  expect(bundle).not.toMatch(/exports.unheard|unused: unused/);
+  // Phones don't take in its names at the start, and compile it without block scoping.
+  expect(bundle).toMatch(/new Function\(.*var squares/);
 
   // Nothing has moved, so that source maps stay right.
   const places = (text: string) =>

@@ -59,6 +59,24 @@ const write_module = ({ template, types: t, caller }) => {
     (t.isImportDeclaration(node) && node.specifiers.length) ||
     (t.isExportNamedDeclaration(node) && !node.declaration);
 
+  const makes_only_itself = (node) =>
+    t.isNewExpression(node) && ['Map', 'Set', 'WeakMap', 'WeakSet'].includes(node.callee.name);
+  /** Whether a module only makes what it exports: nobody can tell whether it has run. */
+  function is_quiet({ node, scope }) {
+    const is_pure = (value) =>
+      !value ||
+      scope.isPure(value) ||
+      (makes_only_itself(value) && value.arguments.every((each) => scope.isPure(each)));
+    if (t.isImportDeclaration(node)) return node.specifiers.length > 0;
+    if (t.isExportAllDeclaration(node) || t.isFunctionDeclaration(node)) return true;
+    if (t.isExportDefaultDeclaration(node))
+      return t.isFunctionDeclaration(node.declaration) || is_pure(node.declaration);
+    const made = t.isExportNamedDeclaration(node) ? node.declaration : node;
+    if (t.isVariableDeclaration(made))
+      return made.declarations.every(({ id, init }) => t.isIdentifier(id) && is_pure(init));
+    return !made || t.isFunctionDeclaration(made) || (t.isClass(made) && is_pure(made));
+  }
+
   /** `export { a as b } from 'source'` becomes an import and an export. */
   function part(program) {
     for (const path of program.get('body')) {
@@ -235,7 +253,8 @@ const write_module = ({ template, types: t, caller }) => {
     if (program.scope.hasBinding('codegenNativeComponent')) return;
     program.scope.crawl();
     const only_hands_on = program.node.body.every(hands_on);
-    const names = { own: [], values: {}, from: {}, all: [], only_hands_on };
+    const quiet = program.get('body').every(is_quiet);
+    const names = { own: [], values: {}, from: {}, all: [], only_hands_on, quiet };
     part(program);
     const handed_on = write_imports(program, filename.includes('node_modules'));
     write_exports(program, handed_on, names);
