@@ -7,6 +7,7 @@ import { get_or_make } from '@/u/shared/get_or_make';
 import type { DB, QueryNode } from './db';
 import { holds_all, holds_some } from './held_results';
 import { rehydrate_tree } from './hydrate';
+import { version_without_any } from './new_groups';
 import { plans } from './plans';
 import { plan_aggregate } from './plans/CallAggregate';
 import { refers_to_new } from './plans/CallSearch';
@@ -335,14 +336,16 @@ function list_for(db: DB, search: SearchPlan, aggregate: QueryNode): SearchPlan 
   const { type, constraints } = search;
   const planner = db.query_planner();
   const stats = planner.get_stats(type, constraints);
-  if (!stats?.searches) return undefined;
-  const searches = [...stats.searches.values()];
+  const searches = [...(stats?.searches?.values() ?? [])];
   const plan_of = (found: SearchNode) => planner.node_to_search(found, found.sorts_list);
-  const found = find_loaded(searches, stats, aggregate);
+  const found = stats && find_loaded(searches, stats, aggregate);
   if (found && holds_all(db, plan_of(found))) return plan_of(found);
   // Who has his answer doesn't wait for a list, which may never come.
   if (holds_some(db, aggregate)) return undefined;
-  return searches.map(plan_of).find((plan) => holds_all(db, plan)) ?? (found && plan_of(found));
+  const held = searches.map(plan_of).find((plan) => holds_all(db, plan));
+  if (held) return held;
+  if (found) return plan_of(found);
+  return version_without_any(db, search) === undefined ? undefined : search;
 }
 
 /** A search that has all things, or will soon while nobody asked the server. */

@@ -47,8 +47,14 @@ export const CallGroupBy: PlanKind = {
     });
   },
 
-  initialize_range(_plan, range, { at_end, results, search_version }) {
+  initialize_range(plan, range, { at_end, results = [], search_version }) {
     Object.assign(range, { at_end, results, search_version });
+    const { constraints } = CallGroupBy.watch_search_call?.(plan) ?? {};
+    const count = plan.aggregations.findIndex(({ fn }: Aggregation) => fn === 'count');
+    if (range.from || !at_end || count < 0 || !constraints) return;
+    // A short list is asked for again soon after others have changed it.
+    const length = results.reduce((sum, row) => sum + Number(row[`agg${count}`]), 0);
+    this.query_planner().update(plan.type, constraints, null, { length });
   },
 
   local_change(plan, range, id, ktype_id, old_data, new_data) {

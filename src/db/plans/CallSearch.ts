@@ -2,6 +2,7 @@ import { DONT_KNOW, MAX_SEARCH_CHUNK, range_states, SearchSituation } from '@/co
 import { HYDRATE_STRING } from '@/constants/hydration';
 import { UNIQUE_ID } from '@/constants/special_keys';
 import type { DB, QueryNode } from '@/db/db';
+import { version_without_any } from '@/db/new_groups';
 import { can_execute_in_memory, can_sort_locally } from '@/db/query_planner';
 import { can_use_cursor_pagination, local_constrain } from '@/db/query_utils';
 import { summary } from '@/db/result_cache';
@@ -112,6 +113,8 @@ export const refers_to_new = (db: DB, { constraints }: QueryNode): boolean =>
  */
 function made_here_alone(db: DB, plan: QueryNode): PlanLoadResult | undefined {
   if (refers_to_new(db, plan)) return { at_end: true, search_version: db.newest_version };
+  const search_version = version_without_any(db, plan);
+  if (search_version !== undefined) return { at_end: true, search_version };
   const counted = db.result_cache.get(db.get_cache_key(plan_aggregate(plan, 'count')));
   const [count] = counted?.ranges ?? [];
   // What an earlier run has left doesn't count what was made since.

@@ -148,12 +148,53 @@ test('loaded groups make room for a new one, and what is saved stays when more a
   expect(titles(9)).toEqual(['Dune', 'Odes']);
 });
 
+test('what begins a new group is found without the server, which has nothing else in it', () => {
+  const titled = (value: string) =>
+    db.find(BOOK, [{ key: 'title', constraint_type: 'equals', value }]);
+  const ids = (title: string) =>
+    titled(title)
+      .all()
+      .map((book) => book._id());
+  expect(db.execute_get_children(by_title(), 0, 1000)).toHaveLength(2);
+  for (const id of ['emma', 'odes']) db.get(id).precache();
+  db.failure = new Error('down');
+  db.get('emma').child('title').set('Persuasion');
+  expect(ids('Persuasion')).toEqual(['emma']);
+  expect(titled('Persuasion').length()).toBe(1);
+  db.get('odes').child('title').set('Persuasion');
+  expect(ids('Persuasion')).toEqual(['emma', 'odes']);
+  // There may be others of that title.
+  expect(() => ids('Odes')).toThrow('down');
+
+  db = new MemoryDB();
+  const [start, end] = [20, 30];
+  const pages = { message: 'pages', fn: 'bucket', start: 0, interval: 10 };
+  db.execute_get_children({ ...by_title(), groupings: [pages] }, 0, 1000);
+  db.failure = new Error('down');
+  db.create(BOOK, { title: 'Dune', pages: 25 }, 'dune');
+  const between = (low: number, high: number) =>
+    db.find(BOOK, [
+      { key: 'pages', constraint_type: 'gte', value: low },
+      { key: 'pages', constraint_type: 'less than', value: high },
+    ]);
+  expect(between(start, end).length()).toBe(1);
+  expect(() => between(start, end + 1).length()).toThrow(NotReadyError);
+});
+
 test('an exact count tells the planner the length of the search', () => {
   const length = () => db.query_planner().get_stats(BOOK, [long])?.length;
   db.execute_get_children({ ...aggregate('count'), options: { should_approx: true } }, 0, 1);
   db.execute_get_children(aggregate('sum'), 0, 1);
   expect(length()).toBeUndefined();
   db.execute_get_children(aggregate('count'), 0, 1);
+  expect(length()).toBe(2);
+
+  db = new MemoryDB();
+  db.add(BOOK, { emma: { title: 'Emma', pages: 3 }, odes: { title: 'Odes', pages: 5 } });
+  db.execute_get_children(by_title([long]), 0, 1000);
+  expect(length()).toBeUndefined();
+  const counts = { ...by_title([long]), aggregations: [{ fn: 'count' }] };
+  db.execute_get_children(counts, 0, 1000);
   expect(length()).toBe(2);
 });
 
