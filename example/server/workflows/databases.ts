@@ -1,5 +1,5 @@
 import { NO_USER } from '@/constants/db';
-import { DB, type QueryNode } from '@/db/db';
+import { DB, type Pull, type QueryNode } from '@/db/db';
 import { ClientDBNode } from '@/db/values/ClientDBNode';
 import { ClientDBObject } from '@/db/values/ClientDBObject';
 import type { DataSources } from '@/lang/contracts/context';
@@ -12,6 +12,9 @@ import type { Change, Fields } from '../store.ts';
 import type { Host } from './host.ts';
 
 type Raw = Record<string, AuthorValue>;
+
+/** They say themselves of which type their things are. */
+const TOLD_LISTS = new Set(['Static', 'NodeList', 'Concat', 'Cast']);
 
 /** The app's data as the store has them: every question is answered at once. */
 abstract class StoreDB extends DB {
@@ -40,11 +43,14 @@ abstract class StoreDB extends DB {
     }
     callback(null, reply);
   }
-  /** A phone may name things of other types as the items of a list. */
-  override array_to_objects(...asked: Parameters<DB['array_to_objects']>): AuthorValue[] {
-    const type = ktypes.get(this.get_plan_ret_ktype(asked[0]));
-    const items = super.array_to_objects(...asked);
-    return type.custom_type() ? items.map((item) => type.cast(item)) : items;
+  /** A phone may name things of other types as the items of a list: they are none. */
+  override iterate(plan: QueryNode, from = 0): Pull {
+    const pull = super.iterate(plan, from);
+    if (!TOLD_LISTS.has(plan.t)) return pull;
+    const type = ktypes.get(this.get_plan_ret_ktype(plan));
+    if (!type.custom_type()) return pull;
+    const own = (id: AuthorValue) => (id && type.cast(this.get(id)) ? id : null);
+    return (count) => pull(count)?.map(own) ?? null;
   }
   execute_with_dependency(query: QueryNode, from?: number, n?: number): AuthorValue[] {
     return this.execute_query(query, from, n);

@@ -193,6 +193,42 @@ test('a thing of another type stays as it is, also where its fields have the sam
   }
 });
 
+test('a price is that of the things that are sold, whatever else a phone has among them', async () => {
+  const type = { fields: { price_number: field('price', 'number') } };
+  const total = value(
+    'CurrentWorkflowItem',
+    { param_id: 'given' },
+    { name: 'price_number' },
+    { name: 'sum' },
+  );
+  const parameters = { 0: { param_id: 'given', ktype_id: 'list.custom.product' } };
+  const initial_values = { 0: { key: 'price_number', value: total } };
+  const server = open_server_world({
+    user_types: { product: type, bid: type, order: type },
+    workflows: on_tap('buy', { parameters }, [
+      'NewThing',
+      { thing_type: 'custom.order', initial_values },
+    ]),
+  });
+  const { store } = server;
+  store.write([
+    { id: 'book', type: 'custom.product', changes: { price_number: 100 } },
+    { id: 'bid', type: 'custom.bid', changes: { price_number: -99 } },
+  ]);
+  const book = { t: 'Static', ktype_id: 'custom.product', data: ['book'] };
+  const bids = { t: 'All', type: 'custom.bid' };
+  for (const query of [
+    { ...book, data: ['book', 'bid'] },
+    { t: 'Concat', prevs: [book, bids] },
+  ]) {
+    const given = `${HYDRATE_STRING}<ListWrapper>${JSON.stringify(query)}`;
+    await server.start([call('buy', { current_wf_params: { given } })]);
+    const order = store.things('live', 'custom.order').at(-1);
+    expect(order?.data?.price_number).toBe(100);
+    store.write([{ id: order?.id ?? '', type: 'custom.order', changes: null }]);
+  }
+});
+
 test('a text that somebody has typed stays one, whatever it names', async () => {
   const parameters = { 0: { param_id: 'given', ktype_id: 'text' } };
   const server = open_server_world({
