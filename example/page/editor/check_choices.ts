@@ -114,12 +114,16 @@ const OF_ACCOUNT = { email: 'an email address', password: 'a password' };
 const NEEDED_FOR: Record<string, Record<string, string>> = {
   LogIn: OF_ACCOUNT,
   SignUp: OF_ACCOUNT,
+  MobileNavigate: { element_id: 'a view' },
+  MobileNavigateToTab: { element_id: 'a view' },
+  ChangePage: { element_id: 'a page' },
 };
 
-/** Their way may be told otherwise. */
-const NAVIGATION = new Set(['ChangePage', 'MobileNavigate', 'WebBrowserLogin']);
-/** What it asks for, its maker knows. */
-const may_do_without = (action: Action) => action.A.is_plugin || NAVIGATION.has(action.type());
+/** What a plugin asks for, its maker knows. The way to a page may be told otherwise. */
+const may_do_without = (action: Action) =>
+  action.A.is_plugin ||
+  action.type() === 'WebBrowserLogin' ||
+  (action.type() === 'ChangePage' && !action.property('dynamic_page_name').is_empty());
 
 export function check_needs(action: Action, report: Report): void {
   const { field_names } = action.A;

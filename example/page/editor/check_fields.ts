@@ -70,6 +70,7 @@ export function check_changes(action: Action, report: Report): void {
     for (const entry of entries_of(action, name)) {
       const key = entry.get_static_property('key');
       const type = type_of(action);
+      if (!key && !entry.entry('value').is_empty()) report('choose the field for each value');
       if (!key || !type.custom_type()?.exists()) continue;
       const field = type.get_message(key);
       const [value, change] = [entry.entry('value'), entry.get_static_property('action')];

@@ -75,6 +75,11 @@ const shop = (workflow: Stored, element: Stored = {}) => ({
 
 test.each<[string, Stored, string[]]>([
   ['a number behind a number', { text: text(count({ name: 'plus', args: 1 })) }, []],
+  [
+    'a search without a data type',
+    { text: text(value('Search', {}, { name: 'count' })) },
+    ['A search finds nothing: choose a data type'],
+  ],
   ['a field that there is', { text: text(first({ name: 'number_number' })) }, []],
   [
     'nothing behind an operator',
@@ -299,6 +304,15 @@ test.each<[string, string, Stored, string[]]>([
     ['The element of this workflow was deleted'],
   ],
   ['NewThing', 'title', {}, ['New thing: choose a data type']],
+  ['ChangePage', 'title', {}, [expect.stringContaining('choose a page')]],
+  ['ChangePage', 'title', { dynamic_page_name: 'other' }, []],
+  ['MobileNavigate', 'title', {}, [expect.stringContaining('choose a view')]],
+  [
+    'NewThing',
+    'title',
+    { thing_type: 'custom.quote', initial_values: { 0: { value: 1 } } },
+    ['New thing: choose the field for each value'],
+  ],
   ['NewThing', 'title', { thing_type: 'custom.gone' }, ['New thing: the data type was deleted']],
   [
     'NewThing',

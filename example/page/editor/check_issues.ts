@@ -181,6 +181,9 @@ function check_expression(expression: Expression, report: Report): AppNode[] {
     if (issue) report(issue);
     check_choices(source, (what) => report(`An expression reads from a deleted ${what}`));
     if (source.type() === 'GetElement') check_reach(source, report);
+    if (source.type() === 'Search' && !source.get_static_property('type_to_find')) {
+      report('A search finds nothing: choose a data type');
+    }
     if (reads_lost_parameter(source)) {
       report('An expression reads a parameter that this workflow does not have');
     }
