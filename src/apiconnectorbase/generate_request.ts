@@ -7,6 +7,7 @@ import { own } from '@/u/shared/k_object';
 import { apply_template_params } from './apply_template_params';
 import { fill_address } from './fill_address';
 import { check_header_name, check_header_value } from './header_checks';
+import { is_json_text } from './is_json_text';
 import {
   in_json,
   is_blank,
@@ -119,7 +120,20 @@ function body_of(
   if (data_type === 'XML' || body_type === 'plain_text') {
     return apply_template_params(body, '_*_', body_params, value);
   }
-  return apply_template_params(body, 'less_than', body_params, (id, entry) =>
-    in_json(value(id, entry)),
-  );
+  const filled = (write: (text: string) => string) =>
+    apply_template_params(body, 'less_than', body_params, (id, entry) => write(value(id, entry)));
+  return WAYS_INTO_JSON.map(filled).find(is_json_text) ?? filled(in_json);
 }
+
+/** As it stands between the quotes of a JSON text. */
+const escaped = (text: string) => JSON.stringify(text).slice(1, -1);
+
+/**
+ * Values may be JSON themselves, or a part of it that ends a quote and begins the next one: they stand as
+ * they are. But a quote in what somebody has typed must not keep his order from being sent.
+ */
+const WAYS_INTO_JSON = [
+  in_json,
+  (text: string) => (is_json_text(text) ? text : escaped(text)),
+  escaped,
+] as const;

@@ -7,6 +7,7 @@ import { traceSpan } from '@/monitoring/apm';
 import { OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { parse_exactly } from '@/u/shared/exact_json';
 import { decode_uri_component } from '@/u/shared/uri';
+import { is_json_text } from './is_json_text';
 import { xml_to_json } from './xml';
 
 interface Information
@@ -151,7 +152,7 @@ function read_file({ properties, reply, request, call, initialize }: Asked): Giv
   const text = text_of(reply.body ?? '');
   if (!text || is_refused(reply)) return {};
   const { quote = as_it_is } = call;
-  if (is_json(text)) {
+  if (is_json_text(text)) {
     const display = `There was an issue getting the file for the call ${call.api_human} - ${call.name}. See the response ${quote(text)}`;
     const status_message = 'Issue Getting File For Call';
     return {
@@ -169,15 +170,6 @@ function read_file({ properties, reply, request, call, initialize }: Asked): Giv
     app_version: properties?.app_version ?? app_version(),
   });
   return { value };
-}
-
-function is_json(text: string): boolean {
-  try {
-    JSON.parse(text);
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 function file_name(

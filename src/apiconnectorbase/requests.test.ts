@@ -48,6 +48,22 @@ test.each<[string, ApiCallDefinition, AuthorValue, CallRequest]>([
     { method: 'POST', headers: json, body: '{"text":"a\\nb $&","n":5,"none":null}' },
   ],
   [
+    'what somebody has typed with quotes, beside a record and a list that are JSON already',
+    {
+      method: 'post',
+      body: '{"text":"<text>","item":<item>,"tags":["<tags>"]}',
+      body_params: params({ key: 'text' }, { key: 'item' }, { key: 'tags' }),
+    },
+    { body_params_text: 'A 27" \\ screen', body_params_item: '{"n":1}', body_params_tags: 'a' },
+    { body: '{"text":"A 27\\" \\\\ screen","item":{"n":1},"tags":["a"]}' },
+  ],
+  [
+    'a list whose items bring their own quotes',
+    { method: 'post', body: '["<tags>"]', body_params: params({ key: 'tags' }) },
+    { body_params_tags: 'a","b' },
+    { body: '["a","b"]' },
+  ],
+  [
     'a body that is given whole, with fields added',
     {
       method: 'put',
@@ -146,7 +162,7 @@ test('an author’s secrets stand in no error, since phones are told', async () 
     add_shared_params_and_headers({ shared_headers: key }, {}, '', () => secret.value, vi.fn());
   const call: ApiCallDefinition = {
     method: 'post',
-    body: '{"key":"<Key>","text":"<text>"}',
+    body: '{"key":"<Key>","text":<text>}',
     params: params({ key: 'a' }),
     body_params: { ...key, p1: { key: 'text' } },
   };
