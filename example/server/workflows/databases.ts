@@ -46,9 +46,13 @@ abstract class StoreDB extends DB {
   /** A phone may name things of other types as the items of a list: they are none. */
   override iterate(plan: QueryNode, from = 0): Pull {
     const pull = super.iterate(plan, from);
-    if (!TOLD_LISTS.has(plan.t)) return pull;
-    const type = ktypes.get(this.get_plan_ret_ktype(plan));
-    if (!type.custom_type()) return pull;
+    const type = TOLD_LISTS.has(plan.t) ? ktypes.get(this.get_plan_ret_ktype(plan)) : undefined;
+    if (!type?.custom_type()) return pull;
+    if (plan.t === 'NodeList') {
+      return this.get_plan_ret_ktype({ ...plan, type: undefined }) === type.id()
+        ? pull
+        : () => null;
+    }
     const own = (id: AuthorValue) => (id && type.cast(this.get(id)) ? id : null);
     return (count) => pull(count)?.map(own) ?? null;
   }

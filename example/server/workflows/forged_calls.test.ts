@@ -194,7 +194,11 @@ test('a thing of another type stays as it is, also where its fields have the sam
 });
 
 test('a price is that of the things that are sold, whatever else a phone has among them', async () => {
-  const type = { fields: { price_number: field('price', 'number') } };
+  const type = { fields: { price_number: { display: 'price', value: 'number' } } };
+  const field = 'bids_list_custom_bid';
+  const bid = {
+    fields: { ...type.fields, [field]: { display: 'bids', value: 'list.custom.bid' } },
+  };
   const total = value(
     'CurrentWorkflowItem',
     { param_id: 'given' },
@@ -204,7 +208,7 @@ test('a price is that of the things that are sold, whatever else a phone has amo
   const parameters = { 0: { param_id: 'given', ktype_id: 'list.custom.product' } };
   const initial_values = { 0: { key: 'price_number', value: total } };
   const server = open_server_world({
-    user_types: { product: type, bid: type, order: type },
+    user_types: { product: type, bid, order: type },
     workflows: on_tap('buy', { parameters }, [
       'NewThing',
       { thing_type: 'custom.order', initial_values },
@@ -213,18 +217,19 @@ test('a price is that of the things that are sold, whatever else a phone has amo
   const { store } = server;
   store.write([
     { id: 'book', type: 'custom.product', changes: { price_number: 100 } },
-    { id: 'bid', type: 'custom.bid', changes: { price_number: -99 } },
+    { id: 'bid', type: 'custom.bid', changes: { price_number: -99, [field]: [reference('bid')] } },
   ]);
   const book = { t: 'Static', ktype_id: 'custom.product', data: ['book'] };
   const bids = { t: 'All', type: 'custom.bid' };
-  for (const query of [
-    { ...book, data: ['book', 'bid'] },
-    { t: 'Concat', prevs: [book, bids] },
-  ]) {
+  for (const [price, query] of [
+    [100, { ...book, data: ['book', 'bid'] }],
+    [100, { t: 'Concat', prevs: [book, bids] }],
+    [undefined, { t: 'NodeList', id: 'bid', field, type: 'custom.product' }],
+  ] as const) {
     const given = `${HYDRATE_STRING}<ListWrapper>${JSON.stringify(query)}`;
     await server.start([call('buy', { current_wf_params: { given } })]);
     const order = store.things('live', 'custom.order').at(-1);
-    expect(order?.data?.price_number).toBe(100);
+    expect(order?.data?.price_number).toBe(price);
     store.write([{ id: order?.id ?? '', type: 'custom.order', changes: null }]);
   }
 });
