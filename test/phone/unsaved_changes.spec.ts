@@ -210,6 +210,19 @@ test('what the server refuses after a restart is taken back, and the user is tol
   await expect.poll(() => kept(page)).toBe(0);
 });
 
+test('what comes behind a refused change is saved at once', async ({ page, server }) => {
+  await open(page, server);
+  await page.route(SERVER, (route) => route.abort());
+  for (const note of ['milk', 'oats']) await save(page, note);
+  await expect.poll(() => kept(page)).toBe(2);
+  const body = { error_class: 'UserError', message: 'The list is full' };
+  server.misbehave({ path: '/workflow/start', status: 400, body });
+  page.on('dialog', (dialog) => void dialog.accept());
+  await page.unroute(SERVER);
+  await expect.poll(() => kept(page), { timeout: 15_000 }).toBe(0);
+  await expect.poll(() => shown(page)).toEqual(['apples', 'oats']);
+});
+
 const shown_note = (...more: Stored[]) => value('ElementParent', {}, ...more);
 const first_note = value('Search', { type_to_find: 'custom.note' }, { name: 'first_element' });
 const buy = element('Button', 'buy', { text: shown_note({ name: 'text_text' }) });

@@ -94,6 +94,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
   unanswered_changes.add(things);
   const take_reply = (error: unknown, reply?: Reply) => {
     unanswered_changes.delete(things);
+    if (error != null) note_failed_calls(body);
     if (key) forget(key);
     cb(error, reply);
   };
@@ -102,6 +103,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
     stream_client,
     changes_data: true,
     is_kept: !!key,
+    renew_body: without_failed_calls,
     ...order,
   });
   return keep;
@@ -148,14 +150,34 @@ function resend(key: string, { uri, body, fiber_id, edits, is_last }: KeptReques
     forget(key);
     db.unanswered_changes.delete(changed);
     const failure = error ?? take_reply(request, reply, edits);
-    if (error != null) take_failed_request(error, [uri]);
+    if (error != null) {
+      note_failed_calls(request);
+      take_failed_request(error, [uri]);
+    }
     if (failure == null) return;
     for (const { id, fields } of edits) undo_change(db, id, fields);
     tell(failure);
   });
   const waits_for = is_last ? 'all' : 'earlier';
-  const options = { fiber_id, changes_data: true, is_kept: true, waits_for } as const;
+  const renew_body = without_failed_calls;
+  const options = { fiber_id, changes_data: true, is_kept: true, waits_for, renew_body } as const;
   location.post(uri, request, answered.make_cb(), options);
+}
+
+/** The server has refused the whole request of these calls, and may never have heard of them. */
+const failed_calls = new Set<string>();
+
+function note_failed_calls({ calls = [] }: Partial<WorkflowStartRequest>): void {
+  for (const { server_call_id } of calls) failed_calls.add(server_call_id);
+}
+
+/** The server would wait for them before it runs later ones, half a minute each time. */
+function without_failed_calls(body: string): string {
+  if (!failed_calls.size) return body;
+  const request: Partial<WorkflowStartRequest> = JSON.parse(body);
+  const wait_for = request.wait_for?.filter((call) => !failed_calls.has(call.server_call_id));
+  if (wait_for?.length === request.wait_for?.length) return body;
+  return JSON.stringify({ ...request, wait_for });
 }
 
 /** The reply tells the versions of what was written: that of workflows beside how each has ended. */

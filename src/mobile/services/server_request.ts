@@ -52,6 +52,8 @@ export interface RequestOptions<T = AuthorValue> {
   longest_silence?: number;
   /** Of those that change data: the device keeps it until it is answered, and a failing server is no answer. */
   is_kept?: boolean;
+  /** Before each attempt: the body with what has changed since it was made. */
+  renew_body?: (body: string) => string;
   /** Whether somebody waits for what the reply tells: he hears soon that the server has failed. */
   is_awaited?: () => boolean;
 }
@@ -114,6 +116,7 @@ export class ServerRequest<T> implements Ordered {
   private readonly is_answered_late: boolean;
   private readonly is_kept: boolean;
   private readonly is_awaited: () => boolean;
+  private readonly renew_body?: (body: string) => string;
   has_arrived = false;
   private arrival?: ReturnType<typeof setTimeout>;
   private end_of_wait?: ReturnType<typeof setTimeout>;
@@ -150,6 +153,7 @@ export class ServerRequest<T> implements Ordered {
     this.is_answered_late = !!options.holds_nobody;
     this.is_kept = !!options.is_kept;
     this.is_awaited = options.is_awaited ?? (() => false);
+    this.renew_body = options.renew_body;
     this.refuse_when_late();
     this.promise = new PromiseClass<T>(undefined, `${method} ${uri}`);
     if (options.cb) this.promise.callback(options.cb);
@@ -221,6 +225,7 @@ export class ServerRequest<T> implements Ordered {
     this.refuse_when_late();
     this.waits_for_turn = !(this.order?.may_leave(this) ?? true);
     if (this.waits_for_turn) return;
+    if (this.renew_body && this.body) this.body = this.renew_body(this.body);
     const address = resolve_address(this.uri, transport);
     const silence = this.longest_silence ? limit_silence(this.longest_silence) : undefined;
     this.silence = silence?.signal;
