@@ -26,3 +26,9 @@ export const MICROSECONDS_NS = 1000;
 
 export const TimeUnit = { MINUTE: 'minute', HOUR: 'hour', DAY: 'day' } as const;
 export type TimeUnit = (typeof TimeUnit)[keyof typeof TimeUnit];
+
+/**
+ * Milliseconds after which a picture, an icon or a font is asked for again that a bad network may have lost.
+ * Browsers don't tell whether there is such a file.
+ */
+export const PAUSES_FOR_LOST_FILES: readonly number[] = [1000, 10_000];

@@ -1,3 +1,4 @@
+import { PAUSES_FOR_LOST_FILES } from '@/constants/time';
 import { optimize_image } from '@/core/core_elements/shared/image_utils';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
@@ -16,9 +17,6 @@ export const transparent_1px_image = (): string => TRANSPARENT;
 /** By address: the pictures that the browser has. */
 export const downloaded_images: Record<string, true> = {};
 
-/** Milliseconds after which a picture is asked for again that a bad network has lost. */
-const PAUSES = [1000, 10_000];
-
 /** Browsers tell the answer of the page's own server, and of others that allow it. */
 const is_refused = (address: string): boolean =>
   (performance.getEntriesByName(address) as PerformanceResourceTiming[]).some(
@@ -33,7 +31,7 @@ export function download_image(
   address: string,
   instance: WebElementInstance,
   callback?: (address: string) => void,
-  [pause, ...pauses]: readonly number[] = PAUSES,
+  [pause, ...pauses]: readonly number[] = PAUSES_FOR_LOST_FILES,
 ): void {
   if (own(downloaded_images, address)) {
     callback?.(address);

@@ -20,6 +20,7 @@ import { add_document_helpers } from './document_helpers';
 import { complete_type } from './element_types';
 import { set_mask_formatter } from './field_masks';
 import { looks } from './looks';
+import { ask_for_lost_icons } from './lost_icons';
 import { before_plugin_element } from './plugin_headers';
 import { register_modules } from './register_modules';
 import { scroll_into_view } from './scrolling';
@@ -52,6 +53,7 @@ export function setup(): void {
     ['older layout', () => set_responsive_container(ResponsiveContainer)],
     ['older element types', register_records],
     ['masks', set_mask_formatter],
+    ['lost icons', ask_for_lost_icons],
     ['waits', () => set_wait_looks(wait_looks)],
     ...shared_steps(),
     ['web modules', register_modules],

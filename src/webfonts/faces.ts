@@ -1,4 +1,5 @@
 import { FONT_VARIANT_TO_NAME } from '@/constants/fonts';
+import { PAUSES_FOR_LOST_FILES } from '@/constants/time';
 
 /* Tells a browser where fonts are. It loads one when a text first needs it, or somebody asks for it. */
 
@@ -18,11 +19,21 @@ function face_of(variant: string): FontFaceDescriptors {
   };
 }
 
-export function add_face(family: string, address: string, variant: string): FontFace {
+export function add_face(
+  family: string,
+  address: string,
+  variant: string,
+  [pause, ...pauses]: readonly number[] = PAUSES_FOR_LOST_FILES,
+): FontFace {
   // A whole address has no quotes left.
   const { href } = new URL(address, document.baseURI);
   const face = new FontFace(family, `url("${href}")`, face_of(variant));
   document.fonts.add(face);
+  const ask_again = () => {
+    document.fonts.delete(face);
+    add_face(family, address, variant, pauses);
+  };
+  face.loaded.catch(() => pause && setTimeout(ask_again, pause));
   return face;
 }
 

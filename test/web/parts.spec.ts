@@ -1,5 +1,5 @@
 import { expect, test } from '../fixtures.ts';
-import { element, open_page, web_page } from '../views.ts';
+import { element, open_page, web_address, web_page } from '../views.ts';
 
 const PARTS = /\/assets\/(inputs|tables)-[^/]*\.js/;
 const text = element('Text', 'greeting', { text: 'Good morning' });
@@ -48,6 +48,25 @@ test('a style sheet that a bad network has lost comes later', async ({ page, ser
   await open_page(page, server, { pages: [web_page('index', {}, { elements: [text] })] });
   await expect(page.locator('body')).toHaveCSS('margin', '0px');
   await expect(page.getByText('Good morning')).toBeVisible();
+});
+
+test('icons and fonts that a bad network has lost come later', async ({ page, server }) => {
+  const lost = new Set<string>();
+  await page.route(/\/(fonts|icon_libraries)\//, (route) => {
+    const url = route.request().url();
+    if (lost.has(url)) return route.continue();
+    lost.add(url);
+    return route.abort();
+  });
+  await page.goto(web_address(server));
+  const icon = page.locator('.page_add use');
+  await expect
+    .poll(() => icon.evaluate((use) => (use as SVGUseElement).getBBox().width))
+    .toBeGreaterThan(0);
+  const fonts = () =>
+    page.evaluate(() => [...document.fonts].filter(({ status }) => status === 'loaded').length);
+  await expect.poll(fonts).toBe([...lost].filter((url) => url.includes('/fonts/')).length);
+  expect(await fonts()).toBeGreaterThan(1);
 });
 
 test('a page that had to begin again does so as soon the next time', async ({ page, server }) => {
