@@ -56,6 +56,10 @@ abstract class StoreDB extends DB {
     const own = (id: AuthorValue) => (id && type.cast(this.get(id)) ? id : null);
     return (count) => pull(count)?.map(own) ?? null;
   }
+  /** To ask for columns changes no type, whatever a phone says. */
+  override get_plan_ret_ktype(plan: QueryNode): string {
+    return super.get_plan_ret_ktype(plan.t === 'Columns' && plan.prev ? plan.prev : plan);
+  }
   execute_with_dependency(query: QueryNode, from?: number, n?: number): AuthorValue[] {
     return this.execute_query(query, from, n);
   }

@@ -224,6 +224,7 @@ test('a price is that of the things that are sold, whatever else a phone has amo
   for (const [price, query] of [
     [100, { ...book, data: ['book', 'bid'] }],
     [100, { t: 'Concat', prevs: [book, bids] }],
+    [undefined, { t: 'Columns', columns: ['_id'], type: 'custom.product', prev: bids }],
     [undefined, { t: 'NodeList', id: 'bid', field, type: 'custom.product' }],
   ] as const) {
     const given = `${HYDRATE_STRING}<ListWrapper>${JSON.stringify(query)}`;
