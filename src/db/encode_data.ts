@@ -19,8 +19,12 @@ export function encode_data(request: object, appname: string): Envelope {
       appname,
     });
   }
-  const { key, iv } = derive(database_cipher);
-  return { enciphered: fromUint8Array(cbc(key, iv).encrypt(utf8ToBytes(JSON.stringify(request)))) };
+  return { enciphered: encipher(database_cipher, JSON.stringify(request)) };
+}
+
+function encipher(cipher: DatabaseCipher, text: string): string {
+  const { key, iv } = derive(cipher);
+  return fromUint8Array(cbc(key, iv).encrypt(utf8ToBytes(text)));
 }
 
 interface Derived {
@@ -33,7 +37,7 @@ const derived = new WeakMap<DatabaseCipher, Derived>();
 export function prepare_cipher(): void {
   const { database_cipher } = client_config;
   try {
-    if (database_cipher) derive(database_cipher);
+    if (database_cipher) encipher(database_cipher, '');
   } catch {
     // A faulty one fails again with the first request, which tells of it.
   }

@@ -15,25 +15,9 @@ const pieces: Array<() => unknown> = [
   () => require('react-native-gesture-handler').GestureDetector,
 ];
 
-const waiting: Array<() => void> = [];
-let are_there = false;
-
-/** To be called once, by the start. */
-export const load_animations = (): void => void work_when_idle(run_piece);
-
-function run_piece(): boolean {
-  const piece = pieces.shift();
-  if (piece) {
-    piece();
-    return true;
-  }
-  are_there = true;
-  for (const run of waiting.splice(0)) run();
-  return false;
-}
-
-/** Runs it as soon as nobody waits for the libraries any more. */
-export function when_things_can_move(run: () => void): void {
-  if (are_there) run();
-  else waiting.push(run);
-}
+/** To be called once, by the start. What is to be done in idle time later finds them. */
+export const load_animations = (): void =>
+  void work_when_idle(() => {
+    pieces.shift()?.();
+    return pieces.length > 0;
+  });

@@ -3,7 +3,7 @@ import { type LayoutChangeEvent, Platform } from 'react-native';
 import { makeMutable, type SharedValue, useAnimatedReaction } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useKeyboard, withKeyboardEasing } from '@/native/keyboard';
-import { when_things_can_move } from '../animations';
+import { after_first_view } from '../first_view';
 import { useScreenDimensions } from '../hooks/screen';
 import type { KeyboardScope } from '../scopes/KeyboardContext';
 
@@ -25,7 +25,8 @@ export function usePageKeyboard(): PageKeyboard {
   const [scope] = useState(keyboard_scope);
   const [follows, follow] = useState(false);
   const [keyboard_height, set_keyboard_height] = useState(0);
-  useEffect(() => when_things_can_move(() => follow(true)), []);
+  // What the view shows comes first. The libraries for it have run by then.
+  useEffect(() => after_first_view(() => follow(true)), []);
 
   const window_height = useScreenDimensions().height;
   const content_height = useRef(0);

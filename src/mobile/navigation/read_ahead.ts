@@ -10,6 +10,9 @@ import { awaited_of, traits_of } from '../element_notes';
 import { fixed_look } from '../hooks/look';
 import { work_when_idle } from '../idle';
 
+/** Milliseconds: lets the view that has opened come to rest. Its last rows are drawn when the phone has placed the first. */
+const PAUSE = 300;
+
 const known = new Set<string>();
 
 /**
@@ -19,7 +22,14 @@ const known = new Set<string>();
  */
 export function read_ahead(view: Root): () => void {
   const pieces = read_behind(view);
-  return work_when_idle(() => !pieces.next().done);
+  let drop: (() => void) | undefined;
+  const timer = setTimeout(() => {
+    drop = work_when_idle(() => !pieces.next().done);
+  }, PAUSE);
+  return () => {
+    clearTimeout(timer);
+    drop?.();
+  };
 }
 
 function* read_behind(view: Root): Generator<void> {
