@@ -47,31 +47,42 @@ const start = `(function (global) {
       modules[id] = module.exports;
     }
   }
-  function after(first, id) {
-    require(first);
-    return require(id);
+  function after() {
+    var last = arguments.length - 1;
+    for (var at = 0; at < last; at++) require(arguments[at]);
+    return require(arguments[last]);
   }
-  /** Modules of which another one hands on all names, by its number. Who asks for all of it has them run. */
+  /** By number: how a module hands on the names of others, which it does when somebody asks for all of it. */
   var behind = new Map();
+  /** Also of those that still run then. */
+  var awaited = new Set();
   function whole(id) {
     var exports = require(id);
     var others = behind.get(id);
-    if (!others) return exports;
+    if (!others) {
+      awaited.add(id);
+      return exports;
+    }
     behind.delete(id);
     try {
-      others.forEach(whole);
+      others.forEach(function (give) { whole(give()); });
     } catch (failure) {
       behind.set(id, others);
       throw failure;
     }
     return exports;
   }
-  function hand_on(exports, by, id, names) {
-    behind.set(by, (behind.get(by) || []).concat(id));
-    names.forEach(function (name) {
-      if (Object.prototype.hasOwnProperty.call(exports, name)) return;
-      Object.defineProperty(exports, name, { enumerable: true, get: function () { return require(id)[name]; } });
-    });
+  function hand_on(exports, by, id, names, is_asked) {
+    function give() {
+      names.forEach(function (name) {
+        if (Object.prototype.hasOwnProperty.call(exports, name)) return;
+        Object.defineProperty(exports, name, { enumerable: true, get: function () { return require(id)[name]; } });
+      });
+      return id;
+    }
+    if (awaited.has(by)) return void whole(give());
+    if (is_asked) give();
+    behind.set(by, (behind.get(by) || []).concat(give));
   }
   function default_of(module) {
     return module && module.__esModule ? module : { default: module };
@@ -118,8 +129,10 @@ const is_es = (code) => {
     !/\bmodule\.exports\b/.test(code)
   );
 };
+/** Stands for a name that is only known while the app runs. */
+const ANY = '*';
 const own_function = /^ {2}(?:async )?function\*? ?([\w$]+)/gm;
-const handed_on_here = /^ {2}_hand_on\d*\((require(?:\.whole)?\(\d+\) *)\);$/gm;
+const handed_on_here = /^ {2}_hand_on\d*\(require(?:\.whole)?\((\d+)\) *\);$/gm;
 const handed_on_later = /^ {2}require\.hand_on\(.*\);$/gm;
 /** `import './module'`, or a module of which all names are handed on. */
 const is_unnamed = (before, after) =>
@@ -269,17 +282,16 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
   }
 
   /**
-   * Where a name of a module is, and who has to run before; nothing when only the running module knows.
+   * Where a name of a module is, and which modules have to run before; nothing when only the running module knows.
    */
-  function find(path, name, before, asked_before = []) {
+  function find(path, name, before = [], asked_before = []) {
     if (!places.has(path)) return;
     const { names } = places.get(path);
     if (!names) return name === 'default' ? undefined : { path, name, before };
     if (names.own.includes(name)) return { path, name, before };
     if (asked_before.includes(path)) return;
-    const first = may_rest(path, names) ? before : path;
-    const found = find_behind(path, name, first, [...asked_before, path]);
-    return found && before && first !== before ? { path, name, before } : found;
+    const first = may_rest(path, names) ? before : [...before, path];
+    return find_behind(path, name, first, [...asked_before, path]);
   }
   function find_behind(path, name, before, asked_before) {
     const { from, all } = places.get(path).names;
@@ -309,7 +321,7 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
   function link({ path, output, dependencies }) {
     const asks_for = [...dependencies.values()].map(({ absolutePath }) => absolutePath);
     const may_ask = new Set();
-    /** Pairs of a module and a name; without a name it may be any. */
+    /** Pairs of a module and a name; without a name it is all of it. */
     const uses = [];
     const ask = (path) => {
       may_ask.add(path);
@@ -322,7 +334,7 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
         .replace(default_of, '\n\n\n\n')
         .replace(kept, (all, _kept, place, name) => {
           const found = asks_for[place] && find(asks_for[place], name);
-          if (!found || found.before) return all;
+          if (!found || found.before.length) return all;
           const value = places.get(found.path)?.names?.values[found.name];
           const text = `(${JSON.stringify(value)})`;
           return value === undefined || text.length > all.length ? all : text.padEnd(all.length);
@@ -342,16 +354,22 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
             return `${call}(${number_at(asked_whole)})`.padEnd(all.length);
           }
           if (other) {
-            uses.push([asks_for[other]]);
+            uses.push([asks_for[other], ANY]);
             return String(number_at(other)).padEnd(all.length);
           }
           const found = asks_for[place] && find(asks_for[place], name);
-          uses.push(found ? [found.path, found.name] : [asks_for[place]]);
-          const first = found?.before && found.before !== found.path;
-          const call = first
-            ? `require.after(${ask(found.before)},${ask(found.path)})`
-            : `require(${found ? ask(found.path) : number_at(place)})`;
           const end = `${brackets}.${found?.name ?? name}`;
+          const call = found?.before.length
+            ? `require.after(${[...found.before, found.path].map(number)})`
+            : `require(${found ? number(found.path) : number_at(place)})`;
+          // Who hands the name on has it, too.
+          if (found?.before.length > 1 && call.length + end.length > all.length) {
+            uses.push([asks_for[place], name]);
+            const own_end = `${brackets}.${name}`;
+            return `require(${number_at(place)})`.padEnd(all.length - own_end.length) + own_end;
+          }
+          uses.push(found ? [found.path, found.name] : [asks_for[place], ANY]);
+          for (const each of found ? [...found.before, found.path] : []) may_ask.add(each);
           return call.padEnd(all.length - end.length) + end;
         });
     linked.set(path, { code: link_text(js_of({ output }).data.code), may_ask, uses });
@@ -370,19 +388,21 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
 
   /** By path: the names that anybody uses of a module, or nothing when that may be any. */
   const used = new Map(needed.map(({ path }) => [path, new Set()]));
+  /** Those whose names are asked for one by one while the app runs: they have to hand on all at once. */
+  const asked_for_any = new Set();
   function use(path, name) {
-    const names = used.get(path);
-    if (!names) return;
-    const { own = [], from = {}, all = [] } = places.get(path).names ?? {};
-    if (own.includes(name) || Object.hasOwn(from, name)) names.add(name);
-    else {
-      used.delete(path);
-      for (const each of all) use(source(path, each));
-    }
+    const { own = [], from = {}, all = [] } = places.get(path)?.names ?? {};
+    if (own.includes(name) || Object.hasOwn(from, name)) return used.get(path)?.add(name);
+    const is_known = name ? asked_for_any.has(path) : !used.has(path);
+    if (is_known) return;
+    if (name) asked_for_any.add(path);
+    used.delete(path);
+    for (const each of all) use(source(path, each), name && ANY);
   }
   use(entry);
   for (const { path } of needed) for (const [of, name] of linked.get(path).uses) use(of, name);
 
+  const path_of = new Map(needed.map(({ path }) => [number(path), path]));
   /**
    * What a module exports is one record, made at once. A name that nobody uses isn't in it: the compiler leaves
    * out what only that name stood for.
@@ -406,10 +426,19 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
         members.push(`${name}: ${value}`);
         return '';
       })
-      .replace(handed_on_here, (all, ask) =>
-        names ? `${ask.replace('.whole', '')};`.padStart(all.length) : all,
-      )
-      .replace(handed_on_later, (all) => (names ? '' : all))
+      .replace(handed_on_here, (all, id) => {
+        const behind = path_of.get(Number(id));
+        const handed_on = names ? [] : names_of(behind);
+        if (!handed_on || asked_for_any.has(path)) return all;
+        const run = is_quiet(behind) ? '' : `  require(${id});`;
+        return handed_on.length
+          ? `${run}  require.hand_on(exports, ${number(path)}, ${id}, ${JSON.stringify(handed_on)});`
+          : run;
+      })
+      .replace(handed_on_later, (all) => {
+        if (names) return '';
+        return asked_for_any.has(path) ? all.replace(/\);$/, ', true);') : all;
+      })
       .replace(mark, `  exports = __modules[${id}] = { ${members.join(', ')} };\n\n`)
       .replace(head, '__d(function (exports) {')
       .replace(/\);$/, end(1));

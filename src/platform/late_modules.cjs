@@ -59,12 +59,15 @@ const write_module = ({ template, types: t, caller }) => {
     (t.isImportDeclaration(node) && node.specifiers.length) ||
     (t.isExportNamedDeclaration(node) && !node.declaration);
 
+  const is_marked = ({ leadingComments }) =>
+    leadingComments?.some(({ value }) => /[@#]__PURE__/.test(value));
   const makes_only_itself = (node) =>
     t.isNewExpression(node) && ['Map', 'Set', 'WeakMap', 'WeakSet'].includes(node.callee.name);
   /** Whether a module only makes what it exports: nobody can tell whether it has run. */
   function is_quiet({ node, scope }) {
     const is_pure = (value) =>
       !value ||
+      is_marked(value) ||
       scope.isPure(value) ||
       (makes_only_itself(value) && value.arguments.every((each) => scope.isPure(each)));
     if (t.isImportDeclaration(node)) return node.specifiers.length > 0;

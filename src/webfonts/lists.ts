@@ -2,7 +2,10 @@ import { ALL_WEIGHTS } from '@/constants/fonts';
 import { own } from '@/u/shared/k_object';
 import { get_canonical, get_face_and_variant, standardized_name } from './values';
 
-/* The fonts that an author is offered beside those that he has chosen. */
+/*
+ * The fonts that an author is offered beside those that he has chosen. A phone's first view needs none of them:
+ * what is marked as pure is made when somebody asks for it.
+ */
 
 /** A font that can be chosen, with the address of each variant's file. */
 export interface FontInfo {
@@ -11,7 +14,7 @@ export interface FontInfo {
 }
 
 /** Every device has them, or something like them. */
-export const SYSTEM_FONTS = [
+export const SYSTEM_FONTS = /* @__PURE__ */ [
   ...['Arial', 'Times New Roman', 'Courier New', 'Georgia', 'Trebuchet MS', 'Verdana', 'Palatino'],
   ...['Garamond', 'Bookman', 'Avant Garde', 'Arial Black', 'Impact'],
 ].map((font_family) => standardized_name({ font_family }));
@@ -21,7 +24,7 @@ const BASE_VARIANTS = ['regular', 'italic'];
 const BOLD = ['700', '700italic'];
 
 /** What a text in the variant may need as soon as parts of it are bold or slanted. */
-const VARIANT_EXPANSIONS: Record<string, string[]> = {
+const VARIANT_EXPANSIONS: Record<string, string[]> = /* @__PURE__ */ {
   regular: ['regular', 'italic', ...BOLD],
   italic: ['italic', 'regular'],
   ...Object.fromEntries(
@@ -33,7 +36,7 @@ const VARIANT_EXPANSIONS: Record<string, string[]> = {
 };
 
 /** The other name under which a list may have a variant. */
-const VARIANT_PARTNERS: Record<string, string> = {
+const VARIANT_PARTNERS: Record<string, string> = /* @__PURE__ */ {
   '400': 'regular',
   regular: '400',
   italic: '400italic',

@@ -356,7 +356,7 @@ test('the projects that phones are built from keep the direction, show the icon,
 test('modules run in whatever order they are asked for, and have what others import of them', async () => {
   const bundle = await read_bundle();
   const imported =
-    /\((_kept_[\w$]+) \|\| \(\1 = (?:_default_of\()?require(?:\.after\(\d+,|\()(\d+)\) *\)*\.([\w$]+)/g;
+    /\((_kept_[\w$]+) \|\| \(\1 = (?:_default_of\()?require(?:\.after\((?:\d+,)+|\()(\d+)\) *\)*\.([\w$]+)/g;
   const names = [...bundle.matchAll(imported)].map(([, , id, name]) => [Number(id), name]);
   expect(names.length).toBeGreaterThan(10_000);
   const ask = `setTimeout(() => {
