@@ -3,7 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { definition as reading_list } from '../../example/app/definition.ts';
 import * as app from '../../example/app/index.ts';
-import { value } from '../../example/app/stored_forms.ts';
+import { text, value } from '../../example/app/stored_forms.ts';
 import { definition as element_types } from '../../example/elements/definition.ts';
 import * as elements from '../../example/elements/index.ts';
 import { expect, test } from '../fixtures.ts';
@@ -31,30 +31,76 @@ for (const system of systems) {
   });
 }
 
+/** Reports when the libraries of animations run. */
+const tell_of_animations = `(() => {
+  const tell = () => {
+    const view = globalThis.Lib?.()?.native_bridge.currentView?.element.name();
+    nativeLoggingHook('Animations at ' + view, 2);
+  };
+  Object.defineProperty(globalThis, '__workletsModuleProxy', {
+    configurable: true,
+    set(value) {
+      tell();
+      Object.defineProperty(globalThis, '__workletsModuleProxy', { value });
+    },
+  });
+  // The platform's own.
+  const modules = __turboModuleProxy;
+  globalThis.__turboModuleProxy = (name) => {
+    if (name.startsWith('NativeAnimated')) tell();
+    return modules(name);
+  };
+})();`;
+
 test('no first view waits for the libraries of animations, which come after it', async () => {
-  const tell = `(() => {
-    const tell = () => {
-      const view = globalThis.Lib?.()?.native_bridge.currentView?.element.name();
-      nativeLoggingHook('Animations at ' + view, 2);
-    };
-    Object.defineProperty(globalThis, '__workletsModuleProxy', {
-      configurable: true,
-      set(value) {
-        tell();
-        Object.defineProperty(globalThis, '__workletsModuleProxy', { value });
-      },
-    });
-    // The platform's own.
-    const modules = __turboModuleProxy;
-    globalThis.__turboModuleProxy = (name) => {
-      if (name.startsWith('NativeAnimated')) tell();
-      return modules(name);
-    };
-  })();`;
-  const phone = open_on_phone(tell + (await read_bundle()), undefined, new Device());
+  const phone = open_on_phone(tell_of_animations + (await read_bundle()), undefined, new Device());
   try {
     await expect.poll(() => phone.reports).toContain('Animations at Home');
     expect(new Set(phone.reports).size).toBe(1);
+  } finally {
+    phone.switch_off();
+  }
+});
+
+test('who taps before these libraries have run is answered, and once', async ({ server }) => {
+  const count = { name: 'custom.count_' };
+  const counted = value('GetElement', { element_id: 'first' }, count);
+  const one_more = value('GetElement', { element_id: 'first' }, count, { name: 'plus', args: 1 });
+  const properties = { element_id: 'first', custom_state: 'custom.count_', value: one_more };
+  const tapped = {
+    id: 'tapped',
+    type: 'ButtonClicked',
+    properties: { element_id: 'buy' },
+    actions: { 0: { id: 'count', type: 'SetCustomState', properties } },
+  };
+  const first = view(
+    'first',
+    {},
+    {
+      custom_states: { count_: { display: 'count', value: 'number', default_val: 0 } },
+      elements: [
+        element('Button', 'buy', { text: 'Buy' }),
+        element('Text', 'bought', { text: text('Bought: ', counted) }),
+      ],
+      workflows: [tapped],
+    },
+  );
+  const phone = open_on_phone(
+    tell_of_animations + (await read_bundle()),
+    {
+      originallyBundledAppData: serve(server, { views: [first] }),
+      originallyBundledMetadata: { timestamp: 1 },
+      runtimeVersion: '1',
+    },
+    new Device(),
+  );
+  const bought = () => phone.texts.filter((each) => each.startsWith('Bought'));
+  try {
+    while (!phone.texts.includes('Buy')) await new Promise((resolve) => setImmediate(resolve));
+    phone.tap('Buy');
+    expect(phone.reports).toEqual([]);
+    await expect.poll(() => phone.reports).toContain('Animations at first');
+    await expect.poll(bought).toEqual(['Bought: 0', 'Bought: 1']);
   } finally {
     phone.switch_off();
   }
