@@ -1,36 +1,37 @@
-import { value } from '../../example/app/stored_forms.ts';
+import { on_tap, value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
 import { element, group, open_page, web_page } from '../views.ts';
 
 const fits = { fit_height: true, min_height_css: '0px' };
 
+const names = Array.from({ length: 150 }, (_, at) => `Guest ${at + 1}`);
+const guests = value(
+  'ArbitraryText',
+  { arbitrary_text: names.join(',') },
+  { name: 'split_by', properties: { separator: ',' } },
+);
+const list = element(
+  'RepeatingGroup',
+  'guests',
+  {
+    group_type: 'text',
+    data_source: guests,
+    container_layout: 'column',
+    order: 1,
+    single_height: true,
+    min_height_css: '200px',
+    max_height_css: '200px',
+    fixed_rows: false,
+    fixed_columns: false,
+    cell_min_height_css: '40px',
+  },
+  { elements: [element('Text', 'name', { text: value('ElementParent'), ...fits })] },
+);
+
 test('a list that scrolls is printed to its end, and nothing lies over it', async ({
   page,
   server,
 }) => {
-  const names = Array.from({ length: 150 }, (_, at) => `Guest ${at + 1}`);
-  const guests = value(
-    'ArbitraryText',
-    { arbitrary_text: names.join(',') },
-    { name: 'split_by', properties: { separator: ',' } },
-  );
-  const list = element(
-    'RepeatingGroup',
-    'guests',
-    {
-      group_type: 'text',
-      data_source: guests,
-      container_layout: 'column',
-      order: 1,
-      single_height: true,
-      min_height_css: '200px',
-      max_height_css: '200px',
-      fixed_rows: false,
-      fixed_columns: false,
-      cell_min_height_css: '40px',
-    },
-    { elements: [element('Text', 'name', { text: value('ElementParent'), ...fits })] },
-  );
   const bar = element('FloatingGroup', 'bar', {
     ...fits,
     min_height_css: '60px',
@@ -60,4 +61,25 @@ test('a list that scrolls is printed to its end, and nothing lies over it', asyn
   const end = await box('.end');
   expect(end.top).toBeGreaterThanOrEqual(last.bottom);
   expect((await box('.bar')).bottom).toBe(end.bottom);
+});
+
+test('what a popup holds goes on from sheet to sheet', async ({ page, server }) => {
+  const popup = element(
+    'Popup',
+    'popup',
+    { ...fits, container_layout: 'column', max_width_css: '100px' },
+    {
+      elements: [list],
+    },
+  );
+  const open = element('Text', 'open', { text: 'Open', ...fits });
+  const workflows = [on_tap('open', ['ShowElement', { element_id: 'popup' }])];
+  await open_page(page, server, {
+    pages: [web_page('index', {}, { elements: [open, popup], workflows })],
+  });
+  await page.getByText('Open').click();
+  await expect(page.locator('.guests .name').first()).toBeVisible();
+  // In print nobody has the time to place it anew, as on a screen.
+  const sheets = (await page.pdf()).toString('latin1').match(/\/Type \/Page\b/g);
+  expect(sheets?.length).toBeGreaterThan(1);
 });
