@@ -189,12 +189,17 @@ function held_search(
   picked: PickedSearch = { search: own, leftover: [] },
 ): PickedSearch {
   if (!is_same(picked, own) && holds_all(db, picked.search)) return picked;
-  if (holds_some(db, own) || is_answered?.(own)) return { search: own, leftover: [] };
+  const needs_no_server =
+    holds_some(db, own) || is_answered?.(own) || refers_to_new(db, own) || is_all_new(db, own);
+  if (needs_no_server) return { search: own, leftover: [] };
   for (const wider of db.query_planner().wider_searches(own)) {
     if (holds_all(db, wider.search)) return wider;
   }
   return picked;
 }
+
+const is_all_new = (db: DB, search: SearchPlan): boolean =>
+  version_without_any(db, search) !== undefined;
 
 const is_same = ({ search, leftover }: PickedSearch, { sorts_list }: SearchPlan): boolean =>
   !leftover.length && JSON.stringify(search.sorts_list) === JSON.stringify(sorts_list);
@@ -345,7 +350,7 @@ function list_for(db: DB, search: SearchPlan, aggregate: QueryNode): SearchPlan 
   const held = searches.map(plan_of).find((plan) => holds_all(db, plan));
   if (held) return held;
   if (found) return plan_of(found);
-  return version_without_any(db, search) === undefined ? undefined : search;
+  return is_all_new(db, search) ? search : undefined;
 }
 
 /** A search that has all things, or will soon while nobody asked the server. */

@@ -155,7 +155,10 @@ test('what begins a new group is found without the server, which has nothing els
     titled(title)
       .all()
       .map((book) => book._id());
-  expect(db.execute_get_children(by_title(), 0, 1000)).toHaveLength(2);
+  db.add(BOOK, { walden: { title: 'Walden', pages: 2 } });
+  expect(db.execute_get_children(by_title(), 0, 1000)).toHaveLength(3);
+  // Of a short list all could be asked for at once.
+  expect(db.find(BOOK).length()).toBe(3);
   for (const id of ['emma', 'odes']) db.get(id).precache();
   db.failure = new Error('down');
   db.get('emma').child('title').set('Persuasion');
@@ -164,7 +167,7 @@ test('what begins a new group is found without the server, which has nothing els
   db.get('odes').child('title').set('Persuasion');
   expect(ids('Persuasion')).toEqual(['emma', 'odes']);
   // There may be others of that title.
-  expect(() => ids('Odes')).toThrow('down');
+  expect(() => ids('Walden')).toThrow('down');
 
   db = new MemoryDB();
   const [start, end] = [20, 30];
