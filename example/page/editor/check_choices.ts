@@ -2,6 +2,7 @@ import { get_call } from '@/core/core_datasources/utilities/core_ds_api_utilitie
 import { appquery } from '@/lang/appquery';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
+import type { Root } from '@/lang/elements/Root';
 import { is_element_visible } from '@/lang/evaluation/element_ancestors';
 import type { DataSource } from '@/lang/expressions/DataSource';
 import { is_list, list_element_type } from '@/lang/ktype_ids';
@@ -94,6 +95,16 @@ function can_reach(node: DataSource | Action, target: GenericElement): boolean {
   if (!is(node, 'Action')) return is_element_visible(target, node.context_element());
   const { validate } = node.get_field_metadata()?.element_id ?? {};
   return !validate || validate(target.id());
+}
+
+/** Pasted from elsewhere, an action may be one that the page, the view or the server doesn't know. */
+export function check_place(action: Action, report: Report): void {
+  const { condition, not_api } = action.A;
+  const root = action.root() as Root | null;
+  const is_backend = root?.type() === 'API';
+  if (is_backend && not_api) report(`${action.display()}: backend workflows can't do this`);
+  if (!root || is_backend || !condition || condition(root)) return;
+  report(`${action.display()}: ${root.is_mobile() ? 'views' : 'web pages'} can't do this`);
 }
 
 /** Without them an action does nothing. */

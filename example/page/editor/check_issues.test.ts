@@ -306,7 +306,12 @@ test.each<[string, string, Stored, string[]]>([
   ['NewThing', 'title', {}, ['New thing: choose a data type']],
   ['ChangePage', 'title', {}, [expect.stringContaining('choose a page')]],
   ['ChangePage', 'title', { dynamic_page_name: 'other' }, []],
-  ['MobileNavigate', 'title', {}, [expect.stringContaining('choose a view')]],
+  [
+    'MobileNavigate',
+    'title',
+    {},
+    [expect.stringContaining("web pages can't do this"), expect.stringContaining('choose a view')],
+  ],
   [
     'NewThing',
     'title',

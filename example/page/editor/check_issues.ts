@@ -19,7 +19,7 @@ import { type AppNode, is } from '@/lang/nodes';
 import { PrivacyRole } from '@/lang/types/PrivacyRole';
 import type { Action } from '@/lang/workflow/Action';
 import { APIEventObject, type GenericEvent } from '@/lang/workflow/WorkflowObject';
-import { check_choices, check_needs, check_reach } from './check_choices.ts';
+import { check_choices, check_needs, check_place, check_reach } from './check_choices.ts';
 import {
   check_binding,
   check_changes,
@@ -139,6 +139,7 @@ function check_start(event: GenericEvent, report: Report): void {
 function check_action(action: Action, report: Report): AppNode[] {
   action.A.check_for_errors?.(action, report);
   if (action.A.display?.(action).startsWith('[missing')) report(`Could not find ${action.type()}`);
+  check_place(action, report);
   check_needs(action, report);
   check_choices(action, (what) => report(`${action.display()}: the ${what} was deleted`));
   check_reach(action, (message) => report(`${action.display()}: ${message}`));
