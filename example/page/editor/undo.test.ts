@@ -103,28 +103,32 @@ test('a deleted step of a workflow comes back to its place, whatever a colleague
   expect(overwritten()).toBe('A colleague has changed “text”, where you wrote “mine”');
 });
 
-test('any chain of edits can be undone to its beginning and done again to its end', async () => {
-  const dice = make_dice(7);
-  const { place, write, undo, redo } = await open({ settings: { a: { b: 1 }, c: 'text' } });
-  const now = () => JSON.stringify(place('settings').cache, (_, value) => sorted(value));
-  const chain = [now()];
-  while (chain.length < 300) {
-    const path = [
-      'settings',
-      ...Array.from({ length: dice.below(3) + 1 }, () => dice.one_of(KEYS)),
-    ];
-    await write(path.join('.'), dice.one_of([null, 1, 'text', { a: 2 }, { b: { c: 3 } }]));
-    if (now() !== chain.at(-1)) chain.push(now());
-  }
-  for (const state of chain.slice(0, -1).reverse()) {
-    undo();
-    expect(now()).toBe(state);
-  }
-  for (const state of chain.slice(1)) {
-    redo();
-    expect(now()).toBe(state);
-  }
-});
+// The last ones go on while the server tells of the first.
+test.each([2, 7])(
+  'any chain of edits can be undone to its beginning and done again to its end (%s)',
+  async (seed) => {
+    const dice = make_dice(seed);
+    const { place, write, undo, redo } = await open({ settings: { a: { b: 1 }, c: 'text' } });
+    const now = () => JSON.stringify(place('settings').cache, (_, value) => sorted(value));
+    const chain = [now()];
+    while (chain.length < 300) {
+      const path = [
+        'settings',
+        ...Array.from({ length: dice.below(3) + 1 }, () => dice.one_of(KEYS)),
+      ];
+      await write(path.join('.'), dice.one_of([null, 1, 'text', { a: 2 }, { b: { c: 3 } }]));
+      if (now() !== chain.at(-1)) chain.push(now());
+    }
+    for (const state of chain.slice(0, -1).reverse()) {
+      undo();
+      expect(now()).toBe(state);
+    }
+    for (const state of chain.slice(1)) {
+      redo();
+      expect(now()).toBe(state);
+    }
+  },
+);
 
 const KEYS = ['a', 'b', 'c'];
 

@@ -56,24 +56,36 @@ export class Places {
 }
 
 /**
- * Entries come in the order in which the server took them. One that touches an edit of ours which the
- * feed has not reached yet has to wait: the edit may be newer. Whatever touches an entry that waits
- * waits, too, so that none overtakes another.
+ * Those that touch an edit of ours which the feed has not reached yet: the edit may be newer. Whatever
+ * touches an entry that waits waits, too. A later one must not overtake it, and an earlier one may be ours
+ * and would show what the author has changed since.
  */
-export function settle(entries: readonly Entry[], open_edits: Iterable<string>): Settled {
+function held_back(entries: readonly Entry[], open_edits: Iterable<string>): Set<Entry> {
   const held = new Places(open_edits);
-  const waiting: Entry[] = [];
+  const waiting = new Set<Entry>();
+  for (let count = -1; count !== waiting.size; ) {
+    count = waiting.size;
+    for (const entry of entries) {
+      const name = entry.path.join('.');
+      if (waiting.has(entry) || !held.meet(name)) continue;
+      held.add(name);
+      waiting.add(entry);
+    }
+  }
+  return waiting;
+}
+
+/** Entries come in the order in which the server took them. */
+export function settle(entries: readonly Entry[], open_edits: Iterable<string>): Settled {
+  const held = held_back(entries, open_edits);
+  const waiting = entries.filter((entry) => held.has(entry));
   const folded = new Map<string, Folded>();
   const known = new Places();
   for (const entry of entries) {
+    if (held.has(entry)) continue;
     const name = entry.path.join('.');
-    if (held.meet(name)) {
-      held.add(name);
-      waiting.push(entry);
-    } else {
-      fold(folded, name, entry, known.meet(name));
-      known.add(name);
-    }
+    fold(folded, name, entry, known.meet(name));
+    known.add(name);
   }
   const changes = [...folded.values()].flatMap(({ path, data, has_been }): Change[] => {
     const change = { path, data };
