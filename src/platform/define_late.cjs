@@ -424,7 +424,8 @@ const define_late = (serialize) => (entry, scripts, graph, options) => {
         if (names && !names.has(name)) return '';
         if (!functions.has(value)) return all;
         members.push(`${name}: ${value}`);
-        return '';
+        // Whoever looks for an export in the bundle's text finds it.
+        return all.replace('  ', '//');
       })
       .replace(handed_on_here, (all, id) => {
         const behind = path_of.get(Number(id));
