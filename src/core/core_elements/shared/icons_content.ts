@@ -1,789 +1,800 @@
+/*
+ * As one text: whatever is a key in the code of a phone's app, its engine takes in at each start, and phones
+ * draw none of these.
+ */
+const glyphs = `
+f000 fa-glass
+f001 fa-music
+f002 fa-search
+f003 fa-envelope-o
+f004 fa-heart
+f005 fa-star
+f006 fa-star-o
+f007 fa-user
+f008 fa-film
+f009 fa-th-large
+f00a fa-th
+f00b fa-th-list
+f00c fa-check
+f00d fa-remove
+f00d fa-close
+f00d fa-times
+f00e fa-search-plus
+f010 fa-search-minus
+f011 fa-power-off
+f012 fa-signal
+f013 fa-gear
+f013 fa-cog
+f014 fa-trash-o
+f015 fa-home
+f016 fa-file-o
+f017 fa-clock-o
+f018 fa-road
+f019 fa-download
+f01a fa-arrow-circle-o-down
+f01b fa-arrow-circle-o-up
+f01c fa-inbox
+f01d fa-play-circle-o
+f01e fa-rotate-right
+f01e fa-repeat
+f021 fa-refresh
+f022 fa-list-alt
+f023 fa-lock
+f024 fa-flag
+f025 fa-headphones
+f026 fa-volume-off
+f027 fa-volume-down
+f028 fa-volume-up
+f029 fa-qrcode
+f02a fa-barcode
+f02b fa-tag
+f02c fa-tags
+f02d fa-book
+f02e fa-bookmark
+f02f fa-print
+f030 fa-camera
+f031 fa-font
+f032 fa-bold
+f033 fa-italic
+f034 fa-text-height
+f035 fa-text-width
+f036 fa-align-left
+f037 fa-align-center
+f038 fa-align-right
+f039 fa-align-justify
+f03a fa-list
+f03b fa-dedent
+f03b fa-outdent
+f03c fa-indent
+f03d fa-video-camera
+f03e fa-photo
+f03e fa-image
+f03e fa-picture-o
+f040 fa-pencil
+f041 fa-map-marker
+f042 fa-adjust
+f043 fa-tint
+f044 fa-edit
+f044 fa-pencil-square-o
+f045 fa-share-square-o
+f046 fa-check-square-o
+f047 fa-arrows
+f048 fa-step-backward
+f049 fa-fast-backward
+f04a fa-backward
+f04b fa-play
+f04c fa-pause
+f04d fa-stop
+f04e fa-forward
+f050 fa-fast-forward
+f051 fa-step-forward
+f052 fa-eject
+f053 fa-chevron-left
+f054 fa-chevron-right
+f055 fa-plus-circle
+f056 fa-minus-circle
+f057 fa-times-circle
+f058 fa-check-circle
+f059 fa-question-circle
+f05a fa-info-circle
+f05b fa-crosshairs
+f05c fa-times-circle-o
+f05d fa-check-circle-o
+f05e fa-ban
+f060 fa-arrow-left
+f061 fa-arrow-right
+f062 fa-arrow-up
+f063 fa-arrow-down
+f064 fa-mail-forward
+f064 fa-share
+f065 fa-expand
+f066 fa-compress
+f067 fa-plus
+f068 fa-minus
+f069 fa-asterisk
+f06a fa-exclamation-circle
+f06b fa-gift
+f06c fa-leaf
+f06d fa-fire
+f06e fa-eye
+f070 fa-eye-slash
+f071 fa-warning
+f071 fa-exclamation-triangle
+f072 fa-plane
+f073 fa-calendar
+f074 fa-random
+f075 fa-comment
+f076 fa-magnet
+f077 fa-chevron-up
+f078 fa-chevron-down
+f079 fa-retweet
+f07a fa-shopping-cart
+f07b fa-folder
+f07c fa-folder-open
+f07d fa-arrows-v
+f07e fa-arrows-h
+f080 fa-bar-chart-o
+f080 fa-bar-chart
+f081 fa-twitter-square
+f082 fa-facebook-square
+f083 fa-camera-retro
+f084 fa-key
+f085 fa-gears
+f085 fa-cogs
+f086 fa-comments
+f087 fa-thumbs-o-up
+f088 fa-thumbs-o-down
+f089 fa-star-half
+f08a fa-heart-o
+f08b fa-sign-out
+f08c fa-linkedin-square
+f08d fa-thumb-tack
+f08e fa-external-link
+f090 fa-sign-in
+f091 fa-trophy
+f092 fa-github-square
+f093 fa-upload
+f094 fa-lemon-o
+f095 fa-phone
+f096 fa-square-o
+f097 fa-bookmark-o
+f098 fa-phone-square
+f099 fa-twitter
+f09a fa-facebook-f
+f09a fa-facebook
+f09b fa-github
+f09c fa-unlock
+f09d fa-credit-card
+f09e fa-feed
+f09e fa-rss
+f0a0 fa-hdd-o
+f0a1 fa-bullhorn
+f0f3 fa-bell
+f0a3 fa-certificate
+f0a4 fa-hand-o-right
+f0a5 fa-hand-o-left
+f0a6 fa-hand-o-up
+f0a7 fa-hand-o-down
+f0a8 fa-arrow-circle-left
+f0a9 fa-arrow-circle-right
+f0aa fa-arrow-circle-up
+f0ab fa-arrow-circle-down
+f0ac fa-globe
+f0ad fa-wrench
+f0ae fa-tasks
+f0b0 fa-filter
+f0b1 fa-briefcase
+f0b2 fa-arrows-alt
+f0c0 fa-group
+f0c0 fa-users
+f0c1 fa-chain
+f0c1 fa-link
+f0c2 fa-cloud
+f0c3 fa-flask
+f0c4 fa-cut
+f0c4 fa-scissors
+f0c5 fa-copy
+f0c5 fa-files-o
+f0c6 fa-paperclip
+f0c7 fa-save
+f0c7 fa-floppy-o
+f0c8 fa-square
+f0c9 fa-navicon
+f0c9 fa-reorder
+f0c9 fa-bars
+f0ca fa-list-ul
+f0cb fa-list-ol
+f0cc fa-strikethrough
+f0cd fa-underline
+f0ce fa-table
+f0d0 fa-magic
+f0d1 fa-truck
+f0d2 fa-pinterest
+f0d3 fa-pinterest-square
+f0d4 fa-google-plus-square
+f0d5 fa-google-plus
+f0d6 fa-money
+f0d7 fa-caret-down
+f0d8 fa-caret-up
+f0d9 fa-caret-left
+f0da fa-caret-right
+f0db fa-columns
+f0dc fa-unsorted
+f0dc fa-sort
+f0dd fa-sort-down
+f0dd fa-sort-desc
+f0de fa-sort-up
+f0de fa-sort-asc
+f0e0 fa-envelope
+f0e1 fa-linkedin
+f0e2 fa-rotate-left
+f0e2 fa-undo
+f0e3 fa-legal
+f0e3 fa-gavel
+f0e4 fa-dashboard
+f0e4 fa-tachometer
+f0e5 fa-comment-o
+f0e6 fa-comments-o
+f0e7 fa-flash
+f0e7 fa-bolt
+f0e8 fa-sitemap
+f0e9 fa-umbrella
+f0ea fa-paste
+f0ea fa-clipboard
+f0eb fa-lightbulb-o
+f0ec fa-exchange
+f0ed fa-cloud-download
+f0ee fa-cloud-upload
+f0f0 fa-user-md
+f0f1 fa-stethoscope
+f0f2 fa-suitcase
+f0a2 fa-bell-o
+f0f4 fa-coffee
+f0f5 fa-cutlery
+f0f6 fa-file-text-o
+f0f7 fa-building-o
+f0f8 fa-hospital-o
+f0f9 fa-ambulance
+f0fa fa-medkit
+f0fb fa-fighter-jet
+f0fc fa-beer
+f0fd fa-h-square
+f0fe fa-plus-square
+f100 fa-angle-double-left
+f101 fa-angle-double-right
+f102 fa-angle-double-up
+f103 fa-angle-double-down
+f104 fa-angle-left
+f105 fa-angle-right
+f106 fa-angle-up
+f107 fa-angle-down
+f108 fa-desktop
+f109 fa-laptop
+f10a fa-tablet
+f10b fa-mobile-phone
+f10b fa-mobile
+f10c fa-circle-o
+f10d fa-quote-left
+f10e fa-quote-right
+f110 fa-spinner
+f111 fa-circle
+f112 fa-mail-reply
+f112 fa-reply
+f113 fa-github-alt
+f114 fa-folder-o
+f115 fa-folder-open-o
+f118 fa-smile-o
+f119 fa-frown-o
+f11a fa-meh-o
+f11b fa-gamepad
+f11c fa-keyboard-o
+f11d fa-flag-o
+f11e fa-flag-checkered
+f120 fa-terminal
+f121 fa-code
+f122 fa-mail-reply-all
+f122 fa-reply-all
+f123 fa-star-half-empty
+f123 fa-star-half-full
+f123 fa-star-half-o
+f124 fa-location-arrow
+f125 fa-crop
+f126 fa-code-fork
+f127 fa-unlink
+f127 fa-chain-broken
+f128 fa-question
+f129 fa-info
+f12a fa-exclamation
+f12b fa-superscript
+f12c fa-subscript
+f12d fa-eraser
+f12e fa-puzzle-piece
+f130 fa-microphone
+f131 fa-microphone-slash
+f132 fa-shield
+f133 fa-calendar-o
+f134 fa-fire-extinguisher
+f135 fa-rocket
+f136 fa-maxcdn
+f137 fa-chevron-circle-left
+f138 fa-chevron-circle-right
+f139 fa-chevron-circle-up
+f13a fa-chevron-circle-down
+f13b fa-html5
+f13c fa-css3
+f13d fa-anchor
+f13e fa-unlock-alt
+f140 fa-bullseye
+f141 fa-ellipsis-h
+f142 fa-ellipsis-v
+f143 fa-rss-square
+f144 fa-play-circle
+f145 fa-ticket
+f146 fa-minus-square
+f147 fa-minus-square-o
+f148 fa-level-up
+f149 fa-level-down
+f14a fa-check-square
+f14b fa-pencil-square
+f14c fa-external-link-square
+f14d fa-share-square
+f14e fa-compass
+f150 fa-toggle-down
+f150 fa-caret-square-o-down
+f151 fa-toggle-up
+f151 fa-caret-square-o-up
+f152 fa-toggle-right
+f152 fa-caret-square-o-right
+f153 fa-euro
+f153 fa-eur
+f154 fa-gbp
+f155 fa-dollar
+f155 fa-usd
+f156 fa-rupee
+f156 fa-inr
+f157 fa-cny
+f157 fa-rmb
+f157 fa-yen
+f157 fa-jpy
+f158 fa-ruble
+f158 fa-rouble
+f158 fa-rub
+f159 fa-won
+f159 fa-krw
+f15a fa-bitcoin
+f15a fa-btc
+f15b fa-file
+f15c fa-file-text
+f15d fa-sort-alpha-asc
+f15e fa-sort-alpha-desc
+f160 fa-sort-amount-asc
+f161 fa-sort-amount-desc
+f162 fa-sort-numeric-asc
+f163 fa-sort-numeric-desc
+f164 fa-thumbs-up
+f165 fa-thumbs-down
+f166 fa-youtube-square
+f167 fa-youtube
+f168 fa-xing
+f169 fa-xing-square
+f16a fa-youtube-play
+f16b fa-dropbox
+f16c fa-stack-overflow
+f16d fa-instagram
+f16e fa-flickr
+f170 fa-adn
+f171 fa-bitbucket
+f172 fa-bitbucket-square
+f173 fa-tumblr
+f174 fa-tumblr-square
+f175 fa-long-arrow-down
+f176 fa-long-arrow-up
+f177 fa-long-arrow-left
+f178 fa-long-arrow-right
+f179 fa-apple
+f17a fa-windows
+f17b fa-android
+f17c fa-linux
+f17d fa-dribbble
+f17e fa-skype
+f180 fa-foursquare
+f181 fa-trello
+f182 fa-female
+f183 fa-male
+f184 fa-gittip
+f184 fa-gratipay
+f185 fa-sun-o
+f186 fa-moon-o
+f187 fa-archive
+f188 fa-bug
+f189 fa-vk
+f18a fa-weibo
+f18b fa-renren
+f18c fa-pagelines
+f18d fa-stack-exchange
+f18e fa-arrow-circle-o-right
+f190 fa-arrow-circle-o-left
+f191 fa-toggle-left
+f191 fa-caret-square-o-left
+f192 fa-dot-circle-o
+f193 fa-wheelchair
+f194 fa-vimeo-square
+f195 fa-turkish-lira
+f195 fa-try
+f196 fa-plus-square-o
+f197 fa-space-shuttle
+f198 fa-slack
+f199 fa-envelope-square
+f19a fa-wordpress
+f19b fa-openid
+f19c fa-institution
+f19c fa-bank
+f19c fa-university
+f19d fa-mortar-board
+f19d fa-graduation-cap
+f19e fa-yahoo
+f1a0 fa-google
+f1a1 fa-reddit
+f1a2 fa-reddit-square
+f1a3 fa-stumbleupon-circle
+f1a4 fa-stumbleupon
+f1a5 fa-delicious
+f1a6 fa-digg
+f1a7 fa-pied-piper-pp
+f1a8 fa-pied-piper-alt
+f1a9 fa-drupal
+f1aa fa-joomla
+f1ab fa-language
+f1ac fa-fax
+f1ad fa-building
+f1ae fa-child
+f1b0 fa-paw
+f1b1 fa-spoon
+f1b2 fa-cube
+f1b3 fa-cubes
+f1b4 fa-behance
+f1b5 fa-behance-square
+f1b6 fa-steam
+f1b7 fa-steam-square
+f1b8 fa-recycle
+f1b9 fa-automobile
+f1b9 fa-car
+f1ba fa-cab
+f1ba fa-taxi
+f1bb fa-tree
+f1bc fa-spotify
+f1bd fa-deviantart
+f1be fa-soundcloud
+f1c0 fa-database
+f1c1 fa-file-pdf-o
+f1c2 fa-file-word-o
+f1c3 fa-file-excel-o
+f1c4 fa-file-powerpoint-o
+f1c5 fa-file-photo-o
+f1c5 fa-file-picture-o
+f1c5 fa-file-image-o
+f1c6 fa-file-zip-o
+f1c6 fa-file-archive-o
+f1c7 fa-file-sound-o
+f1c7 fa-file-audio-o
+f1c8 fa-file-movie-o
+f1c8 fa-file-video-o
+f1c9 fa-file-code-o
+f1ca fa-vine
+f1cb fa-codepen
+f1cc fa-jsfiddle
+f1cd fa-life-bouy
+f1cd fa-life-buoy
+f1cd fa-life-saver
+f1cd fa-support
+f1cd fa-life-ring
+f1ce fa-circle-o-notch
+f1d0 fa-ra
+f1d0 fa-resistance
+f1d0 fa-rebel
+f1d1 fa-ge
+f1d1 fa-empire
+f1d2 fa-git-square
+f1d3 fa-git
+f1d4 fa-y-combinator-square
+f1d4 fa-yc-square
+f1d4 fa-hacker-news
+f1d5 fa-tencent-weibo
+f1d6 fa-qq
+f1d7 fa-wechat
+f1d7 fa-weixin
+f1d8 fa-send
+f1d8 fa-paper-plane
+f1d9 fa-send-o
+f1d9 fa-paper-plane-o
+f1da fa-history
+f1db fa-circle-thin
+f1dc fa-header
+f1dd fa-paragraph
+f1de fa-sliders
+f1e0 fa-share-alt
+f1e1 fa-share-alt-square
+f1e2 fa-bomb
+f1e3 fa-soccer-ball-o
+f1e3 fa-futbol-o
+f1e4 fa-tty
+f1e5 fa-binoculars
+f1e6 fa-plug
+f1e7 fa-slideshare
+f1e8 fa-twitch
+f1e9 fa-yelp
+f1ea fa-newspaper-o
+f1eb fa-wifi
+f1ec fa-calculator
+f1ed fa-paypal
+f1ee fa-google-wallet
+f1f0 fa-cc-visa
+f1f1 fa-cc-mastercard
+f1f2 fa-cc-discover
+f1f3 fa-cc-amex
+f1f4 fa-cc-paypal
+f1f5 fa-cc-stripe
+f1f6 fa-bell-slash
+f1f7 fa-bell-slash-o
+f1f8 fa-trash
+f1f9 fa-copyright
+f1fa fa-at
+f1fb fa-eyedropper
+f1fc fa-paint-brush
+f1fd fa-birthday-cake
+f1fe fa-area-chart
+f200 fa-pie-chart
+f201 fa-line-chart
+f202 fa-lastfm
+f203 fa-lastfm-square
+f204 fa-toggle-off
+f205 fa-toggle-on
+f206 fa-bicycle
+f207 fa-bus
+f208 fa-ioxhost
+f209 fa-angellist
+f20a fa-cc
+f20b fa-shekel
+f20b fa-sheqel
+f20b fa-ils
+f20c fa-meanpath
+f20d fa-buysellads
+f20e fa-connectdevelop
+f210 fa-dashcube
+f211 fa-forumbee
+f212 fa-leanpub
+f213 fa-sellsy
+f214 fa-shirtsinbulk
+f215 fa-simplybuilt
+f216 fa-skyatlas
+f217 fa-cart-plus
+f218 fa-cart-arrow-down
+f219 fa-diamond
+f21a fa-ship
+f21b fa-user-secret
+f21c fa-motorcycle
+f21d fa-street-view
+f21e fa-heartbeat
+f221 fa-venus
+f222 fa-mars
+f223 fa-mercury
+f224 fa-intersex
+f224 fa-transgender
+f225 fa-transgender-alt
+f226 fa-venus-double
+f227 fa-mars-double
+f228 fa-venus-mars
+f229 fa-mars-stroke
+f22a fa-mars-stroke-v
+f22b fa-mars-stroke-h
+f22c fa-neuter
+f22d fa-genderless
+f230 fa-facebook-official
+f231 fa-pinterest-p
+f232 fa-whatsapp
+f233 fa-server
+f234 fa-user-plus
+f235 fa-user-times
+f236 fa-hotel
+f236 fa-bed
+f237 fa-viacoin
+f238 fa-train
+f239 fa-subway
+f23a fa-medium
+f23b fa-yc
+f23b fa-y-combinator
+f23c fa-optin-monster
+f23d fa-opencart
+f23e fa-expeditedssl
+f240 fa-battery-4
+f240 fa-battery
+f240 fa-battery-full
+f241 fa-battery-3
+f241 fa-battery-three-quarters
+f242 fa-battery-2
+f242 fa-battery-half
+f243 fa-battery-1
+f243 fa-battery-quarter
+f244 fa-battery-0
+f244 fa-battery-empty
+f245 fa-mouse-pointer
+f246 fa-i-cursor
+f247 fa-object-group
+f248 fa-object-ungroup
+f249 fa-sticky-note
+f24a fa-sticky-note-o
+f24b fa-cc-jcb
+f24c fa-cc-diners-club
+f24d fa-clone
+f24e fa-balance-scale
+f250 fa-hourglass-o
+f251 fa-hourglass-1
+f251 fa-hourglass-start
+f252 fa-hourglass-2
+f252 fa-hourglass-half
+f253 fa-hourglass-3
+f253 fa-hourglass-end
+f254 fa-hourglass
+f255 fa-hand-grab-o
+f255 fa-hand-rock-o
+f256 fa-hand-stop-o
+f256 fa-hand-paper-o
+f257 fa-hand-scissors-o
+f258 fa-hand-lizard-o
+f259 fa-hand-spock-o
+f25a fa-hand-pointer-o
+f25b fa-hand-peace-o
+f25c fa-trademark
+f25d fa-registered
+f25e fa-creative-commons
+f260 fa-gg
+f261 fa-gg-circle
+f262 fa-tripadvisor
+f263 fa-odnoklassniki
+f264 fa-odnoklassniki-square
+f265 fa-get-pocket
+f266 fa-wikipedia-w
+f267 fa-safari
+f268 fa-chrome
+f269 fa-firefox
+f26a fa-opera
+f26b fa-internet-explorer
+f26c fa-tv
+f26c fa-television
+f26d fa-contao
+f26e fa-500px
+f270 fa-amazon
+f271 fa-calendar-plus-o
+f272 fa-calendar-minus-o
+f273 fa-calendar-times-o
+f274 fa-calendar-check-o
+f275 fa-industry
+f276 fa-map-pin
+f277 fa-map-signs
+f278 fa-map-o
+f279 fa-map
+f27a fa-commenting
+f27b fa-commenting-o
+f27c fa-houzz
+f27d fa-vimeo
+f27e fa-black-tie
+f280 fa-fonticons
+f281 fa-reddit-alien
+f282 fa-edge
+f283 fa-credit-card-alt
+f284 fa-codiepie
+f285 fa-modx
+f286 fa-fort-awesome
+f287 fa-usb
+f288 fa-product-hunt
+f289 fa-mixcloud
+f28a fa-scribd
+f28b fa-pause-circle
+f28c fa-pause-circle-o
+f28d fa-stop-circle
+f28e fa-stop-circle-o
+f290 fa-shopping-bag
+f291 fa-shopping-basket
+f292 fa-hashtag
+f293 fa-bluetooth
+f294 fa-bluetooth-b
+f295 fa-percent
+f296 fa-gitlab
+f297 fa-wpbeginner
+f298 fa-wpforms
+f299 fa-envira
+f29a fa-universal-access
+f29b fa-wheelchair-alt
+f29c fa-question-circle-o
+f29d fa-blind
+f29e fa-audio-description
+f2a0 fa-volume-control-phone
+f2a1 fa-braille
+f2a2 fa-assistive-listening-systems
+f2a3 fa-asl-interpreting
+f2a3 fa-american-sign-language-interpreting
+f2a4 fa-deafness
+f2a4 fa-hard-of-hearing
+f2a4 fa-deaf
+f2a5 fa-glide
+f2a6 fa-glide-g
+f2a7 fa-signing
+f2a7 fa-sign-language
+f2a8 fa-low-vision
+f2a9 fa-viadeo
+f2aa fa-viadeo-square
+f2ab fa-snapchat
+f2ac fa-snapchat-ghost
+f2ad fa-snapchat-square
+f2ae fa-pied-piper
+f2b0 fa-first-order
+f2b1 fa-yoast
+f2b2 fa-themeisle
+f2b3 fa-google-plus-circle
+f2b3 fa-google-plus-official
+f2b4 fa-fa
+f2b4 fa-font-awesome
+f2b5 fa-handshake-o
+f2b6 fa-envelope-open
+f2b7 fa-envelope-open-o
+f2b8 fa-linode
+f2b9 fa-address-book
+f2ba fa-address-book-o
+f2bb fa-vcard
+f2bb fa-address-card
+f2bc fa-vcard-o
+f2bc fa-address-card-o
+f2bd fa-user-circle
+f2be fa-user-circle-o
+f2c0 fa-user-o
+f2c1 fa-id-badge
+f2c2 fa-drivers-license
+f2c2 fa-id-card
+f2c3 fa-drivers-license-o
+f2c3 fa-id-card-o
+f2c4 fa-quora
+f2c5 fa-free-code-camp
+f2c6 fa-telegram
+f2c7 fa-thermometer-4
+f2c7 fa-thermometer
+f2c7 fa-thermometer-full
+f2c8 fa-thermometer-3
+f2c8 fa-thermometer-three-quarters
+f2c9 fa-thermometer-2
+f2c9 fa-thermometer-half
+f2ca fa-thermometer-1
+f2ca fa-thermometer-quarter
+f2cb fa-thermometer-0
+f2cb fa-thermometer-empty
+f2cc fa-shower
+f2cd fa-bathtub
+f2cd fa-s15
+f2cd fa-bath
+f2ce fa-podcast
+f2d0 fa-window-maximize
+f2d1 fa-window-minimize
+f2d2 fa-window-restore
+f2d3 fa-times-rectangle
+f2d3 fa-window-close
+f2d4 fa-times-rectangle-o
+f2d4 fa-window-close-o
+f2d5 fa-bandcamp
+f2d6 fa-grav
+f2d7 fa-etsy
+f2d8 fa-imdb
+f2d9 fa-ravelry
+f2da fa-eercast
+f2db fa-microchip
+f2dc fa-snowflake-o
+f2dd fa-superpowers
+f2de fa-wpexplorer
+f2e0 fa-meetup
+`;
+
 /** The glyphs of Font Awesome 4.7 by class name, each a character of its font. */
-export const ICONS_CONTENT: Record<string, string> = {
-  'fa-glass': '\uf000',
-  'fa-music': '\uf001',
-  'fa-search': '\uf002',
-  'fa-envelope-o': '\uf003',
-  'fa-heart': '\uf004',
-  'fa-star': '\uf005',
-  'fa-star-o': '\uf006',
-  'fa-user': '\uf007',
-  'fa-film': '\uf008',
-  'fa-th-large': '\uf009',
-  'fa-th': '\uf00a',
-  'fa-th-list': '\uf00b',
-  'fa-check': '\uf00c',
-  'fa-remove': '\uf00d',
-  'fa-close': '\uf00d',
-  'fa-times': '\uf00d',
-  'fa-search-plus': '\uf00e',
-  'fa-search-minus': '\uf010',
-  'fa-power-off': '\uf011',
-  'fa-signal': '\uf012',
-  'fa-gear': '\uf013',
-  'fa-cog': '\uf013',
-  'fa-trash-o': '\uf014',
-  'fa-home': '\uf015',
-  'fa-file-o': '\uf016',
-  'fa-clock-o': '\uf017',
-  'fa-road': '\uf018',
-  'fa-download': '\uf019',
-  'fa-arrow-circle-o-down': '\uf01a',
-  'fa-arrow-circle-o-up': '\uf01b',
-  'fa-inbox': '\uf01c',
-  'fa-play-circle-o': '\uf01d',
-  'fa-rotate-right': '\uf01e',
-  'fa-repeat': '\uf01e',
-  'fa-refresh': '\uf021',
-  'fa-list-alt': '\uf022',
-  'fa-lock': '\uf023',
-  'fa-flag': '\uf024',
-  'fa-headphones': '\uf025',
-  'fa-volume-off': '\uf026',
-  'fa-volume-down': '\uf027',
-  'fa-volume-up': '\uf028',
-  'fa-qrcode': '\uf029',
-  'fa-barcode': '\uf02a',
-  'fa-tag': '\uf02b',
-  'fa-tags': '\uf02c',
-  'fa-book': '\uf02d',
-  'fa-bookmark': '\uf02e',
-  'fa-print': '\uf02f',
-  'fa-camera': '\uf030',
-  'fa-font': '\uf031',
-  'fa-bold': '\uf032',
-  'fa-italic': '\uf033',
-  'fa-text-height': '\uf034',
-  'fa-text-width': '\uf035',
-  'fa-align-left': '\uf036',
-  'fa-align-center': '\uf037',
-  'fa-align-right': '\uf038',
-  'fa-align-justify': '\uf039',
-  'fa-list': '\uf03a',
-  'fa-dedent': '\uf03b',
-  'fa-outdent': '\uf03b',
-  'fa-indent': '\uf03c',
-  'fa-video-camera': '\uf03d',
-  'fa-photo': '\uf03e',
-  'fa-image': '\uf03e',
-  'fa-picture-o': '\uf03e',
-  'fa-pencil': '\uf040',
-  'fa-map-marker': '\uf041',
-  'fa-adjust': '\uf042',
-  'fa-tint': '\uf043',
-  'fa-edit': '\uf044',
-  'fa-pencil-square-o': '\uf044',
-  'fa-share-square-o': '\uf045',
-  'fa-check-square-o': '\uf046',
-  'fa-arrows': '\uf047',
-  'fa-step-backward': '\uf048',
-  'fa-fast-backward': '\uf049',
-  'fa-backward': '\uf04a',
-  'fa-play': '\uf04b',
-  'fa-pause': '\uf04c',
-  'fa-stop': '\uf04d',
-  'fa-forward': '\uf04e',
-  'fa-fast-forward': '\uf050',
-  'fa-step-forward': '\uf051',
-  'fa-eject': '\uf052',
-  'fa-chevron-left': '\uf053',
-  'fa-chevron-right': '\uf054',
-  'fa-plus-circle': '\uf055',
-  'fa-minus-circle': '\uf056',
-  'fa-times-circle': '\uf057',
-  'fa-check-circle': '\uf058',
-  'fa-question-circle': '\uf059',
-  'fa-info-circle': '\uf05a',
-  'fa-crosshairs': '\uf05b',
-  'fa-times-circle-o': '\uf05c',
-  'fa-check-circle-o': '\uf05d',
-  'fa-ban': '\uf05e',
-  'fa-arrow-left': '\uf060',
-  'fa-arrow-right': '\uf061',
-  'fa-arrow-up': '\uf062',
-  'fa-arrow-down': '\uf063',
-  'fa-mail-forward': '\uf064',
-  'fa-share': '\uf064',
-  'fa-expand': '\uf065',
-  'fa-compress': '\uf066',
-  'fa-plus': '\uf067',
-  'fa-minus': '\uf068',
-  'fa-asterisk': '\uf069',
-  'fa-exclamation-circle': '\uf06a',
-  'fa-gift': '\uf06b',
-  'fa-leaf': '\uf06c',
-  'fa-fire': '\uf06d',
-  'fa-eye': '\uf06e',
-  'fa-eye-slash': '\uf070',
-  'fa-warning': '\uf071',
-  'fa-exclamation-triangle': '\uf071',
-  'fa-plane': '\uf072',
-  'fa-calendar': '\uf073',
-  'fa-random': '\uf074',
-  'fa-comment': '\uf075',
-  'fa-magnet': '\uf076',
-  'fa-chevron-up': '\uf077',
-  'fa-chevron-down': '\uf078',
-  'fa-retweet': '\uf079',
-  'fa-shopping-cart': '\uf07a',
-  'fa-folder': '\uf07b',
-  'fa-folder-open': '\uf07c',
-  'fa-arrows-v': '\uf07d',
-  'fa-arrows-h': '\uf07e',
-  'fa-bar-chart-o': '\uf080',
-  'fa-bar-chart': '\uf080',
-  'fa-twitter-square': '\uf081',
-  'fa-facebook-square': '\uf082',
-  'fa-camera-retro': '\uf083',
-  'fa-key': '\uf084',
-  'fa-gears': '\uf085',
-  'fa-cogs': '\uf085',
-  'fa-comments': '\uf086',
-  'fa-thumbs-o-up': '\uf087',
-  'fa-thumbs-o-down': '\uf088',
-  'fa-star-half': '\uf089',
-  'fa-heart-o': '\uf08a',
-  'fa-sign-out': '\uf08b',
-  'fa-linkedin-square': '\uf08c',
-  'fa-thumb-tack': '\uf08d',
-  'fa-external-link': '\uf08e',
-  'fa-sign-in': '\uf090',
-  'fa-trophy': '\uf091',
-  'fa-github-square': '\uf092',
-  'fa-upload': '\uf093',
-  'fa-lemon-o': '\uf094',
-  'fa-phone': '\uf095',
-  'fa-square-o': '\uf096',
-  'fa-bookmark-o': '\uf097',
-  'fa-phone-square': '\uf098',
-  'fa-twitter': '\uf099',
-  'fa-facebook-f': '\uf09a',
-  'fa-facebook': '\uf09a',
-  'fa-github': '\uf09b',
-  'fa-unlock': '\uf09c',
-  'fa-credit-card': '\uf09d',
-  'fa-feed': '\uf09e',
-  'fa-rss': '\uf09e',
-  'fa-hdd-o': '\uf0a0',
-  'fa-bullhorn': '\uf0a1',
-  'fa-bell': '\uf0f3',
-  'fa-certificate': '\uf0a3',
-  'fa-hand-o-right': '\uf0a4',
-  'fa-hand-o-left': '\uf0a5',
-  'fa-hand-o-up': '\uf0a6',
-  'fa-hand-o-down': '\uf0a7',
-  'fa-arrow-circle-left': '\uf0a8',
-  'fa-arrow-circle-right': '\uf0a9',
-  'fa-arrow-circle-up': '\uf0aa',
-  'fa-arrow-circle-down': '\uf0ab',
-  'fa-globe': '\uf0ac',
-  'fa-wrench': '\uf0ad',
-  'fa-tasks': '\uf0ae',
-  'fa-filter': '\uf0b0',
-  'fa-briefcase': '\uf0b1',
-  'fa-arrows-alt': '\uf0b2',
-  'fa-group': '\uf0c0',
-  'fa-users': '\uf0c0',
-  'fa-chain': '\uf0c1',
-  'fa-link': '\uf0c1',
-  'fa-cloud': '\uf0c2',
-  'fa-flask': '\uf0c3',
-  'fa-cut': '\uf0c4',
-  'fa-scissors': '\uf0c4',
-  'fa-copy': '\uf0c5',
-  'fa-files-o': '\uf0c5',
-  'fa-paperclip': '\uf0c6',
-  'fa-save': '\uf0c7',
-  'fa-floppy-o': '\uf0c7',
-  'fa-square': '\uf0c8',
-  'fa-navicon': '\uf0c9',
-  'fa-reorder': '\uf0c9',
-  'fa-bars': '\uf0c9',
-  'fa-list-ul': '\uf0ca',
-  'fa-list-ol': '\uf0cb',
-  'fa-strikethrough': '\uf0cc',
-  'fa-underline': '\uf0cd',
-  'fa-table': '\uf0ce',
-  'fa-magic': '\uf0d0',
-  'fa-truck': '\uf0d1',
-  'fa-pinterest': '\uf0d2',
-  'fa-pinterest-square': '\uf0d3',
-  'fa-google-plus-square': '\uf0d4',
-  'fa-google-plus': '\uf0d5',
-  'fa-money': '\uf0d6',
-  'fa-caret-down': '\uf0d7',
-  'fa-caret-up': '\uf0d8',
-  'fa-caret-left': '\uf0d9',
-  'fa-caret-right': '\uf0da',
-  'fa-columns': '\uf0db',
-  'fa-unsorted': '\uf0dc',
-  'fa-sort': '\uf0dc',
-  'fa-sort-down': '\uf0dd',
-  'fa-sort-desc': '\uf0dd',
-  'fa-sort-up': '\uf0de',
-  'fa-sort-asc': '\uf0de',
-  'fa-envelope': '\uf0e0',
-  'fa-linkedin': '\uf0e1',
-  'fa-rotate-left': '\uf0e2',
-  'fa-undo': '\uf0e2',
-  'fa-legal': '\uf0e3',
-  'fa-gavel': '\uf0e3',
-  'fa-dashboard': '\uf0e4',
-  'fa-tachometer': '\uf0e4',
-  'fa-comment-o': '\uf0e5',
-  'fa-comments-o': '\uf0e6',
-  'fa-flash': '\uf0e7',
-  'fa-bolt': '\uf0e7',
-  'fa-sitemap': '\uf0e8',
-  'fa-umbrella': '\uf0e9',
-  'fa-paste': '\uf0ea',
-  'fa-clipboard': '\uf0ea',
-  'fa-lightbulb-o': '\uf0eb',
-  'fa-exchange': '\uf0ec',
-  'fa-cloud-download': '\uf0ed',
-  'fa-cloud-upload': '\uf0ee',
-  'fa-user-md': '\uf0f0',
-  'fa-stethoscope': '\uf0f1',
-  'fa-suitcase': '\uf0f2',
-  'fa-bell-o': '\uf0a2',
-  'fa-coffee': '\uf0f4',
-  'fa-cutlery': '\uf0f5',
-  'fa-file-text-o': '\uf0f6',
-  'fa-building-o': '\uf0f7',
-  'fa-hospital-o': '\uf0f8',
-  'fa-ambulance': '\uf0f9',
-  'fa-medkit': '\uf0fa',
-  'fa-fighter-jet': '\uf0fb',
-  'fa-beer': '\uf0fc',
-  'fa-h-square': '\uf0fd',
-  'fa-plus-square': '\uf0fe',
-  'fa-angle-double-left': '\uf100',
-  'fa-angle-double-right': '\uf101',
-  'fa-angle-double-up': '\uf102',
-  'fa-angle-double-down': '\uf103',
-  'fa-angle-left': '\uf104',
-  'fa-angle-right': '\uf105',
-  'fa-angle-up': '\uf106',
-  'fa-angle-down': '\uf107',
-  'fa-desktop': '\uf108',
-  'fa-laptop': '\uf109',
-  'fa-tablet': '\uf10a',
-  'fa-mobile-phone': '\uf10b',
-  'fa-mobile': '\uf10b',
-  'fa-circle-o': '\uf10c',
-  'fa-quote-left': '\uf10d',
-  'fa-quote-right': '\uf10e',
-  'fa-spinner': '\uf110',
-  'fa-circle': '\uf111',
-  'fa-mail-reply': '\uf112',
-  'fa-reply': '\uf112',
-  'fa-github-alt': '\uf113',
-  'fa-folder-o': '\uf114',
-  'fa-folder-open-o': '\uf115',
-  'fa-smile-o': '\uf118',
-  'fa-frown-o': '\uf119',
-  'fa-meh-o': '\uf11a',
-  'fa-gamepad': '\uf11b',
-  'fa-keyboard-o': '\uf11c',
-  'fa-flag-o': '\uf11d',
-  'fa-flag-checkered': '\uf11e',
-  'fa-terminal': '\uf120',
-  'fa-code': '\uf121',
-  'fa-mail-reply-all': '\uf122',
-  'fa-reply-all': '\uf122',
-  'fa-star-half-empty': '\uf123',
-  'fa-star-half-full': '\uf123',
-  'fa-star-half-o': '\uf123',
-  'fa-location-arrow': '\uf124',
-  'fa-crop': '\uf125',
-  'fa-code-fork': '\uf126',
-  'fa-unlink': '\uf127',
-  'fa-chain-broken': '\uf127',
-  'fa-question': '\uf128',
-  'fa-info': '\uf129',
-  'fa-exclamation': '\uf12a',
-  'fa-superscript': '\uf12b',
-  'fa-subscript': '\uf12c',
-  'fa-eraser': '\uf12d',
-  'fa-puzzle-piece': '\uf12e',
-  'fa-microphone': '\uf130',
-  'fa-microphone-slash': '\uf131',
-  'fa-shield': '\uf132',
-  'fa-calendar-o': '\uf133',
-  'fa-fire-extinguisher': '\uf134',
-  'fa-rocket': '\uf135',
-  'fa-maxcdn': '\uf136',
-  'fa-chevron-circle-left': '\uf137',
-  'fa-chevron-circle-right': '\uf138',
-  'fa-chevron-circle-up': '\uf139',
-  'fa-chevron-circle-down': '\uf13a',
-  'fa-html5': '\uf13b',
-  'fa-css3': '\uf13c',
-  'fa-anchor': '\uf13d',
-  'fa-unlock-alt': '\uf13e',
-  'fa-bullseye': '\uf140',
-  'fa-ellipsis-h': '\uf141',
-  'fa-ellipsis-v': '\uf142',
-  'fa-rss-square': '\uf143',
-  'fa-play-circle': '\uf144',
-  'fa-ticket': '\uf145',
-  'fa-minus-square': '\uf146',
-  'fa-minus-square-o': '\uf147',
-  'fa-level-up': '\uf148',
-  'fa-level-down': '\uf149',
-  'fa-check-square': '\uf14a',
-  'fa-pencil-square': '\uf14b',
-  'fa-external-link-square': '\uf14c',
-  'fa-share-square': '\uf14d',
-  'fa-compass': '\uf14e',
-  'fa-toggle-down': '\uf150',
-  'fa-caret-square-o-down': '\uf150',
-  'fa-toggle-up': '\uf151',
-  'fa-caret-square-o-up': '\uf151',
-  'fa-toggle-right': '\uf152',
-  'fa-caret-square-o-right': '\uf152',
-  'fa-euro': '\uf153',
-  'fa-eur': '\uf153',
-  'fa-gbp': '\uf154',
-  'fa-dollar': '\uf155',
-  'fa-usd': '\uf155',
-  'fa-rupee': '\uf156',
-  'fa-inr': '\uf156',
-  'fa-cny': '\uf157',
-  'fa-rmb': '\uf157',
-  'fa-yen': '\uf157',
-  'fa-jpy': '\uf157',
-  'fa-ruble': '\uf158',
-  'fa-rouble': '\uf158',
-  'fa-rub': '\uf158',
-  'fa-won': '\uf159',
-  'fa-krw': '\uf159',
-  'fa-bitcoin': '\uf15a',
-  'fa-btc': '\uf15a',
-  'fa-file': '\uf15b',
-  'fa-file-text': '\uf15c',
-  'fa-sort-alpha-asc': '\uf15d',
-  'fa-sort-alpha-desc': '\uf15e',
-  'fa-sort-amount-asc': '\uf160',
-  'fa-sort-amount-desc': '\uf161',
-  'fa-sort-numeric-asc': '\uf162',
-  'fa-sort-numeric-desc': '\uf163',
-  'fa-thumbs-up': '\uf164',
-  'fa-thumbs-down': '\uf165',
-  'fa-youtube-square': '\uf166',
-  'fa-youtube': '\uf167',
-  'fa-xing': '\uf168',
-  'fa-xing-square': '\uf169',
-  'fa-youtube-play': '\uf16a',
-  'fa-dropbox': '\uf16b',
-  'fa-stack-overflow': '\uf16c',
-  'fa-instagram': '\uf16d',
-  'fa-flickr': '\uf16e',
-  'fa-adn': '\uf170',
-  'fa-bitbucket': '\uf171',
-  'fa-bitbucket-square': '\uf172',
-  'fa-tumblr': '\uf173',
-  'fa-tumblr-square': '\uf174',
-  'fa-long-arrow-down': '\uf175',
-  'fa-long-arrow-up': '\uf176',
-  'fa-long-arrow-left': '\uf177',
-  'fa-long-arrow-right': '\uf178',
-  'fa-apple': '\uf179',
-  'fa-windows': '\uf17a',
-  'fa-android': '\uf17b',
-  'fa-linux': '\uf17c',
-  'fa-dribbble': '\uf17d',
-  'fa-skype': '\uf17e',
-  'fa-foursquare': '\uf180',
-  'fa-trello': '\uf181',
-  'fa-female': '\uf182',
-  'fa-male': '\uf183',
-  'fa-gittip': '\uf184',
-  'fa-gratipay': '\uf184',
-  'fa-sun-o': '\uf185',
-  'fa-moon-o': '\uf186',
-  'fa-archive': '\uf187',
-  'fa-bug': '\uf188',
-  'fa-vk': '\uf189',
-  'fa-weibo': '\uf18a',
-  'fa-renren': '\uf18b',
-  'fa-pagelines': '\uf18c',
-  'fa-stack-exchange': '\uf18d',
-  'fa-arrow-circle-o-right': '\uf18e',
-  'fa-arrow-circle-o-left': '\uf190',
-  'fa-toggle-left': '\uf191',
-  'fa-caret-square-o-left': '\uf191',
-  'fa-dot-circle-o': '\uf192',
-  'fa-wheelchair': '\uf193',
-  'fa-vimeo-square': '\uf194',
-  'fa-turkish-lira': '\uf195',
-  'fa-try': '\uf195',
-  'fa-plus-square-o': '\uf196',
-  'fa-space-shuttle': '\uf197',
-  'fa-slack': '\uf198',
-  'fa-envelope-square': '\uf199',
-  'fa-wordpress': '\uf19a',
-  'fa-openid': '\uf19b',
-  'fa-institution': '\uf19c',
-  'fa-bank': '\uf19c',
-  'fa-university': '\uf19c',
-  'fa-mortar-board': '\uf19d',
-  'fa-graduation-cap': '\uf19d',
-  'fa-yahoo': '\uf19e',
-  'fa-google': '\uf1a0',
-  'fa-reddit': '\uf1a1',
-  'fa-reddit-square': '\uf1a2',
-  'fa-stumbleupon-circle': '\uf1a3',
-  'fa-stumbleupon': '\uf1a4',
-  'fa-delicious': '\uf1a5',
-  'fa-digg': '\uf1a6',
-  'fa-pied-piper-pp': '\uf1a7',
-  'fa-pied-piper-alt': '\uf1a8',
-  'fa-drupal': '\uf1a9',
-  'fa-joomla': '\uf1aa',
-  'fa-language': '\uf1ab',
-  'fa-fax': '\uf1ac',
-  'fa-building': '\uf1ad',
-  'fa-child': '\uf1ae',
-  'fa-paw': '\uf1b0',
-  'fa-spoon': '\uf1b1',
-  'fa-cube': '\uf1b2',
-  'fa-cubes': '\uf1b3',
-  'fa-behance': '\uf1b4',
-  'fa-behance-square': '\uf1b5',
-  'fa-steam': '\uf1b6',
-  'fa-steam-square': '\uf1b7',
-  'fa-recycle': '\uf1b8',
-  'fa-automobile': '\uf1b9',
-  'fa-car': '\uf1b9',
-  'fa-cab': '\uf1ba',
-  'fa-taxi': '\uf1ba',
-  'fa-tree': '\uf1bb',
-  'fa-spotify': '\uf1bc',
-  'fa-deviantart': '\uf1bd',
-  'fa-soundcloud': '\uf1be',
-  'fa-database': '\uf1c0',
-  'fa-file-pdf-o': '\uf1c1',
-  'fa-file-word-o': '\uf1c2',
-  'fa-file-excel-o': '\uf1c3',
-  'fa-file-powerpoint-o': '\uf1c4',
-  'fa-file-photo-o': '\uf1c5',
-  'fa-file-picture-o': '\uf1c5',
-  'fa-file-image-o': '\uf1c5',
-  'fa-file-zip-o': '\uf1c6',
-  'fa-file-archive-o': '\uf1c6',
-  'fa-file-sound-o': '\uf1c7',
-  'fa-file-audio-o': '\uf1c7',
-  'fa-file-movie-o': '\uf1c8',
-  'fa-file-video-o': '\uf1c8',
-  'fa-file-code-o': '\uf1c9',
-  'fa-vine': '\uf1ca',
-  'fa-codepen': '\uf1cb',
-  'fa-jsfiddle': '\uf1cc',
-  'fa-life-bouy': '\uf1cd',
-  'fa-life-buoy': '\uf1cd',
-  'fa-life-saver': '\uf1cd',
-  'fa-support': '\uf1cd',
-  'fa-life-ring': '\uf1cd',
-  'fa-circle-o-notch': '\uf1ce',
-  'fa-ra': '\uf1d0',
-  'fa-resistance': '\uf1d0',
-  'fa-rebel': '\uf1d0',
-  'fa-ge': '\uf1d1',
-  'fa-empire': '\uf1d1',
-  'fa-git-square': '\uf1d2',
-  'fa-git': '\uf1d3',
-  'fa-y-combinator-square': '\uf1d4',
-  'fa-yc-square': '\uf1d4',
-  'fa-hacker-news': '\uf1d4',
-  'fa-tencent-weibo': '\uf1d5',
-  'fa-qq': '\uf1d6',
-  'fa-wechat': '\uf1d7',
-  'fa-weixin': '\uf1d7',
-  'fa-send': '\uf1d8',
-  'fa-paper-plane': '\uf1d8',
-  'fa-send-o': '\uf1d9',
-  'fa-paper-plane-o': '\uf1d9',
-  'fa-history': '\uf1da',
-  'fa-circle-thin': '\uf1db',
-  'fa-header': '\uf1dc',
-  'fa-paragraph': '\uf1dd',
-  'fa-sliders': '\uf1de',
-  'fa-share-alt': '\uf1e0',
-  'fa-share-alt-square': '\uf1e1',
-  'fa-bomb': '\uf1e2',
-  'fa-soccer-ball-o': '\uf1e3',
-  'fa-futbol-o': '\uf1e3',
-  'fa-tty': '\uf1e4',
-  'fa-binoculars': '\uf1e5',
-  'fa-plug': '\uf1e6',
-  'fa-slideshare': '\uf1e7',
-  'fa-twitch': '\uf1e8',
-  'fa-yelp': '\uf1e9',
-  'fa-newspaper-o': '\uf1ea',
-  'fa-wifi': '\uf1eb',
-  'fa-calculator': '\uf1ec',
-  'fa-paypal': '\uf1ed',
-  'fa-google-wallet': '\uf1ee',
-  'fa-cc-visa': '\uf1f0',
-  'fa-cc-mastercard': '\uf1f1',
-  'fa-cc-discover': '\uf1f2',
-  'fa-cc-amex': '\uf1f3',
-  'fa-cc-paypal': '\uf1f4',
-  'fa-cc-stripe': '\uf1f5',
-  'fa-bell-slash': '\uf1f6',
-  'fa-bell-slash-o': '\uf1f7',
-  'fa-trash': '\uf1f8',
-  'fa-copyright': '\uf1f9',
-  'fa-at': '\uf1fa',
-  'fa-eyedropper': '\uf1fb',
-  'fa-paint-brush': '\uf1fc',
-  'fa-birthday-cake': '\uf1fd',
-  'fa-area-chart': '\uf1fe',
-  'fa-pie-chart': '\uf200',
-  'fa-line-chart': '\uf201',
-  'fa-lastfm': '\uf202',
-  'fa-lastfm-square': '\uf203',
-  'fa-toggle-off': '\uf204',
-  'fa-toggle-on': '\uf205',
-  'fa-bicycle': '\uf206',
-  'fa-bus': '\uf207',
-  'fa-ioxhost': '\uf208',
-  'fa-angellist': '\uf209',
-  'fa-cc': '\uf20a',
-  'fa-shekel': '\uf20b',
-  'fa-sheqel': '\uf20b',
-  'fa-ils': '\uf20b',
-  'fa-meanpath': '\uf20c',
-  'fa-buysellads': '\uf20d',
-  'fa-connectdevelop': '\uf20e',
-  'fa-dashcube': '\uf210',
-  'fa-forumbee': '\uf211',
-  'fa-leanpub': '\uf212',
-  'fa-sellsy': '\uf213',
-  'fa-shirtsinbulk': '\uf214',
-  'fa-simplybuilt': '\uf215',
-  'fa-skyatlas': '\uf216',
-  'fa-cart-plus': '\uf217',
-  'fa-cart-arrow-down': '\uf218',
-  'fa-diamond': '\uf219',
-  'fa-ship': '\uf21a',
-  'fa-user-secret': '\uf21b',
-  'fa-motorcycle': '\uf21c',
-  'fa-street-view': '\uf21d',
-  'fa-heartbeat': '\uf21e',
-  'fa-venus': '\uf221',
-  'fa-mars': '\uf222',
-  'fa-mercury': '\uf223',
-  'fa-intersex': '\uf224',
-  'fa-transgender': '\uf224',
-  'fa-transgender-alt': '\uf225',
-  'fa-venus-double': '\uf226',
-  'fa-mars-double': '\uf227',
-  'fa-venus-mars': '\uf228',
-  'fa-mars-stroke': '\uf229',
-  'fa-mars-stroke-v': '\uf22a',
-  'fa-mars-stroke-h': '\uf22b',
-  'fa-neuter': '\uf22c',
-  'fa-genderless': '\uf22d',
-  'fa-facebook-official': '\uf230',
-  'fa-pinterest-p': '\uf231',
-  'fa-whatsapp': '\uf232',
-  'fa-server': '\uf233',
-  'fa-user-plus': '\uf234',
-  'fa-user-times': '\uf235',
-  'fa-hotel': '\uf236',
-  'fa-bed': '\uf236',
-  'fa-viacoin': '\uf237',
-  'fa-train': '\uf238',
-  'fa-subway': '\uf239',
-  'fa-medium': '\uf23a',
-  'fa-yc': '\uf23b',
-  'fa-y-combinator': '\uf23b',
-  'fa-optin-monster': '\uf23c',
-  'fa-opencart': '\uf23d',
-  'fa-expeditedssl': '\uf23e',
-  'fa-battery-4': '\uf240',
-  'fa-battery': '\uf240',
-  'fa-battery-full': '\uf240',
-  'fa-battery-3': '\uf241',
-  'fa-battery-three-quarters': '\uf241',
-  'fa-battery-2': '\uf242',
-  'fa-battery-half': '\uf242',
-  'fa-battery-1': '\uf243',
-  'fa-battery-quarter': '\uf243',
-  'fa-battery-0': '\uf244',
-  'fa-battery-empty': '\uf244',
-  'fa-mouse-pointer': '\uf245',
-  'fa-i-cursor': '\uf246',
-  'fa-object-group': '\uf247',
-  'fa-object-ungroup': '\uf248',
-  'fa-sticky-note': '\uf249',
-  'fa-sticky-note-o': '\uf24a',
-  'fa-cc-jcb': '\uf24b',
-  'fa-cc-diners-club': '\uf24c',
-  'fa-clone': '\uf24d',
-  'fa-balance-scale': '\uf24e',
-  'fa-hourglass-o': '\uf250',
-  'fa-hourglass-1': '\uf251',
-  'fa-hourglass-start': '\uf251',
-  'fa-hourglass-2': '\uf252',
-  'fa-hourglass-half': '\uf252',
-  'fa-hourglass-3': '\uf253',
-  'fa-hourglass-end': '\uf253',
-  'fa-hourglass': '\uf254',
-  'fa-hand-grab-o': '\uf255',
-  'fa-hand-rock-o': '\uf255',
-  'fa-hand-stop-o': '\uf256',
-  'fa-hand-paper-o': '\uf256',
-  'fa-hand-scissors-o': '\uf257',
-  'fa-hand-lizard-o': '\uf258',
-  'fa-hand-spock-o': '\uf259',
-  'fa-hand-pointer-o': '\uf25a',
-  'fa-hand-peace-o': '\uf25b',
-  'fa-trademark': '\uf25c',
-  'fa-registered': '\uf25d',
-  'fa-creative-commons': '\uf25e',
-  'fa-gg': '\uf260',
-  'fa-gg-circle': '\uf261',
-  'fa-tripadvisor': '\uf262',
-  'fa-odnoklassniki': '\uf263',
-  'fa-odnoklassniki-square': '\uf264',
-  'fa-get-pocket': '\uf265',
-  'fa-wikipedia-w': '\uf266',
-  'fa-safari': '\uf267',
-  'fa-chrome': '\uf268',
-  'fa-firefox': '\uf269',
-  'fa-opera': '\uf26a',
-  'fa-internet-explorer': '\uf26b',
-  'fa-tv': '\uf26c',
-  'fa-television': '\uf26c',
-  'fa-contao': '\uf26d',
-  'fa-500px': '\uf26e',
-  'fa-amazon': '\uf270',
-  'fa-calendar-plus-o': '\uf271',
-  'fa-calendar-minus-o': '\uf272',
-  'fa-calendar-times-o': '\uf273',
-  'fa-calendar-check-o': '\uf274',
-  'fa-industry': '\uf275',
-  'fa-map-pin': '\uf276',
-  'fa-map-signs': '\uf277',
-  'fa-map-o': '\uf278',
-  'fa-map': '\uf279',
-  'fa-commenting': '\uf27a',
-  'fa-commenting-o': '\uf27b',
-  'fa-houzz': '\uf27c',
-  'fa-vimeo': '\uf27d',
-  'fa-black-tie': '\uf27e',
-  'fa-fonticons': '\uf280',
-  'fa-reddit-alien': '\uf281',
-  'fa-edge': '\uf282',
-  'fa-credit-card-alt': '\uf283',
-  'fa-codiepie': '\uf284',
-  'fa-modx': '\uf285',
-  'fa-fort-awesome': '\uf286',
-  'fa-usb': '\uf287',
-  'fa-product-hunt': '\uf288',
-  'fa-mixcloud': '\uf289',
-  'fa-scribd': '\uf28a',
-  'fa-pause-circle': '\uf28b',
-  'fa-pause-circle-o': '\uf28c',
-  'fa-stop-circle': '\uf28d',
-  'fa-stop-circle-o': '\uf28e',
-  'fa-shopping-bag': '\uf290',
-  'fa-shopping-basket': '\uf291',
-  'fa-hashtag': '\uf292',
-  'fa-bluetooth': '\uf293',
-  'fa-bluetooth-b': '\uf294',
-  'fa-percent': '\uf295',
-  'fa-gitlab': '\uf296',
-  'fa-wpbeginner': '\uf297',
-  'fa-wpforms': '\uf298',
-  'fa-envira': '\uf299',
-  'fa-universal-access': '\uf29a',
-  'fa-wheelchair-alt': '\uf29b',
-  'fa-question-circle-o': '\uf29c',
-  'fa-blind': '\uf29d',
-  'fa-audio-description': '\uf29e',
-  'fa-volume-control-phone': '\uf2a0',
-  'fa-braille': '\uf2a1',
-  'fa-assistive-listening-systems': '\uf2a2',
-  'fa-asl-interpreting': '\uf2a3',
-  'fa-american-sign-language-interpreting': '\uf2a3',
-  'fa-deafness': '\uf2a4',
-  'fa-hard-of-hearing': '\uf2a4',
-  'fa-deaf': '\uf2a4',
-  'fa-glide': '\uf2a5',
-  'fa-glide-g': '\uf2a6',
-  'fa-signing': '\uf2a7',
-  'fa-sign-language': '\uf2a7',
-  'fa-low-vision': '\uf2a8',
-  'fa-viadeo': '\uf2a9',
-  'fa-viadeo-square': '\uf2aa',
-  'fa-snapchat': '\uf2ab',
-  'fa-snapchat-ghost': '\uf2ac',
-  'fa-snapchat-square': '\uf2ad',
-  'fa-pied-piper': '\uf2ae',
-  'fa-first-order': '\uf2b0',
-  'fa-yoast': '\uf2b1',
-  'fa-themeisle': '\uf2b2',
-  'fa-google-plus-circle': '\uf2b3',
-  'fa-google-plus-official': '\uf2b3',
-  'fa-fa': '\uf2b4',
-  'fa-font-awesome': '\uf2b4',
-  'fa-handshake-o': '\uf2b5',
-  'fa-envelope-open': '\uf2b6',
-  'fa-envelope-open-o': '\uf2b7',
-  'fa-linode': '\uf2b8',
-  'fa-address-book': '\uf2b9',
-  'fa-address-book-o': '\uf2ba',
-  'fa-vcard': '\uf2bb',
-  'fa-address-card': '\uf2bb',
-  'fa-vcard-o': '\uf2bc',
-  'fa-address-card-o': '\uf2bc',
-  'fa-user-circle': '\uf2bd',
-  'fa-user-circle-o': '\uf2be',
-  'fa-user-o': '\uf2c0',
-  'fa-id-badge': '\uf2c1',
-  'fa-drivers-license': '\uf2c2',
-  'fa-id-card': '\uf2c2',
-  'fa-drivers-license-o': '\uf2c3',
-  'fa-id-card-o': '\uf2c3',
-  'fa-quora': '\uf2c4',
-  'fa-free-code-camp': '\uf2c5',
-  'fa-telegram': '\uf2c6',
-  'fa-thermometer-4': '\uf2c7',
-  'fa-thermometer': '\uf2c7',
-  'fa-thermometer-full': '\uf2c7',
-  'fa-thermometer-3': '\uf2c8',
-  'fa-thermometer-three-quarters': '\uf2c8',
-  'fa-thermometer-2': '\uf2c9',
-  'fa-thermometer-half': '\uf2c9',
-  'fa-thermometer-1': '\uf2ca',
-  'fa-thermometer-quarter': '\uf2ca',
-  'fa-thermometer-0': '\uf2cb',
-  'fa-thermometer-empty': '\uf2cb',
-  'fa-shower': '\uf2cc',
-  'fa-bathtub': '\uf2cd',
-  'fa-s15': '\uf2cd',
-  'fa-bath': '\uf2cd',
-  'fa-podcast': '\uf2ce',
-  'fa-window-maximize': '\uf2d0',
-  'fa-window-minimize': '\uf2d1',
-  'fa-window-restore': '\uf2d2',
-  'fa-times-rectangle': '\uf2d3',
-  'fa-window-close': '\uf2d3',
-  'fa-times-rectangle-o': '\uf2d4',
-  'fa-window-close-o': '\uf2d4',
-  'fa-bandcamp': '\uf2d5',
-  'fa-grav': '\uf2d6',
-  'fa-etsy': '\uf2d7',
-  'fa-imdb': '\uf2d8',
-  'fa-ravelry': '\uf2d9',
-  'fa-eercast': '\uf2da',
-  'fa-microchip': '\uf2db',
-  'fa-snowflake-o': '\uf2dc',
-  'fa-superpowers': '\uf2dd',
-  'fa-wpexplorer': '\uf2de',
-  'fa-meetup': '\uf2e0',
-};
+export const ICONS_CONTENT: Record<string, string> = Object.fromEntries(
+  Array.from(glyphs.matchAll(/(\w+) (.+)/g), ([, code = '', name = '']) => [
+    name,
+    String.fromCharCode(Number.parseInt(code, 16)),
+  ]),
+);
