@@ -37,6 +37,8 @@ export interface Phone {
 
 /** Milliseconds. */
 const FRAME = 16;
+/** Of tasks: all others go first. */
+const LOW = 4;
 
 /**
  * Opens the app of a native bundle as a phone does: the platform's own JavaScript runs in it, on
@@ -175,7 +177,9 @@ export function open_on_phone(
       unstable_shouldYield: () => false,
       unstable_getCurrentPriorityLevel: () => 3,
       unstable_requestPaint() {},
-      unstable_scheduleCallback: (_priority: number, work: () => void) => setImmediate(work),
+      unstable_LowPriority: LOW,
+      unstable_scheduleCallback: (priority: number, work: () => void) =>
+        priority === LOW ? setTimeout(work, 1) : setImmediate(work),
       unstable_cancelCallback: clearImmediate,
     },
     nativeFabricUIManager: completed(

@@ -1,8 +1,8 @@
 import { begin_tasks_with } from '@/u/shared/next_task';
 
-/** What waits for the thread, drawing among it. Touches go before what is put here as normal. */
+/** What waits for the thread. Touches, and drawing what has changed already, go before what has a low priority. */
 interface Queue {
-  unstable_NormalPriority: number;
+  unstable_LowPriority: number;
   unstable_scheduleCallback(priority: number, run: () => void): unknown;
 }
 
@@ -10,5 +10,5 @@ interface Queue {
 export const begin_tasks_at_once = (): void =>
   begin_tasks_with((run) => {
     const queue: Queue = Reflect.get(globalThis, 'nativeRuntimeScheduler');
-    queue.unstable_scheduleCallback(queue.unstable_NormalPriority, run);
+    queue.unstable_scheduleCallback(queue.unstable_LowPriority, run);
   });
