@@ -17,9 +17,13 @@ const MINUTE = 60_000;
 
 /** What the links in mails lead to, and the page on which apps let their users log in. */
 export function account_pages({ store, accounts, sessions, schemes }: World): Routes {
-  function granted(kind: Grant['kind'], request: Request): Grant & { user_id: string } {
+  function granted(
+    kind: Grant['kind'],
+    request: Request,
+    again = false,
+  ): Grant & { user_id: string } {
     const token = query_of(request).get('token') ?? '';
-    const grant = accounts.use_token(kind, token);
+    const grant = accounts.use_token(kind, token, again);
     if (!grant?.user_id) throw new Refusal(410, 'ClientError', 'This link is too old');
     return { ...grant, user_id: grant.user_id };
   }
@@ -34,17 +38,22 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
   }
 
   return {
-    'GET /log_in': (request) => {
-      check_is_followed(request);
+    /**
+     * Mail programs look at links before their user does, and a text of some user may show the link of his own account
+     * as a picture: to ask for the page signs nobody in, and leaves the link as it is.
+     */
+    'GET /log_in': () => small_page(AT_ONCE),
+    'POST /log_in': (request) => {
       const { user_id, stays } = granted('log in', request);
       const cookie = set_cookie(request, sessions.enter(request, user_id), stays);
       return new Response(null, {
-        status: 302,
+        status: 303,
         headers: { location: first_page(request), 'set-cookie': cookie },
       });
     },
     'GET /confirm_email': (request) => {
-      const { user_id, email, database = 'live' } = granted('confirm address', request);
+      // His mail program may have opened it before him.
+      const { user_id, email, database = 'live' } = granted('confirm address', request, true);
       const { authentication } = store.thing(database, user_id)?.data ?? {};
       const known = (authentication as { email?: { email?: string } } | undefined)?.email;
       if (known?.email === email) {
@@ -86,15 +95,6 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
   };
 }
 
-/**
- * A text of some user may show a picture that has the link of his own account as its address: whoever reads it
- * would go on as him, and leave him what he writes.
- */
-function check_is_followed({ headers }: Request): void {
-  const use = headers.get('sec-fetch-dest') ?? 'document';
-  if (use !== 'document') throw new Refusal(403, 'ClientError', `This link is no ${use}`);
-}
-
 /** Of the same version of the app. */
 const first_page = ({ url }: Request): string => version_path(url) || '/';
 
@@ -112,7 +112,19 @@ function return_address(state: string): string {
   }
 }
 
+/** Without a button beside it: pressed twice, the link would be too old. */
+const AT_ONCE = `<form method="post"><noscript><button>Log in</button></noscript></form>
+  <script>document.forms[0].submit()</script>`;
+
 const login_page = (message: string): Response =>
+  small_page(`${message}
+  <form method="post">
+    <label>E-mail <input name="email" type="email" autocomplete="username" required></label>
+    <label>Password <input name="password" type="password" autocomplete="current-password" required></label>
+    <button>Log in</button>
+  </form>`);
+
+const small_page = (content: string): Response =>
   new Response(
     `<!doctype html>
 <html lang="en">
@@ -123,12 +135,7 @@ const login_page = (message: string): Response =>
     input, button { font: inherit; width: 100%; box-sizing: border-box; padding: .6rem; margin: .3rem 0 1rem }
   </style>
   <h1>Log in</h1>
-  ${message}
-  <form method="post">
-    <label>E-mail <input name="email" type="email" autocomplete="username" required></label>
-    <label>Password <input name="password" type="password" autocomplete="current-password" required></label>
-    <button>Log in</button>
-  </form>
+  ${content}
 </html>`,
     { headers: { 'content-type': 'text/html; charset=utf-8' } },
   );

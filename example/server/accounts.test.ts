@@ -85,20 +85,23 @@ test('strangers have a few links an hour mailed to a user', () => {
   expect(ask('bob')).toBeDefined();
 });
 
-test('a mailed link signs in who follows it, and nobody to whom a text shows it as a picture', () => {
+test('mailed links still work when a mail program has looked at them, or a text shows them as a picture', async () => {
   const store = open_store();
   const own = accounts(store);
   const world = { store, accounts: own, sessions: sessions(store), schemes: () => [] };
-  const token = own.make_token({ kind: 'log in', user_id: 'ann' }, 60_000);
-  const open = (use: string) =>
-    account_pages(world)['GET /log_in']?.(
-      new Request(`http://shop.example/log_in?token=${token}`, {
-        headers: { 'sec-fetch-dest': use },
-      }),
-      '',
-    ) as Response;
-  expect(() => open('image')).toThrow('no image');
-  expect(open('document').headers.get('set-cookie')).toMatch(/=[\w-]{32}/);
+  const pages = account_pages(world);
+  const open = async (route: string, token: string) =>
+    pages[route]?.(new Request(`http://shop.example/?token=${token}`), '') as Response;
+
+  const key = own.make_token({ kind: 'log in', user_id: 'ann' }, 60_000);
+  expect((await open('GET /log_in', key)).headers.get('set-cookie')).toBeNull();
+  expect((await open('POST /log_in', key)).headers.get('set-cookie')).toMatch(/=[\w-]{32}/);
+  await expect(open('POST /log_in', key)).rejects.toThrow('too old');
+
+  const address = own.make_token({ kind: 'confirm address', user_id: 'ann' }, 60_000);
+  for (const _ of ['program', 'user']) {
+    expect((await open('GET /confirm_email', address)).status).toBe(302);
+  }
 });
 
 test('the login page gives its code to the app alone', async () => {

@@ -122,6 +122,7 @@ const bodies: Record<string, object> = {
   '/bug/client_log': { level: 'info', message: 'a', data: {} },
   '/api/1.1/mobile/update-user-device': { token: 'a', oldToken: 'b', type: 'ios' },
   '/api/1.1/mobile/browser-login': {},
+  '/log_in': {},
   '/api/1.1/geolocation/google_proxy': place,
   '/api/1.1/places': place,
   '/api/1.1/workflow/*': { a: 1 },

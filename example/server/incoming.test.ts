@@ -1,5 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
+import { call } from '../../test/server_world.ts';
+import { actions, workflow } from '../../test/workflows.ts';
 import { definition } from '../app/definition.ts';
+import { value } from '../app/stored_forms.ts';
 import { CLIENT_ADDRESS } from './incoming.ts';
 import { type RunningServer, startServer } from './server.ts';
 
@@ -40,6 +43,29 @@ test('only a proxy that the server was told of tells who asks, and by which sche
   server = await startServer({ watch, address_header: 'X-Forwarded-For' });
   await ask();
   expect(seen).toEqual(['http:', '127.0.0.1', 'https:', '203.0.113.7']);
+});
+
+test('behind a proxy mails lead to where phones find the server', async () => {
+  const home = value('PageData', { name: 'Website Home' });
+  const mail = actions(['SendEmail', { to: 'ann@example.com', subject: home }]);
+  const tap = { id: 'tap', ...workflow('ButtonClicked', {}, mail) };
+  const view = { id: 'view', name: 'view', type: 'Page', is_mobile_view: true };
+  server = await startServer({
+    address: 'https://shop.example/',
+    app: {
+      _id: 'shop',
+      app_version: 'live',
+      settings: { client_safe: { kestro_version: 30 } },
+      mobile_views: { view: { ...view, workflows: { tap } } },
+    },
+  });
+  const calls = [call('tap')];
+  await fetch(`${server.url}/workflow/start`, {
+    method: 'POST',
+    headers: { 'x-kestro-r': 'https://shop.example/' },
+    body: JSON.stringify({ calls, wait_for: [], timezone_string: 'UTC' }),
+  });
+  expect(server.mails).toMatchObject([{ subject: 'https://shop.example/' }]);
 });
 
 test('pages are shown in frames of their own site, or of all when the author allows it', async () => {

@@ -8,7 +8,7 @@ import { print_push } from './pushes.ts';
 import { startServer } from './server.ts';
 
 keep_log();
-const { PORT, HOST, FOR_TESTS, ADDRESS_HEADER, APP } = process.env;
+const { PORT, HOST, FOR_TESTS, ADDRESS, ADDRESS_HEADER, APP } = process.env;
 const port = Number(PORT ?? 8400);
 const file = resolve(APP || 'example/served_app.ts');
 const { definition }: { definition: Definition } = await import(pathToFileURL(file).href);
@@ -18,6 +18,7 @@ const server = await startServer({
   catalogue_port: port && port + 1,
   host: HOST,
   for_tests: !!FOR_TESTS,
+  address: ADDRESS,
   address_header: ADDRESS_HEADER,
   on_mail: print_mail,
   on_push: print_push,

@@ -108,6 +108,8 @@ interface ServerOptions extends Incoming {
   port?: number;
   catalogue_port?: number;
   host?: string;
+  /** What phones call the server, where that isn't its own address: a proxy stands before it. Mails lead there. */
+  address?: string;
   https?: boolean;
   /** In place of the reading list. It begins without data. */
   app?: Definition;
@@ -152,7 +154,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
       privacy(versions, (...asked) => roles.meets(...asked)),
       privacy(test, (...asked) => test_roles.meets(...asked)),
     ),
-    url: () => url,
+    url: () => (options.address ? new URL(options.address).origin : url),
   };
   if (app === example && !store.version()) {
     store.write(first_things);

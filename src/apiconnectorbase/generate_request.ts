@@ -120,10 +120,14 @@ function body_of(
   if (data_type === 'XML' || body_type === 'plain_text') {
     return apply_template_params(body, '_*_', body_params, value);
   }
-  const filled = (write: (text: string) => string) =>
-    apply_template_params(body, 'less_than', body_params, (id, entry) => write(value(id, entry)));
-  return WAYS_INTO_JSON.map(filled).find(is_json_text) ?? filled(in_json);
+  return json_with((write) =>
+    apply_template_params(body, 'less_than', body_params, (id, entry) =>
+      write(value(id, entry), id),
+    ),
+  );
 }
+
+type Write = (text: string, id: string) => string;
 
 /** As it stands between the quotes of a JSON text. */
 const escaped = (text: string) => JSON.stringify(text).slice(1, -1);
@@ -132,8 +136,14 @@ const escaped = (text: string) => JSON.stringify(text).slice(1, -1);
  * Values may be JSON themselves, or a part of it that ends a quote and begins the next one: they stand as
  * they are. But a quote in what somebody has typed must not keep his order from being sent.
  */
-const WAYS_INTO_JSON = [
-  in_json,
-  (text: string) => (is_json_text(text) ? text : escaped(text)),
-  escaped,
-] as const;
+function json_with(fill: (write: Write) => string): string {
+  const as_told = fill(in_json);
+  if (is_json_text(as_told)) return as_told;
+  // A number can stand for every other value, with quotes around it and without.
+  const fits = (text: string, id: string) =>
+    is_json_text(fill((_, other) => (other === id ? text : '0')));
+  const mended = fill(
+    (text, id) => [in_json(text), text].find((one) => fits(one, id)) ?? escaped(text),
+  );
+  return is_json_text(mended) ? mended : as_told;
+}

@@ -130,14 +130,17 @@ function read_json({ reply, call, initialize }: Asked): Given {
     return { value: parse_exactly(text) };
   } catch (original) {
     if (!initialize || (call.get_headers && call.wrap_error)) {
-      const is_silent = !text || !call.wrap_error || is_refused(reply);
-      return { value: {}, ...(!is_silent && { refusal: unreadable(text) }) };
+      const hides_failure = call.wrap_error && is_page(text) && !is_refused(reply);
+      return { value: {}, ...(hides_failure && { refusal: unreadable(text) }) };
     }
     const what = text ? 'a non-object' : 'an empty body';
     const message = `The API call returns ${what} and you picked JSON. Please check.`;
     throw new OwnerError(message, { display: message, original });
   }
 }
+
+/** Many services say "ok" or "Accepted" in plain words when they have done what they were asked. */
+const is_page = (text: string) => text.startsWith('<');
 
 /** Whoever looks at the status alone must not take a page in place of the data for success. */
 const unreadable = (text: string): Given['refusal'] => ({

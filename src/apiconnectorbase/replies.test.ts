@@ -82,6 +82,10 @@ test.each<[string, CallReply, ApiCallDefinition & { returned_an_error?: boolean 
     ...(['a page where data should be', reply('<h1>Closed</h1>'), { wrap_error: true }] as const),
     { body: {}, ...error(500, 'Error parsing response data', '<h1>Closed</h1>') },
   ],
+  [
+    ...(['success in plain words', reply('Accepted'), { wrap_error: true }] as const),
+    { body: {}, returned_an_error: false },
+  ],
   ...(['XML', 'image'] as const).map(
     (data_type): [string, CallReply, ApiCallDefinition & { returned_an_error: true }, unknown] => [
       `the status of a refusal in place of ${data_type}`,

@@ -51,11 +51,18 @@ test.each<[string, ApiCallDefinition, AuthorValue, CallRequest]>([
     'what somebody has typed with quotes, beside a record and a list that are JSON already',
     {
       method: 'post',
-      body: '{"text":"<text>","item":<item>,"tags":["<tags>"]}',
-      body_params: params({ key: 'text' }, { key: 'item' }, { key: 'tags' }),
+      body: '{"text":"<text>","name":"<name>","item":<item>,"tags":["<tags>"]}',
+      body_params: params({ key: 'text' }, { key: 'name' }, { key: 'item' }, { key: 'tags' }),
     },
-    { body_params_text: 'A 27" \\ screen', body_params_item: '{"n":1}', body_params_tags: 'a' },
-    { body: '{"text":"A 27\\" \\\\ screen","item":{"n":1},"tags":["a"]}' },
+    {
+      body_params_text: 'A 27" \\ screen',
+      body_params_name: '"Acme"',
+      body_params_item: '{\n"n":1}',
+      body_params_tags: 'a","b',
+    },
+    {
+      body: '{"text":"A 27\\" \\\\ screen","name":"\\"Acme\\"","item":{\n"n":1},"tags":["a","b"]}',
+    },
   ],
   [
     'a list whose items bring their own quotes',
