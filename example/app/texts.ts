@@ -33,6 +33,7 @@ export const translation_data = {
       MISSING_INFO: 'Some information is missing: ',
       FILE_TOO_LARGE: 'This file is too large to upload.',
       NOT_ALLOWED: 'You are not allowed to do this.',
+      NOT_SAVED: 'What you have changed could not be saved. Please check it and try again.',
       TEMPORARY_BUG: 'Sorry, something went wrong. Please try again.',
       UPDATE_CREDENTIAL_SUCCESS: 'Your details have been changed.',
     },

@@ -13,6 +13,7 @@ const ENGLISH = new Map([
     'This file is private and has nothing to be attached to, so it was not uploaded.',
   ],
   ['NOT_ALLOWED', 'You are not allowed to do this.'],
+  ['NOT_SAVED', 'What you have changed could not be saved. Please check it and try again.'],
   ['TEMPORARY_BUG', 'Sorry, something went wrong. Please try again.'],
 ]);
 

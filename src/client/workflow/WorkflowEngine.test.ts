@@ -17,8 +17,9 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowCallOutcome } from '@/lang/contracts/workflow_start';
 import { or_throw } from '@/lib';
 import { register_logger } from '@/logger';
+import { human_friendly } from '@/shared/human_friendly';
 import { PromiseClass } from '@/u/shared/async/k_async';
-import { UnexpectedError } from '@/u/shared/errors';
+import { UnexpectedError, UserError } from '@/u/shared/errors';
 import { get_uuid_seed } from '@/u/shared/ids';
 
 const log = vi.fn();
@@ -96,6 +97,16 @@ test('what the server fails to make disappears, and whoever started the run hear
   expect(tell_failure.mock.calls[0]?.[0].message).toBe('BAD_LUCK');
   expect(thing.exists()).toBe(false);
   expect(logged()).toEqual(['info: BAD_LUCK']);
+});
+
+test('who has gone on hears that his change is not saved, where the server says nothing', async () => {
+  const opened = open_workflows({ make: custom(new_book('Emma')) }, { app: book_type });
+  const tell_failure = vi.fn();
+  opened.answer(() => Promise.reject(new UnexpectedError('unexpected server response')));
+  await opened.engine.run_workflows({ element: opened.page, tell_failure }, [opened.event('make')]);
+  await vi.waitFor(() => expect(tell_failure).toHaveBeenCalledTimes(1));
+  const told = human_friendly(tell_failure.mock.calls[0]?.[0]);
+  expect(told).toBe(human_friendly(new UserError('NOT_SAVED')));
 });
 
 test('what the server refuses takes nothing else with it that still waits for an answer', async () => {

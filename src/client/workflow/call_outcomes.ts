@@ -3,6 +3,7 @@ import { WORKFLOW_FAILED_SERVERSIDE } from '@/constants/workflow';
 import type { WorkflowCallOutcome } from '@/lang/contracts/workflow_start';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
+import { human_friendly } from '@/shared/human_friendly';
 import {
   DeprecatedVersionError,
   type ErrorRecord,
@@ -33,6 +34,13 @@ export function failure_of_call(reply: unknown, server_call_id: string): KestroE
       return new UnexpectedError(text, { reply, server_call_id });
     }
   }
+}
+
+/** For a user who has long gone on, and has to hear what went wrong. */
+export function error_of_saving(thrown: unknown): KestroError {
+  const error = ensure_kestro_error(thrown);
+  if (!(error instanceof UnexpectedError) || error.args.display) return error;
+  return error.extend({ display: human_friendly(new UserError('NOT_SAVED')) });
 }
 
 /** A whole request has failed: what that means for the app beside its calls. */

@@ -5,6 +5,7 @@ import { or_throw } from '@/lib';
 import { log } from '@/logger';
 import type { PromiseClass } from '@/u/shared/async/k_async';
 import { ensure_kestro_error } from '@/u/shared/errors';
+import { error_of_saving } from './call_outcomes';
 import type { WorkflowEngine } from './WorkflowEngine';
 
 export function add_error_handling(
@@ -51,7 +52,7 @@ export function follow_server_share(
       read_again();
       if (failure != null || !changed_things.size) return;
       if (needs_report(error, context)) engine.report_error(error, context);
-      context.tell_failure?.(error);
+      context.tell_failure?.(error_of_saving(error));
     });
   });
 }

@@ -48,3 +48,27 @@ test('a log-out is not sent again by an app that ends as soon as it is answered'
   await run;
   expect(kept.size).toBe(0);
 });
+
+test('what waits for a call that the server has refused is kept without it', async () => {
+  const step = () => workflow('ButtonClicked', {}, actions(['Send']));
+  const opened = open_workflows(
+    { first: step(), second: step() },
+    { definitions: { 'Action:Send': { field_names: {}, server_method: 'send_email' } } },
+  );
+  const refusals: Array<() => void> = [];
+  opened.answer(() => new Promise((_, reject) => refusals.push(() => reject(new Error('No')))));
+  const runs = [opened.run('first')];
+  await vi.waitFor(() => expect(refusals).toHaveLength(1));
+  runs.push(opened.run('second'));
+  await vi.waitFor(() => expect(refusals).toHaveLength(2));
+  const [first = '', second] = opened.requests.map(({ calls }) => calls[0]?.server_call_id);
+  const last_kept = () => String(written.mock.lastCall);
+  await vi.waitFor(() => expect(last_kept()).toContain(second));
+  expect(last_kept()).toContain(first);
+
+  refusals[0]?.();
+  await vi.waitFor(() => expect(last_kept()).not.toContain(first));
+  expect(last_kept()).toContain(second);
+  refusals[1]?.();
+  await Promise.allSettled(runs);
+});

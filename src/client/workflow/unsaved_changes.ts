@@ -22,7 +22,7 @@ import { autorun_top, Watcher } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { UserError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
-import { failure_of_call, take_failed_request } from './call_outcomes';
+import { error_of_saving, failure_of_call, take_failed_request } from './call_outcomes';
 import { undo_skipped } from './skipped_steps';
 
 /*
@@ -49,7 +49,7 @@ export interface ChangeRequest<Reply> {
 
 interface KeptRequest {
   uri: string;
-  /** As it was sent first. By it and the name the server knows the request when it comes again. */
+  /** By its calls and the name the server knows the request when it comes again. */
   body: string;
   fiber_id: string;
   user_id: string;
@@ -59,17 +59,25 @@ interface KeptRequest {
 }
 
 const store = new DelayedStore(warn_of_full_store);
-/** Keys of the kept requests that this run of the app has sent, or is about to. */
-const on_their_way = new Set<string>();
+interface SentRequest {
+  /** As it was sent first. */
+  text: string;
+  read(): KeptRequest;
+}
+
+/** By their keys: the kept requests that this run of the app has sent, or is about to. */
+const on_their_way = new Map<string, SentRequest>();
+
+function keep(key: string): void {
+  const sent = on_their_way.get(key);
+  if (sent) store.write(key, sent.read);
+}
 
 /** Gives what is to be called when more things have changed. */
 export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
   const { uri, body, things, fields, is_secret, order, stream_client, cb } = change;
   const fiber_id = UUID();
   const key = is_secret || !keeps_changes() ? undefined : next_key();
-  const keep = () => {
-    if (key && on_their_way.has(key)) store.write(key, read);
-  };
   const text = key ? JSON.stringify(body) : '';
   const user_id = current_uid();
   const read = (): KeptRequest => {
@@ -80,15 +88,15 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
       return edit ?? [];
     });
     const is_last = order.waits_for === 'all';
-    return { uri, body: text, fiber_id, user_id, edits, is_last };
+    return { uri, body: without_failed_calls(text), fiber_id, user_id, edits, is_last };
   };
 
   if (key) {
-    on_their_way.add(key);
-    keep();
+    on_their_way.set(key, { text, read });
+    keep(key);
     // The app may be gone a moment later. What the user sees of the change is entered then.
     store.write_now();
-    keep();
+    keep(key);
   }
   const { unanswered_changes } = or_throw().db_instance();
   unanswered_changes.add(things);
@@ -106,7 +114,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
     renew_body: without_failed_calls,
     ...order,
   });
-  return keep;
+  return () => key && keep(key);
 }
 
 /** For the start of the app. */
@@ -134,13 +142,15 @@ function resend_changes(): void {
   }
 }
 
-function resend(key: string, { uri, body, fiber_id, edits, is_last }: KeptRequest): void {
+function resend(key: string, kept: KeptRequest): void {
+  const { uri, body, fiber_id, edits, is_last } = kept;
   const { db_instance, location, workflow } = or_throw();
   const db = db_instance();
   for (const edit of edits) restore_edit(db, edit);
   const changed = () => edits.map(({ id }) => id);
   db.unanswered_changes.add(changed);
-  on_their_way.add(key);
+  const read = () => ({ ...kept, body: without_failed_calls(body) });
+  on_their_way.set(key, { text: body, read });
   // Nobody reads its steps any more.
   const request = { ...JSON.parse(body), should_stream: undefined };
   const answered = new PromiseClass<unknown>(undefined, `sending ${uri} again`);
@@ -156,7 +166,7 @@ function resend(key: string, { uri, body, fiber_id, edits, is_last }: KeptReques
     }
     if (failure == null) return;
     for (const { id, fields } of edits) undo_change(db, id, fields);
-    tell(failure);
+    tell(error_of_saving(failure));
   });
   const waits_for = is_last ? 'all' : 'earlier';
   const renew_body = without_failed_calls;
@@ -168,7 +178,11 @@ function resend(key: string, { uri, body, fiber_id, edits, is_last }: KeptReques
 const failed_calls = new Set<string>();
 
 function note_failed_calls({ calls = [] }: Partial<WorkflowStartRequest>): void {
-  for (const { server_call_id } of calls) failed_calls.add(server_call_id);
+  for (const { server_call_id } of calls) {
+    failed_calls.add(server_call_id);
+    // The next run of the app knows nothing of them.
+    for (const [key, { text }] of on_their_way) if (text.includes(server_call_id)) keep(key);
+  }
 }
 
 /** The server would wait for them before it runs later ones, half a minute each time. */

@@ -15,14 +15,22 @@ import { arrange, initialize } from './list_cells';
 const db = {} as DB;
 
 /** A list whose items hold these elements. */
-function open(elements: StoredElements = {}, item = {}) {
-  const types = ['VerticalList', 'VerticalListItem', 'GroupItem', 'Group', 'Input', 'Text'];
+function open(elements: StoredElements = {}, item = {}, others: StoredElements = {}) {
+  const types = [
+    'VerticalList',
+    'VerticalListItem',
+    'SectionHeader',
+    'GroupItem',
+    'Group',
+    'Input',
+    'Text',
+  ];
   const definitions = Object.fromEntries(
     types.map((name) => [`Element:${name}`, registered_elements[name]]),
   );
   const row = { type: 'VerticalListItem', elements, ...item };
   const [list] = open_view(
-    { list: { type: 'VerticalList', elements: { row } } },
+    { list: { type: 'VerticalList', elements: { ...others, row } } },
     {
       definitions,
       lib: { kestro_version: () => 30 },
@@ -32,14 +40,14 @@ function open(elements: StoredElements = {}, item = {}) {
   initialize(list);
   return {
     list,
-    /** Each section has its items. */
-    draw(...sections: AuthorValue[][]) {
+    /** Each section has its items, or awaits them. */
+    draw(...sections: (AuthorValue[] | undefined)[]) {
       const groupings = sections.map((_, group) => ({
         group,
         listWrapper: undefined,
         is_always_shown: false,
       }));
-      const loaded = sections.map((children) => ({ children, atEnd: true }));
+      const loaded = sections.map((children) => children && { children, atEnd: true });
       return arrange(list, groupings, loaded);
     },
   };
@@ -96,6 +104,22 @@ test.each([
     expect(list.children.length - 1).toBe(most);
   },
 );
+
+test('a header leaves with the last item of its section, and stays while items are on their way', () => {
+  const { draw } = open({}, {}, { head: { type: 'SectionHeader' } });
+  const count = (...sections: Parameters<typeof draw>) => {
+    const { cells, settle } = draw(...sections);
+    settle();
+    return cells.length;
+  };
+  const [emma, ida] = [thing('emma'), thing('ida')];
+  expect([
+    count([emma], [ida]),
+    count([emma, ida], []),
+    count([emma], [ida]),
+    count([emma], undefined),
+  ]).toEqual([4, 3, 4, 3]);
+});
 
 test('a page touches only the cells whose things are new', () => {
   const { draw } = open();

@@ -129,9 +129,12 @@ export function arrange(
   const of_items: Entry[] = [];
   const of_headers: Entry[] = [];
   groupings.forEach(({ group, rawGrouping: item = null, is_always_shown }, section) => {
-    const children = loaded[section]?.children ?? [];
+    const { children = [] } = loaded[section] ?? {};
     const key = key_of(group);
-    if (header_template && (children.length || is_always_shown || headers.has(key))) {
+    // Items that are on their way have left their header here. Without a connection a group outlives
+    // its last item.
+    const awaits_items = !loaded[section] && headers.has(key);
+    if (header_template && (children.length || is_always_shown || awaits_items)) {
       of_headers.push({ item, key, index: section, section });
     }
     if (!template) return;

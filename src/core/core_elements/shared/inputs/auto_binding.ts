@@ -1,3 +1,4 @@
+import { error_of_saving } from '@/client/workflow/call_outcomes';
 import { type ChangeRequest, post_change } from '@/client/workflow/unsaved_changes';
 import { ERROR_SOURCES } from '@/constants/workflow';
 import { type Changes, update_thing } from '@/core/core_actions/utilities/update_thing';
@@ -189,7 +190,7 @@ export function do_auto_binding(
     if (latest.get(instance) === saved) instance.state('currently_binding', false);
     if (error != null) {
       if (!take_back(db, thing._id(), fields)) db.flush(thing._id());
-      tell_uncaught_error(error, ERROR_SOURCES.ELEMENT);
+      tell_uncaught_error(error_of_saving(error), ERROR_SOURCES.ELEMENT);
     }
     show_field(instance, held);
     if (error == null && instance.get_static_property('show_alert_on_sucess')) {
