@@ -9,12 +9,15 @@ type Edge = 'top' | 'bottom';
 
 const bars = new Map<Element, Edge>();
 
-/** Pixels of the window that are covered there. What is higher than a third of it is no bar. */
+/**
+ * Pixels of the window that are covered there. What is higher than a third of it is no bar, nor is a round
+ * button in a corner: it hides little, and for its sake no page should move.
+ */
 export function covered(edge: Edge): number {
   const heights = [...bars].map(([node, place]) => {
-    const { top, bottom, height } = node.getBoundingClientRect();
+    const { top, bottom, width } = node.getBoundingClientRect();
     const end = edge === 'top' ? bottom : innerHeight - top;
-    return place === edge && height && end < innerHeight / 3 ? end : 0;
+    return place === edge && width > innerWidth / 2 && end < innerHeight / 3 ? end : 0;
   });
   return Math.max(0, ...heights);
 }
@@ -22,7 +25,8 @@ export function covered(edge: Edge): number {
 function tell_browser(): void {
   const { style } = document.documentElement;
   for (const edge of ['top', 'bottom'] as const) {
-    style.setProperty(`scroll-padding-${edge}`, `${covered(edge)}px`);
+    const pixels = covered(edge);
+    style.setProperty(`scroll-padding-${edge}`, pixels ? `${pixels}px` : '');
   }
 }
 

@@ -349,3 +349,32 @@ test('whoever goes through a page by keys is never behind the bars that float ov
     }
   }
 });
+
+test('a button that floats in a corner moves no page for a field that is seen', async ({
+  page,
+  server,
+}) => {
+  const corner = element('FloatingGroup', 'corner', {
+    floating_reference: 'bottom',
+    floating_reference_horizontal_resp: 'right',
+    ...fits,
+    min_height_css: '56px',
+    single_width: true,
+    min_width_css: '56px',
+    max_width_css: '56px',
+    margin_bottom: 20,
+  });
+  const elements = [
+    text('go', { order: 0 }),
+    group('room', 760, { order: 1 }),
+    field('low', { order: 2 }),
+    group('rest', 900, { order: 3 }),
+    corner,
+  ];
+  const workflows = [on_tap('go', ['SetFocusToElement', { element_id: 'low' }])];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  await expect(page.locator('.corner')).toBeVisible();
+  await page.getByText('go').click();
+  await expect.poll(() => focused(page)).toBe('low');
+  expect(await page.evaluate('scrollY')).toBe(0);
+});

@@ -1,5 +1,6 @@
+import { PNG } from 'pngjs';
 import { expect, test } from '../fixtures.ts';
-import { element, group, open_page, reusable, web_page } from '../views.ts';
+import { element, group, open_page, reusable, web_address, web_page } from '../views.ts';
 
 const picture = (color: string) =>
   `data:image/svg+xml,${encodeURIComponent(
@@ -138,3 +139,24 @@ for (const kestro_version of [20, 30]) {
     expect(await place.boundingBox()).toMatchObject({ x: 0, width: 1000 });
   });
 }
+
+test('a picture behind a page that a bad network has lost comes later', async ({
+  page,
+  server,
+}) => {
+  let lost_until = 0;
+  await page.route('**/behind.svg', (route) => {
+    lost_until ||= Date.now() + 500;
+    const body = decodeURIComponent(picture('teal').split(',')[1] ?? '');
+    return Date.now() < lost_until
+      ? route.abort()
+      : route.fulfill({ contentType: 'image/svg+xml', body });
+  });
+  const background_image = `${web_address(server, 'small-app')}/behind.svg`;
+  const backdrop = behind({ background_style: 'image', background_image });
+  await open_page(page, server, { pages: [web_page('index', backdrop)] });
+  const corner = () => page.screenshot({ clip: { x: 0, y: 0, width: 1, height: 1 } });
+  await expect
+    .poll(async () => [...PNG.sync.read(await corner()).data])
+    .toEqual([0, 128, 128, 255]);
+});

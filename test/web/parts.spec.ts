@@ -50,6 +50,21 @@ test('a style sheet that a bad network has lost comes later', async ({ page, ser
   await expect(page.getByText('Good morning')).toBeVisible();
 });
 
+test('a style sheet that is gone is left alone', async ({ page, server }) => {
+  let asked = 0;
+  await page.route('**/gone.css', (route) => {
+    asked++;
+    return route.fulfill({ status: 404 });
+  });
+  const fonts = { Own: `${web_address(server, 'small-app')}/gone.css` };
+  const words = element('Text', 'words', { text: 'Good morning', font_family: 'Own' });
+  const pages = [web_page('index', {}, { elements: [words] })];
+  await open_page(page, server, { settings: { fonts }, pages });
+  await expect.poll(() => asked).toBe(1);
+  await page.waitForTimeout(2000);
+  expect(asked).toBe(1);
+});
+
 test('icons and fonts that a bad network has lost come later', async ({ page, server }) => {
   const lost = new Set<string>();
   await page.route(/\/(fonts|icon_libraries)\//, (route) => {

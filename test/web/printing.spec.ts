@@ -60,7 +60,7 @@ test('a list that scrolls is printed to its end, and nothing lies over it', asyn
   const last = await box('.name:text-is("Guest 150")');
   const end = await box('.end');
   expect(end.top).toBeGreaterThanOrEqual(last.bottom);
-  expect((await box('.bar')).bottom).toBe(end.bottom);
+  expect((await box('.bar')).top).toBe(end.bottom);
 });
 
 test('what a popup holds goes on from sheet to sheet', async ({ page, server }) => {

@@ -108,7 +108,7 @@ export function createBackdropPicture(props: Properties): Accessor<JSX.CSSProper
   const want = (address: string | undefined) => {
     wanted = address;
     if (!address) show(undefined);
-    else download_image(address, instance, () => void (wanted === address && show(address)));
+    else download_image(address, instance, (found) => void (wanted === address && show(found)));
   };
   createEffect(() => {
     const backdrop = props.backdropBackgroundData;
