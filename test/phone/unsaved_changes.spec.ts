@@ -280,7 +280,10 @@ test('what somebody has saved is not sent for another, nor left on the device', 
 }) => {
   await sign_in(context, server);
   await open(page, server);
-  await expect.poll(() => page.evaluate('Lib().current_user().is_logged_in()')).toBe(true);
+  // Until the user's data have come, the question fails.
+  await expect(async () => {
+    expect(await page.evaluate('Lib().current_user().is_logged_in()')).toBe(true);
+  }).toPass();
   await page.route(SERVER, (route) => route.abort());
   await save(page, 'milk');
   await expect.poll(() => kept(page)).toBe(1);
