@@ -222,6 +222,28 @@ test('polls that fail come less and less often, and an overwrite loads all anew'
   expect(editor.lib.get_session_id()).not.toBe('session');
 });
 
+test('an author sees what the server has made of his edit and a colleague’s', async () => {
+  const [first, second, third] = ['a', 'b', 'c'].map((id) => ({ id }));
+  await open({ api: { workflow: { actions: { 0: first, 1: second } } } });
+  const steps = place('api.workflow.actions');
+  steps.ensure_loading();
+  await pass();
+  // The news come after the answer.
+  server.delay = (what) => (what === 'notice' ? 500 : 10);
+  let is_down = true;
+  server.write_ends = () => (is_down ? 'down' : 'well');
+  place('api.workflow.actions.1')._set(null);
+  server.version.change(['api', 'workflow', 'actions', '2'], third);
+  server.tell();
+  await pass();
+  expect(steps.cache).toEqual({ 0: first, 2: third });
+  is_down = false;
+  await pass(60);
+  const together = { 0: first, 1: third };
+  expect(server.version.stored).toMatchObject({ api: { workflow: { actions: together } } });
+  expect(steps.cache).toEqual(together);
+});
+
 test('a place is found by its id wherever it goes, and a wrong index is put right', async () => {
   await open({
     x: { a: { id: 'one', name: 'A' }, b: {} },

@@ -12,6 +12,8 @@ import { in_one_step } from './steps';
 /** An edit of this page that the feed has not reached yet. */
 interface OpenEdit {
   id: string;
+  /** The last change that its author had when he made it. */
+  seen: number;
   /** Once the server has answered. */
   last_change?: number;
 }
@@ -105,13 +107,17 @@ export class Feed {
     });
   }
 
-  /** Whether somebody else has made one of the changes up to this number. */
+  /**
+   * Whether somebody else has made one of the changes up to this number, or one that an edit of ours met at
+   * the server: it may have put the two together.
+   */
   private is_news(last_change: number): boolean {
     const { since = 0 } = this;
     const own = [...this.outgoing.values()]
       .flat()
       .filter((edit) => (edit.last_change ?? Infinity) <= last_change);
-    return last_change - since > own.length;
+    const seen = Math.min(since, ...own.map((edit) => edit.seen));
+    return last_change - seen > own.length;
   }
 
   private ask_if_needed(): void {
@@ -221,7 +227,7 @@ export class Feed {
   add(path: string, id: string, last_change?: number): void {
     const edits = this.outgoing.get(path) ?? [];
     if (last_change === undefined) {
-      this.outgoing.set(path, [...edits, { id }]);
+      this.outgoing.set(path, [...edits, { id, seen: this.since ?? 0 }]);
       return;
     }
     const edit = edits.find((one) => one.id === id);
