@@ -329,7 +329,9 @@ test('no list that a phone tells holds the server up', async () => {
     prev: texts(`${'a'.repeat(40)}!`),
   });
   expect(await tap(replaced('a{40}'))).toBe('b!');
-  expect(await tap(replaced('(a+)+$'))).toBe('Slow regex');
+  for (const slow of ['(a+)+$', `${'(a|a)'.repeat(39)}$`]) {
+    expect(await tap(replaced(slow))).toBe('Slow regex');
+  }
 
   const passing = (condition: Stored) => ({
     t: 'Filter',

@@ -11,32 +11,51 @@ import { OwnerError } from '@/u/shared/errors';
 /** In milliseconds: of a step between two pauses, and of a pattern within one text. */
 const LONGEST_WORK = 30_000;
 const LONGEST_LOOK = 1000;
-/** So many steps take no time that anybody would notice. */
-const FEW_STEPS = 1e6;
+/** So many take a few tenths of a second at worst. */
+const FEW_STEPS = 2e7;
 
 let began = 0;
 export function begin_work(): void {
   began = performance.now();
 }
 
-/** For each item of a list. */
-export const evaluate_in_time: LibObject['evaluate'] = (...asked) => {
-  if (performance.now() - began < LONGEST_WORK) return evaluate(...asked);
+function check_time(): void {
+  if (performance.now() - began < LONGEST_WORK) return;
   throw new OwnerError('Slow list', {
     display: `The server has worked on a list for more than ${LONGEST_WORK / 1000} seconds`,
   });
+}
+
+/** For each item of a list. */
+export const evaluate_in_time: LibObject['evaluate'] = (...asked) => {
+  check_time();
+  return evaluate(...asked);
 };
 
 const script = new Script('look()');
 const place: { look?: () => void } = createContext({});
 
-/** To watch over a search costs more than most searches do. */
+/** Signs stand for themselves there. */
+const PIECE = /\\(.)|\[(?:\\.|[^\\\]])*\]/gs;
+
+/**
+ * To watch over a search takes a thread, which costs more than most searches do: a long list would wait for
+ * nothing else. Without repeated groups, a pattern tries no more than all ways to share the text out.
+ */
 function is_quick(text: string, { source }: RegExp): boolean {
-  const choices = source.match(/[*+?{]/g)?.length ?? 0;
-  return !/\)[*+?{]/.test(source) && (text.length + 1) ** (choices + 1) < FEW_STEPS;
+  const outline = source.replace(PIECE, (_, escaped = '') =>
+    // What a group has found is looked for again.
+    /[1-9k]/.test(escaped) ? '*' : 'a',
+  );
+  if (/\)[*+{]/.test(outline)) return false;
+  const repetitions = outline.match(/[*+?{]/g)?.length ?? 0;
+  let steps = 2 ** (outline.match(/\|/g)?.length ?? 0);
+  for (let one = 1; one <= repetitions + 1; one++) steps *= (text.length + one) / one;
+  return steps < FEW_STEPS;
 }
 
 export const look_in_time: LibObject['look_in_time'] = (text, pattern, look) => {
+  check_time();
   if (is_quick(text, pattern)) return look();
   let found: { value: ReturnType<typeof look> } | undefined;
   place.look = () => {
