@@ -13,19 +13,16 @@ interface World {
   schemes: () => string[];
 }
 
+type Named = Partial<Grant> & { user_id: string };
+
 const MINUTE = 60_000;
 
 /** What the links in mails lead to, and the page on which apps let their users log in. */
 export function account_pages({ store, accounts, sessions, schemes }: World): Routes {
-  function granted(
-    kind: Grant['kind'],
-    request: Request,
-    again = false,
-  ): Grant & { user_id: string } {
+  function granted(kind: Grant['kind'], request: Request, again = false): Named | undefined {
     const token = query_of(request).get('token') ?? '';
-    const grant = accounts.use_token(kind, token, again);
-    if (!grant?.user_id) throw new Refusal(410, 'ClientError', 'This link is too old');
-    return { ...grant, user_id: grant.user_id };
+    const { user_id, ...grant } = accounts.use_token(kind, token, again) ?? {};
+    return user_id ? { ...grant, user_id } : undefined;
   }
 
   /** A code goes to nobody but the app: on phones by a link of its own, in browsers to its pages. */
@@ -42,10 +39,11 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
      * Mail programs look at links before their user does, and a text of some user may show the link of his own account
      * as a picture: to ask for the page signs nobody in, and leaves the link as it is.
      */
-    'GET /log_in': () => small_page(AT_ONCE),
+    'GET /log_in': () => small_page('Log in', AT_ONCE),
     'POST /log_in': (request) => {
-      const { user_id, stays } = granted('log in', request);
-      const cookie = set_cookie(request, sessions.enter(request, user_id), stays);
+      const grant = granted('log in', request);
+      if (!grant) return too_old(request);
+      const cookie = set_cookie(request, sessions.enter(request, grant.user_id), grant.stays);
       return new Response(null, {
         status: 303,
         headers: { location: first_page(request), 'set-cookie': cookie },
@@ -53,7 +51,9 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
     },
     'GET /confirm_email': (request) => {
       // His mail program may have opened it before him.
-      const { user_id, email, database = 'live' } = granted('confirm address', request, true);
+      const grant = granted('confirm address', request, true);
+      if (!grant) return too_old(request);
+      const { user_id, email, database = 'live' } = grant;
       const { authentication } = store.thing(database, user_id)?.data ?? {};
       const known = (authentication as { email?: { email?: string } } | undefined)?.email;
       if (known?.email === email) {
@@ -117,25 +117,36 @@ const AT_ONCE = `<form method="post"><noscript><button>Log in</button></noscript
   <script>document.forms[0].submit()</script>`;
 
 const login_page = (message: string): Response =>
-  small_page(`${message}
+  small_page(
+    'Log in',
+    `${message}
   <form method="post">
     <label>E-mail <input name="email" type="email" autocomplete="username" required></label>
     <label>Password <input name="password" type="password" autocomplete="current-password" required></label>
     <button>Log in</button>
-  </form>`);
+  </form>`,
+  );
 
-const small_page = (content: string): Response =>
+const too_old = (request: Request): Response =>
+  small_page(
+    'This link is too old',
+    `<p>Please ask for a new one.</p>
+  <a href="${first_page(request)}">Go to the app</a>`,
+    410,
+  );
+
+const small_page = (title: string, content: string, status = 200): Response =>
   new Response(
     `<!doctype html>
 <html lang="en">
   <meta name="viewport" content="width=device-width">
-  <title>Log in</title>
+  <title>${title}</title>
   <style>
     body { font: 16px system-ui; max-width: 20rem; margin: 15vh auto; padding: 0 1rem }
     input, button { font: inherit; width: 100%; box-sizing: border-box; padding: .6rem; margin: .3rem 0 1rem }
   </style>
-  <h1>Log in</h1>
+  <h1>${title}</h1>
   ${content}
 </html>`,
-    { headers: { 'content-type': 'text/html; charset=utf-8' } },
+    { status, headers: { 'content-type': 'text/html; charset=utf-8' } },
   );

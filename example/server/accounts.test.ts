@@ -96,7 +96,8 @@ test('mailed links still work when a mail program has looked at them, or a text 
   const key = own.make_token({ kind: 'log in', user_id: 'ann' }, 60_000);
   expect((await open('GET /log_in', key)).headers.get('set-cookie')).toBeNull();
   expect((await open('POST /log_in', key)).headers.get('set-cookie')).toMatch(/=[\w-]{32}/);
-  await expect(open('POST /log_in', key)).rejects.toThrow('too old');
+  const again = await open('POST /log_in', key);
+  expect([again.status, await again.text()]).toEqual([410, expect.stringContaining('too old')]);
 
   const address = own.make_token({ kind: 'confirm address', user_id: 'ann' }, 60_000);
   for (const _ of ['program', 'user']) {
