@@ -37,22 +37,19 @@ test('a phone knows the same time zones as the library, and reads each when some
   const read_all = vi.fn();
   const late = library_of_phones(read_all);
   const whole = require_file('moment-timezone') as typeof moment;
-  const at = Date.UTC(1975, 5, 1);
-  const names = [
-    'Europe/Oslo',
-    'europe/berlin',
-    'US/Pacific',
-    'Asia/Kolkata',
-    'UTC',
-    'Nowhere',
-    '',
-  ];
+  const names = [...whole.tz.names(), 'europe/berlin', 'Nowhere', 'constructor', ''];
   for (const name of names) {
-    expect(late.tz.zone(name)?.name).toBe(whole.tz.zone(name)?.name);
-    expect(late.tz(at, name).format()).toBe(whole.tz(at, name).format());
+    const [found, known] = [late, whole].map(({ tz }) => {
+      const { name: own, untils, offsets, abbrs } = tz.zone(name) ?? {};
+      return JSON.stringify([own, untils, offsets, abbrs]);
+    });
+    expect(found).toBe(known);
   }
   expect(late.tz.guess(true)).toBe(whole.tz.guess(true));
   expect(read_all).not.toHaveBeenCalled();
+  const countries = ({ tz }: typeof moment) =>
+    (tz.zone('Europe/Oslo') as unknown as { countries(): string[] }).countries();
+  expect(countries(late)).toEqual(countries(whole));
   expect(late.tz.names()).toEqual(whole.tz.names());
   expect(late.tz.zonesForCountry('NO')).toEqual(whole.tz.zonesForCountry('NO'));
   expect(read_all).toHaveBeenCalledOnce();

@@ -4,6 +4,7 @@ import type moment from 'moment-timezone';
 type Zones = typeof moment.tz & {
   _zones: Record<string, unknown>;
   find?: (name: string) => void;
+  Zone: { prototype: { countries(): string[] } };
 };
 
 /**
@@ -29,7 +30,7 @@ export function read_late(
   };
   const own_guess = tz.guess;
   tz.guess = (ignore_cache) => {
-    const zone = tz.zone(Intl.DateTimeFormat().resolvedOptions().timeZone ?? '');
+    const zone = tz.zone(name_by_device());
     if (zone) return zone.name;
     // By the clock of the device.
     load_all();
@@ -42,5 +43,19 @@ export function read_late(
       return own(...args);
     };
   }
+  const { countries } = tz.Zone.prototype;
+  tz.Zone.prototype.countries = function () {
+    load_all();
+    return countries.call(this);
+  };
   return library;
+}
+
+function name_by_device(): string {
+  try {
+    return Intl.DateTimeFormat().resolvedOptions().timeZone ?? '';
+  } catch {
+    // The engine refuses some zones that a user can choose.
+    return '';
+  }
 }

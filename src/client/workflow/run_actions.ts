@@ -6,6 +6,7 @@ import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { MakeKey, PromiseClass } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
 import { inspect } from '@/u/shared/inspect';
+import { in_next_task } from '@/u/shared/next_task';
 import { run_custom_workflow } from './custom_workflows';
 import { add_error_handling, follow_server_share } from './failures';
 import type { WorkflowEngine } from './WorkflowEngine';
@@ -133,8 +134,8 @@ export function run_subsequent_actions(
         fail(failure);
         return;
       }
-      // What the group shows has to reach the elements inside it.
-      if (action.type() === 'DisplayGroupData') setTimeout(go_on);
+      // What the group shows has to reach the elements inside it: behind the task that brings it there.
+      if (action.type() === 'DisplayGroupData') in_next_task(go_on);
       else if (context.stream_client) context.stream_client.waitForServer(action, go_on, context);
       else go_on();
     });
