@@ -10,21 +10,19 @@ const guests = value(
   { arbitrary_text: names.join(',') },
   { name: 'split_by', properties: { separator: ',' } },
 );
+const scrolls = {
+  container_layout: 'column',
+  single_height: true,
+  min_height_css: '200px',
+  max_height_css: '200px',
+  fixed_rows: false,
+  fixed_columns: false,
+  cell_min_height_css: '40px',
+};
 const list = element(
   'RepeatingGroup',
   'guests',
-  {
-    group_type: 'text',
-    data_source: guests,
-    container_layout: 'column',
-    order: 1,
-    single_height: true,
-    min_height_css: '200px',
-    max_height_css: '200px',
-    fixed_rows: false,
-    fixed_columns: false,
-    cell_min_height_css: '40px',
-  },
+  { ...scrolls, group_type: 'text', data_source: guests, order: 1 },
   { elements: [element('Text', 'name', { text: value('ElementParent'), ...fits })] },
 );
 
@@ -61,6 +59,40 @@ test('a list that scrolls is printed to its end, and nothing lies over it', asyn
   const end = await box('.end');
   expect(end.top).toBeGreaterThanOrEqual(last.bottom);
   expect((await box('.bar')).top).toBe(end.bottom);
+});
+
+test('paper tells of a list that it has not to its end', async ({ page, server }) => {
+  const types = Object.entries({ few: 3, many: 300 });
+  const everyone = { permissions: { view_all: true, search_for: true } };
+  const user_types = Object.fromEntries(
+    types.map(([display]) => [display, { display, fields: {}, privacy_role: { everyone } }]),
+  );
+  const lists = types.map(([name, length], at) => {
+    const type = `custom.${name}`;
+    server.write(Array.from({ length }, (_, id) => ({ id: `${name}${id}`, type, changes: {} })));
+    const data_source = value('Search', { type_to_find: type });
+    return element(
+      'RepeatingGroup',
+      name,
+      { ...scrolls, group_type: type, data_source, order: at + 2 },
+      { elements: [element('Text', 'name', { text: name, ...fits })] },
+    );
+  });
+  const elements = [list, ...lists];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })], user_types });
+  await expect(page.locator('.many .name').first()).toBeVisible();
+  await expect(page.locator('.few .name')).toHaveCount(3);
+  await page.waitForLoadState('networkidle');
+  await page.emulateMedia({ media: 'print' });
+  const told = await page.evaluate(async () => {
+    dispatchEvent(new Event('beforeprint'));
+    for (let turn = 0; turn < 100; turn++) await undefined;
+    return ['guests', 'few', 'many'].map((name) => {
+      const node = document.querySelector(`.${name}`) as Element;
+      return getComputedStyle(node, '::after').content;
+    });
+  });
+  expect(told).toEqual(['none', 'none', '"…"']);
 });
 
 test('what a popup holds goes on from sheet to sheet', async ({ page, server }) => {
