@@ -73,3 +73,12 @@ test.each<[name: string, size: number, ...Question[]]>([
   expect(answers()).toEqual(first);
   expect(db.asked.slice(length)).toEqual([]);
 });
+
+test('rows of equal value stand as the server has them, whichever list they come from', () => {
+  db = new MemoryDB();
+  db.add(JOB, { a: { worker: 'Ann', hours: 1 }, b: { worker: 'Ann', hours: 2 } });
+  expect(all(db.find(JOB, [], [{ sort_field: 'hours', descending: true }]))).toEqual(['b', 'a']);
+  const { length } = db.asked;
+  expect(all(db.find(JOB, [], [{ sort_field: 'worker', descending: false }]))).toEqual(['a', 'b']);
+  expect(db.asked).toHaveLength(length);
+});

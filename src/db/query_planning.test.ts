@@ -177,7 +177,7 @@ test('what is loaded answers without the server', () => {
     t: 'Numeric',
     prev: { t: 'Transform', prev: loaded },
   });
-  expect(plan(sort(filter(all, novel), 'pages'))).toEqual({
+  expect(plan(sort(filter(all, novel), 'pages'))).toMatchObject({
     ...sort({ t: 'Filter', constraints: [novel], prev: loaded }, 'pages'),
   });
   const groupings = [{ message: 'genre' }];

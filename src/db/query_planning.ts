@@ -226,7 +226,9 @@ function plan_sort(db: DB, node: QueryNode, options: PlanOptions): QueryNode {
   const search = prev.t === 'Filter' ? prev.prev : prev;
   const is_sorted =
     is_search(search) && JSON.stringify(search.sorts_list) === JSON.stringify(sorts_list);
-  return is_sorted ? prev : { ...node, prev };
+  if (is_sorted) return prev;
+  // As the server would: else rows of equal value change their places once its own answer is here.
+  return is_search(search) ? { ...node, prev, then_by_id: true } : { ...node, prev };
 }
 
 const known_answer = (answer: boolean): QueryNode => ({

@@ -205,6 +205,21 @@ test('a list that loses things asks for more than it shows', () => {
   expect(asked().at(-1)).toEqual([9, 2]);
 });
 
+test.each([2, 300])(
+  'who has taken all %s things out of a list asks soon enough whether others follow',
+  (count) => {
+    fill(count);
+    const plan = search(by('pages'), [{ key: 'pages', constraint_type: 'gte', value: 0 }]);
+    const first = () => db.execute_get_children(plan, 0, count / 2);
+    expect(first()).toHaveLength(count / 2);
+    for (const thing of db.things.keys()) db.get(thing).precache();
+    for (const thing of db.things.keys()) edit(thing, -1);
+    const { length } = db.asked;
+    expect(first()).toEqual([]);
+    expect(db.asked.length - length).toBeLessThan(5);
+  },
+);
+
 test('where the server sorts otherwise, its order holds', () => {
   fill(3);
   const reply = db.elasticsearch.bind(db);

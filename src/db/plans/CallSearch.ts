@@ -15,7 +15,13 @@ import { info, log } from '@/logger';
 import { NotReadyError } from '@/u/shared/errors';
 import { plan_aggregate } from './CallAggregate';
 import type { PlanKind, PlanLoadRequest, PlanLoadResult } from './plan_kind';
-import { initialize_range, merge_ranges, place_thing, remove_thing } from './search_ranges';
+import {
+  initialize_range,
+  MOST_MORE,
+  merge_ranges,
+  place_thing,
+  remove_thing,
+} from './search_ranges';
 import { read_reply } from './server_reply';
 
 interface SearchReply {
@@ -41,7 +47,9 @@ export const CallSearch: PlanKind = {
       callback(null, known);
       return;
     }
-    const buffer = planner.get_stats(type, constraints, sorts_list)?.local_change_buffer ?? 0;
+    const taken_out = planner.get_stats(type, constraints, sorts_list)?.local_change_buffer ?? 0;
+    // Who has just ticked off a long list would ask for its beginning without end.
+    const buffer = taken_out < MOST_MORE ? taken_out : Math.max(taken_out, this.local_changes.size);
     const count = n + buffer;
     const goes_on = from_id !== undefined && can_use_cursor_pagination(plan);
     const body = {

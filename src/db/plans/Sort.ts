@@ -19,7 +19,7 @@ export const Sort: PlanKind = {
   simplify: ({ prev }, { sorted_above }) => (sorted_above ? (prev as QueryNode) : null),
   fn(plan, from) {
     const prev = plan.prev as QueryNode;
-    const ids = this.all(prev);
+    const ids = plan.then_by_id ? [...this.all(prev)].sort() : this.all(prev);
     const sorted = is_random(plan)
       ? random_order(ids, plan.random_seed, key_of)
       : this.array_to_ids(

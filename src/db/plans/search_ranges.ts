@@ -142,7 +142,8 @@ function precedes({ sorts_list }: QueryNode, range: ResultRange, a: string, b: s
   return is_less_than(sorts_list, a, score_a, b, score_b, server_sorted);
 }
 
-const MOST_MORE = 100;
+/** So many more than wanted a load asks for, unless more things have been changed here. */
+export const MOST_MORE = 100;
 
 /** Fits the end of the range to its results. What is missing is asked for beyond the next ranges. */
 export function _adjust_range_length(
@@ -151,10 +152,12 @@ export function _adjust_range_length(
   range: ResultRange,
   initial: boolean,
 ): void {
-  const { from, to, results } = range;
+  const { from, to, results, result_cache } = range;
+  const is_last = !initial || result_cache.ranges.at(-1) === range;
   const shrink_amount = to - from - results.length;
-  // A complete list that grows here stays complete: the rest can't be asked for without a connection.
-  if (shrink_amount < 0 && range.at_end && !initial) range.to = from + results.length;
+  // What is known to be complete stays so: without a connection the rest can't be asked for, and with
+  // one it would be asked for without end while edits made here take out all that comes.
+  if (shrink_amount < 0 && range.at_end && is_last) range.to = from + results.length;
   else if (shrink_amount < 0) range.at_end = undefined;
   if (shrink_amount <= 0 || range.at_end) return;
   if (!initial) {
