@@ -12,7 +12,8 @@ async function open_book(page: Page, title: string): Promise<void> {
   await see_view(page, 'Home');
   await page.getByRole('tab', { name: 'My list' }).click();
   await see_view(page, 'My list');
-  await page.getByText(title, { exact: true }).last().click();
+  // The first view has it, too.
+  await page.getByText(title, { exact: true }).filter({ visible: true }).click();
   await see_view(page, 'Book');
 }
 
