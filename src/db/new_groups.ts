@@ -1,9 +1,18 @@
 import { range_states } from '@/constants/db';
+import { get_or_make } from '@/u/shared/get_or_make';
 import type { DB, QueryNode } from './db';
 import type { Row } from './grouping';
 import { GroupByBucketer } from './plans/GroupByBucketer';
 import type { Grouping } from './plans/plan_kind';
 import type { SearchConstraint } from './search_constraints';
+
+/** The cache keys of grouped lists, by type: among a thousand other lists they would take long to find. */
+const grouped_lists = new WeakMap<DB, Map<string, Set<string>>>();
+
+export function note_groups(db: DB, plan: QueryNode): void {
+  const by_type = get_or_make(grouped_lists, db, () => new Map<string, Set<string>>());
+  get_or_make(by_type, plan.type, () => new Set<string>()).add(db.get_cache_key(plan));
+}
 
 /**
  * A grouped list tells for which values the server has things: where it has none, all that a search
@@ -11,8 +20,14 @@ import type { SearchConstraint } from './search_constraints';
  * Gives the server's version of the groups that tell so.
  */
 export function version_without_any(db: DB, search: QueryNode): number | undefined {
-  for (const { plan, ranges } of db.result_cache.values()) {
-    if (plan.t !== 'CallGroupBy' || plan.type !== search.type) continue;
+  const keys = grouped_lists.get(db)?.get(search.type);
+  for (const key of keys ?? []) {
+    const entry = db.result_cache.get(key);
+    if (!entry) {
+      keys?.delete(key);
+      continue;
+    }
+    const { plan, ranges } = entry;
     const [range, ...others] = ranges;
     const has_all = range?.state === range_states.AVAILABLE && !range.from && range.at_end;
     if (!has_all || others.length || plan.groupings.length > 1) continue;

@@ -6,6 +6,7 @@ import { is_record } from '@/u/shared/k_object';
 import { is_other_user } from './current_uid';
 import type { DB } from './db';
 import { DelayedStore } from './delayed_store';
+import { note_groups } from './new_groups';
 import type { ResultCacheEntry, ResultRange } from './result_cache';
 import type { SortScore } from './sort_in_memory';
 import * as prefixes from './storage_prefixes';
@@ -277,6 +278,7 @@ function restore_plan(db: DB, { plan, serialized_ranges, cache_key }: StoredPlan
   };
   entry.ranges = serialized_ranges.map((range) => deserialize(range, entry));
   db.result_cache.set(cache_key, entry);
+  if (plan.t === 'CallGroupBy') note_groups(db, plan);
   if (plan.t !== 'CallSearch') return;
   const { type, constraints, sorts_list } = plan;
   for (const { from, to, at_end, results } of entry.ranges) {

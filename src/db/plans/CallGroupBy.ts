@@ -1,6 +1,7 @@
 import { DONT_KNOW, MAX_GROUPING_CALL } from '@/constants/db';
 import type { DB, QueryNode } from '@/db/db';
 import type { Row } from '@/db/grouping';
+import { note_groups } from '@/db/new_groups';
 import { sort_constraints } from '@/db/query_planner';
 import { get_group_by_ktype_id } from '@/db/query_utils';
 import type { ResultRange } from '@/db/result_cache';
@@ -49,6 +50,7 @@ export const CallGroupBy: PlanKind = {
 
   initialize_range(plan, range, { at_end, results = [], search_version }) {
     Object.assign(range, { at_end, results, search_version });
+    note_groups(this, plan);
     const { constraints } = CallGroupBy.watch_search_call?.(plan) ?? {};
     const count = plan.aggregations.findIndex(({ fn }: Aggregation) => fn === 'count');
     if (range.from || !at_end || count < 0 || !constraints) return;
