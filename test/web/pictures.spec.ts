@@ -99,6 +99,26 @@ test('a picture that a bad network has lost comes later, and one that is gone is
   expect(asked.filter((one) => one === '/gone.svg')).toHaveLength(1);
 });
 
+test('a picture stays while a bad network loses it at the size of a wider window', async ({
+  page,
+  server,
+}) => {
+  await serve_pictures(page);
+  const src = said(stored('whole.png'));
+  const image = element('Image', 'whole', { fit_height: true, min_height_css: '0px', src });
+  await page.setViewportSize({ width: 400, height: 700 });
+  await open_page(page, server, { pages: [web_page('index', {}, { elements: [image] })] });
+  await expect.poll(() => size_of(page, 'whole')).toEqual([400, 200]);
+  let lost = 0;
+  await page.route(/w=1024/, (route) => {
+    lost++;
+    return route.abort();
+  });
+  await page.setViewportSize({ width: 900, height: 700 });
+  await expect.poll(() => lost).toBeGreaterThan(1);
+  await expect(page.locator('.whole img')).toHaveAttribute('src', /w=512/);
+});
+
 test('only the picture that was asked for last is shown', async ({ page, server }) => {
   const picture = {
     contentType: 'image/svg+xml',

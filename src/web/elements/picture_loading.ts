@@ -39,6 +39,8 @@ export function picture_loader(
     latest = address;
     download_image(address, instance, (found) => {
       if (latest !== address || instance.destroy_started()) return;
+      // At another size it is better than none.
+      if (found === transparent_1px_image() && source === shown) return;
       shown = source;
       show(found);
     });
