@@ -93,6 +93,16 @@ export function open_on_phone(
     is_on && (scope.__rctDeviceEventEmitter as AuthorValue).emit(event, args);
   const speed = device?.speed ?? 1;
   const scope: Record<string, AuthorValue> = {};
+  /** What waits for the thread. A task that fails has the phone forget it all, and tell the app. */
+  const queue = new Set<() => void>();
+  const run_task = (run: () => void) => {
+    try {
+      run();
+    } catch (failure) {
+      queue.clear();
+      scope.ErrorUtils.reportFatalError(failure);
+    }
+  };
   const report = (fault: string) => void reports.push(fault);
   const fingers = new Fingers(emit, report);
 
@@ -143,8 +153,8 @@ export function open_on_phone(
     TextDecoder,
     atob,
     btoa,
-    setTimeout: (run: () => void, milliseconds = 0, ...args: []) => {
-      const timer = setTimeout(run, milliseconds / speed, ...args);
+    setTimeout: (run: (...args: unknown[]) => void, milliseconds = 0, ...args: unknown[]) => {
+      const timer = setTimeout(() => run_task(() => run(...args)), milliseconds / speed);
       timers.add(timer);
       return timer;
     },
@@ -178,8 +188,11 @@ export function open_on_phone(
       unstable_getCurrentPriorityLevel: () => 3,
       unstable_requestPaint() {},
       unstable_LowPriority: LOW,
-      unstable_scheduleCallback: (priority: number, work: () => void) =>
-        priority === LOW ? setTimeout(work, 1) : setImmediate(work),
+      unstable_scheduleCallback(priority: number, work: () => void) {
+        const begin = () => queue.delete(begin) && run_task(work);
+        queue.add(begin);
+        return priority === LOW ? setTimeout(begin, 1) : setImmediate(begin);
+      },
       unstable_cancelCallback: clearImmediate,
     },
     nativeFabricUIManager: completed(

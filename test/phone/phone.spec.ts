@@ -387,6 +387,44 @@ test('a plugin draws itself with React Native, and finds the packages of phones'
   }
 });
 
+test('what a plugin has changed is drawn, also when it fails right after that', async ({
+  server,
+}) => {
+  const fn = `function(props) {
+    const { createElement, useEffect } = props.context.libraries.react;
+    useEffect(() => void setTimeout(() => {
+      props.instance.publishState('stars', 4);
+      throw new Error('No stars');
+    }), []);
+    return createElement(ReactNative.Text, {}, 'Stars');
+  }`;
+  const rating = {
+    display: 'Rating',
+    platform_type: 'mobile',
+    add_is_visible: true,
+    states: { stars: { name: 'stars', caption: 'stars', value: 'number' } },
+    code: { rn_component: { fn } },
+  };
+  const given = value('GetElement', { element_id: 'a' }, { name: 'get_stars' });
+  const elements = [
+    element('stars-rating', 'a'),
+    element('Text', 'given', { text: text('Given: ', given) }),
+  ];
+  const phone = open_on_phone(await read_bundle(), {
+    originallyBundledAppData: serve(server, {
+      views: [view('with', {}, { elements })],
+      plugins: { stars: { human: 'Stars', plugin_elements: { rating } } },
+    }),
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
+  });
+  try {
+    await expect.poll(() => phone.texts).toContain('Given: 4');
+  } finally {
+    phone.switch_off();
+  }
+});
+
 test('the projects that phones are built from keep the direction, show the icon, and know maps', async () => {
   const [command, ...args] = 'npx expo config --type introspect --json'.split(' ') as [string];
   const { stdout } = await promisify(execFile)(command, args, { maxBuffer: 2 ** 24 });
