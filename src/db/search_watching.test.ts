@@ -131,6 +131,16 @@ test('a write between a search and its watch is not lost', async () => {
   expect(db.invalidated).toEqual(['Ulysses']);
 });
 
+test('an answer from before the watch of its search is asked for again', async () => {
+  const db = await watching('Dracula');
+  const also = (name: string) => db.watching.ensure_watching(plan(name), search('Dracula'));
+  also('its count');
+  expect(db.invalidated).toEqual([]);
+  db.version -= 1000;
+  also('its sum');
+  expect(db.invalidated).toContain('its sum');
+});
+
 test.each([
   ['expired long ago', { body: [{ search_ids: [], expires: 5 }] }, 10_000],
   ['could not be made', { status: 400 }, 30_000],

@@ -81,6 +81,8 @@ export class SearchWatching {
   /** End the subscriptions to these ids. */
   private readonly unwatch = new Map<string, () => void>();
   private readonly versions = new Map<string, number>();
+  /** The versions after which the server was asked to tell of changes. */
+  private readonly begun = new Map<string, number>();
   private to_watch = new Set<WatchStatus>();
   /** Cache keys of plans that are about to be invalidated, and whether only changes made here ask for it. */
   private readonly outdated = new Map<string, boolean>();
@@ -100,11 +102,22 @@ export class SearchWatching {
       perc_ids: new Set<string>(),
     }));
     const cache_key = this.db.get_cache_key(plan);
+    const is_new = !status.plans.has(cache_key);
     status.plans.add(cache_key);
-    if (status.scheduled) return;
+    if (status.scheduled) {
+      if (is_new) this.when_loaded(cache_key, () => this.check_age(status, cache_key));
+      return;
+    }
     status.scheduled = true;
     // The server tells of all that is newer than the results, so these come first.
     this.when_loaded(cache_key, () => this.watch(status));
+  }
+
+  /** What was on its way when the watch began may lack things of which the server has told others. */
+  private check_age({ search, perc_ids }: WatchStatus, cache_key: string): void {
+    const version = this.db.get_plan_version(cache_key) ?? Number.POSITIVE_INFINITY;
+    const is_older = [...perc_ids].some((id) => version < (this.begun.get(id) ?? 0));
+    if (is_older) this.notify_maybe_invalid(search, false);
   }
 
   /** Something changed in the search: on this device, or elsewhere. */
@@ -160,7 +173,11 @@ export class SearchWatching {
       // Before the subscription, which tells the version of the plans.
       get_or_make(this.searches_by_id, id, () => new Set()).add(status);
       if (!is_new) continue;
-      const version = () => this.version(id);
+      const version = () => {
+        const begin = this.version(id);
+        this.begun.set(id, begin);
+        return begin;
+      };
       const hear = (notice: Notice) => this.hear(id, notice);
       this.unwatch.set(id, watch([SearchNotificationTopic, id], version, hear));
     }
@@ -203,6 +220,7 @@ export class SearchWatching {
       this.unwatch.delete(id);
       this.searches_by_id.delete(id);
       this.versions.delete(id);
+      this.begun.delete(id);
     }
   }
 
