@@ -2,6 +2,7 @@ import { DONT_KNOW, MAX_SEARCH_CHUNK, range_states, SearchSituation } from '@/co
 import { HYDRATE_STRING } from '@/constants/hydration';
 import { UNIQUE_ID } from '@/constants/special_keys';
 import type { DB, QueryNode } from '@/db/db';
+import { LatestVersionSource } from '@/db/local';
 import { version_without_any } from '@/db/new_groups';
 import { can_execute_in_memory, can_sort_locally } from '@/db/query_planner';
 import { can_use_cursor_pagination, local_constrain } from '@/db/query_utils';
@@ -144,12 +145,16 @@ const after = (value: string, { sorts_list }: QueryNode) => ({
 
 function keep_things(
   db: DB,
-  { columns }: QueryNode,
+  { columns, type }: QueryNode,
   { hits: { hits }, extras }: SearchReply,
 ): void {
+  const oldest = columns ? 0 : oldest_summary(db, type);
   for (const { _id, _source, _type, _version } of hits) {
-    if (!columns) db._set_data(_id, _source, _type, _version);
-    else {
+    if (!columns) {
+      // Numbers from before it have to count it: news of what is held here don't reach them.
+      if (_version > oldest) db._local(_id).latest_version_source = LatestVersionSource.EXTERNAL;
+      db._set_data(_id, _source, _type, _version);
+    } else {
       // Some fields alone make no thing: its readers would take the others for empty.
       const local = db._locals.get(_id);
       if (local?.raw && (local.version ?? -1) < _version) local.raw = { ...local.raw, ..._source };
@@ -159,6 +164,16 @@ function keep_things(
   for (const entry of extras ?? []) {
     if (entry?._id) db._handle_get_response(entry._id, null, entry);
   }
+}
+
+/** The version of the oldest numbers and groups of the type. */
+function oldest_summary(db: DB, type: string): number {
+  let oldest = Number.POSITIVE_INFINITY;
+  for (const { plan, ranges, from_storage } of db.result_cache.values()) {
+    if (from_storage || plan.type !== type || !db.plan_kind(plan).is_summary) continue;
+    for (const { search_version = oldest } of ranges) oldest = Math.min(oldest, search_version);
+  }
+  return oldest;
 }
 
 function passes(

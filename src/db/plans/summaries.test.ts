@@ -148,6 +148,14 @@ test('loaded groups make room for a new one, and what is saved stays when more a
   expect(titles(9)).toEqual(['Dune', 'Odes']);
 });
 
+test('groups count what others have made, also where a list brings it before the news do', () => {
+  const titles = () => db.execute_get_children(by_title(), 0, 9).map(({ grouping0 }) => grouping0);
+  expect(titles()).toEqual(['Emma', 'Odes']);
+  db.add(BOOK, { dune: { title: 'Dune', pages: 9, 'Created Date': 2 } });
+  expect(db.find(BOOK, [long]).all()).toHaveLength(3);
+  expect(titles()).toEqual(['Dune', 'Emma', 'Odes']);
+});
+
 test('what begins a new group is found without the server, which has nothing else in it', () => {
   const titled = (value: string) =>
     db.find(BOOK, [{ key: 'title', constraint_type: 'equals', value }]);
