@@ -141,6 +141,15 @@ test('an answer from before the watch of its search is asked for again', async (
   expect(db.invalidated).toContain('its sum');
 });
 
+test('groups whose watch begins after news for a list of the same things are asked for again', async () => {
+  const db = await watching('Carmilla');
+  server.write([book('e', 'Carmilla')], 'test');
+  await expect.poll(() => db.invalidated).toEqual(['Carmilla']);
+  const groups = { ...search('Carmilla'), is_group_by: true as const };
+  db.watching.ensure_watching(plan('its groups'), groups);
+  await expect.poll(() => db.invalidated).toContain('its groups');
+});
+
 test.each([
   ['expired long ago', { body: [{ search_ids: [], expires: 5 }] }, 10_000],
   ['could not be made', { status: 400 }, 30_000],

@@ -105,7 +105,7 @@ export class SearchWatching {
     const is_new = !status.plans.has(cache_key);
     status.plans.add(cache_key);
     if (status.scheduled) {
-      if (is_new) this.when_loaded(cache_key, () => this.check_age(status, cache_key));
+      if (is_new) this.check_age(status, cache_key);
       return;
     }
     status.scheduled = true;
@@ -115,9 +115,14 @@ export class SearchWatching {
 
   /** What was on its way when the watch began may lack things of which the server has told others. */
   private check_age({ search, perc_ids }: WatchStatus, cache_key: string): void {
-    const version = this.db.get_plan_version(cache_key) ?? Number.POSITIVE_INFINITY;
-    const is_older = [...perc_ids].some((id) => version < (this.begun.get(id) ?? 0));
-    if (is_older) this.notify_maybe_invalid(search, false);
+    this.when_loaded(cache_key, () => {
+      const version = this.db.get_plan_version(cache_key) ?? Number.POSITIVE_INFINITY;
+      const told = [...perc_ids].flatMap((id) => [
+        this.begun.get(id) ?? 0,
+        this.versions.get(id) ?? 0,
+      ]);
+      if (version < Math.max(...told)) this.notify_maybe_invalid(search, false);
+    });
   }
 
   /** Something changed in the search: on this device, or elsewhere. */
@@ -172,7 +177,11 @@ export class SearchWatching {
       const is_new = !this.searches_by_id.has(id);
       // Before the subscription, which tells the version of the plans.
       get_or_make(this.searches_by_id, id, () => new Set()).add(status);
-      if (!is_new) continue;
+      if (!is_new) {
+        // Groups and lists of the same things are one search to the server, whose news the others have had.
+        for (const key of status.plans) this.check_age(status, key);
+        continue;
+      }
       const version = () => {
         const begin = this.version(id);
         this.begun.set(id, begin);
