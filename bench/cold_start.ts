@@ -10,7 +10,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { runnerImport } from 'vite';
-import { page } from '../example/server/page.ts';
+import { page } from '../example/server/pages/page.ts';
 import { chromium } from '../test/chromium.ts';
 import config from '../vitest.config.ts';
 

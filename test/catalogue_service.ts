@@ -1,4 +1,4 @@
-/** The catalogue of books (`example/server/catalogue`) as a service of apps, on phone and server. */
+/** The catalogue of books (`example/server/services/catalogue`) as a service of apps, on phone and server. */
 import { StreamFormat, TEXT_STREAM_KTYPE } from '@/constants/streams';
 import { APIValue, Call, NoAuth, Service, StructValue } from '@/external';
 import { APIStreamKtypePlugin } from '@/external/streams/APIStreamKtypePlugin';

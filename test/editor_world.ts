@@ -1,7 +1,7 @@
 /** Editors of one app, each as in a browser tab of its own, on a server in memory. Clocks are the test's. */
 import { vi } from 'vitest';
-import { type Change, EditedVersion } from '../example/server/edited_version.ts';
-import { value_at } from '../example/server/editor_places.ts';
+import { type Change, EditedVersion } from '../example/server/authors/edited_version.ts';
+import { value_at } from '../example/server/authors/editor_places.ts';
 import type { EditorNode } from '../src/lang/editor_json/node.ts';
 import { get_or_make } from '../src/u/shared/get_or_make.ts';
 import { lib_of } from './lib.ts';

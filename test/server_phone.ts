@@ -1,10 +1,11 @@
 /** A phone, as the server's methods meet it: it is known by its cookies alone. */
+
+import { make_run, within } from '../example/server/runtime/app.ts';
+import type { SeenDB } from '../example/server/runtime/databases.ts';
+import { ask_slowly } from '../example/server/runtime/methods.ts';
+import { call_method } from '../example/server/runtime/server_methods.ts';
 import { Visit } from '../example/server/visit.ts';
-import { host_of } from '../example/server/workflow_host.ts';
-import { make_run, within } from '../example/server/workflows/app.ts';
-import type { SeenDB } from '../example/server/workflows/databases.ts';
-import { ask_slowly } from '../example/server/workflows/methods.ts';
-import { call_method } from '../example/server/workflows/server_methods.ts';
+import { host_of } from '../example/server/workflows/workflow_host.ts';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type { open_server_world } from './server_world.ts';
 

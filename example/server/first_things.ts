@@ -1,5 +1,5 @@
+import type { Change } from './data/store.ts';
 import { reference } from './references.ts';
-import type { Change } from './store.ts';
 
 const id = (kind: number, index: number) =>
   `17000000000${kind}0x${String(index + 1).padStart(18, '0')}`;

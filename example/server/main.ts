@@ -2,9 +2,9 @@ import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Definition } from '../app/ship.ts';
 import { keep_log } from './log.ts';
-import { print_mail } from './mails.ts';
-import { web_address } from './page.ts';
-import { print_push } from './pushes.ts';
+import { print_mail } from './messages/mails.ts';
+import { print_push } from './messages/pushes.ts';
+import { web_address } from './pages/page.ts';
 import { startServer } from './server.ts';
 
 keep_log();

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
+import { A_MONTH, type Store } from './data/store.ts';
 import { hourly } from './hourly.ts';
-import { A_MONTH, type Store } from './store.ts';
 
 /** The name that a client gives to a request, the same for all its attempts. */
 export const name_of_request = (request: Request): string | null =>

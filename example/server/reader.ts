@@ -1,4 +1,4 @@
-import type { Reader } from './workflows/host.ts';
+import type { Reader } from './runtime/host.ts';
 
 /** Of a request of the runtime, which names the page on show and the language that this speaks. */
 export const reader_of = (request: Request): Reader => ({

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { createContext, Script } from 'node:vm';
 import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import type { Definition } from '../app/ship.ts';
-import type { AppForms, AppRuntime, OpenApp, ShipApp, Wire } from './workflows/host.ts';
+import type { AppForms, AppRuntime, OpenApp, ShipApp, Wire } from './runtime/host.ts';
 
 /** What the runtime finds in the world that it runs in: a server's, without a window. */
 const world = () => ({
@@ -31,7 +31,7 @@ const world = () => ({
   Buffer,
 });
 
-const entry = join(import.meta.dirname, 'workflows/index.ts');
+const entry = join(import.meta.dirname, 'runtime/index.ts');
 
 interface Runtime {
   open: OpenApp;
@@ -108,6 +108,6 @@ async function build_runtime(services: string[]): Promise<Script> {
   });
   const [{ output }] = [result].flat() as unknown as [{ output: [{ code: string }] }];
   return new Script(`(function (exports, require, module) {${output[0].code}\n})`, {
-    filename: 'workflows.cjs',
+    filename: 'runtime.cjs',
   });
 }

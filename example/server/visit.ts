@@ -1,12 +1,12 @@
-import { CLIENT_ADDRESS } from './incoming.ts';
 import {
   key_of_cookie,
   type Sessions,
   type Signed,
   set_cookie,
   set_spared_cookie,
-} from './sessions.ts';
-import type { Change } from './store.ts';
+} from './accounts/sessions.ts';
+import type { Change } from './data/store.ts';
+import { CLIENT_ADDRESS } from './incoming.ts';
 
 export interface Became {
   user_id?: string;

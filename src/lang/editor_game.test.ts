@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { own } from '@/u/shared/k_object';
-import { value_at } from '../../example/server/editor_places.ts';
+import { value_at } from '../../example/server/authors/editor_places.ts';
 import { make_dice } from '../../test/dice.ts';
 import { type Editor, MemoryServer, open_browser } from '../../test/editor_world.ts';
 import type { EditorNode } from './editor_json/node';

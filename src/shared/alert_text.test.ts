@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { response_to_data } from '@/external/response_to_data';
 import { set_global_lib } from '@/lib';
 import { from_json_client, UserError } from '@/u/shared/errors';
-import { told_error } from '../../example/server/workflows/told_error.ts';
+import { told_error } from '../../example/server/runtime/told_error.ts';
 import { lib_of } from '../../test/lib';
 import { alert_text } from './alert_text';
 

@@ -1,8 +1,8 @@
 import type { Browser, Page } from '@playwright/test';
-import type { Appointment } from '../../example/server/appointments.ts';
+import { open_store } from '../../example/server/data/store.ts';
 import { example_reader } from '../../example/server/first_things.ts';
 import { type RunningServer, startServer } from '../../example/server/server.ts';
-import { open_store } from '../../example/server/store.ts';
+import type { Appointment } from '../../example/server/workflows/appointments.ts';
 import { expect, see_view, sign_in, test } from '../fixtures.ts';
 import { read } from '../page_data.ts';
 

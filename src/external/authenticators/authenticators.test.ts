@@ -10,7 +10,7 @@ import { or_throw } from '@/lib';
 import { register_logger } from '@/logger';
 import { register_plugin } from '@/services/shared/plugin_registry';
 import { PromiseClass } from '@/u/shared/async/k_async';
-import { http_client } from '../../../example/server/workflows/http_request.ts';
+import { http_client } from '../../../example/server/runtime/http_request.ts';
 import { start_login_provider } from '../../../test/login_provider.ts';
 import { open_world } from '../../../test/world.ts';
 import { Call, Service } from '..';

@@ -13,7 +13,7 @@ import { MakeKeyList } from '@/u/shared/async/k_async';
 import { database_cipher } from '../../../../../example/app/cipher.ts';
 import { user_types } from '../../../../../example/app/data.ts';
 import { value } from '../../../../../example/app/stored_forms.ts';
-import { decipher } from '../../../../../example/server/cipher.ts';
+import { decipher } from '../../../../../example/server/data/cipher.ts';
 import type { LibParts } from '../../../../../test/lib.ts';
 import type { MemoryDB } from '../../../../../test/memory_db.ts';
 import { open_view } from '../../../../../test/world.ts';

@@ -1,0 +1,90 @@
+import type { Definition } from '../../app/ship.ts';
+import { anything, body_of, record, type Shape, table, text } from '../body.ts';
+import { ship_app } from '../runtime.ts';
+import type { Routes } from '../server.ts';
+import { database_at } from '../visit.ts';
+import type { Versions } from './versions.ts';
+
+interface Metadata {
+  timestamp: number | string;
+  [field: string]: unknown;
+}
+/** Newer data of the app, for the hosts built for one runtime version. */
+const app_package = record({
+  runtimeVersion: text,
+  jsonAsset: table(anything),
+  jsonMetadata: table(anything) as Shape<unknown> as Shape<Metadata>,
+});
+type Package = ReturnType<typeof app_package>;
+
+/** App data that a phone may take. */
+interface Offer {
+  metadata: Metadata;
+  take(): object | Promise<object>;
+}
+
+interface Test {
+  definition: Definition;
+  /** When: milliseconds since the epoch. */
+  edited(): number;
+}
+
+const API = '/api/1.1/mobile/';
+const FOLDER = new RegExp(`${API}.*`);
+
+/**
+ * Newer app data over the air: the app as its author has published it, for hosts of every kind, or a
+ * package that "POST /publish" has taken from tests as JSON.
+ */
+export function app_data_routes(versions: Versions, test: Test): Routes {
+  const packages = new Map<string, Package>();
+
+  function published(address: URL): Offer | undefined {
+    const { definition, published } = versions.newest();
+    // Each app has an address of its own.
+    if (!address.hostname.startsWith(`${definition._id}.`)) return undefined;
+    if (database_at(address.href) === 'test') {
+      return {
+        metadata: { timestamp: test.edited() },
+        take: () => ship_app(test.definition, address.href.replace(FOLDER, '')),
+      };
+    }
+    if (!published) return undefined;
+    return {
+      metadata: { timestamp: published },
+      take() {
+        versions.fetched();
+        return ship_app(definition, address.href.replace(FOLDER, ''));
+      },
+    };
+  }
+  function packaged(address: URL): Offer | undefined {
+    const found = packages.get(address.searchParams.get('runtimeVersion') ?? '');
+    return found && { metadata: found.jsonMetadata, take: () => found.jsonAsset };
+  }
+
+  /** Answers with the newest, or says why there is nothing to take. */
+  const newest = (answer: (offer: Offer) => unknown) => async (request: Request) => {
+    const address = new URL(request.url);
+    const [offer] = [published(address), packaged(address)]
+      .filter((one) => one !== undefined)
+      .sort((a, b) => Number(b.metadata.timestamp) - Number(a.metadata.timestamp));
+    if (!offer) return Response.json('NO_BUNDLE');
+    const known = Number(address.searchParams.get('currentTimestamp'));
+    const is_known = known >= Number(offer.metadata.timestamp);
+    return Response.json(is_known ? 'UP_TO_DATE' : await answer(offer));
+  };
+
+  return {
+    'POST /publish': async (request) => {
+      const fresh = await body_of(request, app_package);
+      packages.set(fresh.runtimeVersion, fresh);
+      return Response.json({});
+    },
+    [`GET ${API}app-metadata`]: newest(({ metadata }) => metadata),
+    [`GET ${API}user-assets`]: newest(async ({ metadata, take }) => ({
+      jsonAsset: await take(),
+      jsonMetadata: metadata,
+    })),
+  };
+}

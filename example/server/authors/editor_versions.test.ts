@@ -1,0 +1,146 @@
+import { expect, test } from 'vitest';
+import { open_store, type Store } from '../data/store.ts';
+import { type Path, piece_at, value_at } from './editor_places.ts';
+import { editor_versions } from './editor_versions.ts';
+import { app_versions } from './versions.ts';
+
+const shop = (motto: string) => ({
+  _id: 'shop',
+  app_version: 'live',
+  last_change: 7,
+  settings: { motto, secure: { token: 'secret' } },
+});
+
+/** As it is after a restart: the store is all that is left. */
+async function start(store: Store, motto: string) {
+  const served = app_versions(store, shop(motto));
+  const edited = editor_versions(store, served, shop(motto));
+  await edited.ready();
+  const read = (name: 'test' | 'live', ...path: string[]) =>
+    value_at(edited.version(name).stored, path);
+  return { served, edited, read };
+}
+
+test('half an edit keeps nobody from opening the editor again', async () => {
+  const store = open_store();
+  const first = await start(store, 'Shop');
+  first.edited.change('live', [
+    { path: ['user_types'], data: { order: null } },
+    { path: ['api'], data: { a: { id: 'a' }, b: null } },
+    { path: ['_id'], data: 'other' },
+  ]);
+  expect(first.served.definition._id).toBe('shop');
+  first.served.publish({ ...first.served.definition, last_change: 20 });
+  const second = await start(store, 'Shop');
+  expect(second.read('live', 'user_types')).toEqual({ order: null });
+  second.edited.change('live', [{ path: ['user_types', 'order'], data: { '%d': 'Order' } }]);
+  expect(second.served.definition.user_types).toEqual({ order: { display: 'Order' } });
+});
+
+test('a deleted data type does not come back without its privacy roles', async () => {
+  const { edited, read } = await start(open_store(), 'Shop');
+  const type = ['user_types', 'pay'];
+  const write = (data: unknown, ...path: string[]) =>
+    edited.change('live', [{ path: [...type, ...path], data }]);
+  const roles = { everyone: { permissions: {} } };
+  const whole = { '%d': 'Pay', privacy_role: roles };
+  write('Pay', '%d');
+  write(roles, 'privacy_role');
+  expect(read('live', ...type)).toEqual(whole);
+  write(null);
+  write('Salary', '%d');
+  expect(read('live', ...type)).toBeNull();
+  // Its author takes the deletion back.
+  write(whole);
+  write('Salary', '%d');
+  expect(read('live', ...type)).toEqual({ ...whole, '%d': 'Salary' });
+});
+
+test('a data type keeps its fields and roles when a second author makes one of the same name', async () => {
+  const { edited, read } = await start(open_store(), 'Shop');
+  const write = (data: unknown) => edited.change('live', [{ path: ['user_types', 'pay'], data }]);
+  const whole = { '%d': 'Pay', fields: { sum: { '%d': 'sum' } }, privacy_role: { everyone: {} } };
+  write(whole);
+  write({ '%d': 'PAY', fields: {} });
+  expect(read('live', 'user_types', 'pay')).toEqual({ ...whole, '%d': 'PAY' });
+  write({ '%d': 'Pay', fields: { tax: { '%d': 'tax' } } });
+  expect(read('live', 'user_types', 'pay')).toEqual({
+    '%d': 'Pay',
+    fields: { tax: { '%d': 'tax' } },
+  });
+});
+
+/** Steps by their texts: an id, and what stands behind it. */
+const steps = (...texts: string[]) =>
+  Object.fromEntries(texts.map((text, at) => [at, { id: text[0], text: text.slice(1) }]));
+
+test.each<[string, string[], Path, unknown, string[]]>([
+  ['edits a step that has moved', ['b', 'c', 'd'], ['2', 'text'], '!', ['b', 'c!', 'd']],
+  ['edits a step that is gone', ['b'], ['2', 'text'], '!', ['b']],
+  [
+    'edits a step as a colleague does',
+    ['a', 'b?', 'c'],
+    [],
+    steps('a', 'b!', 'c'),
+    ['a', 'b!', 'c'],
+  ],
+  ['removes a step beside an edited one', ['a', 'b?', 'c'], [], steps('b', 'c'), ['b?', 'c']],
+  [
+    'adds a step as a colleague does',
+    ['a', 'b', 'c', 'd'],
+    ['3'],
+    { id: 'e', text: '' },
+    [...'abcde'],
+  ],
+  ['removes all steps', ['d', 'a', 'b', 'c'], [], null, ['d']],
+  ['moves a step', ['a', 'd', 'c!'], [], steps('c', 'b', 'a'), ['c!', 'a', 'd']],
+])(
+  'an author %s in a workflow that is no longer as he saw it',
+  async (_, now, below, data, expected) => {
+    const { edited, read } = await start(open_store(), 'Shop');
+    const place = ['api', 'pay', 'actions'];
+    edited.change('test', [{ path: place, data: steps(...now) }]);
+    const path = [...place, ...below];
+    edited.change('test', [{ path, data, steps_before: steps('a', 'b', 'c') }]);
+    expect(read('test', ...place)).toEqual(steps(...expected));
+  },
+);
+
+test('edits outlive a restart, but not the app that they were made in', async () => {
+  const store = open_store();
+  const first = await start(store, 'Shop');
+  first.edited.change('test', [{ path: ['settings', 'motto'], data: 'Draft' }]);
+  first.edited.change('live', [{ path: ['settings', 'motto'], data: 'Store' }]);
+  const endless = {};
+  let place: Record<string, object> = endless;
+  for (let depth = 0; depth < 100_000; depth++) {
+    place.a = {};
+    place = place.a as typeof place;
+  }
+  const half = [
+    { path: ['settings', 'motto'], data: 'Half' },
+    { path: ['a'], data: endless },
+  ];
+  expect(() => first.edited.change('test', half)).toThrow();
+
+  const second = await start(store, 'Shop');
+  expect(second.read('test', 'settings')).toEqual({ motto: 'Draft', secure: { token: 'secret' } });
+  expect(second.served.definition).toMatchObject({ last_change: 8, settings: { motto: 'Store' } });
+  expect(second.edited.version('test').last_change).toBe(8);
+
+  // Its makers have changed the app itself.
+  const third = await start(store, 'New shop');
+  expect(third.served.definition.settings).toMatchObject({ motto: 'New shop' });
+  expect(third.read('live', 'last_change')).toBe(7);
+  expect(third.read('test', 'settings', 'motto')).toBe('New shop');
+  expect(third.edited.version('test').since(8)).toMatchObject([
+    { path: [], action: 'overwrite', last_change: 9 },
+  ]);
+});
+
+test('large pages come one by one, but not the thousands of words of an index', () => {
+  const words = Array.from({ length: 10_000 }, (_, at) => [`id_${at}`, 'a place']);
+  const index = Object.fromEntries(words);
+  expect(piece_at({ index }, ['index'])).toEqual({ data: index });
+  expect(piece_at({ pages: { a: { index } } }, ['pages'])).toEqual({ keys: ['a'] });
+});

@@ -1,0 +1,211 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { Definition } from '../../app/ship.ts';
+import type { Store } from '../data/store.ts';
+import { app_forms } from '../runtime.ts';
+import { after, type Change, EditedVersion, type Numbered } from './edited_version.ts';
+import {
+  hash_of,
+  is_record,
+  type Path,
+  type Stored,
+  value_at,
+  with_value,
+} from './editor_places.ts';
+import type { Versions } from './versions.ts';
+
+/** "test" is where the authors work, "live" is what phones run. */
+const NAMES = ['test', 'live'] as const;
+export type VersionName = (typeof NAMES)[number];
+
+export const is_version = (name: string): name is VersionName =>
+  (NAMES as readonly string[]).includes(name);
+
+const NAMES_OF_APP = ['_id', 'app_version'];
+
+const PLUGINS = 'plugins';
+
+/** Each is a text. One that can't be read is none: the app goes on without it. */
+function installed_plugins(texts: Stored): NonNullable<Definition['plugins']> {
+  const read = Object.entries(is_record(texts) ? texts : {}).flatMap(([id, text]) => {
+    try {
+      const plugin = JSON.parse(String(text));
+      return is_record(plugin) ? [[id, plugin]] : [];
+    } catch {
+      return [];
+    }
+  });
+  return Object.fromEntries(read);
+}
+
+/** One edit, before it has its number. */
+export interface Edit {
+  path: Path;
+  data: Stored;
+  /** Of an edit within a workflow: its steps as the author had them. */
+  steps_before?: Stored;
+}
+
+/** Told where something has changed. */
+type Listener = (name: VersionName, places: readonly Path[]) => void;
+
+export type EditorVersions = ReturnType<typeof editor_versions>;
+
+/**
+ * What authors edit. Both versions begin as the definition that is served, when the first editor asks,
+ * and begin anew when another app takes its place. An edit of "live" is published at once.
+ */
+export function editor_versions(store: Store, served: Versions, shipped: Definition) {
+  /** As the definition was before its edits. */
+  const sources = store.kept<Definition>('edited app');
+  const changes = store.kept<Change>('app edit');
+  const numbers = store.kept<Numbered>('last app edit');
+  /** By their hashes: the definitions that the edits belong to. */
+  const known = store.kept<string>('edited app is');
+  const open = new Map<VersionName, EditedVersion>();
+  const listeners: Listener[] = [];
+  let forms: Awaited<ReturnType<typeof app_forms>>;
+
+  const key_of = (name: VersionName, { last_change }: Numbered) =>
+    `${name} ${String(last_change).padStart(16, '0')}`;
+
+  function keep(name: VersionName, change: Change): void {
+    changes.put(key_of(name, change), change);
+    const { last_change, last_change_date } = change;
+    numbers.put(name, { last_change, last_change_date });
+  }
+
+  const know = (definition: Definition) => known.put('served', hash_of(definition));
+  const is_known = () => known.get('served') === hash_of(served.definition);
+
+  function begin(): void {
+    const { definition } = served;
+    const first = {
+      last_change: Number(definition.last_change) || 0,
+      last_change_date: Date.now(),
+    };
+    store.together(() => {
+      for (const name of NAMES) {
+        for (const [key] of changes.under(`${name} `)) changes.drop(key);
+        const last = numbers.get(name);
+        sources.put(name, definition);
+        numbers.put(name, first);
+        // Phones, too, follow the number of "live": it has to stay the one that they have.
+        if (name === 'live' || !last) continue;
+        const newest = last.last_change > first.last_change ? last : first;
+        keep(name, { path: [], data: null, ...after(newest), action: 'overwrite' });
+      }
+      know(definition);
+      known.put('shipped', hash_of(shipped));
+    });
+    open.clear();
+    for (const tell of listeners) tell('test', [[]]);
+  }
+
+  function open_version(name: VersionName): EditedVersion {
+    const all = changes.under(`${name} `).map(([, change]) => change);
+    const source = sources.get(name) as Definition;
+    const first = all[0] ? { ...all[0], last_change: all[0].last_change - 1 } : numbers.get(name);
+    return new EditedVersion(forms.stored(source), first as Numbered, all);
+  }
+
+  if (numbers.get('live')) {
+    const is_edited = changes.under('live ').length > 0;
+    // The app was changed in its files: what the editor has made of the older one gives way.
+    if (is_edited && is_known() && known.get('shipped') !== hash_of(shipped)) {
+      served.publish(shipped);
+    }
+    if (!is_known()) begin();
+  }
+  served.on_publish(() => {
+    if (numbers.get('live') && !is_known()) begin();
+  });
+
+  function version(name: VersionName): EditedVersion {
+    const found = open.get(name) ?? open_version(name);
+    open.set(name, found);
+    return found;
+  }
+
+  /** By these the server, phones and editors find the app: they stay, whatever somebody has written there. */
+  function keep_names(name: VersionName, edited: EditedVersion): void {
+    const source = sources.get(name) as Definition;
+    for (const key of NAMES_OF_APP) {
+      const own = source[key] ?? null;
+      if (value_at(edited.stored, [key]) !== own) keep(name, edited.change([key], own));
+    }
+  }
+
+  /** Plugins stand beside the definition: those that the app came with, and those that authors have installed. */
+  function definition_of(name: VersionName, { stored }: EditedVersion): Definition {
+    const plugins = {
+      ...(sources.get(name) as Definition).plugins,
+      ...installed_plugins(value_at(stored, [PLUGINS])),
+    };
+    const rest = ['_index', PLUGINS].reduce<Stored>(
+      (of, key) => with_value(of, [key], null),
+      stored,
+    );
+    const has_plugins = Object.keys(plugins).length > 0;
+    return { ...forms.readable(rest), ...(has_plugins && { plugins }) };
+  }
+
+  /**
+   * Somebody edits a data type that a colleague has just deleted. What that would leave of it has lost
+   * its privacy roles, and the things would be open to all.
+   */
+  function is_rest(edited: EditedVersion, path: Path): boolean {
+    const type = path.slice(0, 2);
+    if (path[0] !== 'user_types' || path.length < 3 || value_at(edited.stored, type)) return false;
+    return edited.since(0).some((change) => !change.data && isDeepStrictEqual(change.path, type));
+  }
+
+  /**
+   * Two authors make a data type of the same name, and one of them hears of it too late: what the other has
+   * given it stays. Without its privacy roles the things would be open to all.
+   */
+  function with_known_type(edited: EditedVersion, path: Path, data: Stored): Stored {
+    const is_type = path.length === 2 && path[0] === 'user_types';
+    const known = is_type && value_at(edited.stored, path);
+    if (!is_record(known) || !is_record(data)) return data;
+    const parts = Object.entries(data);
+    const is_new = parts.every(([, part]) => !is_record(part) || !Object.keys(part).length);
+    const words = parts.filter(([, part]) => !is_record(part));
+    return is_new ? { ...known, ...Object.fromEntries(words) } : data;
+  }
+
+  return {
+    /** Has to be done before a version is asked for. */
+    async ready(): Promise<void> {
+      forms ??= await app_forms();
+      if (!numbers.get('live')) begin();
+    },
+    version,
+    definition: (name: VersionName): Definition => definition_of(name, version(name)),
+    newest: (name: VersionName): Numbered | undefined => numbers.get(name),
+    on_change: (listener: Listener) => void listeners.push(listener),
+
+    /** All of them, or none. */
+    change(name: VersionName, edits: readonly Edit[]): void {
+      const edited = version(name);
+      try {
+        store.together(() => {
+          for (const { path, data, steps_before } of edits) {
+            const has_to_go = is_rest(edited, path);
+            keep(name, edited.change(path, with_known_type(edited, path, data), steps_before));
+            if (has_to_go) keep(name, edited.change(path.slice(0, 2), null));
+          }
+          keep_names(name, edited);
+          if (name !== 'live') return;
+          const definition = definition_of(name, edited);
+          know(definition);
+          served.publish(definition);
+        });
+      } catch (error) {
+        open.delete(name);
+        throw error;
+      }
+      const places = edits.map(({ path }) => path);
+      for (const tell of listeners) tell(name, places);
+    },
+  };
+}

@@ -1,0 +1,65 @@
+import { DatabaseSync } from 'node:sqlite';
+import { expect, test, vi } from 'vitest';
+import { call, open_server_world } from '../../../test/server_world.ts';
+import { actions, workflow } from '../../../test/workflows.ts';
+import type { Stored } from '../../app/stored_forms.ts';
+import { open_store } from './store.ts';
+
+/** Gives what opens a store, and what takes its room or gives it back. */
+function with_disk<T>(open: () => T): [opened: T, fill: (is_full: boolean) => void] {
+  const exec = vi.spyOn(DatabaseSync.prototype, 'exec');
+  const opened = open();
+  const sqlite = exec.mock.contexts[0] as DatabaseSync;
+  exec.mockRestore();
+  const pages = () => Number(sqlite.prepare('PRAGMA page_count').get()?.page_count);
+  return [opened, (full) => sqlite.exec(`PRAGMA max_page_count = ${full ? pages() : 2 ** 30}`)];
+}
+
+const long = 'a long line '.repeat(1000);
+test('while the disk is full, a call is refused for now; when it comes again, it does all of it once', async () => {
+  const text = (id: string, text_text: string): [string, Stored, string] => [
+    'NewThing',
+    { thing_type: 'custom.note', initial_values: { 0: { key: 'text_text', value: text_text } } },
+    id,
+  ];
+  const [{ start, store }, fill] = with_disk(() =>
+    open_server_world({
+      user_types: { note: { fields: { text_text: { display: 'text', value: 'text' } } } },
+      workflows: {
+        note: {
+          id: 'note',
+          ...workflow('ButtonClicked', {}, actions(text('first', 'short'), text('last', long))),
+        },
+      },
+    }),
+  );
+  const lengths = () =>
+    store.things('live', 'custom.note').map(({ data }) => String(data?.text_text).length);
+  const asked = call('note');
+  fill(true);
+  await expect(start([asked])).rejects.toMatchObject({ status: 503 });
+  expect(lengths()).not.toContain(long.length);
+  fill(false);
+  const { outcomes } = await start([asked]);
+  expect(outcomes).toMatchObject([{ outcome: 'success' }]);
+  expect(lengths().sort()).toEqual([long.length, 5].sort());
+});
+
+test('of what is written together nothing stays when the disk is full, also where the failure was caught', () => {
+  const [store, fill] = with_disk(open_store);
+  const write = (id: string, text = '') => store.write([{ id, type: 'note', changes: { text } }]);
+  write('known');
+  fill(true);
+  const both = () =>
+    store.together(() => {
+      write('known', 'changed');
+      try {
+        write('long', long);
+      } catch {}
+    });
+  expect(both).toThrow("can't be written");
+  expect(store.thing('live', 'known')?.data).toMatchObject({ text: '' });
+  fill(false);
+  both();
+  expect(store.things('live', 'note').map(({ id }) => id)).toEqual(['known', 'long']);
+});

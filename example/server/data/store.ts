@@ -1,0 +1,373 @@
+import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
+import { Refusal } from '../refusal.ts';
+import { thing_lists } from './thing_lists.ts';
+
+/** For so long a phone that asks again gets the answer that it has missed. */
+export const A_MONTH = 30 * 24 * 60 * 60_000;
+
+const A_MINUTE = 60_000;
+
+export type Fields = Record<string, unknown>;
+
+export interface Thing {
+  database: string;
+  id: string;
+  /** As the phone names it: "custom.book", "user". */
+  type: string;
+  /** Of the last write that touched it: milliseconds since the epoch. */
+  version: number;
+  /** Null once the thing is deleted. */
+  data: Fields | null;
+}
+
+export interface Change {
+  id: string;
+  type: string;
+  /** The fields to set; null deletes the thing. */
+  changes: Fields | null;
+}
+
+/** What one write did to one thing. */
+export interface Written {
+  database: string;
+  before: Thing | undefined;
+  after: Thing;
+}
+
+/** In whose name something is written, and why. */
+export interface Writer {
+  user_id?: string;
+  time_zone?: string;
+  language?: string;
+  /** The data triggers whose workflows write it, each started by what the one before it has written. */
+  because_of?: string[];
+}
+
+/** Adds to each write what has to stay with it, or not at all. */
+export interface Follower {
+  /** Others are passed over. */
+  follows(type: string, database: string): boolean;
+  follow(written: Written[], writer: Writer): void;
+}
+
+/** Many things of a type, which came together. */
+export interface Arrival {
+  database: string;
+  type: string;
+  version: number;
+}
+
+/** Of SQLite: busy, a failure of the device, full, can't open. */
+const OF_DISK = [5, 10, 13, 14];
+/** In milliseconds. Somebody may look at the file with another program. */
+const LONGEST_WAIT = 2000;
+
+/** The disk is full, or does not answer. What was to be written is not to blame: it may come again. */
+export class DiskFault extends Refusal {
+  constructor(cause: unknown) {
+    super(503, 'UnexpectedError', `The app's data can't be written: ${cause}`);
+  }
+}
+
+/** A phone loads them before its workflow goes on. It hears of the others as everybody does. */
+const MOST_TOLD = 100;
+
+export type Store = ReturnType<typeof open_store>;
+
+/** Records of one kind that are no things, each under its key. */
+export interface Kept<T> {
+  get(key: string): T | undefined;
+  put(key: string, value: T): void;
+  drop(key: string): void;
+  /** Those that were put here before that time, in milliseconds since the epoch. */
+  drop_before(time: number): void;
+  /** Those whose keys begin with the text, in the order of their keys. */
+  under(prefix: string): Array<[key: string, value: T]>;
+}
+
+/**
+ * The app's data, in a file or in memory. Each database ("live", "test", or a temporary one) is a
+ * world of its own. Deleted things leave their version behind, for phones that still show them.
+ */
+export function open_store(file = ':memory:') {
+  const sqlite = new DatabaseSync(file, { timeout: LONGEST_WAIT });
+  // A write is as safe as in the other modes, and holds up the server for a seventh of the time.
+  sqlite.exec('PRAGMA journal_mode = WAL');
+  sqlite.exec(`
+    CREATE TABLE IF NOT EXISTS things (
+      database TEXT, id TEXT, type TEXT, version INTEGER, data TEXT, PRIMARY KEY (database, id)
+    );
+    CREATE INDEX IF NOT EXISTS things_by_type ON things (database, type, id);
+    CREATE TABLE IF NOT EXISTS file_parts (
+      key TEXT, part INTEGER, data BLOB, PRIMARY KEY (key, part)
+    );
+    CREATE TABLE IF NOT EXISTS kept (
+      kind TEXT, key TEXT, value TEXT, put_at INTEGER, PRIMARY KEY (kind, key)
+    );
+  `);
+  // Stores that were made before records told since when they are kept.
+  if (!sqlite.prepare("SELECT 1 FROM pragma_table_info('kept') WHERE name = 'put_at'").get()) {
+    sqlite.exec(
+      `ALTER TABLE kept ADD COLUMN put_at INTEGER; UPDATE kept SET put_at = ${Date.now()}`,
+    );
+  }
+  sqlite.exec('CREATE INDEX IF NOT EXISTS kept_by_age ON kept (kind, put_at)');
+  // Stores that were made before files had parts.
+  if (sqlite.prepare("SELECT 1 FROM sqlite_master WHERE name = 'files'").get()) {
+    sqlite.exec('INSERT INTO file_parts SELECT key, 0, data FROM files; DROP TABLE files');
+  }
+  /** Why nothing of the open transaction can stay. */
+  let fault: DiskFault | undefined;
+  function attempt<T>(write: () => T): T {
+    try {
+      return write();
+    } catch (error) {
+      const { errcode } = error as { errcode?: number };
+      if (errcode === undefined || !OF_DISK.includes(errcode & 0xff)) throw error;
+      fault = new DiskFault(error);
+      throw fault;
+    }
+  }
+  function writer(sql: string) {
+    const statement = sqlite.prepare(sql);
+    return { run: (...values: SQLInputValue[]) => attempt(() => statement.run(...values)) };
+  }
+
+  // The keys of uploads have a space until these are whole. Here are those that a killed server has left.
+  sqlite.exec("DELETE FROM file_parts WHERE key LIKE '% %'");
+
+  const by_id = sqlite.prepare('SELECT * FROM things WHERE database = ? AND id = ?');
+  const version_by_id = sqlite.prepare('SELECT version FROM things WHERE database = ? AND id = ?');
+  const by_type = sqlite.prepare(
+    'SELECT * FROM things WHERE database = ? AND type = ? AND data IS NOT NULL AND id > ? ORDER BY id LIMIT ?',
+  );
+  const lists = thing_lists((...asked) => by_type.all(...asked).map(read));
+  const latest_of_type = sqlite.prepare(
+    'SELECT max(version) AS version FROM things WHERE database = ? AND type = ?',
+  );
+  const put = writer('REPLACE INTO things VALUES (?, ?, ?, ?, ?)');
+
+  // Of this connection: what a server that has ended left here is gone.
+  sqlite.exec('CREATE TEMP TABLE staged (batch TEXT, id TEXT, type TEXT, data TEXT)');
+  const stage = writer('INSERT INTO staged VALUES (?, ?, ?, ?)');
+  const take_staged = writer(
+    'INSERT INTO things SELECT ?, id, type, ?, data FROM staged WHERE batch = ? ORDER BY id',
+  );
+  const first_staged = sqlite.prepare('SELECT id, type FROM staged WHERE batch = ? LIMIT ?');
+  const staged_ids = sqlite.prepare('SELECT id FROM staged WHERE batch = ? ORDER BY id');
+  const drop_staged = writer('DELETE FROM staged WHERE batch = ?');
+
+  const kept_by_key = sqlite.prepare('SELECT value FROM kept WHERE kind = ? AND key = ?');
+  const kept_under = sqlite.prepare(
+    'SELECT key, value FROM kept WHERE kind = ? AND key >= ? AND key < ? || char(1114111) ORDER BY key',
+  );
+  const keep = writer('REPLACE INTO kept VALUES (?, ?, ?, ?)');
+  const drop = writer('DELETE FROM kept WHERE kind = ? AND key = ?');
+  const drop_before = writer('DELETE FROM kept WHERE kind = ? AND put_at < ?');
+
+  const file_sizes = sqlite.prepare(
+    'SELECT length(data) AS size FROM file_parts WHERE key = ? ORDER BY part',
+  );
+  const file_piece = sqlite.prepare(
+    'SELECT substr(data, ?, ?) AS data FROM file_parts WHERE key = ? AND part = ?',
+  );
+  const add_to_file = writer(
+    'INSERT INTO file_parts SELECT ?, count(*), ? FROM file_parts WHERE key = ?',
+  );
+  const rename_file = writer('UPDATE file_parts SET key = ? WHERE key = ?');
+  const drop_file = writer('DELETE FROM file_parts WHERE key = ?');
+
+  const listeners: Array<(written: Written[]) => void> = [];
+  const arrival_listeners: Array<(arrival: Arrival) => void> = [];
+  const followers: Follower[] = [];
+  /** What the open transaction has written. */
+  let untold: Written[] | undefined;
+  /** What has to be done when that stays, and what when it doesn't. */
+  let later: Array<() => void> = [];
+  let undo: Array<() => void> = [];
+  let version = Number(sqlite.prepare('SELECT max(version) AS version FROM things').get()?.version);
+
+  const thing = (database: string, id: string): Thing | undefined => {
+    const row = by_id.get(database, id);
+    return row && read(row);
+  };
+
+  function change({ id, type, changes }: Change, database: string): Written[] {
+    const before = thing(database, id);
+    if (before && before.type !== type) throw new Error(`${id} is a ${before.type}, no ${type}`);
+    if (!changes && !before?.data) return [];
+    const now = Date.now();
+    // A clock that was ahead leaves versions that are so, too.
+    const date = version > now + A_MINUTE ? now : version;
+    const dates = { ...(!before?.data && { 'Created Date': date }), 'Modified Date': date };
+    const data = changes && { ...before?.data, ...dates, ...changes, _id: id };
+    put.run(database, id, type, version, data && JSON.stringify(data));
+    const after = thing(database, id) as Thing;
+    lists.note(after);
+    undo.push(() => lists.note(before ?? { ...after, data: null }));
+    return [{ database, before, after }];
+  }
+
+  function tell_followers(written: Written[], writer: Writer): void {
+    for (const { follows, follow } of followers) {
+      const followed = written.filter(({ database, after }) => follows(after.type, database));
+      if (followed.length) follow(followed, writer);
+    }
+  }
+
+  /** Whatever the function writes and keeps stays, or nothing of it. Listeners hear when it stays. */
+  function together<T>(fn: () => T): T {
+    if (untold) return fn();
+    const last_version = version;
+    const written: Written[] = [];
+    attempt(() => sqlite.exec('BEGIN IMMEDIATE'));
+    untold = written;
+    fault = undefined;
+    let result: T;
+    try {
+      result = fn();
+      // Somebody may have caught it.
+      if (fault) throw fault;
+      attempt(() => sqlite.exec('COMMIT'));
+    } catch (error) {
+      // After some faults SQLite has done so by itself.
+      if (sqlite.isTransaction) sqlite.exec('ROLLBACK');
+      // Nobody takes what he has read meanwhile for what the next write makes.
+      if (version !== last_version) version++;
+      later = [];
+      for (const take_back of undo.reverse()) take_back();
+      throw fault ?? error;
+    } finally {
+      undo = [];
+      untold = undefined;
+    }
+    if (written.length) for (const tell of listeners) tell(written);
+    for (const go_on of later.splice(0)) go_on();
+    return result;
+  }
+
+  return {
+    /** Also gives what was deleted. */
+    thing,
+    /** In the order of their ids. */
+    things: lists.things,
+    /** Who can wait has them read before, while others have their turns. */
+    load_things: lists.load,
+    /** Of the last write to any thing. */
+    version: () => version,
+    version_of: (database: string, id: string): number =>
+      Number(version_by_id.get(database, id)?.version ?? 0),
+    version_of_type: (database: string, type: string): number =>
+      Number(latest_of_type.get(database, type)?.version),
+
+    /** Makes, changes and deletes things, all or none, and gives the new version of each. */
+    write: (changes: Change[], database = 'live', writer: Writer = {}): Record<string, number> =>
+      together(() => {
+        version = Math.max(Date.now(), version + 1);
+        const written = changes.flatMap((one) => change(one, database));
+        untold?.push(...written);
+        tell_followers(written, writer);
+        return Object.fromEntries(written.map(({ after }) => [after.id, after.version]));
+      }),
+    /** Keeps new things where nobody sees them. Each has its id among its fields. */
+    stage: (batch: string, type: string, things: Fields[]): void =>
+      together(() => {
+        for (const data of things) stage.run(batch, String(data._id), type, JSON.stringify(data));
+      }),
+    /** All of them are there at once, however many. Gives the versions of the first. */
+    take_staged: (batch: string, database: string, writer: Writer = {}): Record<string, number> =>
+      together(() => {
+        const first = first_staged.all(batch, MOST_TOLD);
+        if (!first[0]) return {};
+        version = Math.max(Date.now(), version + 1);
+        take_staged.run(database, version, batch);
+        const arrival = { database, type: String(first[0].type), version };
+        if (followers.some(({ follows }) => follows(arrival.type, database))) {
+          const arrived = staged_ids
+            .all(batch)
+            .map(({ id }) => thing(database, String(id)) as Thing);
+          tell_followers(
+            arrived.map((after) => ({ database, before: undefined, after })),
+            writer,
+          );
+        }
+        drop_staged.run(batch);
+        lists.forget(database, arrival.type);
+        undo.push(() => lists.forget(database, arrival.type));
+        later.push(() => {
+          for (const tell of arrival_listeners) tell(arrival);
+        });
+        return Object.fromEntries(first.map(({ id }) => [String(id), arrival.version]));
+      }),
+    together,
+    /** Runs the function as soon as all that is being written stays. */
+    when_it_stays(fn: () => void): void {
+      if (untold) later.push(fn);
+      else fn();
+    },
+    kept: <T>(kind: string): Kept<T> => ({
+      get(key) {
+        const row = kept_by_key.get(kind, key);
+        return row && JSON.parse(String(row.value));
+      },
+      put: (key, value) => void keep.run(kind, key, JSON.stringify(value), Date.now()),
+      drop: (key) => void drop.run(kind, key),
+      drop_before: (time) => void drop_before.run(kind, time),
+      under: (prefix) =>
+        kept_under
+          .all(kind, prefix, prefix)
+          .map(({ key, value }) => [String(key), JSON.parse(String(value))]),
+    }),
+    /** The content of a file from one byte to another, which is left out. It is read while it is sent. */
+    file(
+      key: string,
+      from = 0,
+      to = Number.POSITIVE_INFINITY,
+    ): ReadableStream<Uint8Array> | undefined {
+      const sizes = file_sizes.all(key).map(({ size }) => Number(size));
+      if (!sizes.length) return undefined;
+      let [part, begin] = [0, 0];
+      return new ReadableStream({
+        pull(controller) {
+          // An upload may end with an empty part.
+          const wanted = Math.max(from, begin);
+          while (part < sizes.length && begin + (sizes[part] as number) <= wanted) {
+            begin += sizes[part++] as number;
+          }
+          const size = sizes[part];
+          if (size === undefined || begin >= to) {
+            controller.close();
+            return;
+          }
+          const start = Math.max(0, from - begin);
+          const piece = file_piece.get(start + 1, Math.min(size, to - begin) - start, key, part);
+          begin += size;
+          part++;
+          // Somebody may have deleted it meanwhile.
+          if (piece) controller.enqueue(piece.data as Uint8Array);
+          else controller.error(new Error('The file is gone'));
+        },
+      });
+    },
+    /** Files may be larger than the database takes in one piece. */
+    add_to_file: (key: string, data: Uint8Array): void => void add_to_file.run(key, data, key),
+    rename_file: (from: string, to: string): void => void rename_file.run(to, from),
+    drop_file: (key: string): void => void drop_file.run(key),
+    /** Many new things of a type. Of these no other listener hears. */
+    on_arrival: (listener: (arrival: Arrival) => void) => void arrival_listeners.push(listener),
+    /** Whether one of the databases has it: the published app and its test version share accounts. */
+    is_anywhere: (id: string): boolean =>
+      ['live', 'test'].some((database) => !!thing(database, id)?.data),
+    on_write: (listener: (written: Written[]) => void) => void listeners.push(listener),
+    follow_writes: (follower: Follower) => void followers.push(follower),
+    close: () => sqlite.close(),
+  };
+}
+
+const read = ({ database, id, type, version, data }: Record<string, unknown>): Thing => ({
+  database: String(database),
+  id: String(id),
+  type: String(type),
+  version: Number(version),
+  data: data === null ? null : JSON.parse(String(data)),
+});

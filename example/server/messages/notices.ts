@@ -1,0 +1,106 @@
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { WebSocket, WebSocketServer } from 'ws';
+import { in_turns } from '../turns.ts';
+
+/** Its name, and parts that say what it is about. */
+type Topic = [name: string, ...parts: string[]];
+
+/** What the server knows of a topic: its own name for it, and how new the last news are. */
+export interface Subject {
+  subject: string;
+  /** Milliseconds since the epoch; 0 when nothing is known. */
+  version: number;
+  /** For who subscribes too late to have heard of it. */
+  message?: string;
+}
+
+/** In bytes. A phone with many things sends their topics a thousand at a time. */
+const LONGEST_MESSAGE = 1_000_000;
+/** Of one connection. What is beyond is not told there. */
+const MOST_TOPICS = 50_000;
+/** In characters. */
+const LONGEST_TOPIC = 1000;
+const A_MINUTE = 60_000;
+
+export type Notices = ReturnType<typeof notices>;
+
+/**
+ * Tells phones over a WebSocket what changed. A phone sends its subscriptions, each with the version
+ * that it holds; when the server knows a newer one, or has lost sight of the topic, it says so at
+ * once. The first message to a phone is the time here, and each minute brings it again: a phone takes
+ * a connection that is silent for lost, and would subscribe to everything anew.
+ */
+export function notices(topics: Record<string, (...parts: string[]) => Subject | undefined>) {
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE });
+  const subscribers = new Map<string, Map<WebSocket, Topic>>();
+
+  /** `own` are the subjects of which the socket is told. */
+  function subscribe(socket: WebSocket, own: Set<string>, topic: Topic, version: number): void {
+    const [name, ...parts] = topic;
+    if (!Object.hasOwn(topics, name) || topic.join().length > LONGEST_TOPIC) return;
+    const known = topics[name]?.(...parts);
+    if (!known) {
+      send(socket, { topic, stale: true });
+      return;
+    }
+    if (own.size >= MOST_TOPICS && !own.has(known.subject)) return;
+    own.add(known.subject);
+    const others = subscribers.get(known.subject) ?? new Map();
+    subscribers.set(known.subject, others.set(socket, topic));
+    const { version: newest, message } = known;
+    if (newest > version) send(socket, { topic, version: newest, message });
+  }
+
+  function* subscribe_all(socket: WebSocket, own: Set<string>, text: string) {
+    try {
+      for (const [topic, version] of JSON.parse(text)) {
+        yield;
+        if (socket.readyState !== WebSocket.OPEN) return;
+        subscribe(socket, own, topic, version);
+      }
+    } catch {
+      socket.close(1007, 'Expected a list of topics, each with a version');
+    }
+  }
+  /** After a restart all phones come at once, each with all that it holds. Others have their turns. */
+  let subscribed = Promise.resolve();
+
+  sockets.on('connection', (socket) => {
+    const own = new Set<string>();
+    tell_time(socket);
+    // What is no WebSocket frame closes the connection. Unheard, it would end the server.
+    socket.on('error', () => socket.terminate());
+    socket.on('message', (text) => {
+      subscribed = subscribed.then(() => in_turns(subscribe_all(socket, own, String(text))));
+    });
+    socket.on('close', () => {
+      for (const subject of own) {
+        const all = subscribers.get(subject);
+        if (all?.delete(socket) && !all.size) subscribers.delete(subject);
+      }
+    });
+  });
+
+  const clock = setInterval(() => sockets.clients.forEach(tell_time), A_MINUTE);
+
+  return {
+    publish({ subject, version, message }: Subject): void {
+      for (const [socket, topic] of subscribers.get(subject) ?? []) {
+        send(socket, { topic, version, message });
+      }
+    },
+    /** What phones hear of at the moment. */
+    subjects: (): string[] => [...subscribers.keys()],
+    connect(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+      sockets.handleUpgrade(request, socket, head, (opened) => sockets.emit('connection', opened));
+    },
+    close(): void {
+      clearInterval(clock);
+      for (const socket of sockets.clients) socket.terminate();
+    },
+  };
+}
+
+const tell_time = (socket: WebSocket): void => send(socket, { time: Date.now() });
+const send = (socket: WebSocket, message: object): void => socket.send(JSON.stringify(message));

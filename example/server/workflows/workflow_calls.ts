@@ -1,0 +1,166 @@
+import { createHash } from 'node:crypto';
+import { NO_USER } from '../../../src/constants/db.ts';
+import type {
+  OpenServerAction,
+  WorkflowCallOutcome,
+} from '../../../src/lang/contracts/workflow_start.ts';
+import { A_MONTH, type Kept } from '../data/store.ts';
+import { hourly } from '../hourly.ts';
+import { error_record, Refusal, SIGN_IN_FIRST } from '../refusal.ts';
+import type { AppRuntime, Call, TellText } from '../runtime/host.ts';
+import type { Became, Visit } from '../visit.ts';
+import { seal, unseal } from './sealed.ts';
+import { ToldEvents } from './told_events.ts';
+import { host_of, type World, wire_to } from './workflow_host.ts';
+
+/** What a call got. Given again, it gets the same, and nothing runs a second time. */
+interface Answer {
+  /** Of the call: its id alone opens no session. */
+  digest: string;
+  outcome: WorkflowCallOutcome;
+  updates: Record<string, number>;
+  /** Who has signed in or out. */
+  became?: Became;
+}
+
+/** What workflows give may be secret: only the call itself opens its outcome again. */
+type KeptAnswer = Omit<Answer, 'outcome'> & { sealed?: string };
+
+interface RunningCall extends Pick<Answer, 'digest'> {
+  answer: Promise<Answer>;
+  told: ToldEvents;
+  visit: Visit;
+}
+
+const LONGEST_WAIT = 30_000;
+
+/** The calls for the server's share of workflows: those that run, and what the last ones got. */
+export class WorkflowCalls {
+  private readonly world: World;
+  private readonly answers: Kept<KeptAnswer>;
+  private readonly steps: Kept<unknown>;
+  private readonly running = new Map<string, RunningCall>();
+  private readonly waiting = new Set<() => void>();
+  private readonly forget_old: () => void;
+
+  constructor(world: World) {
+    const { store } = world;
+    this.world = world;
+    this.answers = store.kept<KeptAnswer>('call');
+    this.steps = store.kept('step');
+    this.forget_old = hourly(() => {
+      for (const kind of ['call', 'step', 'stop']) {
+        store.kept(kind).drop_before(Date.now() - A_MONTH);
+      }
+    });
+  }
+
+  private wake_up(): void {
+    for (const go_on of [...this.waiting]) go_on();
+  }
+
+  /** An earlier call may still be on its way, or not have come so far. */
+  private is_open({ server_call_id, action_id }: OpenServerAction): boolean {
+    if (this.answers.get(server_call_id)) return false;
+    const run = this.running.get(server_call_id);
+    // The phone hears only by the answer who it is now.
+    return !run || !!run.visit.became || !run.told.steps.has(action_id);
+  }
+
+  async wait_for(actions: OpenServerAction[]): Promise<void> {
+    const end = Date.now() + LONGEST_WAIT;
+    while (actions.some((action) => this.is_open(action)) && Date.now() < end) {
+      await new Promise<void>((resolve) => {
+        const timer = setTimeout(resolve, end - Date.now());
+        const go_on = () => {
+          clearTimeout(timer);
+          this.waiting.delete(go_on);
+          resolve();
+        };
+        this.waiting.add(go_on);
+      });
+    }
+  }
+
+  /** Who waits for a call by which he signs in or out may still be named as he was before. */
+  is_signed_out(user_id: string | undefined, open: OpenServerAction[], visit: Visit): boolean {
+    return (
+      !!user_id &&
+      user_id !== NO_USER &&
+      user_id !== visit.user_id &&
+      !open.some(({ server_call_id }) => this.answers.get(server_call_id)?.became)
+    );
+  }
+
+  /** Runs the call, unless it has come before: then it gets the answer of that time. */
+  async answer(call: Call, visit: Visit, app: AppRuntime, tell?: TellText): Promise<Answer> {
+    const id = call.server_call_id;
+    const { timezone_string: _, page_url: __, languages: ___, ...own } = call;
+    const text = JSON.stringify(own);
+    const digest = createHash('sha256').update(text).digest('hex');
+    const known = this.running.get(id) ?? this.answers.get(id);
+    if (!known) {
+      const told = new ToldEvents();
+      told.follow(() => this.wake_up());
+      if (tell) told.follow(tell);
+      const run = {
+        digest,
+        told,
+        visit,
+        answer: this.run_call(call, text, digest, visit, app, told),
+      };
+      this.running.set(id, run);
+      return run.answer.finally(() => this.running.delete(id));
+    }
+    if (known.digest !== digest)
+      throw new Refusal(409, 'ClientError', `Call ${id} was another one`);
+    if ('told' in known && tell) known.told.follow(tell);
+    const given = 'told' in known ? await known.answer : open_answer(known, text);
+    if (given.became) {
+      visit.become_again(given.became);
+      this.keep_answer(id, { ...given, became: visit.became ?? given.became }, text);
+    }
+    return given;
+  }
+
+  private keep_answer(id: string, { outcome, ...answer }: Answer, text: string): void {
+    this.answers.put(id, { ...answer, sealed: seal(outcome, text) });
+  }
+
+  private async run_call(
+    call: Call,
+    text: string,
+    digest: string,
+    visit: Visit,
+    app: AppRuntime,
+    { tell }: ToldEvents,
+  ): Promise<Answer> {
+    const name = `${call.server_call_id} ${digest}`;
+    visit.became = undefined;
+    this.forget_old();
+    const { host, updates, whole } = host_of({ ...call, name, visit }, this.world);
+    const has_begun = this.steps.under(`${name} `).length > 0;
+    const outcome =
+      visit.is_refused && !has_begun
+        ? refused
+        : JSON.parse(whole(await app.run(JSON.stringify(call), wire_to(host), tell)));
+    const answer: Answer = { digest, outcome, updates, became: visit.became };
+    this.world.store.together(() => {
+      this.keep_answer(call.server_call_id, answer, text);
+      for (const [key] of this.steps.under(`${name} `)) this.steps.drop(key);
+    });
+    this.wake_up();
+    return answer;
+  }
+}
+
+const open_answer = ({ sealed, ...answer }: KeptAnswer, text: string): Answer => ({
+  // Stores that were made before outcomes were sealed hold them as they are.
+  ...(answer as Answer),
+  ...(sealed && { outcome: unseal(sealed, text) as WorkflowCallOutcome }),
+});
+
+const refused: WorkflowCallOutcome = {
+  outcome: 'error',
+  error: error_record(new Refusal(401, 'Unauthorized', 'Signed out', SIGN_IN_FIRST)),
+};

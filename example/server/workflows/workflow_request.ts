@@ -1,0 +1,58 @@
+import {
+  anything,
+  list,
+  number,
+  optional,
+  record,
+  type Shape,
+  short_text,
+  table,
+  text,
+  truth,
+} from '../body.ts';
+import { Refusal } from '../refusal.ts';
+
+/** Keys of the store begin with it, and a space ends it there. */
+const call_id: Shape<string> = (value, place) => {
+  if (typeof value === 'string' && /^\S+$/.test(value)) return value;
+  throw new Refusal(400, 'ClientError', `${place} has to be an id`);
+};
+
+/** Written with its digits alone: ids are made of such numbers. */
+const whole: Shape<number> = (value, place) => {
+  if (Number.isInteger(value) && Number(value) >= 0 && Number(value) <= 1e18) return Number(value);
+  throw new Refusal(400, 'ClientError', `${place} has to be a whole number`);
+};
+
+const client_state = record({
+  values: table(anything),
+  element_state: table(table(table(anything))),
+  other_data: table(anything),
+});
+
+const call = record({
+  item_id: text,
+  run_id: text,
+  server_call_id: call_id,
+  element_id: optional(text),
+  page_id: optional(text),
+  client_state,
+  uid_generator: record({ timestamp: whole, seed: whole, iterations: optional(whole) }),
+  random_seed: number,
+  current_date_time: number,
+  current_wf_params: table(anything),
+  additional_parameters: optional(table(anything)),
+  resume_token: optional(text),
+});
+
+/** What the server takes of a phone's request to start workflows. */
+export const workflow_request = record({
+  calls: list(call),
+  wait_for: list(record({ server_call_id: text, action_id: text })),
+  timezone_string: text,
+  user_id: optional(text),
+  app_last_change: optional(text),
+  push_notification_token: optional(record({ token: short_text, type: text })),
+  mobile_password_reset_token: optional(text),
+  should_stream: optional(truth),
+});

@@ -1,0 +1,433 @@
+import '@/mobile/prelude';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import client_config from '@/client_config';
+import { HYDRATE_STRING } from '@/constants/hydration';
+import { current_user, instance } from '@/db/client_db';
+import type { AuthorValue } from '@/lang/contracts/values';
+import type { WorkflowStartReply, WorkflowStartRequest } from '@/lang/contracts/workflow_start';
+import { Message } from '@/lang/evaluation/state_keys';
+import { LocationService } from '@/mobile/services/LocationService';
+import { get_rv } from '@/runtime_versions';
+import { actions, open_workflows, set_state, state, workflow } from '../../../test/workflows.ts';
+import { NodeXMLHttpRequest } from '../../../test/xml_http_request.ts';
+import { database_cipher } from '../../app/cipher.ts';
+import type { Definition } from '../../app/ship.ts';
+import { type Stored, value } from '../../app/stored_forms.ts';
+import { startServer } from '../server.ts';
+
+vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
+client_config.database_cipher = database_cipher;
+
+const folder = mkdtempSync(join(tmpdir(), 'server-'));
+const store = join(folder, 'things.sqlite');
+/** What the phone has sent, each with its reply. */
+let sent: Array<{ request: WorkflowStartRequest; reply: WorkflowStartReply }> = [];
+const watch = async (request: Request, response: Response) => {
+  if (!request.url.endsWith('/workflow/start')) return;
+  const reply = response.clone();
+  sent.push({ request: await request.json(), reply: await reply.json() });
+};
+let server = await startServer({ store, watch });
+afterAll(async () => {
+  await server.close();
+  rmSync(folder, { recursive: true });
+});
+beforeEach(() => {
+  sent = [];
+});
+
+const field = (display: string, type: string, more: Stored = {}) => ({
+  display,
+  value: type,
+  ...more,
+});
+const user_types = {
+  user: {
+    fields: { name_text: field('name', 'text'), is_editor_boolean: field('editor', 'boolean') },
+  },
+  book: {
+    fields: {
+      title_text: field('title', 'text'),
+      pages_number: field('pages', 'number', { default_val: 100 }),
+      tags_list_text: field('tags', 'list.text'),
+    },
+  },
+};
+
+let served: Definition | undefined;
+function serve(definition: Definition): void {
+  served = definition;
+  server.serve(definition);
+}
+
+/** A phone that runs these workflows, and the server of its app. */
+const open = (workflows: Record<string, AuthorValue>, states?: Record<string, string>) =>
+  open_workflows(workflows, {
+    states,
+    app: { user_types },
+    serve,
+    lib: {
+      appname: () => 'test-app',
+      app_version: () => 'live',
+      db_instance: instance,
+      rv: () => get_rv(30) as never,
+      current_user,
+      location: new LocationService(server.url),
+    },
+  });
+
+const new_book = (values: Stored, id?: string): [string, Stored, string?] => [
+  'NewThing',
+  {
+    thing_type: 'custom.book',
+    initial_values: Object.fromEntries(
+      Object.entries(values).map(([key, one], at) => [at, { key, value: one }]),
+    ),
+  },
+  id,
+];
+
+const books: Stored = { type_to_find: 'custom.book' };
+/** Asks the server, whatever the phone has changed. */
+const stored = (id: string): Promise<AuthorValue> =>
+  new Promise((resolve) => {
+    instance().elasticsearch('get', { id }, (_, reply) => resolve(reply?._source));
+  });
+const post = async (request: object): Promise<WorkflowStartReply> => {
+  const body = JSON.stringify(request);
+  return (await fetch(`${server.url}/workflow/start`, { method: 'POST', body })).json();
+};
+const outcome = ({ reply, request }: (typeof sent)[number]): AuthorValue =>
+  reply[request.calls[0]?.server_call_id ?? ''];
+
+test('a thing is made on the phone and on the server, under one id and from the same values', async () => {
+  const steps = actions(
+    set_state('title', 'Emma'),
+    new_book({ title_text: state('title') }, 'made'),
+    set_state('made', value('PreviousStep', { action_id: 'made' })),
+  );
+  const phone = open(
+    { add: workflow('ButtonClicked', {}, steps) },
+    { title: 'text', made: 'custom.book' },
+  );
+  await phone.run('add');
+  const id = phone.read('made')._id();
+  expect(phone.read('made').child('title_text').get()).toBe('Emma');
+  await expect
+    .poll(() => stored(id))
+    .toMatchObject({
+      title_text: 'Emma',
+      pages_number: 100,
+    });
+});
+
+test('what the phone can not work out alone it learns from the server, also from custom workflows', async () => {
+  server.write([{ id: 'jacket', type: 'custom.book', changes: { title_text: 'White Jacket' } }]);
+  const found = value(
+    'Search',
+    {
+      ...books,
+      constraints: { 0: { key: 'title_text', constraint_type: 'equals', value: 'White Jacket' } },
+    },
+    { name: 'first_element' },
+  );
+  const parameter = (param_id: string) => value('CurrentWorkflowItem', { param_id });
+  const phone = open(
+    {
+      read: workflow(
+        'ButtonClicked',
+        {},
+        actions(
+          [
+            'TriggerCustomEvent',
+            {
+              custom_event: 'rename',
+              arguments: { 0: { param_id: 'to', arg_value: 'A Voyage' } },
+            },
+            'trigger',
+          ],
+          [
+            'ChangeThing',
+            {
+              to_change: found,
+              changes: {
+                0: {
+                  key: 'title_text',
+                  value: value('PreviousStep', { action_id: 'trigger' }, { name: 'given' }),
+                },
+              },
+            },
+            'changed',
+          ],
+          set_state(
+            'title',
+            value('PreviousStep', { action_id: 'changed' }, { name: 'title_text' }),
+          ),
+        ),
+      ),
+      rename: workflow(
+        'CustomEvent',
+        {
+          parameters: { 0: { param_id: 'to', param_name: 'To', ktype_id: 'text' } },
+          return_types: { 0: { return_id: 'given', display: 'given', ktype_id: 'text' } },
+        },
+        actions(
+          [
+            'ChangeThing',
+            {
+              to_change: found,
+              changes: { 0: { key: 'tags_list_text', action: 'add', value: parameter('to') } },
+            },
+          ],
+          [
+            'TerminateWorkflow',
+            { return_values: { 0: { return_id: 'given', return_value: parameter('to') } } },
+          ],
+          ['DeleteThing', { to_delete: found }],
+        ),
+      ),
+    },
+    { title: 'text' },
+  );
+  await phone.run('read');
+  expect(sent.map(outcome)).toMatchObject([{ outcome: 'success' }]);
+  expect(await stored('jacket')).toMatchObject({
+    title_text: 'A Voyage',
+    tags_list_text: ['A Voyage'],
+  });
+  await expect.poll(() => phone.read('title')).toBe('A Voyage');
+});
+
+test('of two phones that claim one job the second hears that it came too late', async () => {
+  server.write([{ id: 'job', type: 'custom.book', changes: { title_text: 'free' } }]);
+  const constraints = { 0: { key: 'title_text', constraint_type: 'equals', value: 'free' } };
+  const job = value('Search', { ...books, constraints }, { name: 'first_element' });
+  const is_free = state('job', { name: 'title_text' }, { name: 'equals', args: 'free' });
+  const claim = {
+    to_change: state('job'),
+    condition: is_free,
+    changes: { 0: { key: 'title_text', value: 'mine' } },
+  };
+  const phone = open(
+    {
+      look: workflow('ButtonClicked', {}, actions(set_state('job', job))),
+      pay: workflow(
+        'ButtonClicked',
+        {},
+        actions(
+          ['ChangeThing', claim, 'claim'],
+          set_state('before', value('PreviousStep', { action_id: 'claim' })),
+          ['CreateUserAccount', { email: 'late@example.com', password: 'correct horse' }],
+          set_state('after', value('PreviousStep', { action_id: 'claim' })),
+        ),
+      ),
+    },
+    { job: 'custom.book', before: 'custom.book', after: 'custom.book' },
+  );
+  const title = () => phone.read('job').child('title_text').get();
+  await phone.run('look');
+  await expect.poll(title).toBe('free');
+  server.write([{ id: 'job', type: 'custom.book', changes: { title_text: 'taken' } }]);
+  await phone.run('pay');
+  expect(phone.read('before')._id()).toBe('job');
+  expect(phone.read('after')).toBe(null);
+  await expect.poll(title).toBe('taken');
+});
+
+const count_of = (...constraints: Stored[]) =>
+  value('Search', { ...books, constraints: { ...constraints } }, { name: 'count' });
+
+test('a number that is read behind a new thing counts it, however slow the server is', async () => {
+  const title = value('PreviousStep', { action_id: 'made' }, { name: 'title_text' });
+  const has_title = { key: 'title_text', constraint_type: 'equals', value: title };
+  const steps = actions(
+    new_book({ title_text: 'Slow' }, 'made'),
+    set_state('count', count_of(has_title)),
+  );
+  const phone = open({ add: workflow('ButtonClicked', {}, steps) });
+  server.misbehave({ path: '/workflow/start', delay: 500 });
+  await phone.run('add');
+  expect(phone.read('count')).toBe(1);
+});
+
+test('what the server alone has made counts in the next step', async () => {
+  const title = value('Search', books, { name: 'first_element' }, { name: 'title_text' });
+  const count = set_state('count', count_of());
+  const phone = open({
+    read: workflow('ButtonClicked', {}, actions(count)),
+    make: workflow('ButtonClicked', {}, actions(new_book({ title_text: title }), count)),
+  });
+  await phone.run('read');
+  const before = phone.read('count');
+  await phone.run('make');
+  expect(phone.read('count')).toBe(before + 1);
+});
+
+test('what the server alone has changed counts in the sum that the next step reads', async () => {
+  const sum = set_state('count', value('Search', books, { name: 'pages_number' }, { name: 'sum' }));
+  const to_change = value('Search', books, { name: 'first_element' });
+  const change = (pages: unknown): Parameters<typeof actions>[number] => [
+    'ChangeThing',
+    { to_change, changes: { 0: { key: 'pages_number', value: pages } } },
+  ];
+  const phone = open({
+    read: workflow('ButtonClicked', {}, actions(change(10), sum)),
+    change: workflow('ButtonClicked', {}, actions(change(1010), sum)),
+  });
+  server.write([{ id: 'never seen', type: 'custom.book', changes: { pages_number: 1 } }]);
+  await phone.run('read');
+  const before = phone.read('count');
+  // The phone has nothing but the sum.
+  instance()._locals.clear();
+  await phone.run('change');
+  expect(phone.read('count')).toBe(before + 1000);
+});
+
+test('a request that comes again gets the first answer, also after a restart, and runs nothing', async () => {
+  const phone = open({
+    add: workflow('ButtonClicked', {}, actions(new_book({ title_text: 'Odes' }))),
+  });
+  await phone.run('add');
+  await expect.poll(() => sent).toHaveLength(1);
+  const [{ request, reply }] = sent as [(typeof sent)[number]];
+  const [call] = request.calls;
+  // By the clock of this phone it is the year 2001.
+  const ids = {
+    server_call_id: '1000000000000x1',
+    uid_generator: { timestamp: 1000000000000, seed: 7 },
+  };
+  const from_2001 = { ...request, calls: [{ ...call, ...ids }] };
+  const reply_to_2001 = await post(from_2001);
+  const port = Number(new URL(server.url).port);
+  await server.close();
+  server = await startServer({ port, store, watch });
+  serve(served as Definition);
+  expect(await post(request)).toEqual(reply);
+  expect(await post(from_2001)).toEqual(reply_to_2001);
+
+  // The seed of another call would name the same thing: it is not written over.
+  const forged = await post({ ...request, calls: [{ ...call, server_call_id: 'forged' }] });
+  expect(forged.forged).toMatchObject({
+    outcome: 'error',
+    error: { message: 'There is a thing of that id' },
+  });
+});
+
+test("a phone that runs an older version gets the server's share of that one", async () => {
+  const add = (title: string) => {
+    const steps = actions(new_book({ title_text: title }, 'made'));
+    return { add: workflow('ButtonClicked', {}, steps) };
+  };
+  open(add('New'));
+  const newer = { ...(served as Definition), last_change: 2 };
+  const phone = open(add('Old'));
+  server.serve(newer);
+  await phone.run('add');
+  await expect.poll(() => sent).toHaveLength(1);
+  const { request, reply } = sent[0] as (typeof sent)[number];
+  expect(await stored(Object.keys(reply.object_updates ?? {})[0] ?? '')).toMatchObject({
+    title_text: 'Old',
+  });
+  expect(await post({ ...request, app_last_change: 'long gone' })).toMatchObject({
+    message: 'BAD_REVISION',
+  });
+});
+
+test('what a phone claims to know of users and data does not count', async () => {
+  const is_editor = value('CurrentUser', {}, { name: 'is_editor_boolean' });
+  const steps = actions(new_book({ title_text: 'Forbidden' }));
+  const phone = open({
+    add: workflow('ButtonClicked', {}, steps),
+    publish: workflow('ButtonClicked', { condition: is_editor }, steps),
+  });
+  await phone.run('add');
+  await expect.poll(() => sent).toHaveLength(1);
+  const { request } = sent[0] as (typeof sent)[number];
+  const user = `${HYDRATE_STRING}no_user`;
+  const values = {
+    CurrentUser: `${HYDRATE_STRING}1700000000010x000000000000000001`,
+    [Message({ prev: user, message: 'is_editor_boolean', prior_ktype_id: 'user' })]: true,
+  };
+  const claim = {
+    ...request.calls[0],
+    item_id: 'publish',
+    server_call_id: 'claim',
+    client_state: { ...request.calls[0]?.client_state, values },
+  };
+  const reply = await post({ ...request, calls: [claim] });
+  expect(reply).toEqual({ object_updates: {}, claim: { outcome: 'event_failed' } });
+});
+
+test('who signs up on a phone is its user from then on, and signs in on another', async () => {
+  const account = { email: 'Dora@example.com', password: 'correct horse' };
+  const name = { 0: { key: 'name_text', value: 'Dora' } };
+  const who = value('CurrentUser', {}, { name: 'name_text' });
+  const phone = open(
+    {
+      join: workflow(
+        'ButtonClicked',
+        {},
+        actions(
+          ['SignUp', { ...account, changes: name }],
+          new_book({ title_text: who }),
+          set_state('name', who),
+        ),
+      ),
+      leave: workflow('ButtonClicked', {}, actions(['LogOut'], set_state('name', who))),
+      enter: workflow(
+        'ButtonClicked',
+        {},
+        actions(['LogIn', { ...account, email: 'dora@example.com' }], set_state('name', who)),
+      ),
+      guess: workflow('ButtonClicked', {}, actions(['LogIn', { ...account, password: 'guess' }])),
+    },
+    { name: 'text' },
+  );
+  await phone.run('join');
+  await expect.poll(() => phone.read('name')).toBe('Dora');
+  const [made = ''] = Object.keys(sent[0]?.reply.object_updates ?? {}).slice(-1);
+  expect(await stored(made)).toMatchObject({
+    title_text: 'Dora',
+    'Created By': HYDRATE_STRING + current_user()._id(),
+  });
+  await phone.run('leave');
+  await expect.poll(() => phone.read('name')).toBe('');
+  expect(current_user()._id()).toBe('no_user');
+  await expect(phone.run('guess')).rejects.toThrow('INVALID_LOGIN_CREDENTIALS');
+  await phone.run('enter');
+  await expect.poll(() => phone.read('name')).toBe('Dora');
+});
+
+test('who saves when his session has ended is told to sign in, and nobody has made what he saved', async () => {
+  const join = ['SignUp', { email: 'eve@example.com', password: 'correct horse' }];
+  const phone = open({
+    join: workflow('ButtonClicked', {}, actions(join as [string, Stored])),
+    leave: workflow('ButtonClicked', {}, actions(['LogOut'])),
+    add: workflow('ButtonClicked', {}, actions(new_book({ title_text: 'Nobody knows' }))),
+  });
+  await phone.run('join');
+  const eve = current_user()._id();
+  const told = new Promise<AuthorValue>((tell_failure) => {
+    // With their user, all his sessions end.
+    server.write([{ id: eve, type: 'user', changes: null }]);
+    phone.engine.run_workflows({ element: phone.page, tell_failure }, [phone.event('add')]);
+  });
+  expect((await told).args.display).toBe('You are signed out. Please sign in, then try again.');
+  expect(current_user()._id()).toBe('no_user');
+  const { request, reply } = sent.at(-1) as (typeof sent)[number];
+  expect(reply.object_updates).toEqual({});
+
+  // Behind a call by which he has signed out, the phone may name him still.
+  await phone.run('leave');
+  await expect.poll(() => sent).toHaveLength(3);
+  const [{ server_call_id = '' } = {}] = sent.at(-1)?.request.calls ?? [];
+  const [call] = request.calls;
+  const again = { ...request, user_id: eve, calls: [{ ...call, server_call_id: 'late' }] };
+  expect((await post(again)).late).toMatchObject({ outcome: 'error' });
+  const behind = { ...again, wait_for: [{ server_call_id, action_id: '' }] };
+  behind.calls = [{ ...call, server_call_id: 'behind' }] as typeof behind.calls;
+  expect((await post(behind)).behind).toMatchObject({ outcome: 'success' });
+});

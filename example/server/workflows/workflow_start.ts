@@ -1,0 +1,65 @@
+import type { WorkflowCallOutcome } from '../../../src/lang/contracts/workflow_start.ts';
+import type { Sessions } from '../accounts/sessions.ts';
+import { body_of } from '../body.ts';
+import { reader_of } from '../reader.ts';
+import type { AppRuntime } from '../runtime/host.ts';
+import type { Routes } from '../server.ts';
+import { Visit } from '../visit.ts';
+import { accepts_stream, event_stream, tell_child } from './event_stream.ts';
+import { WorkflowCalls } from './workflow_calls.ts';
+import type { World as Hosts } from './workflow_host.ts';
+import { workflow_request } from './workflow_request.ts';
+
+export interface World extends Hosts {
+  sessions: Sessions;
+  /** Of the app as the phone runs it, told by its last change, which has the view. */
+  runtime: (last_change?: string, view_id?: string, database?: string) => Promise<AppRuntime>;
+}
+
+/** The server's share of the workflows that a phone starts. */
+export function workflow_routes(world: World): Routes {
+  const running = new WorkflowCalls(world);
+  return { 'POST /workflow/start': (request) => start(request, world, running) };
+}
+
+async function start(request: Request, world: World, running: WorkflowCalls): Promise<Response> {
+  const {
+    calls,
+    wait_for: open,
+    user_id,
+    should_stream,
+    ...common
+  } = await body_of(request, workflow_request);
+  const visit = new Visit(request, world.sessions);
+  const { app_last_change, push_notification_token } = common;
+  const note_phone = () => {
+    if (push_notification_token) world.devices.note(push_notification_token, visit);
+  };
+  const { user_id: holder } = visit.signed();
+  note_phone();
+  const app = await world.runtime(app_last_change, calls[0]?.page_id, visit.database);
+  await running.wait_for(open);
+  visit.is_refused = running.is_signed_out(user_id, open, visit);
+  const reader = reader_of(request);
+  const may_stream = should_stream && accepts_stream(request);
+  const stream =
+    may_stream && app.can_stream(calls.map(({ item_id }) => item_id)) ? event_stream() : undefined;
+  const tell = stream && tell_child(stream);
+
+  async function finish(): Promise<Response> {
+    const object_updates: Record<string, number> = {};
+    const outcomes: Record<string, WorkflowCallOutcome> = {};
+    for (const call of calls) {
+      const started = { ...common, ...call, ...reader };
+      const { outcome, updates } = await running.answer(started, visit, app, tell);
+      Object.assign(object_updates, updates);
+      outcomes[call.server_call_id] = outcome;
+    }
+    // Who has signed in or out holds the same phone. Else another request may know better by now.
+    if (visit.signed().user_id !== holder) note_phone();
+    const data = { object_updates, ...outcomes };
+    stream?.tell({ event: 'metadata', data: { type: 'res', data: visit.with_user(data) } });
+    return visit.reply(data);
+  }
+  return stream ? stream.reply(finish()) : finish();
+}
