@@ -3,7 +3,10 @@ import { Refusal } from './refusal.ts';
 /** Gives the value when it has the shape. Otherwise it throws, and names the place. */
 export type Shape<T> = (value: unknown, place: string) => T;
 
+/** Of what a request says. A text of any length is content: an enciphered request, or a file. */
 const LONGEST_TEXT = 4096;
+/** Phones that come back ask for so many things at once. */
+const MOST_ENTRIES = 10_000;
 
 const simple =
   <T>(type: string): Shape<T> =>
@@ -13,10 +16,9 @@ const simple =
     return value as T;
   };
 
-export const text = simple<string>('string');
-/** A text that is kept: it has a length for which there is room. */
-export const short_text: Shape<string> = (value, place) => {
-  const given = text(value, place);
+export const long_text = simple<string>('string');
+export const text: Shape<string> = (value, place) => {
+  const given = long_text(value, place);
   if (given.length <= LONGEST_TEXT) return given;
   throw new Refusal(400, 'ClientError', `${place} has more than ${LONGEST_TEXT} characters`);
 };
@@ -30,7 +32,7 @@ export const optional =
     value == null ? undefined : shape(value, place);
 
 export const list =
-  <T>(item: Shape<T>, most = Number.POSITIVE_INFINITY): Shape<T[]> =>
+  <T>(item: Shape<T>, most = MOST_ENTRIES): Shape<T[]> =>
   (value, place) => {
     if (!Array.isArray(value)) throw new Refusal(400, 'ClientError', `${place} has to be a list`);
     if (value.length > most) {

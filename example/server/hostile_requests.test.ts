@@ -1,11 +1,14 @@
 import { once } from 'node:events';
 import { request } from 'node:http';
 import { connect } from 'node:net';
+import { PassThrough } from 'node:stream';
 import { afterAll, expect, test } from 'vitest';
-import { NotificationTopic } from '../../src/constants/notifier_topics.ts';
+import { WebSocket as Reader } from 'ws';
+import { NotificationTopic, SearchNotificationTopic } from '../../src/constants/notifier_topics.ts';
 import { encipher } from '../../test/encipher.ts';
 import { call } from '../../test/server_world.ts';
 import { definition } from '../app/definition.ts';
+import { read_request } from './incoming.ts';
 import { startServer } from './server.ts';
 
 const server = await startServer({ for_tests: true });
@@ -218,8 +221,29 @@ test.each<[string, () => Promise<Response>, status: number]>([
     400,
   ],
   [
-    'a device whose name is 95 MB long',
-    () => post('/api/1.1/mobile/update-user-device', `{"token":"${'a'.repeat(95e6)}","type":"a"}`),
+    'a search for 20,000 fields',
+    () => ask('search', { ...search, columns: Array(20_000).fill('a') }),
+    400,
+  ],
+  [
+    'a search with 10,000 constraints',
+    () => {
+      const group = { constraint_type: 'or', opts: Array(100).fill(find.constraints[0]) };
+      return ask('search', { ...search, constraints: Array(100).fill(group) });
+    },
+    400,
+  ],
+  [
+    'a workflow that waits for 100,000 others',
+    () => {
+      const wait_for = Array(100_000).fill({ server_call_id: 'a', action_id: 'a' });
+      return post('/workflow/start', JSON.stringify({ ...bodies['/workflow/start'], wait_for }));
+    },
+    400,
+  ],
+  [
+    'a device whose kind is 95 MB long',
+    () => post('/api/1.1/mobile/update-user-device', `{"token":"a","type":"${'a'.repeat(95e6)}"}`),
     400,
   ],
   ['a body of more than 100 MB', () => post('/user/apm', Buffer.alloc(100_000_001)), 413],
@@ -236,6 +260,25 @@ test.each<[string, () => Promise<Response>, status: number]>([
   ['an address that can not be read', () => fetch(`${server.url}/covers/%`), 400],
 ])('%s is refused', async (_, request, status) => {
   expect((await request()).status).toBe(status);
+});
+
+test('of bodies that never end the largest gives way, and the others are read', async () => {
+  const piece = Buffer.alloc(1_000_000);
+  const send = (pieces: number) => {
+    const content = new PassThrough({ highWaterMark: 2 ** 30 });
+    for (let at = 0; at < pieces; at++) content.write(piece);
+    const incoming = { headers: { host: 'a' }, socket: {}, method: 'POST', url: '/user/hi' };
+    const request = read_request(Object.assign(content, incoming) as never);
+    return { content, request };
+  };
+  const all = [99, 98, 98, 98, 98, 98, 98].map(send);
+  await expect.poll(() => all.every(({ content }) => !content.readableLength)).toBe(true);
+  for (const { content } of all) content.end();
+  const replies = await Promise.allSettled(all.map(({ request }) => request));
+  expect(replies.map((one) => (one.status === 'rejected' ? one.reason.status : 200))).toEqual([
+    503,
+    ...Array(6).fill(200),
+  ]);
 });
 
 test('a site that gives this machine a name of its own gets nothing that is for its developer', async () => {
@@ -273,6 +316,23 @@ test('a connection hears of 50,000 things, and messages are not endless', async 
   socket.send(JSON.stringify(topics(0, 100_000)));
   const [{ code }] = await once(socket, 'close');
   expect([code, await is_alive()]).toEqual([1009, true]);
+});
+
+test('who asks and never reads what he is told is left', async () => {
+  const socket = new Reader(`${server.url.replace('http', 'ws')}/notifier`);
+  await once(socket, 'open');
+  socket.pause();
+  const unknown = Array.from({ length: 1000 }, (_, at) => [
+    [SearchNotificationTopic, `${at}`.padEnd(900)],
+    0,
+  ]);
+  // The network holds some of it.
+  const is_over = () => {
+    socket.send(JSON.stringify(unknown));
+    return socket.readyState !== Reader.OPEN;
+  };
+  await expect.poll(is_over, { interval: 5, timeout: 30_000 }).toBe(true);
+  expect(await is_alive()).toBe(true);
 });
 
 test('what is no WebSocket frame ends its connection, and nothing else', async () => {

@@ -6,8 +6,9 @@ import { Refusal } from './refusal.ts';
 /** A header that the server itself adds to requests. */
 export const CLIENT_ADDRESS = 'x-client-address';
 
-/** In bytes. */
+/** In bytes: of one, and of all that are arriving. */
 const LARGEST_BODY = 100_000_000;
+const MOST_ARRIVING = 600_000_000;
 /** Takes files of any size, and reads them piece by piece. */
 const STORAGE = '/storage';
 /** The older way of uploads, where a file has to fit into one text. */
@@ -75,17 +76,44 @@ const last_of = (header: string | string[] = ''): string =>
 const as_stream = (incoming: IncomingMessage) =>
   Readable.toWeb(incoming) as ReadableStream<Uint8Array<ArrayBuffer>>;
 
+interface Arriving {
+  chunks: Buffer[];
+  size: number;
+  refusal?: Refusal;
+}
+const arriving = new Set<Arriving>();
+let arrived = 0;
+
 /** Reads on to the end in any case: a client that is still sending hears no answer. */
 async function read_body(incoming: IncomingMessage, most: number): Promise<Buffer<ArrayBuffer>> {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  for await (const chunk of incoming) {
-    size += chunk.length;
-    if (size <= most) chunks.push(chunk);
-    else chunks.length = 0;
+  const body: Arriving = { chunks: [], size: 0 };
+  arriving.add(body);
+  try {
+    for await (const chunk of incoming) {
+      if (body.refusal) continue;
+      body.chunks.push(chunk);
+      body.size += chunk.length;
+      arrived += chunk.length;
+      if (body.size > most) refuse(body, 413, 'The body is too large');
+      // Some may never end. The largest gives way to the others.
+      if (arrived > MOST_ARRIVING) refuse(largest(), 503, 'The server has too much to read');
+    }
+    if (body.refusal) throw body.refusal;
+    return Buffer.concat(body.chunks);
+  } finally {
+    drop(body);
   }
-  if (size > most) throw new Refusal(413, 'ClientError', 'The body is too large');
-  return Buffer.concat(chunks);
+}
+
+const largest = () => [...arriving].reduce((one, other) => (other.size > one.size ? other : one));
+
+function refuse(body: Arriving, status: number, message: string): void {
+  body.refusal = new Refusal(status, 'ClientError', message);
+  drop(body);
+}
+function drop(body: Arriving): void {
+  if (arriving.delete(body)) arrived -= body.size;
+  body.chunks = [];
 }
 
 /** A browser tells whose page asks, apps tell nothing. */

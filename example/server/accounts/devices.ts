@@ -1,13 +1,13 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { NO_USER } from '../../../src/constants/db.ts';
-import { body_of, optional, record, short_text, text } from '../body.ts';
+import { body_of, optional, record, text } from '../body.ts';
 import type { Store } from '../data/store.ts';
 import { reference, referred_id } from '../references.ts';
 import type { Routes } from '../server.ts';
 import { Visit } from '../visit.ts';
 import type { Sessions } from './sessions.ts';
 
-const device = record({ token: short_text, oldToken: optional(text), type: text });
+const device = record({ token: text, oldToken: optional(text), type: text });
 
 /** As things name it. No app defines the type. */
 export const DEVICE = 'custom.static.device';

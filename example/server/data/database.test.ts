@@ -322,6 +322,22 @@ async function listen(...subscriptions: Array<[topic: string[], version: number]
   return { socket, heard, next };
 }
 
+test('nobody watches more than the server can look at with each write', async () => {
+  const watch = async (value: string, cookie?: string) => {
+    const constraints = [
+      { key: 'title_text', constraint_type: 'equals', value: value.repeat(1e6) },
+    ];
+    const [watched] = await ask(
+      'bulk_watch',
+      { searches: [{ type: 'custom.book', constraints }] },
+      { cookie },
+    );
+    return watched.search_ids.length;
+  };
+  expect([await watch('a'), await watch('b'), await watch('a')]).toEqual([1, 0, 1]);
+  expect(await watch('b', server.session('ann'))).toBe(1);
+});
+
 test('phones hear of writes, also of those that were made before they listened', async () => {
   const { a = 0 } = write([book('a', { pages_number: 5 })]);
   const constraints = [{ key: 'pages_number', constraint_type: 'greater than', value: 3 }];

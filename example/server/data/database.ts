@@ -2,7 +2,8 @@ import { Bucketer, group_rows, rows_after } from '../../../src/db/grouping.ts';
 import { numeric_operations } from '../../../src/db/numeric_operations.ts';
 import { CODE_FIRST } from '../accounts/code_first.ts';
 import type { Sessions, Signed } from '../accounts/sessions.ts';
-import { body_of, optional, record, text } from '../body.ts';
+import { body_of, long_text, optional, record, text } from '../body.ts';
+import { CLIENT_ADDRESS } from '../incoming.ts';
 import { name_of_request, once } from '../once.ts';
 import { referred_id } from '../references.ts';
 import { IS_GONE, Refusal, SIGN_IN_FIRST } from '../refusal.ts';
@@ -21,6 +22,8 @@ export interface Asker extends Signed {
   database: string;
   /** Names one run of the app. */
   visit?: string;
+  /** The address of the client. */
+  from?: string;
   /** The app's own workflows change things whole. */
   sees_all?: boolean;
 }
@@ -78,13 +81,14 @@ function database_commands({ store, privacy, searches }: World) {
     const found = yield* find(wanted, asker);
     const first = yield* first_sorted(found, from + n, sorts_list, asker.visit);
     const page = first.slice(from);
+    const shown = columns && new Set(['_id', ...columns]);
     return {
       hits: {
         hits: page.map(({ thing, fields }) => ({
           _id: thing.id,
           _type: wanted.type,
           _version: thing.version,
-          _source: columns ? pick(fields, ['_id', ...columns]) : fields,
+          _source: shown ? pick(fields, shown) : fields,
         })),
       },
       at_end: from + n >= found.length,
@@ -157,9 +161,9 @@ function database_commands({ store, privacy, searches }: World) {
     mget: ({ ids }: Requests['mget'], asker: Asker) => ({
       docs: ids.map((id) => get({ id }, asker)),
     }),
-    bulk_watch: (wanted: Requests['bulk_watch'], { database, user_id }: Asker) =>
+    bulk_watch: (wanted: Requests['bulk_watch'], { database, user_id, from }: Asker) =>
       wanted.searches.map(({ type, constraints = [] }) =>
-        searches.watch({ database, user_id, type, constraints }),
+        searches.watch({ database, user_id, type, constraints }, from),
       ),
     modify,
   };
@@ -213,7 +217,7 @@ export function open_database(world: World) {
   };
 }
 
-const enciphered_request = record({ enciphered: text });
+const enciphered_request = record({ enciphered: long_text });
 const data_asked = record({ app_version: optional(text), temp_db: optional(text) });
 
 /** The channel through which phones read the app's data, and inputs write to it. */
@@ -230,6 +234,7 @@ export function database_routes(
         ...sessions.signed(request),
         database: database_of(data_asked(body, command)),
         visit: request.headers.get('x-kestro-pl') ?? '',
+        from: request.headers.get(CLIENT_ADDRESS) ?? '',
       };
       return Response.json(
         command === 'modify'
@@ -254,11 +259,12 @@ function account_in({ _id, user_signed_up, authentication }: Fields): Fields {
   return { _id, user_signed_up, authentication: { email, '2fa': second_factor } };
 }
 
-const pick = (thing: Fields, fields: string[]): Fields =>
-  Object.fromEntries(Object.entries(thing).filter(([field]) => fields.includes(field)));
+const pick = (thing: Fields, fields: Set<string>): Fields =>
+  Object.fromEntries(Object.entries(thing).filter(([field]) => fields.has(field)));
 
 /** The ids that the fields refer to, each once. */
-function related(things: Fields[], fields: string[] = []): string[] {
-  const values = things.flatMap((thing) => fields.flatMap((field) => thing[field] ?? []));
+function related(things: Fields[], fields?: string[]): string[] {
+  const lookup = new Set(fields);
+  const values = things.flatMap((thing) => Object.values(pick(thing, lookup)).flat());
   return [...new Set(values.flatMap((value) => referred_id(value) ?? []))];
 }

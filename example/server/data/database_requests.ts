@@ -17,17 +17,28 @@ import type { Constraint, Sort } from './search.ts';
  * What phones ask of the database, by the name of the command.
  */
 
-/** Of one request. Phones send some thirty searches together, and ask for 200 things. */
+/** Of one request. Phones send some thirty searches together. */
 const MOST_SEARCHES = 100;
-const MOST_THINGS = 10_000;
+/** What a search asks of each thing, is counted with all that is nested. */
+const MOST_PARTS = 200;
 
+const parts = <T>(part: Shape<T>): Shape<T[]> => list(part, MOST_PARTS);
+
+const count = (constraints: Constraint[]): number =>
+  constraints.reduce((sum, { opts = [] }) => sum + 1 + count(opts), 0);
+
+const constraints: Shape<Constraint[]> = (value, place) => {
+  const given = parts(constraint)(value, place);
+  if (count(given) <= MOST_PARTS) return given;
+  throw new Refusal(400, 'ClientError', `${place} has more than ${MOST_PARTS} constraints`);
+};
 const constraint: Shape<Constraint> = (value, place) => {
   const given = record({
     key: optional(text),
     constraint_type: optional(text),
     value: anything,
     // Others have settings there, which nobody here needs.
-    opts: (opts, at) => (Array.isArray(opts) ? list(constraint)(opts, at) : undefined),
+    opts: (opts, at) => (Array.isArray(opts) ? constraints(opts, at) : undefined),
   })(value, place);
   const { constraint_type = '' } = given;
   if (!['and', 'or'].includes(constraint_type) && !all_search_constraints.has(constraint_type)) {
@@ -36,7 +47,7 @@ const constraint: Shape<Constraint> = (value, place) => {
   return given;
 };
 
-const find = { type: text, constraints: optional(list(constraint)) };
+const find = { type: text, constraints: optional(constraints) };
 
 const sort = record({
   sort_field: anything as Shape<Sort['sort_field']>,
@@ -45,7 +56,7 @@ const sort = record({
 
 const search = record({
   ...find,
-  sorts_list: optional(list(sort)),
+  sorts_list: optional(parts(sort)),
   from: optional(number),
   n: number,
   /** The fields to send; all, when it is absent. */
@@ -56,7 +67,7 @@ const search = record({
 
 const aggregate = record({
   ...find,
-  aggregate: record({ fns: list(record({ n: text, field: optional(text) })) }),
+  aggregate: record({ fns: parts(record({ n: text, field: optional(text) })) }),
 });
 
 const grouping = record({
@@ -70,27 +81,24 @@ const grouping = record({
 
 export const requests = {
   get: record({ id: text }),
-  mget: record({ ids: list(text, MOST_THINGS) }),
+  mget: record({ ids: list(text) }),
   search,
   msearch: record({ searches: list(search, MOST_SEARCHES) }),
   aggregate,
   maggregate: record({ aggregates: list(aggregate, MOST_SEARCHES) }),
   group_by: record({
     ...find,
-    groupings: list(grouping),
-    aggregations: list(record({ fn: text, message: optional(text) })),
+    groupings: parts(grouping),
+    aggregations: parts(record({ fn: text, message: optional(text) })),
     /** The buckets of the last row that the phone has. */
     last: optional(list(anything)),
     n: number,
   }),
-  bulk_watch: record({ searches: list(record(find), MOST_THINGS) }),
+  bulk_watch: record({ searches: list(record(find)) }),
   modify: record({
     data: record({
       type: text,
-      items: list(
-        record({ id: text, changes: table(record({ key: text, value: anything })) }),
-        MOST_THINGS,
-      ),
+      items: list(record({ id: text, changes: table(record({ key: text, value: anything })) })),
     }),
   }),
 };

@@ -274,6 +274,7 @@ export function open_store(file = ':memory:') {
       together(() => {
         for (const data of things) stage.run(batch, String(data._id), type, JSON.stringify(data));
       }),
+    drop_staged: (batch: string): void => void drop_staged.run(batch),
     /** All of them are there at once, however many. Gives the versions of the first. */
     take_staged: (batch: string, database: string, writer: Writer = {}): Record<string, number> =>
       together(() => {

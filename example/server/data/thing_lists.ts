@@ -22,8 +22,8 @@ export function thing_lists(
   read: (database: string, type: string, after: string, most: number) => Thing[],
 ) {
   const lists = new Map<string, List>();
-  /** What was written while somebody reads the lists. */
-  const loading = new Map<string, Set<Written>>();
+  /** What was written while somebody reads the list. */
+  const loading = new Set<{ key: string; written: Written }>();
   const key_of = (database: string, type: string) => `${database} ${type}`;
 
   /** Reads them piece by piece, so that others have their turns. */
@@ -31,8 +31,8 @@ export function thing_lists(
     const key = key_of(database, type);
     if (lists.has(key)) return;
     const written: Written = new Map();
-    const others = loading.get(key) ?? new Set();
-    loading.set(key, others.add(written));
+    const own = { key, written };
+    loading.add(own);
     const things: Thing[] = [];
     for (let piece = PIECE; piece === PIECE; ) {
       const next = read(database, type, things.at(-1)?.id ?? '', PIECE);
@@ -41,7 +41,12 @@ export function thing_lists(
       yield;
     }
     // Unless many have come at once meanwhile.
-    if (others.delete(written)) lists.set(key, { things: things.sort(by_id), written });
+    if (loading.delete(own)) keep(key, { things: things.sort(by_id), written });
+  }
+
+  /** Anybody may ask for types that no app has. */
+  function keep(key: string, list: List): void {
+    if (list.things.length || list.written.size) lists.set(key, list);
   }
 
   return {
@@ -53,7 +58,7 @@ export function thing_lists(
       if (!list) {
         const things = read(database, type, '', -1).sort(by_id);
         list = { things, written: new Map() };
-        lists.set(key, list);
+        keep(key, list);
       }
       const { things, written } = list;
       if (written.size) {
@@ -67,13 +72,13 @@ export function thing_lists(
     note(thing: Thing): void {
       const key = key_of(thing.database, thing.type);
       lists.get(key)?.written.set(thing.id, thing);
-      for (const written of loading.get(key) ?? []) written.set(thing.id, thing);
+      for (const one of loading) if (one.key === key) one.written.set(thing.id, thing);
     },
     /** They are read anew. */
     forget(database: string, type: string): void {
       const key = key_of(database, type);
       lists.delete(key);
-      loading.get(key)?.clear();
+      for (const one of loading) if (one.key === key) loading.delete(one);
     },
   };
 }

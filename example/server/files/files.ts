@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 import type { Accounts } from '../accounts/accounts.ts';
 import type { Sessions } from '../accounts/sessions.ts';
-import { body_of, list, number, optional, record, short_text, text } from '../body.ts';
+import { body_of, list, long_text, number, optional, record, text } from '../body.ts';
 import type { Privacy } from '../data/privacy.ts';
 import type { Store } from '../data/store.ts';
 import { Refusal } from '../refusal.ts';
@@ -38,14 +38,14 @@ const announcement = record({
   token: optional(text),
   attach_to_id: optional(text),
 });
-const single = { name: optional(short_text), attach_to: optional(short_text) };
+const single = { name: optional(text), attach_to: optional(text) };
 const wanted_file = record({
   ...single,
   size: optional(number),
-  content_type: optional(short_text),
+  content_type: optional(text),
   serialized_context: optional(record({ element_id: optional(text) })),
 });
-const whole_file = record({ ...single, contents: optional(text), type: optional(short_text) });
+const whole_file = record({ ...single, contents: optional(long_text), type: optional(text) });
 
 export type Files = ReturnType<typeof files>;
 

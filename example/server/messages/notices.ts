@@ -19,6 +19,8 @@ export interface Subject {
 const LONGEST_MESSAGE = 1_000_000;
 /** Of one connection. What is beyond is not told there. */
 const MOST_TOPICS = 50_000;
+/** In bytes, of what waits for somebody to read it. That all its things are old, a phone hears in 10 MB. */
+const MOST_UNREAD = 30_000_000;
 /** In characters. */
 const LONGEST_TOPIC = 1000;
 const A_MINUTE = 60_000;
@@ -72,7 +74,11 @@ export function notices(topics: Record<string, (...parts: string[]) => Subject |
     // What is no WebSocket frame closes the connection. Unheard, it would end the server.
     socket.on('error', () => socket.terminate());
     socket.on('message', (text) => {
-      subscribed = subscribed.then(() => in_turns(subscribe_all(socket, own, String(text))));
+      // What it says next waits there.
+      socket.pause();
+      subscribed = subscribed
+        .then(() => in_turns(subscribe_all(socket, own, String(text))))
+        .then(() => socket.resume());
     });
     socket.on('close', () => {
       for (const subject of own) {
@@ -103,4 +109,7 @@ export function notices(topics: Record<string, (...parts: string[]) => Subject |
 }
 
 const tell_time = (socket: WebSocket): void => send(socket, { time: Date.now() });
-const send = (socket: WebSocket, message: object): void => socket.send(JSON.stringify(message));
+function send(socket: WebSocket, message: object): void {
+  if (socket.bufferedAmount > MOST_UNREAD) socket.terminate();
+  else socket.send(JSON.stringify(message));
+}

@@ -108,6 +108,7 @@ test.each([
   ['a column', 'name,price\nTea,1', 'Line 1: there is no field “price”'],
   ['too many columns', 'name\nTea,1', 'Line 2: it has more columns than the first line'],
   ['a quotation mark', 'name\nTea\n"Soup', 'Line 3: a quotation mark is missing, or one too many'],
+  ['more than the memory bears', `name\n${','.repeat(2e6)}`, 'The file has too many cells'],
   ['nothing', '', 'The file is empty'],
 ])('no line counts where one has a fault: %s', async (_, content, told) => {
   expect(await upload(content)).toEqual({ fault: told, things: [] });

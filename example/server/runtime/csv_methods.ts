@@ -14,12 +14,20 @@ const SEPARATORS: Record<string, string> = { comma: ',', semicolon: ';', tab: '\
 const LONGEST_PIECE = 100_000;
 const PIECE = 200;
 
+/** A few characters are already a line with its cells, which take a hundred times the room. */
+const MOST_CELLS = 2_000_000;
+
 const turn_of_others = () => new Promise<void>((resolve) => setTimeout(resolve));
 
 async function lines_of(text: string, delimiter: string): Promise<Line[]> {
   const lines: Line[] = [];
+  let cells = 0;
   const parser = parse({ delimiter, info: true, relax_column_count: true, skip_empty_lines: true });
   parser.on('data', ({ record, info }: { record: string[]; info: { lines: number } }) => {
+    cells += record.length;
+    if (cells > MOST_CELLS) {
+      parser.destroy(new UserError('INVALID_FILE', 'The file has too many cells'));
+    }
     const breaks = record.reduce((sum, cell) => sum + (cell.match(/\r\n|\r|\n/g)?.length ?? 0), 0);
     if (record.some(Boolean)) lines.push({ number: info.lines - breaks, cells: record });
   });
@@ -30,7 +38,8 @@ async function lines_of(text: string, delimiter: string): Promise<Line[]> {
     await turn_of_others();
   }
   if (!parser.errored) parser.end();
-  await end.catch((error: CsvError) => {
+  await end.catch((error: CsvError | UserError) => {
+    if (error instanceof UserError) throw error;
     throw fault_in(Number(error.lines), 'a quotation mark is missing, or one too many');
   });
   return lines;
@@ -50,26 +59,26 @@ async function stage(text: string, { properties, host, meanwhile }: Step) {
   const [head, ...lines] = await lines_of(text, SEPARATORS[separator] ?? ',');
   if (!head) throw new UserError('INVALID_FILE', 'The file is empty');
   const read = await meanwhile(() => reader_of_lines(data_type, [head, ...lines]));
-  const things: Array<Record<string, unknown>> = [];
-  await in_pieces(lines, (piece) =>
-    meanwhile(() => {
-      const db = or_throw().db_instance();
-      for (const line of piece) {
-        const _id = UUID();
-        things.push({ ...db.get_new_object_data(data_type, _id), ...read(line), _id });
-      }
-    }),
-  );
+  const ids = lines.map(() => UUID());
   const batch = UUID();
-  await in_pieces(things, (piece) => host.stage(batch, data_type, piece));
-  return { batch, ids: things.map(({ _id }) => _id) };
-}
-
-async function in_pieces<T>(all: T[], take: (piece: T[]) => unknown): Promise<void> {
-  for (let at = 0; at < all.length; at += PIECE) {
-    await take(all.slice(at, at + PIECE));
-    await turn_of_others();
+  try {
+    for (let at = 0; at < lines.length; at += PIECE) {
+      const piece = lines.slice(at, at + PIECE);
+      const things = await meanwhile(() =>
+        piece.map((line, index) => {
+          const _id = ids[at + index] as string;
+          const data = or_throw().db_instance().get_new_object_data(data_type, _id);
+          return { ...data, ...read(line), _id };
+        }),
+      );
+      host.stage(batch, data_type, things);
+      await turn_of_others();
+    }
+  } catch (error) {
+    host.drop_staged(batch);
+    throw error;
   }
+  return { batch, ids };
 }
 
 export const csv_methods: ServerMethods = {

@@ -129,6 +129,7 @@ export interface Host extends SlowHost {
   write(changes: Change[]): void;
   /** Makes things, each with its id. Nobody sees them before `take_staged`, which is quick. */
   stage(batch: string, type: string, things: Fields[]): void;
+  drop_staged(batch: string): void;
   take_staged(batch: string): void;
 
   done(): Record<string, Done>;

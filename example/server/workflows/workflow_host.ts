@@ -181,6 +181,7 @@ export function host_of(
     write: changing(write_as_user),
     stage: (batch, type, things) =>
       store.stage(batch, type, visit.signed().owes_code ? as_visitor(things) : things),
+    drop_staged: store.drop_staged,
     take_staged: changing((batch: string) => {
       Object.assign(updates, store.take_staged(batch, visit.database, writer()));
     }),

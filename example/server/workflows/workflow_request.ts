@@ -5,7 +5,6 @@ import {
   optional,
   record,
   type Shape,
-  short_text,
   table,
   text,
   truth,
@@ -52,7 +51,7 @@ export const workflow_request = record({
   timezone_string: text,
   user_id: optional(text),
   app_last_change: optional(text),
-  push_notification_token: optional(record({ token: short_text, type: text })),
+  push_notification_token: optional(record({ token: text, type: text })),
   mobile_password_reset_token: optional(text),
   should_stream: optional(truth),
 });
