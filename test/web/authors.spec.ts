@@ -196,6 +196,37 @@ test('who has a web page open hears that it was published anew, and finds the la
   await expect(author.getByLabel('text', { exact: true })).toHaveValue('Open until 5');
 });
 
+test('a request to publish that comes late takes back nothing that a colleague has published', async ({
+  browser,
+  page: visitor,
+  server,
+}) => {
+  server.serve(definition);
+  const [ann, bob] = [
+    await open_editor(browser, server, [], 'index'),
+    await open_editor(browser, server, [], 'index'),
+  ];
+  const edit = async (author: Page, words: string) => {
+    await press(author, 'hours');
+    await write(author, 'text', words);
+    await press(author, 'Publish');
+  };
+  const { promise: arrival, resolve: arrive } = Promise.withResolvers<void>();
+  const leaves = ann.waitForRequest((request) => !!request.postData()?.includes('"live"'));
+  await ann.route('**/appeditor/write', async (route) => {
+    if (route.request().postData()?.includes('"live"')) await arrival;
+    await route.continue();
+  });
+  await edit(ann, 'Open');
+  await leaves;
+  await edit(bob, 'Open daily');
+  await expect(bob.getByLabel('Publishing')).toHaveText('Published');
+  arrive();
+  await expect(ann.getByLabel('Publishing')).toHaveText(/^Not published: a colleague has/);
+  await visitor.goto(web_address(server));
+  await expect(visitor.getByText('Open daily')).toBeVisible();
+});
+
 test('what fails on a page that nobody has open, its author hears before his users have it', async ({
   browser,
   page: visitor,

@@ -42,7 +42,7 @@ export function Publishing(props: { roots(): Root[] }) {
     set_state('…');
     work.then(
       () => set_state(done),
-      (error) => set_state(`Not ${done.toLowerCase()}: ${error}`),
+      (error: Error) => set_state(`Not ${done.toLowerCase()}: ${error.message}`),
     );
   };
   return (

@@ -18,7 +18,7 @@ test('what is published was there at one moment, also when a colleague edits mea
   }, 15);
   const loaded = load_all('test');
   await vi.advanceTimersByTimeAsync(10_000);
-  const sizes = (await loaded).flatMap((part) => part?.size ?? []);
+  const sizes = (await loaded).parts.flatMap((part) => part?.size ?? []);
   expect(sizes).toEqual([size, size]);
   vi.useRealTimers();
 });

@@ -26,50 +26,56 @@ const load = (version: string, part: string) =>
 const MOST_TRIES = 20;
 
 /** All of a version as it was at one moment: who publishes it while others edit must not get a half of what they do. */
-export async function load_all(version: string): Promise<AuthorValue[]> {
+export async function load_all(version: string) {
   const newest = () => load(version, 'last_change');
   for (let tries = 1; ; tries++) {
-    const [before, ...parts] = await Promise.all([
+    const [last_change, ...parts] = await Promise.all([
       newest(),
       ...PARTS.map((part) => load(version, part)),
     ]);
-    if (before === (await newest()) || tries === MOST_TRIES) return parts;
+    if (last_change === (await newest()) || tries === MOST_TRIES) return { last_change, parts };
   }
 }
 
-const save = (part: string, data: AuthorValue) =>
+/** Refused when somebody else has published since `last_known`. */
+const save = (part: string, data: AuthorValue, last_known: number) =>
   new Promise<void>((resolve, reject) => {
-    const change = { appname: or_throw().appname(), app_version: 'live', path: [part], data };
-    write(change, (error) => (error ? reject(error) : resolve()));
+    const place = { appname: or_throw().appname(), app_version: 'live', path: [part] };
+    write({ ...place, data, metadata: { last_known } }, (error) =>
+      error ? reject(error) : resolve(),
+    );
   });
 
 const all_is_saved = () => new Promise<void>((resolve) => WaitFor(unsaved_writes, resolve));
 
 /** The parts of a version that are others in the second one. */
-async function changed_in(version: string, other: string): Promise<[part: string, AuthorValue][]> {
+async function changed_in(version: string, other: string) {
   await all_is_saved();
-  const [ours, theirs] = await Promise.all([version, other].map(load_all));
-  return PARTS.flatMap((part, at) => {
-    const [data, old] = [ours?.[at], theirs?.[at]];
-    return is_equal(data, old) ? [] : [[part, data]];
+  // In this order: what a colleague publishes meanwhile is in ours, too, or is newer than `last_known`.
+  const theirs = await load_all(other);
+  const ours = await load_all(version);
+  const changed = PARTS.flatMap((part, at): [part: string, data: AuthorValue][] => {
+    const data = ours.parts[at];
+    return is_equal(data, theirs.parts[at]) ? [] : [[part, data]];
   });
+  return { changed, last_known: theirs.last_change };
 }
 
 /** Gives phones and pages the app as it is edited: all of it at once, so that none gets a half. */
 export async function publish(): Promise<void> {
-  const changed = await changed_in(VERSION, 'live');
+  const { changed, last_known } = await changed_in(VERSION, 'live');
   const together = MakeKey(null, 'publishing');
   transaction_list.add_key(together);
-  const saves = changed.map(([part, data]) => save(part, data));
+  const saves = changed.map(([part, data]) => save(part, data, last_known));
   together.turn();
   await Promise.all(saves);
 }
 
 /** Has the app edited as phones and pages have it. For its author that is one step, which he can take back. */
 export async function go_back(): Promise<void> {
-  const published = await changed_in('live', VERSION);
+  const { changed } = await changed_in('live', VERSION);
   const app = EditorJSON(or_throw().appname(), VERSION);
-  const places = published.map(([part, data]) => [app._child(part), data] as const);
+  const places = changed.map(([part, data]) => [app._child(part), data] as const);
   await run_once(TIMEOUT, () => places.map(([place]) => place._raw()));
   for (const [place, data] of places) place._set(data);
 }

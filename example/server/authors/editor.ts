@@ -37,6 +37,7 @@ const change = record({
   path_array: anything,
   body: anything,
   steps_before: anything,
+  last_known: optional(count),
 });
 const writes = record({ v: number, appname: text, app_version: text, changes: list(change) });
 const edit = record({ path_array: path, body: anything });
@@ -93,8 +94,13 @@ export function editor_routes({ store, served, versions, ids, authors }: World):
     const app_id = check_app(appname);
     const name = check_version(app_version);
     const edits: Edit[] = [];
-    for (const [at, { type, value, path_array, body, steps_before }] of changes.entries()) {
+    const { last_change = 0 } = versions.newest(name) ?? {};
+    for (const [at, one] of changes.entries()) {
+      const { type, value, path_array, body, steps_before, last_known = last_change } = one;
       const place = `changes[${at}]`;
+      if (last_known < last_change) {
+        throw new Refusal(409, 'ExpectedError', 'a colleague has published since');
+      }
       if (type === 'id_counter') ids.raise(app_id, count(value, `${place}.value`));
       else {
         const edited = path(path_array, `${place}.path_array`);
