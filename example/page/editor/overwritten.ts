@@ -23,8 +23,22 @@ function words_in(place: EditorJSONBase, value: StoredJSON): Words {
   return words;
 }
 
+interface Written {
+  words: Words;
+  /** The element, page or workflow that they are in. A colleague may cut it, and paste it without them. */
+  holder: EditorJSONBase | undefined;
+}
+
 /** What the author has written, as long as it stands. */
-const written = new Map<EditorJSONBase, Words>();
+const written = new Map<EditorJSONBase, Written>();
+
+const has_id = (place: EditorJSONBase) => !!place._child('id').cache;
+
+function holder_of(place: EditorJSONBase): EditorJSONBase | undefined {
+  let holder = place._parent;
+  while (holder && !has_id(holder)) holder = holder._parent;
+  return holder ?? undefined;
+}
 
 export function follow_edit({ place, before, after }: Edit): void {
   for (const other of written.keys()) {
@@ -37,23 +51,25 @@ export function follow_edit({ place, before, after }: Edit): void {
   const known = written.get(place);
   const old = words_in(place, before);
   const own = [...words_in(place, after)].filter(
-    ([at, word]) => known?.has(at) || old.get(at) !== word,
+    ([at, word]) => known?.words.has(at) || old.get(at) !== word,
   );
-  if (!known) follow(place);
-  written.set(place, new Map(own));
+  const holder = known ? known.holder : holder_of(place);
+  written.set(place, { words: new Map(own), holder });
+  if (!known) follow(place, holder);
 }
 
-const follow = (place: EditorJSONBase): void =>
+const follow = (place: EditorJSONBase, holder = place): void =>
   // An edit of the author's own is noted right after the change.
-  place.once_change(() => queueMicrotask(() => look(place)));
+  holder.once_change(() => queueMicrotask(() => look(place)));
 
 function look(place: EditorJSONBase): void {
   const own = written.get(place);
   if (!own) return;
-  const now = words_in(place, place.cache);
-  const lost = [...own].find(([at, word]) => now.get(at) !== word);
+  const { words, holder } = own;
+  const now = holder && !has_id(holder) ? new Map() : words_in(place, place.cache);
+  const lost = [...words].find(([at, word]) => now.get(at) !== word);
   if (!lost) {
-    follow(place);
+    follow(place, holder);
     return;
   }
   written.delete(place);

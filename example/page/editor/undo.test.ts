@@ -63,6 +63,22 @@ test('an author hears when a colleague writes over his words', async () => {
   expect(overwritten()).toBe('A colleague has changed since what you would take back');
 });
 
+test.each([0, 5000])(
+  'an author hears that a colleague has cut what he was writing in, %s ms later',
+  async (delay) => {
+    const { server, place, write } = await open({ pages: { a: { id: 'a', title: 'A' } } });
+    const { overwritten } = await import('./overwritten.ts');
+    place('pages.a').ensure_loading();
+    await vi.advanceTimersByTimeAsync(1000);
+    await write('pages.a.title', 'mine');
+    await vi.advanceTimersByTimeAsync(delay);
+    server.version.change(['pages', 'a'], null);
+    server.tell();
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(overwritten()).toBe('A colleague has changed “title”, where you wrote “mine”');
+  },
+);
+
 test('what was deleted comes back whole, also when a colleague was at work on a part of it', async () => {
   const { server, place, write, undo } = await open({ pages: { a: { id: 'a', name: 'A' } } });
   await write('pages.a', null);
