@@ -49,6 +49,17 @@ export function as_on_paper(number: number): number {
   return /\d0(?:e|$)/.test(digits) ? Number(digits) : number;
 }
 
+const between = (low: number, value: number, high: number) => Math.min(Math.max(value, low), high);
+
+/**
+ * As on paper: 1.005 gives 1.01. Halves go up, also below zero. Negative decimals round to tens and
+ * hundreds.
+ */
+export function round(value: number, decimals: number): number {
+  const factor = 10 ** Math.trunc(between(-30, decimals, 30));
+  return as_on_paper(Math.round(as_on_paper(between(-1e30, value, 1e30) * factor)) / factor);
+}
+
 /** 0.3 holds 0.1 three times. Where no short number is the answer, nothing is left out: three thirds are one. */
 export function quotient(number: number, divisor: number): number {
   const exact = number / divisor;

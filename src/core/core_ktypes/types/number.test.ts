@@ -67,8 +67,7 @@ test.each<OperatorCase>([
     { formatting_type: 'percentage', negative_parenthese: true },
     '(12.5%)',
   ],
-  ['format_number', 1.045, { decimal_place: 2 }, '1.05'],
-  ['format_number', 1.005, { decimal_place: 2 }, '1.00'],
+  ['format_number', 1.005, { decimal_place: 2 }, '1.01'],
   ['format_number', -0.125, { decimal_place: 2 }, '-0.12'],
   ['format_number', 1234.5, { decimal_separator: ',', thousand_separator: 'Space' }, '1 234,5'],
   ['format_number', 1.1e21, { decimal_place: 2 }, '1.1e+21'],
@@ -91,7 +90,11 @@ test('prices, quantities and rates make what people work out on paper', () => {
       expect(operate('number', 'times', price, rate) + 0).toBe(total);
       if (b) expect(operate('number', 'divide', total, rate) + 0).toBe(price);
       const cents = Math.floor(a / 10 ** (a_places - 2) + 0.5);
-      if (a_places > 2) expect(operate('number', 'round', price, 2) + 0).toBe(number(cents, 2));
+      if (a_places <= 2) return;
+      const charged = number(cents, 2);
+      expect(operate('number', 'round', price, 2) + 0).toBe(charged);
+      const shown = operate('number', 'format_number', price, { decimal_place: 2 });
+      expect(shown).toBe(charged.toFixed(2));
     }),
   );
 });

@@ -12,7 +12,7 @@ import {
 import { format_number_names } from '@/core/core_ktypes/utilities/numeric_format_utilities';
 import { cast_range } from '@/core/core_ktypes/utilities/range_utilities';
 import { separator_text } from '@/core/core_ktypes/utilities/stored_names';
-import { as_on_paper, decimal_sum, quotient } from '@/db/numeric_operations';
+import { as_on_paper, decimal_sum, quotient, round } from '@/db/numeric_operations';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
@@ -126,22 +126,6 @@ function rounds(description: string, round_it: (value: number) => number): Messa
   };
 }
 
-const between = (low: number, value: number, high: number) => Math.min(Math.max(value, low), high);
-
-/** Halves go up, also below zero. Negative decimals round to tens and hundreds. */
-function round(value: number, decimals: number): number {
-  return as_on_paper(round_binary(value, decimals, as_on_paper));
-}
-
-function round_binary(
-  value: number,
-  decimals: number,
-  read = (shifted: number) => shifted,
-): number {
-  const factor = 10 ** Math.trunc(between(-30, decimals, 30));
-  return Math.round(read(between(-1e30, value, 1e30) * factor)) / factor;
-}
-
 /** As for whole numbers: 0.3 holds 0.1 without a remainder. */
 function remainder(value: number, divisor: number): number {
   const factor = 10 ** Math.max(decimals_of(value), decimals_of(divisor));
@@ -187,9 +171,9 @@ function write_digits(value: number, properties: Properties): string {
 function with_decimals(value: number, decimal_place: AuthorValue): string {
   const decimals = to_num(decimal_place);
   if (decimals === null) return dec_to_string(value);
-  const places = Math.trunc(between(0, decimals, 100));
-  // Until version 27 a number was cut by its binary value: 1.045 gave 1.04. That of 1.005 still counts.
-  const rounded = or_throw().kestro_version() >= 28 ? round_binary(value, places) : value;
+  const places = Math.trunc(Math.min(Math.max(0, decimals), 100));
+  // Until version 27 a number was cut by its binary value: 1.045 gave 1.04.
+  const rounded = or_throw().kestro_version() >= 28 ? round(value, places) : value;
   return rounded.toFixed(places);
 }
 

@@ -1,6 +1,6 @@
 import { type InputMask, to_percent } from '@/core/core_elements/shared/input_masks';
 import type { ElementInstance } from '@/core/element_instance';
-import { as_on_paper } from '@/db/numeric_operations';
+import { round } from '@/db/numeric_operations';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
@@ -31,7 +31,7 @@ export function show_number(instance: ElementInstance, value: AuthorValue): stri
 
   const decimals = decimals_of(instance);
   const precise = format === 'int_number' ? Math.trunc(given) : without_noise(given);
-  const number = decimals === undefined ? precise : with_decimals(precise, decimals);
+  const number = decimals === undefined ? precise : round(precise, decimals);
   const is_fixed = format !== 'currency' || instance.get_static_property('always_show_decimals');
   const text = locale.format_number(Math.abs(number), is_fixed ? decimals : undefined);
 
@@ -44,13 +44,6 @@ export function show_number(instance: ElementInstance, value: AuthorValue): stri
 
 const without_noise = (number: number): number =>
   Number.isSafeInteger(number) ? number : Number(number.toPrecision(DEFAULT_PRECISION));
-
-/** Halves go away from zero, also those that binary numbers miss: 8.575 is 8.58. */
-function with_decimals(number: number, decimals: number): number {
-  const factor = 10 ** decimals;
-  const size = Math.round(as_on_paper(Math.abs(number) * factor)) / factor;
-  return number < 0 ? -size : size;
-}
 
 /** The number that somebody means by the text, with no more decimals than the field will show. */
 export function read_number(instance: ElementInstance, mask: InputMask, text: string): AuthorValue {
