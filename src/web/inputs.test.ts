@@ -1,14 +1,20 @@
 // @vitest-environment happy-dom
 import $ from 'jquery';
 import { expect, test, vi } from 'vitest';
+import { STATE_NOT_READY } from '@/constants/elements';
+import { begin_typing } from '@/core/core_elements/shared/inputs/states';
+import { wait_for_updates } from '@/u/shared/async/autorun';
 import { open_view } from '../../test/world';
 import {
+  follow_value,
   format_to_type,
   input_change_autorun,
   set_character_limit_on_input,
   switch_disabled_or_not,
 } from './inputs';
 import type { WebElementInstance } from './instance/WebElementInstance';
+
+const settle = () => new Promise<void>((resolve) => wait_for_updates(resolve));
 
 function open_field(properties: object) {
   const [instance] = open_view({ field: { type: 'Field', properties } }).children;
@@ -44,6 +50,25 @@ test('a field shows each value until its user changes it', async () => {
   await new Promise((done) => setTimeout(done, 20));
   expect(shown).toHaveBeenCalledTimes(2);
 });
+
+test.each([true, false])(
+  'a reset whose data come late leaves a field alone in which somebody types on, told: %s',
+  async (is_told) => {
+    const instance = open_field({});
+    const write = vi.fn();
+    follow_value(instance, { write });
+    instance.state('value', STATE_NOT_READY);
+    instance.message('reset_input');
+    await settle();
+    write.mockClear();
+    instance.state('is_focused', true);
+    begin_typing(instance, () => {});
+    if (is_told) instance.state('has_been_changed', true);
+    instance.state('value', 'older');
+    await settle();
+    expect(write).not.toHaveBeenCalled();
+  },
+);
 
 test('a computer has one keyboard for all formats', () =>
   expect(['int_number', 'password', 'email', null].map(format_to_type)).toEqual([

@@ -5,6 +5,7 @@ import {
 } from '@/core/core_elements/components/event_handlers';
 import { character_limit } from '@/core/core_elements/shared/inputs';
 import { choice_label } from '@/core/core_elements/shared/inputs/input_label';
+import { typing } from '@/core/core_elements/shared/inputs/typing';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { on_property_change } from '@/lang/evaluation/element_eval';
@@ -84,7 +85,8 @@ interface ShownValue {
 
 /**
  * Has a field show the element's value, but for what its user has typed, and while he types. A reset
- * counts for more than both: what was typed has gone where it belongs.
+ * counts for more than both: what was typed has gone where it belongs. It waits for the value, though,
+ * and leaves alone what somebody has typed by then.
  */
 export function follow_value(instance: ElementInstance, { is_kept, write }: ShownValue): void {
   const is_changed = is_kept ?? (() => !!instance.state('has_been_changed'));
@@ -94,6 +96,7 @@ export function follow_value(instance: ElementInstance, { is_kept, write }: Show
   instance.autorun(() => {
     const latest = resets.get();
     const stays = is_changed();
+    if (typing.has(instance) || instance.state('has_been_changed')) shown = latest;
     if (latest === shown && (stays || instance.state('is_focused'))) return;
     write(instance.state('value'));
     shown = latest;

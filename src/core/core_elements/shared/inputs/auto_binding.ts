@@ -17,7 +17,7 @@ import { log, owner_error } from '@/logger';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import * as k_object from '@/u/shared/k_object';
-import { typing } from './typing';
+import { pending, typing } from './typing';
 
 /** Seconds that values may take to load. */
 const TIMEOUT = 30;
@@ -203,7 +203,9 @@ export function do_auto_binding(
 /** Follows the field again, unless the user has gone on and the input no longer holds what it `held`. */
 function show_field(instance: ElementInstance, held: AuthorValue): void {
   const still_held =
-    !typing.has(instance) && k_object.compare(instance.state('value', undefined, true), held);
+    !typing.has(instance) &&
+    !pending.has(instance) &&
+    k_object.compare(instance.state('value', undefined, true), held);
   if (still_held && instance.supports_message('reset_input')) instance.message('reset_input');
 }
 

@@ -274,6 +274,23 @@ test('what is typed goes to the thing for which it was meant, though another has
   expect(db.get('walden').child('title_text').get()).toBe('Walden Pond');
 });
 
+test('who returns to what he had before keeps it, though the answer to that comes only now', async () => {
+  const replies: Array<(error: unknown, versions?: object) => void> = [];
+  const { input, db } = open('Input', bound('title_text'), {}, (_path, _body, reply) =>
+    replies.push(reply),
+  );
+  for (const title of ['Persuasion', 'Sanditon']) {
+    input.message('user_submit', title);
+    await settle();
+  }
+  input.message('user_change', 'Persuasion');
+  replies[0]?.(null, {});
+  expect(read(input, 'value', 'has_been_changed')).toEqual(['Persuasion', true]);
+  input.message('user_submit', 'Persuasion');
+  await settle();
+  expect(db.get(emma).child('title_text').get()).toBe('Persuasion');
+});
+
 test('what a bound input shows is kept for times without a connection, as read by its view', () => {
   const { input, db } = open('Input', bound('title_text'));
   const readers: unknown[] = [];

@@ -8,9 +8,9 @@ import { owner_error } from '@/logger';
 import { on_visibility_change } from '@/platform/visibility';
 import { Watcher } from '@/u/shared/async/autorun';
 import * as k_object from '@/u/shared/k_object';
-import { present_target, run_auto_binding, type Target } from './auto_binding';
+import { present_target, run_auto_binding } from './auto_binding';
 import { forget_at_log_out } from './secrets';
-import { typing } from './typing';
+import { pending, typing } from './typing';
 
 type Answers = NonNullable<ElementDefinition['answers']>;
 
@@ -55,12 +55,6 @@ export function register_input_states(
   if (states.includes('is_invalid')) instance.state('is_invalid', is_invalid);
   if (states.includes('display_invalid')) instance.state('display_invalid', display_invalid);
 }
-
-/**
- * Inputs with changes that nobody has submitted, each with the place for which they are meant: a
- * list that changes may show another thing there before the user is done.
- */
-const pending = new WeakMap<ElementInstance, Target | undefined>();
 
 /** For web pages, at the first key. */
 export function begin_typing(instance: ElementInstance, tell_now: () => void): void {
