@@ -13,13 +13,13 @@ let is_online: boolean;
 let waiting: (() => void)[];
 let failure: Error | undefined;
 
-const section = (count: number): Grouping => {
+const section = (count: number): Grouping & { items: number[] } => {
   const items = Array.from({ length: count }, (_, at) => at);
   const get_children = vi.fn((from: number, n: number) => {
     if (failure) throw failure;
     return is_online ? items.slice(from, from + n) : [];
   });
-  return { group: count, listWrapper: { get_children } as never, is_always_shown: false };
+  return { group: count, listWrapper: { get_children } as never, is_always_shown: false, items };
 };
 
 /** A list on the screen: whatever is loaded is drawn, and the loading told of it. */
@@ -40,11 +40,12 @@ function draw(...first: Grouping[]) {
   };
   const leave = loading.attach(follow);
   follow();
-  const reach_end = (shown = loaded) => loading.reach_end(groupings, shown);
+  const reach_end = (shown = loaded) => loading.follow(groupings, shown, true);
   return {
     loading,
     add,
     counts,
+    follow,
     leave,
     read,
     reach_end,
@@ -110,6 +111,28 @@ test('the end of what was shown before the newest page loads nothing', async () 
   reach_end(first_page);
   await settle();
   expect(counts()).toEqual([50]);
+});
+
+test('what a list gains is loaded within its first page and between others, else when its end is near', async () => {
+  const [first, last] = [section(30), section(10)];
+  const { counts, follow, reach_end } = draw(first, last);
+  await settle();
+  reach_end();
+  await settle();
+  expect(counts()).toEqual([30, 10]);
+  const gain = async (to: typeof first, count: number) => {
+    to.items.push(...Array.from({ length: count }, () => 0));
+    follow();
+    await settle();
+    return counts();
+  };
+  expect(await gain(last, 20)).toEqual([30, 30]);
+  expect(await gain(last, 5)).toEqual([30, 30]);
+  expect(await gain(first, 2)).toEqual([32, 30]);
+  expect(await gain(last, 5)).toEqual([32, 30]);
+  reach_end();
+  await settle();
+  expect(counts()).toEqual([32, 40]);
 });
 
 test.each([0, 10, 25])('a list of %i things is loaded at once', async (count) => {

@@ -99,38 +99,37 @@ class ListLoading {
   }
 
   /**
-   * To be told what the list shows. The first page is loaded at once, and data that grow again; so is a
-   * section that has come between others.
+   * To be told what the list shows. What somebody would miss is loaded at once: the first page of a
+   * section, and what comes between others. The rest waits until the end of what is shown is near: a
+   * list that grows for days has no cells for all of it.
    */
-  follow(groupings: Grouping[], loaded: (LoadedItems | undefined)[]): void {
+  follow(groupings: Grouping[], loaded: (LoadedItems | undefined)[], is_end_near = false): void {
     const last = this.loadingIndex;
+    const found = loaded.findIndex((section) => !section?.atEnd);
+    if (found < 0) this.list.state('loading', false);
+    const at = found < 0 ? loaded.length - 1 : found;
     this.groupings = groupings;
-    this.loadingIndex = loaded.findIndex((section) => !section?.atEnd);
-    if (this.loadingIndex < 0) this.list.state('loading', false);
-    else if (last < 0 || this.is_new(this.loadingIndex)) void this.load_more();
+    this.loadingIndex = at;
+    const count = this.count_at(at);
+    // A page that is loaded but not yet drawn may reach far enough.
+    const has_more = (loaded[at]?.children.length ?? 0) > count;
+    const is_missed = !this.has_failed && (count < PAGE || at < last);
+    if (!has_more) return;
+    if (is_end_near) void this.load_more();
+    else if (is_missed) void this.load_more(at < last ? groupings.slice(0, last) : groupings);
   }
 
-  /**
-   * To be told that the end of what is shown is near. A page that is loaded but not yet drawn may
-   * reach far enough.
-   */
-  reach_end(groupings: Grouping[], loaded: (LoadedItems | undefined)[]): void {
-    this.follow(groupings, loaded);
-    const shown = loaded[this.loadingIndex]?.children.length ?? 0;
-    const section = groupings[this.loadingIndex];
-    if (section && shown > (this.count_of(section) ?? -1)) void this.load_more();
-  }
-
-  private is_new(at: number): boolean {
+  /** Less than any number where no items were asked for. */
+  private count_at(at: number): number {
     const section = this.groupings[at];
-    return !!section && !this.has_failed && this.count_of(section) === undefined;
+    return section ? (this.count_of(section) ?? -1) : 0;
   }
 
-  private async load_more(): Promise<void> {
+  private async load_more(groupings = this.groupings): Promise<void> {
     if (this.is_busy) return;
     this.is_busy = true;
     clearTimeout(this.retry);
-    const { groupings, loadingIndex } = this;
+    const { loadingIndex } = this;
     const is_done = await updateIndexLogic({
       groupings,
       loadingIndex,
@@ -150,7 +149,7 @@ class ListLoading {
     else {
       this.pause = FIRST_PAUSE;
       // Another section may have come meanwhile.
-      if (this.is_new(this.loadingIndex)) void this.load_more();
+      if (this.count_at(this.loadingIndex) < 0) void this.load_more();
     }
   }
 
