@@ -1,5 +1,5 @@
 import DateTimePicker from '@react-native-community/datetimepicker';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Modal, Platform } from 'react-native';
 import { PickerDialog } from './picker_dialog';
 
@@ -20,6 +20,14 @@ export interface DatePickerProps {
 /** Asks for a date or a time. It is open for as long as it is drawn. */
 export function DatePicker({ onCancel, onConfirm, color, disabled, ...props }: DatePickerProps) {
   const [chosen, choose] = useState(props.date);
+  const answers = useRef({ onCancel, onConfirm });
+  answers.current = { onCancel, onConfirm };
+  // The library puts an open dialog back to its first date when it is given another function or date.
+  const [dialog] = useState({
+    value: props.date,
+    onDismiss: () => answers.current.onCancel(),
+    onValueChange: (_event: unknown, date: Date) => answers.current.onConfirm(date),
+  });
   const { mode, timezone, minimum, maximum } = props;
   const given = {
     mode,
@@ -30,13 +38,7 @@ export function DatePicker({ onCancel, onConfirm, color, disabled, ...props }: D
   // Android brings a dialog of its own.
   if (Platform.OS === 'android') {
     return (
-      <DateTimePicker
-        {...given}
-        value={props.date}
-        display={mode === 'time' ? 'spinner' : 'default'}
-        onValueChange={(_event, date) => onConfirm(date)}
-        onDismiss={onCancel}
-      />
+      <DateTimePicker {...given} {...dialog} display={mode === 'time' ? 'spinner' : 'default'} />
     );
   }
   return (

@@ -217,6 +217,50 @@ test('what moves does so on a thread of its own, and stays where it has come to 
   }
 });
 
+test("a date picker keeps the date that somebody turns to, while the input's words change", async ({
+  server,
+}) => {
+  const device = new Device();
+  const opened: number[] = [];
+  let choose = (_answer: object) => {};
+  device.own.RNCDatePicker = {
+    open({ value }: { value: number }) {
+      opened.push(value);
+      return new Promise((answer) => {
+        choose = answer;
+      });
+    },
+  };
+  const seats = value('GetElement', { element_id: 'first' }, { name: 'custom.seats_' });
+  const placeholder = text('Book one of ', seats);
+  const first = view(
+    'first',
+    {},
+    {
+      custom_states: { seats_: { display: 'seats', value: 'number', default_val: 9 } },
+      elements: [element('DateInput', 'day', { input_type: 'date', placeholder })],
+    },
+  );
+  const properties = {
+    originallyBundledAppData: serve(server, { views: [first] }),
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
+  };
+  const phone = open_on_phone(await read_bundle(), properties, device);
+  try {
+    await expect(async () => phone.tap('Book one of 9')).toPass();
+    await expect.poll(() => opened).toHaveLength(1);
+    phone.lib().native_bridge.currentView.state('custom.seats_', 8);
+    await expect.poll(() => phone.texts).toContain('Book one of 8');
+    choose({ action: 'dateSetAction', timestamp: Date.UTC(2027, 4, 6, 12), utcOffset: 0 });
+    await expect.poll(() => phone.texts.at(-1)).toContain('2027');
+    expect(opened).toHaveLength(1);
+    expect(phone.reports).toEqual([]);
+  } finally {
+    phone.switch_off();
+  }
+});
+
 test('a tap is answered, also that of a screen reader, and in a window that the system has made anew', async ({
   server,
 }) => {
