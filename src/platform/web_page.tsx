@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { StyleSheet } from 'react-native';
 import { WebView } from 'react-native-webview';
 
@@ -14,23 +15,26 @@ export interface WebPageProps {
 }
 
 /** A page of the web within the app. */
-export const WebPage = ({
-  address,
-  credential,
-  script = '',
-  may_open,
-  on_message,
-}: WebPageProps) => (
-  <WebView
-    style={StyleSheet.absoluteFill}
-    source={{ uri: address }}
-    sharedCookiesEnabled
-    nestedScrollEnabled
-    basicAuthCredential={credential}
-    injectedJavaScript={script}
-    onShouldStartLoadWithRequest={({ url, isTopFrame }) =>
-      isTopFrame === false || !may_open || may_open(url)
-    }
-    onMessage={({ nativeEvent: { data, url } }) => on_message?.(data, url)}
-  />
-);
+export function WebPage({ address, credential, script = '', may_open, on_message }: WebPageProps) {
+  const shown = useRef(address);
+  return (
+    <WebView
+      style={StyleSheet.absoluteFill}
+      source={{ uri: address }}
+      sharedCookiesEnabled
+      nestedScrollEnabled
+      basicAuthCredential={credential}
+      injectedJavaScript={script}
+      onShouldStartLoadWithRequest={({ url, isTopFrame }) =>
+        isTopFrame === false || !may_open || may_open(url)
+      }
+      onNavigationStateChange={({ url }) => {
+        shown.current = url;
+      }}
+      // Android names only the server of the page that sends.
+      onMessage={({ nativeEvent: { data, url } }) =>
+        on_message?.(data, shown.current.startsWith(`${url}/`) ? shown.current : url)
+      }
+    />
+  );
+}
