@@ -1,4 +1,3 @@
-import { reloadAppAsync } from 'expo';
 import { follow_unsaved_changes } from '@/client/workflow/unsaved_changes';
 import { SECOND_MS } from '@/constants/time';
 import { is_other_user, when_user_changes } from '@/db/current_uid';
@@ -19,6 +18,7 @@ import { offlineSupportEnabled } from './offline_support';
 import { evictAssets, failTrial, passTrial, startTrial } from './ota/assets';
 import { fonts_of_app } from './ota/fonts';
 import { type Release, stored_release } from './ota/update';
+import { reload } from './reload';
 import { set_stage } from './stage';
 
 /** App data that came over the air may be broken until a view is drawn with it. */
@@ -131,9 +131,8 @@ export function give_up(failure: unknown): void {
   stop_waiting();
 }
 
-/** Loads the runtime anew, as if the user had closed the app and opened it again. */
 export function restart(): void {
-  reloadAppAsync().catch(give_up);
+  reload().catch(give_up);
 }
 
 function report(failure: unknown): void {
