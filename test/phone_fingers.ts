@@ -40,8 +40,11 @@ export class Fingers {
       (...args: never[]) =>
         void this.asked.push(() => run(...args));
     return {
-      createGestureHandler: later((kind: string, tag: number) => {
+      createGestureHandler: later((kind: string, tag: number, settings: AuthorValue) => {
         if (this.recognisers.has(tag)) this.report(`There is a recogniser ${tag} already`);
+        if (/^(Tap|LongPress)/.test(kind) && settings.cancelsTouchesInView !== false) {
+          this.report('No iPhone lets anybody type within this view');
+        }
         this.recognisers.set(tag, { kind });
       }),
       attachGestureHandler: later((tag: number, view: number) => {

@@ -89,10 +89,15 @@ function with_gestures({ children, at, ...props }: Props): ReactNode {
 /** In milliseconds. */
 const HOLD_TIME = 500;
 const NO_LIMIT = 2 ** 31 - 1;
-/** In a browser a finger scrolls what it touches only where it is told that it may. */
-const may_scroll = { touchAction: 'auto' } as const;
+/** For what the view holds, and what holds it. */
+const shares_finger = {
+  // In a browser a finger scrolls what it touches only where it is told that it may.
+  touchAction: 'auto',
+  // Else an iPhone takes the finger from a text field in the view.
+  cancelsTouchesInView: false,
+} as const;
 
-const follows_finger = { ...may_scroll, shouldCancelWhenOutside: false, needsPointerData: true };
+const follows_finger = { ...shares_finger, shouldCancelWhenOutside: false, needsPointerData: true };
 const tap_within = (maxDurationMs: number): Gesture => ({
   kind: 'TapGestureHandler',
   settings: { ...follows_finger, maxDurationMs },
@@ -184,7 +189,7 @@ function gestures_for(
     hold_times.push(hold_time);
     return {
       kind: 'LongPressGestureHandler',
-      settings: { ...may_scroll, shouldCancelWhenOutside: true, minDurationMs: hold_time },
+      settings: { ...shares_finger, shouldCancelWhenOutside: true, minDurationMs: hold_time },
       begins: touch,
       succeeds() {
         const held = still_touched();
