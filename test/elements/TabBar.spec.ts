@@ -24,7 +24,7 @@ test('tabs open their views, show which is open, and make way for views without 
   await expect(bar).toBeInViewport({ ratio: 1 });
 });
 
-test('what floats at the bottom stays above the tabs when the phone is turned', async ({
+test('what floats at the bottom stays above the tabs when the phone is turned, and when it tells its margins', async ({
   page,
   server,
 }) => {
@@ -51,6 +51,12 @@ test('what floats at the bottom stays above the tabs when the phone is turned', 
   const upright = await top();
   await page.setViewportSize({ width: 844, height: 390 });
   await expect.poll(top).not.toBe(upright);
+  await expect.poll(room_between).toBe(0);
+
+  const turned = await top();
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Emulation.setSafeAreaInsetsOverride', { insets: { bottom: 34 } });
+  await expect.poll(top).toBe((turned ?? 0) - 34);
   await expect.poll(room_between).toBe(0);
 });
 

@@ -82,6 +82,11 @@ export const TabBarElement: NativeComponent = ({ instance, children }) => {
     if (top !== undefined) tell_navigator?.(root.height - top);
   }, [tell_navigator, root.height, top]);
   const safe_area = useSafeAreaStyle(instance, useScreenSafeAreaInsets());
+  // A browser tells of no height that changes by padding alone.
+  useLayoutEffect(() => {
+    const { current: bar } = view_ref(instance);
+    if (frame && bar) set_frame({ ...frame, y: bar.offsetTop, height: bar.offsetHeight });
+  }, [safe_area.paddingBottom]);
   // Always the same, since React would put a new one in place of what the bar has been moved to.
   const [at_first] = useState(() => hidden_of(instance) && out_of_sight(root.height));
   const [rest, rests] = useRest();
