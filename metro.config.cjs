@@ -8,8 +8,6 @@ const config = getDefaultConfig(__dirname);
 // What Metro keeps of a module rests on these steps of Babel, too.
 config.cacheVersion = createHash('sha1')
   .update(readFileSync(`${__dirname}/src/platform/late_modules.cjs`))
-  .update(readFileSync(`${__dirname}/src/platform/late_animations.cjs`))
-  .update(readFileSync(`${__dirname}/src/platform/late_zones.cjs`))
   .digest('hex');
 
 const { getTransformOptions } = config.transformer;
@@ -30,24 +28,8 @@ config.serializer.customSerializer = define_late(config.serializer.customSeriali
 const own_app = process.env.APP && resolve(__dirname, process.env.APP);
 const served = (name) => (name === '../served_app.ts' && own_app) || name;
 
-const view_configs = `${__dirname}/src/platform/view_configs.ts`;
-/** In place of what packages do at their start and no first view needs. */
-const own_modules = new Map([
-  ['./ViewConfig', view_configs],
-  ['../NativeComponent/ViewConfig', view_configs],
-  ['./css/svg', `${__dirname}/src/platform/svg_animations.ts`],
-  // So named by `src/platform/late_animations.cjs`.
-  ['late_animations', `${__dirname}/src/platform/late_animations.tsx`],
-  ['late_scroll_value', `${__dirname}/src/platform/late_scroll_value.ts`],
-  // So named by `src/platform/late_zones.cjs`.
-  ['late_zones', `${__dirname}/src/platform/late_zones.ts`],
-  ['./worklets/installWorkletsSupport', `${__dirname}/src/platform/stores_in_worklets.ts`],
-]);
-
 const list_measures = `${__dirname}/src/platform/list_measures.web.ts`;
-const in_place_of = (name, platform) =>
-  (platform !== 'web' && own_modules.get(name)) || served(name);
-config.resolver.resolveRequest = (context, asked, platform, name = in_place_of(asked, platform)) =>
+config.resolver.resolveRequest = (context, asked, platform, name = served(asked)) =>
   platform === 'web' && name === './utils/measureLayout'
     ? { type: 'sourceFile', filePath: list_measures }
     : context.resolveRequest(context, name, platform);

@@ -5,11 +5,7 @@ import { shared_packages } from './shared_packages';
 export const packages = on_demand<unknown>({
   ...shared_packages,
 
-  'react-native-svg': () => {
-    // What the library leaves out at its start (`platform/svg_animations`).
-    require('react-native-reanimated/src/css/svg/init').initSvgCssSupport();
-    return require('react-native-svg');
-  },
+  'react-native-svg': () => require('react-native-svg'),
   '@react-navigation/stack': () => require('@react-navigation/stack'),
   'react-native-redash': () => require('react-native-redash'),
   'expo-linear-gradient': () => require('expo-linear-gradient'),
@@ -37,11 +33,7 @@ export const packages = on_demand<unknown>({
   '@react-native-community/netinfo': () => require('@react-native-community/netinfo'),
   'expo-auth-session': () => require('expo-auth-session'),
   'expo-linking': () => require('expo-linking'),
-  'react-native-mmkv': () => {
-    // Left out at the start, too (`platform/stores_in_worklets`).
-    require('react-native-nitro-modules/src/worklets/installWorkletsSupport').installWorkletsSupport();
-    return require('react-native-mmkv');
-  },
+  'react-native-mmkv': () => require('react-native-mmkv'),
   'expo-file-system': () => require('expo-file-system'),
   'expo-crypto': () => require('expo-crypto'),
   pako: () => require('pako'),

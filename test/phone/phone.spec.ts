@@ -31,28 +31,17 @@ for (const system of systems) {
   });
 }
 
-/** Reports when the libraries of animations run. */
+/** Reports when the library for animations runs. */
 const tell_of_animations = `(() => {
-  const tell = () => {
-    const view = globalThis.Lib?.()?.native_bridge.currentView?.element.name();
-    nativeLoggingHook('Animations at ' + view, 2);
-  };
-  Object.defineProperty(globalThis, '__workletsModuleProxy', {
-    configurable: true,
-    set(value) {
-      tell();
-      Object.defineProperty(globalThis, '__workletsModuleProxy', { value });
-    },
-  });
-  // The platform's own.
   const modules = __turboModuleProxy;
   globalThis.__turboModuleProxy = (name) => {
-    if (name.startsWith('NativeAnimated')) tell();
+    const view = globalThis.Lib?.()?.native_bridge.currentView?.element.name();
+    if (name === 'ReanimatedModule') nativeLoggingHook('Animations at ' + view, 2);
     return modules(name);
   };
 })();`;
 
-test('no first view waits for the libraries of animations, which come after it', async () => {
+test('no first view waits for the library for animations, which comes after it', async () => {
   const phone = open_on_phone(tell_of_animations + (await read_bundle()), undefined, new Device());
   try {
     await expect.poll(() => phone.reports).toContain('Animations at Home');
@@ -62,7 +51,7 @@ test('no first view waits for the libraries of animations, which come after it',
   }
 });
 
-test('who taps before these libraries have run is answered, and once', async ({ server }) => {
+test('who taps before this library has run is answered, and once', async ({ server }) => {
   const count = { name: 'custom.count_' };
   const counted = value('GetElement', { element_id: 'first' }, count);
   const one_more = value('GetElement', { element_id: 'first' }, count, { name: 'plus', args: 1 });
