@@ -42,10 +42,8 @@ test('the log tells of a refused login without the password, the session or froz
   });
   log(failure);
 
-  const [entry] = await vi.waitFor(() => {
-    expect(client_log).toHaveLength(1);
-    return client_log;
-  });
+  await expect.poll(() => client_log).toHaveLength(1);
+  const [entry] = client_log;
   const text = (await entry?.text()) ?? '';
   expect(text).not.toMatch(/correct horse|battery staple|session=1/);
   const { message, data } = JSON.parse(text);

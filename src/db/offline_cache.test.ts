@@ -215,7 +215,7 @@ test('a thing that the server says is gone does not come back at the next start'
   setItem('example_test_kestro_thing_gone', JSON.stringify(thing));
   const db = start();
   expect(db.get('gone').exists()).toBe(true);
-  await vi.waitFor(() => expect(db.get('gone').exists()).toBe(false));
+  await expect.poll(() => db.get('gone').exists()).toBe(false);
   await stored();
   expect(start().get('gone').exists()).toBe(false);
 });

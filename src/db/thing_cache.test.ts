@@ -174,7 +174,7 @@ test('of two changes on their way, the answer to the first takes nothing from th
   server.mockRestore();
   for (const apply of waiting) apply();
   expect(title()).toBe('Mine, saved');
-  await vi.waitFor(() => expect(sum).toHaveBeenCalledTimes(1));
+  await expect.poll(() => sum).toHaveBeenCalledTimes(1);
   saved.mockRestore();
 });
 

@@ -164,23 +164,23 @@ test('what may pass is asked again after a while, what is refused is not', async
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const seconds = async (count: number) => {
     await vi.advanceTimersByTimeAsync(count * 1000);
-    await vi.waitFor(() => expect(location.open_requests.is_turned()).toBe(true));
+    await expect.poll(() => location.open_requests.is_turned()).toBe(true);
   };
   try {
     server.answer_with(failure('Try later', 500));
     const shown = title_of('4');
-    await vi.waitFor(() => expect(shown).toEqual([undefined]));
+    await expect.poll(() => shown).toEqual([undefined]);
     await seconds(19);
     expect(server.asked).toHaveLength(1);
     await seconds(2);
     expect(server.asked).toHaveLength(2);
     server.answer_with(book(emma));
     await seconds(41);
-    await vi.waitFor(() => expect(shown.at(-1)).toBe('Emma'));
+    await expect.poll(() => shown.at(-1)).toBe('Emma');
 
     server.answer_with(failure('No such book', 404));
     const refused = title_of('5');
-    await vi.waitFor(() => expect(refused).toEqual([undefined]));
+    await expect.poll(() => refused).toEqual([undefined]);
     await seconds(100);
     expect(server.asked).toHaveLength(1);
   } finally {

@@ -61,7 +61,7 @@ test('re-running what depends on a change is a span of the epoch', async () => {
   const box = Box(1);
   autorun(() => box());
   box(2);
-  await vi.waitFor(() => expect(get_active_epoch()?.transaction.spans).toHaveLength(1));
+  await expect.poll(() => get_active_epoch()?.transaction.spans).toHaveLength(1);
   expect(get_active_epoch()?.transaction.spans[0]?.name).toBe('Client: Autorun run_scheduled');
 });
 

@@ -44,7 +44,7 @@ test('a field shows each value until its user changes it', async () => {
   instance.state('value', 'a');
   input_change_autorun(instance, shown);
   instance.state('value', 'b');
-  await vi.waitFor(() => expect(shown.mock.calls).toEqual([['a'], ['b']]));
+  await expect.poll(() => shown.mock.calls).toEqual([['a'], ['b']]);
   instance.state('has_been_changed', true);
   instance.state('value', 'typed');
   await new Promise((done) => setTimeout(done, 20));

@@ -23,9 +23,9 @@ test('a phone hears from its server at least once a minute: it takes a silent on
   const heard: object[] = [];
   socket.on('message', (text) => heard.push(JSON.parse(String(text))));
   const is_time = { time: expect.any(Number) };
-  await vi.waitFor(() => expect(heard).toEqual([is_time]));
+  await expect.poll(() => heard).toEqual([is_time]);
   vi.advanceTimersByTime(60_000);
-  await vi.waitFor(() => expect(heard).toEqual([is_time, is_time]));
+  await expect.poll(() => heard).toEqual([is_time, is_time]);
   end();
   expect(vi.getTimerCount()).toBe(0);
   vi.useRealTimers();
@@ -44,7 +44,7 @@ test('others have their turns while a phone asks for all that it holds', async (
   socket.on('message', (text) => heard.push(JSON.parse(String(text)).message));
   await once(socket, 'open');
   socket.send(JSON.stringify(Array.from({ length: 100 }, (_, at) => [['slow', String(at)], 0])));
-  await vi.waitFor(() => expect(heard).toHaveLength(101));
+  await expect.poll(() => heard).toHaveLength(101);
   expect(Number(heard.at(-1))).toBeGreaterThan(0);
   end();
 });

@@ -136,7 +136,7 @@ test('the code of a plugin has nothing of the machine, and can not end the serve
       try { tried[name](); return true } catch { return false }
     });`;
   expect(await in_worker(`console.log('tried');${code}`)).toEqual([]);
-  await vi.waitFor(() => expect(log).toHaveBeenCalledExactlyOnceWith('tried\n'));
+  await expect.poll(() => log).toHaveBeenCalledExactlyOnceWith('tried\n');
 });
 
 test.each([

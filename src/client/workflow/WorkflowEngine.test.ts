@@ -93,7 +93,7 @@ test('what the server fails to make disappears, and whoever started the run hear
   await opened.engine.run_workflows({ element: opened.page, tell_failure }, [opened.event('make')]);
   const [thing] = make.mock.results.map(({ value: made }) => made);
   expect(thing.exists()).toBe(true);
-  await vi.waitFor(() => expect(tell_failure).toHaveBeenCalledTimes(1));
+  await expect.poll(() => tell_failure).toHaveBeenCalledTimes(1);
   expect(tell_failure.mock.calls[0]?.[0].message).toBe('BAD_LUCK');
   expect(thing.exists()).toBe(false);
   expect(logged()).toEqual(['info: BAD_LUCK']);
@@ -104,7 +104,7 @@ test('who has gone on hears that his change is not saved, where the server says 
   const tell_failure = vi.fn();
   opened.answer(() => Promise.reject(new UnexpectedError('unexpected server response')));
   await opened.engine.run_workflows({ element: opened.page, tell_failure }, [opened.event('make')]);
-  await vi.waitFor(() => expect(tell_failure).toHaveBeenCalledTimes(1));
+  await expect.poll(() => tell_failure).toHaveBeenCalledTimes(1);
   const told = human_friendly(tell_failure.mock.calls[0]?.[0]);
   expect(told).toBe(human_friendly(new UserError('NOT_SAVED')));
 });
@@ -128,15 +128,15 @@ test('what the server refuses takes nothing else with it that still waits for an
   const answers: Array<(outcome: WorkflowCallOutcome) => void> = [];
   opened.answer(() => new Promise((resolve) => answers.push(resolve)));
   const runs = [opened.run('rename'), opened.run('note')];
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
-  await vi.waitFor(() => expect(shown()).toEqual(['Persuasion', 'Lent to Ann']));
+  await expect.poll(() => answers).toHaveLength(2);
+  await expect.poll(() => shown()).toEqual(['Persuasion', 'Lent to Ann']);
   db.hold();
   answers[0]?.(failure);
-  await vi.waitFor(() => expect(shown()).toEqual(['Emma', 'Lent to Ann']));
+  await expect.poll(() => shown()).toEqual(['Emma', 'Lent to Ann']);
   db.release();
   answers[1]?.(failure);
   await Promise.allSettled(runs);
-  await vi.waitFor(() => expect(shown()).toEqual(['Emma', '']));
+  await expect.poll(() => shown()).toEqual(['Emma', '']);
 });
 
 test('who counts on the server waits for what was changed here, also without a connection', async () => {
@@ -148,7 +148,7 @@ test('who counts on the server waits for what was changed here, also without a c
   engine.wait_for_saved(count);
   expect(count).not.toHaveBeenCalled();
   saved.resolve();
-  await vi.waitFor(() => expect(count).toHaveBeenCalledTimes(1));
+  await expect.poll(() => count).toHaveBeenCalledTimes(1);
 });
 
 const server_only: ActionDefinition = { field_names: {}, server_method: 'send_email' };
@@ -252,7 +252,7 @@ test('one request carries a batch, whose workflows run one after another until o
   const [, , data] = log.mock.calls[0] as AuthorValue;
   expect(data.log).toContain('about to run Boom step1');
   expect(opened.engine.can_change_page()).toBe(false);
-  await vi.waitFor(() => expect(opened.engine.can_change_page()).toBe(true));
+  await expect.poll(() => opened.engine.can_change_page()).toBe(true);
 });
 
 test('each call of a reply is settled by its own outcome', async () => {

@@ -46,7 +46,7 @@ test('each step waits until its author has seen it, run after run', async () => 
   const [first, second] = [run('one', 'idle'), run('two')];
   const steps = ['idle', 'two', 'd 4', 'one', 'a 1', 'b 2', 'end'];
   for (const [at, step] of steps.entries()) {
-    await vi.waitFor(() => expect(shown.slice(at)).toEqual([step]));
+    await expect.poll(() => shown.slice(at)).toEqual([step]);
     if (step === 'd 4') expect(read('count')).toBeFalsy();
     if (step === 'b 2') expect(read('count')).toBe(1);
     next();
@@ -68,11 +68,11 @@ test('a step whose values fail ends its run as ever, and the next run has its tu
   const { shown, viewer, next } = look();
   engine.set_debugger(viewer as never);
   const bad = run('bad');
-  await vi.waitFor(() => expect(shown).toEqual(['bad']));
+  await expect.poll(() => shown).toEqual(['bad']);
   next();
   await expect(bad).rejects.toThrow('no such book');
   const good = run('good');
-  await vi.waitFor(() => expect(shown).toContain('good'));
+  await expect.poll(() => shown).toContain('good');
   engine.set_debugger(undefined);
   next();
   expect(await good).toHaveLength(1);

@@ -31,7 +31,7 @@ test.each([
   );
   opened.find('typed').state('value', 'battery staple');
   await opened.run('send');
-  await vi.waitFor(() => expect(opened.requests).toHaveLength(1));
+  await expect.poll(() => opened.requests).toHaveLength(1);
   expect(JSON.stringify(opened.requests)).toContain('battery staple');
   expect(written.mock.calls.length > 0).toBe(!secret);
 });
@@ -42,7 +42,7 @@ test('a log-out is not sent again by an app that ends as soon as it is answered'
   let answer = () => {};
   opened.answer(() => new Promise((resolve) => (answer = () => resolve({ outcome: 'success' }))));
   const run = opened.run('leave');
-  await vi.waitFor(() => expect(opened.requests).toHaveLength(1));
+  await expect.poll(() => opened.requests).toHaveLength(1);
   expect(kept.size).toBe(1);
   answer();
   await run;
@@ -58,16 +58,16 @@ test('what waits for a call that the server has refused is kept without it', asy
   const refusals: Array<() => void> = [];
   opened.answer(() => new Promise((_, reject) => refusals.push(() => reject(new Error('No')))));
   const runs = [opened.run('first')];
-  await vi.waitFor(() => expect(refusals).toHaveLength(1));
+  await expect.poll(() => refusals).toHaveLength(1);
   runs.push(opened.run('second'));
-  await vi.waitFor(() => expect(refusals).toHaveLength(2));
+  await expect.poll(() => refusals).toHaveLength(2);
   const [first = '', second] = opened.requests.map(({ calls }) => calls[0]?.server_call_id);
   const last_kept = () => String(written.mock.lastCall);
-  await vi.waitFor(() => expect(last_kept()).toContain(second));
+  await expect.poll(() => last_kept()).toContain(second);
   expect(last_kept()).toContain(first);
 
   refusals[0]?.();
-  await vi.waitFor(() => expect(last_kept()).not.toContain(first));
+  await expect.poll(() => last_kept()).not.toContain(first);
   expect(last_kept()).toContain(second);
   refusals[1]?.();
   await Promise.allSettled(runs);

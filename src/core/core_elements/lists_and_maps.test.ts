@@ -100,19 +100,17 @@ test('a list shows what its data source gives, and follows it', async () => {
   expect(asked(list, 'all', 'get_loading_status')).toBeNull();
 
   bikes(db.static_list(BIKE, [db.get('Ada'), db.get('Bo')]));
-  await vi.waitFor(() =>
-    expect(lists.map((seen) => seen.at(-1))).toEqual(Array(2).fill(['Ada', 'Bo'])),
-  );
+  await expect.poll(() => lists.map((seen) => seen.at(-1))).toEqual(Array(2).fill(['Ada', 'Bo']));
   expect(asked(list, 'all', 'get_list_data', 'name', { name: 'join', args: ' and ' })).toBe(
     'Ada and Bo',
   );
 
   short.message('set_list_data', db.static_list(BIKE, [db.get('Bo')]));
-  await vi.waitFor(() => expect(lists[1]?.at(-1)).toEqual(['Bo']));
+  await expect.poll(() => lists[1]?.at(-1)).toEqual(['Bo']);
   short.message('set_list_data');
-  await vi.waitFor(() => expect(lists[1]?.at(-1)).toBeUndefined());
+  await expect.poll(() => lists[1]?.at(-1)).toBeUndefined();
   short.message('clear_list');
-  await vi.waitFor(() => expect(lists[1]?.at(-1)).toEqual(['Ada', 'Bo']));
+  await expect.poll(() => lists[1]?.at(-1)).toEqual(['Ada', 'Bo']);
 });
 
 test('lists of views stand only in views of their kind', () => {
@@ -237,13 +235,13 @@ test('an entry tells whether it is selected, and whether it can be, without the 
   expect(seen).toEqual([Array(3).fill([false, false])]);
   read_bikes.mockClear();
   list.state('value', [1, 3]);
-  await vi.waitFor(() =>
-    expect(seen.at(-1)).toEqual([
+  await expect
+    .poll(() => seen.at(-1))
+    .toEqual([
       [true, false],
       [false, true],
       [true, false],
-    ]),
-  );
+    ]);
   // Lists of other tests may still follow the source.
   expect(read_bikes.mock.calls.filter(([, { element }]) => element === list)).toEqual([]);
   expect(of_item(cells[1] as ElementInstance, 'isnt_selected')).toBe(true);
@@ -297,21 +295,21 @@ test('a map has a marker for each thing with a place, and follows one that moves
       ['Ada', 'Bo', 'Cy'].map((id) => db.get(id)),
     ),
   );
-  await vi.waitFor(() =>
-    expect(seen.at(-1)).toEqual([
+  await expect
+    .poll(() => seen.at(-1))
+    .toEqual([
       ['Ada', 1, 'Ada'],
       ['Bo', 2, 'Bo'],
-    ]),
-  );
+    ]);
   const marker = Object.values<AuthorValue>(instance.state('processed_markers'))[0];
   expect('icon' in marker).toBe(false);
   db.get('Bo').child('at').set(place(40, 5));
-  await vi.waitFor(() => expect(seen.at(-1)?.at(-1)).toEqual(['Bo', 40, 'Bo']));
+  await expect.poll(() => seen.at(-1)?.at(-1)).toEqual(['Bo', 40, 'Bo']);
 
   instance.message('set_marker_data', db.static_list(BIKE, [db.get('Bo')]));
-  await vi.waitFor(() => expect(seen.at(-1)).toEqual([['Bo', 40, 'Bo']]));
+  await expect.poll(() => seen.at(-1)).toEqual([['Bo', 40, 'Bo']]);
   instance.message('clear_marker_data');
-  await vi.waitFor(() => expect(seen.at(-1)).toHaveLength(2));
+  await expect.poll(() => seen.at(-1)).toHaveLength(2);
   instance.message('set_marker_selection', db.get('Ada'));
   expect(asked(instance, 'map', 'get_currently_selected_marker', 'name')).toBe('Ada');
 });
@@ -329,16 +327,16 @@ test('a map stays where its user has moved it, until a workflow moves it', async
     instance.state('map_center_address')?.lat,
     instance.state('zoom_level'),
   ]);
-  await vi.waitFor(() => expect(seen.at(-1)).toEqual([1, null]));
+  await expect.poll(() => seen.at(-1)).toEqual([1, null]);
   instance.state('map_center_address', place(7, 7));
   instance.state('zoom_level', 14);
   db.get('Ada').child('at').set(place(9, 9));
-  await vi.waitFor(() => expect(markers(instance)[0]?.[1]).toBe(9));
+  await expect.poll(() => markers(instance)[0]?.[1]).toBe(9);
   expect(seen.at(-1)).toEqual([7, 14]);
 
   const fixed = { manual_setting: true, center: place(3, 3), initial_zoom: 5 };
   instance.message('map_adjust_zoom', fixed);
-  await vi.waitFor(() => expect(seen.at(-1)).toEqual([3, 5]));
+  await expect.poll(() => seen.at(-1)).toEqual([3, 5]);
 });
 
 test('without a type, or anything to show, lists and maps are empty', () => {

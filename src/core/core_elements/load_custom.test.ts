@@ -90,9 +90,9 @@ test('two placements share their definition and nothing else', async () => {
   const texts = [first, second].map((card) => shown(card.children[0], 'text'));
   expect(texts.map((seen) => seen.mock.lastCall)).toEqual([['Read it twice'], ['no note']]);
   first.state('param_note', 'Lent to Emma');
-  await vi.waitFor(() =>
-    expect(texts.map((seen) => seen.mock.lastCall)).toEqual([['Lent to Emma'], ['no note']]),
-  );
+  await expect
+    .poll(() => texts.map((seen) => seen.mock.lastCall))
+    .toEqual([['Lent to Emma'], ['no note']]);
   expect(entry).not.toHaveBeenCalled();
 });
 

@@ -76,7 +76,7 @@ test('texts show the data of the group around them', async () => {
   const seen = vi.fn();
   text.autorun(() => seen(evaluate_property(text, 'text')));
   group.message('set_group_data', 'Emma');
-  await vi.waitFor(() => expect(seen).toHaveBeenLastCalledWith('Emma'));
+  await expect.poll(() => seen).toHaveBeenLastCalledWith('Emma');
   expect(evaluate_property(text, 'font_size')).toBe(14);
 });
 

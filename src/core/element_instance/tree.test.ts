@@ -133,7 +133,7 @@ test('a computation finds an element that nobody has drawn yet', async () => {
     found.push(asking.find_instance_by_id('deep')?.element_id());
   });
   expect([found, outer.current_children]).toEqual([[], []]);
-  await vi.waitFor(() => expect(found).toEqual(['deep']));
+  await expect.poll(() => found).toEqual(['deep']);
   expect(asking.find_instance_by_id('no such element')).toBeNull();
   expect(asking.find_instance_by_id('')).toBeNull();
 });

@@ -27,11 +27,11 @@ test('hiding a group reaches what lies in it, and whoever reads or waits for it'
 
   outer.workflow_hide();
   text.wait_for_visible_lite(waited);
-  await vi.waitFor(() => expect(seen).toEqual([true, false]));
+  await expect.poll(() => seen).toEqual([true, false]);
   expect([inner.is_visible(), inner.is_visible_me(), waited.mock.calls]).toEqual([false, true, []]);
 
   outer.workflow_show();
-  await vi.waitFor(() => expect(seen).toEqual([true, false, true]));
+  await expect.poll(() => seen).toEqual([true, false, true]);
   outer.workflow_hide();
   outer.workflow_show();
   expect(waited).toHaveBeenCalledOnce();
@@ -107,7 +107,7 @@ test('an element animates while what holds it does', async () => {
   outer.set_animating(true);
   outer.do_hide();
   expect([outer.should_collapse(), text.is_animating(true)]).toEqual([false, true]);
-  await vi.waitFor(() => expect(seen).toEqual([false, true]));
+  await expect.poll(() => seen).toEqual([false, true]);
   outer.set_animating(false);
   expect([outer.should_collapse(), text.is_animating(true)]).toEqual([true, false]);
 });

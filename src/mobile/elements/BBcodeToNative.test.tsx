@@ -72,6 +72,6 @@ test.each([
   const { place } = await show(source);
   const link = place.querySelector<HTMLElement>('[role=link]');
   link?.click();
-  await vi.waitFor(() => expect(openURL.mock.calls).toEqual(address ? [[address]] : []));
+  await expect.poll(() => openURL.mock.calls).toEqual(address ? [[address]] : []);
   expect(!!link).toBe(!!address);
 });

@@ -80,10 +80,7 @@ test('while data are loading, what was drawn last stays', async () => {
       .map((one) => one.textContent);
   expect(visible()).toEqual(['Nobody']);
   db.release();
-  await vi.waitFor(async () => {
-    await settled();
-    expect(visible()).toEqual(['Ida']);
-  });
+  await expect.poll(() => settled().then(visible)).toEqual(['Ida']);
   expect(log).not.toHaveBeenCalled();
 });
 

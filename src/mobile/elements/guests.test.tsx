@@ -131,8 +131,8 @@ test('a marker that gets another picture is drawn again', async () => {
   };
   const { redraw } = await draw(marker_of('plain'));
   await load();
-  await vi.waitFor(() => expect(marker.redraw).toHaveBeenCalledTimes(1));
+  await expect.poll(() => marker.redraw).toHaveBeenCalledTimes(1);
   await redraw(marker_of('selected'));
   await load();
-  await vi.waitFor(() => expect(marker.redraw).toHaveBeenCalledTimes(2));
+  await expect.poll(() => marker.redraw).toHaveBeenCalledTimes(2);
 });

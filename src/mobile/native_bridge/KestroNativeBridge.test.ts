@@ -39,7 +39,7 @@ test('an inner app is fetched again whenever the host asks, until the user leave
   get.mockRejectedValueOnce(new Error('no server'));
   host.handlers.get('ReloadInnerApp')?.();
   host.handlers.get('ReloadInnerApp')?.();
-  await vi.waitFor(() => expect(host.loadInnerApp).toHaveBeenCalledTimes(2));
+  await expect.poll(() => host.loadInnerApp).toHaveBeenCalledTimes(2);
   expect(get).toHaveBeenCalledTimes(3);
 
   host.handlers.get('ExitedInnerApp')?.();

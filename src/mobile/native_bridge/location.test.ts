@@ -79,7 +79,7 @@ test('readers of the position follow the moves that matter, with one subscriptio
   const values = values_of(location.getCurrentLocationIfPermitted);
   values_of(location.getCurrentLocationIfPermitted);
   expect(values).toEqual([]);
-  await vi.waitFor(() => expect(values).toEqual([{ lat: 10, lng: 0 }]));
+  await expect.poll(() => values).toEqual([{ lat: 10, lng: 0 }]);
   await location.requestLocationPermissions();
   expect(device.getCurrentPositionAsync).toHaveBeenCalledOnce();
   expect(device.watchPositionAsync).toHaveBeenCalledOnce();
@@ -87,7 +87,7 @@ test('readers of the position follow the moves that matter, with one subscriptio
   const [, update] = device.watchPositionAsync.mock.calls[0] ?? [];
   update(at(10.00004)); // 4 metres north
   update(at(10.01));
-  await vi.waitFor(() => expect(values).toHaveLength(2));
+  await expect.poll(() => values).toHaveLength(2);
   expect(values[1]).toEqual({ lat: 10.01, lng: 0 });
 });
 
@@ -112,14 +112,14 @@ test.each([
   device.getForegroundPermissionsAsync.mockResolvedValue(status);
   device.getCurrentPositionAsync.mockRejectedValue(failure);
   const values = values_of(location.getCurrentLocationIfPermitted);
-  await vi.waitFor(() => expect(values).toEqual([null]));
+  await expect.poll(() => values).toEqual([null]);
 });
 
 test('readers of the permission get the answer, and nothing when there is none', async () => {
   device.getForegroundPermissionsAsync.mockRejectedValue(new Error('busy'));
   const values = values_of(location.getForegroundLocationPermissions);
-  await vi.waitFor(() => expect(values).toEqual([null]));
+  await expect.poll(() => values).toEqual([null]);
   device.requestForegroundPermissionsAsync.mockResolvedValue(yes);
   await location.requestLocationPermissions();
-  await vi.waitFor(() => expect(values).toEqual([null, true]));
+  await expect.poll(() => values).toEqual([null, true]);
 });

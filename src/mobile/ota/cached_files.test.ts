@@ -78,10 +78,10 @@ test('a font that hangs keeps the app waiting for 5 seconds, and is registered w
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const fonts = { Slow: `${server.url}/slow.ttf`, Good: `${server.url}/good.ttf` };
   const ready = loadFonts(fonts);
-  await vi.waitFor(() => expect(loadAsync).toHaveBeenCalledOnce());
+  await expect.poll(() => loadAsync).toHaveBeenCalledOnce();
   vi.advanceTimersByTime(5000);
   await ready;
   expect(Object.keys(loadAsync.mock.lastCall?.[0] ?? {})).toEqual(['Good']);
-  await vi.waitFor(() => expect(loadAsync).toHaveBeenCalledTimes(2));
+  await expect.poll(() => loadAsync).toHaveBeenCalledTimes(2);
   expect(Object.keys(loadAsync.mock.lastCall?.[0] ?? {})).toEqual(['Slow']);
 });

@@ -207,7 +207,7 @@ test.each<[string, () => unknown]>([
     const abort = new AbortController();
     const options = { timeout: 60_000, abort_signal: abort.signal, fiber_id: 'mine' };
     const request = location.post('server://user/hi', {}, null, options);
-    await vi.waitFor(() => expect(seen).toHaveLength(1));
+    await expect.poll(() => seen).toHaveLength(1);
     await new Promise((resolve) => setTimeout(resolve, 50));
     news();
     await Promise.race([request, new Promise((resolve) => setTimeout(resolve, 500))]);
@@ -303,7 +303,7 @@ test('where something is saved each second, he is signed out after ten seconds',
   clearInterval(saves);
   expect(paths().findIndex((path) => path.endsWith('hi'))).toBeGreaterThan(5);
   vi.stubGlobal('setTimeout', setTimeout);
-  await vi.waitFor(() => expect(location.open_requests.is_turned()).toBe(true));
+  await expect.poll(() => location.open_requests.is_turned()).toBe(true);
 });
 
 test('an edit that the server never answers holds up the others for a while only', async () => {
@@ -312,11 +312,11 @@ test('an edit that the server never answers holds up the others for a while only
   const abort = new AbortController();
   const hopeless = { timeout: 4, changes_data: true, abort_signal: abort.signal };
   location.post('server://ill', {}, null, hopeless);
-  await vi.waitFor(() => expect(paths()).toContain('/version-test/ill'));
+  await expect.poll(() => paths()).toContain('/version-test/ill');
   await location.post('server://misbehave', { path: '/' }, null, { changes_data: true });
   clearInterval(others);
   abort.abort();
-  await vi.waitFor(() => expect(location.open_requests.is_turned()).toBe(true));
+  await expect.poll(() => location.open_requests.is_turned()).toBe(true);
   expect(paths().filter((path) => path.endsWith('ill')).length).toBeGreaterThan(7);
 });
 
@@ -347,7 +347,7 @@ test.each([
   await next;
   clearInterval(others);
   beat.mockReset();
-  await vi.waitFor(() => expect(location.open_requests.is_turned()).toBe(true));
+  await expect.poll(() => location.open_requests.is_turned()).toBe(true);
 });
 
 const user_error = { error_class: 'UserError', message: 'FILE_TOO_LARGE', args: {} };

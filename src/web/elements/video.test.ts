@@ -13,6 +13,6 @@ test('a player that fails is reported, and the next one begins', async () => {
     throw failure;
   }, instance);
   video_queue(next, instance);
-  await vi.waitFor(() => expect(next).toHaveBeenCalledTimes(1));
+  await expect.poll(() => next).toHaveBeenCalledTimes(1);
   expect(log).toHaveBeenCalledExactlyOnceWith(failure);
 });

@@ -158,8 +158,7 @@ test.each([28, 30])(
     }) as [ElementInstance];
     reset.mockClear();
     group.children[0]?.on_message('reset_input', reset);
-    const resets = async (count: number) =>
-      vi.waitFor(() => expect(reset).toHaveBeenCalledTimes(count));
+    const resets = async (count: number) => expect.poll(() => reset).toHaveBeenCalledTimes(count);
     expect(group.state('group_data')).toBe('own');
 
     group.message('set_group_data', 'given');
@@ -170,7 +169,7 @@ test.each([28, 30])(
     expect(group.state('group_data')).toBeNull();
     await resets(2);
     group.message('reset_group');
-    await vi.waitFor(() => expect(group.state('group_data')).toBe('changed'));
+    await expect.poll(() => group.state('group_data')).toBe('changed');
     await resets(4);
   },
 );
@@ -181,7 +180,7 @@ test.each([28, 30])('in version %i data that is still to come is waited for', as
   cell.autorun(() => seen(cell.state('group_data')));
   expect(seen).not.toHaveBeenCalled();
   cell.message('set_group_data', 'here');
-  await vi.waitFor(() => expect(seen).toHaveBeenLastCalledWith('here'));
+  await expect.poll(() => seen).toHaveBeenLastCalledWith('here');
   cell.message('set_group_data', STATE_NOT_READY);
   expect(() => cell.state('group_data')).toThrow();
 });
@@ -194,12 +193,12 @@ test('an element follows its visibility, also against a workflow', async () => {
   }) as [ElementInstance, ElementInstance];
   expect([hidden.is_visible(), group.is_visible()]).toEqual([false, false]);
   shown(true);
-  await vi.waitFor(() => expect(group.is_visible()).toBe(true));
+  await expect.poll(() => group.is_visible()).toBe(true);
   group.workflow_hide();
   const seen = vi.fn();
   group.autorun(() => seen(shown()));
   shown(false);
-  await vi.waitFor(() => expect(seen).toHaveBeenLastCalledWith(false));
+  await expect.poll(() => seen).toHaveBeenLastCalledWith(false);
   shown(true);
-  await vi.waitFor(() => expect(group.is_visible()).toBe(true));
+  await expect.poll(() => group.is_visible()).toBe(true);
 });

@@ -132,7 +132,7 @@ test.each([
   const pressing = press();
   held.reject(new UserError('BAD_LUCK', 'What bad luck'));
   await expect(pressing).rejects.toThrow('BAD_LUCK');
-  await vi.waitFor(() => expect(pressed.state('force_pressed')).toBe(false));
+  await expect.poll(() => pressed.state('force_pressed')).toBe(false);
   expect(read('told')).toBe(told);
   expect(alerts.mock.calls).toEqual(shown ? [['What bad luck']] : []);
   page.destroy();

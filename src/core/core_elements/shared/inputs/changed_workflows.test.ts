@@ -27,12 +27,12 @@ test('a change that comes while the workflows of the last one run is told after 
   );
   const input = find('name');
   input.message('user_submit', 'E');
-  await vi.waitFor(() => expect(read('count')).toBe(1));
-  await vi.waitFor(() => expect(input.state('force_pressed')).toBe(false));
+  await expect.poll(() => read('count')).toBe(1);
+  await expect.poll(() => input.state('force_pressed')).toBe(false);
   input.state('force_pressed', true);
   input.message('user_submit', 'Em');
   input.message('user_submit', 'Emma');
   expect(read('count')).toBe(1);
   input.state('force_pressed', false);
-  await vi.waitFor(() => expect(read('count')).toBe(2));
+  await expect.poll(() => read('count')).toBe(2);
 });

@@ -131,7 +131,7 @@ test('updates are over when also the keys of others have turned', async () => {
   await new Promise((resolve) => setTimeout(resolve, 30));
   expect(over).not.toHaveBeenCalled();
   key.turn();
-  await vi.waitFor(() => expect(over).toHaveBeenCalled());
+  await expect.poll(() => over).toHaveBeenCalled();
 });
 
 test('an effect pauses while its condition does not hold, and catches up', async () => {
