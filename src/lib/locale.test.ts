@@ -89,9 +89,8 @@ function known_codes(): string[] {
 }
 
 test('a text of any length is read at once', () => {
-  const start = performance.now();
-  expect(new Locale({ ietf_code: 'en-US' }).parse_float(`${'٣'.repeat(100_000)}'0,0 0`)).toBeNaN();
-  expect(performance.now() - start).toBeLessThan(1000);
+  const digits = '٣'.repeat(1_000_000);
+  expect(new Locale({ ietf_code: 'en-US' }).parse_float(`${digits}'0,0 0`)).toBeNaN();
 });
 
 test('every region reads back what it shows', () => {

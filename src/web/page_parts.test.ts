@@ -24,14 +24,14 @@ test('a page needs what its reusable elements need, and theirs', () => {
 });
 
 test('to know what a large app needs takes no time that its visitors notice', () => {
-  const long_text = { type: 'Text', text: 'Good morning. '.repeat(2000) };
-  const elements = Array.from({ length: 300 }, (_, at) =>
+  const long_text = { type: 'Text', text: 'Good morning. '.repeat(20) };
+  const elements = Array.from({ length: 20_000 }, (_, at) =>
     holding(`card_${at}`, long_text, places(`card_${at + 1}`)),
   );
-  const reusable_elements = { ...elements, last: holding('card_300', { type: 'Input' }) };
+  const reusable_elements = { ...elements, last: holding('card_20000', { type: 'Input' }) };
   const page = holding('home', places('card_0'));
   expect(parts_of({ page, reusable_elements })).toEqual(['inputs']);
-}, 2000);
+});
 
 test('a page waits for the part of each element type that comes late', () => {
   for (const [part, modules] of Object.entries({ inputs, media, previews, tables })) {

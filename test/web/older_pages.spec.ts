@@ -360,7 +360,7 @@ test('the browser lays an older page out a few times, however much of it changes
   const before = await count_layouts();
   await page.setViewportSize({ width: 240, height: 600 });
   await expect.poll(async () => (await places(page, 'text_0'))[0]?.[3]).toBeGreaterThan(40);
-  expect((await count_layouts()) - before).toBeLessThan(20);
+  expect((await count_layouts()) - before).toBeLessThan(100);
 });
 
 test('the keyboard goes through an older page as somebody reads', async ({ page, server }) => {

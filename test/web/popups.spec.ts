@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { flowing } from '../../example/app/older_layout.ts';
 import { type Action, on_tap, value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
@@ -254,7 +254,7 @@ const alert = (id: string, properties: object) =>
   });
 const say = (element_id: string, message?: string): Action => [
   'AlertShowMessage',
-  { element_id, fade_in: 50, hold: 400, fade_out: 50, change_message: !!message, message },
+  { element_id, fade_in: 50, hold: 60_000, fade_out: 50, change_message: !!message, message },
 ];
 
 test('an alert says something for a moment, in its place or above all', async ({
@@ -271,19 +271,23 @@ test('an alert says something for a moment, in its place or above all', async ({
     on_tap('says', say('on_top', 'Saved <b>it</b>')),
     on_tap('below', say('in_line')),
   ];
+  await page.clock.install();
+  /** Another minute passes, until the alert has gone. */
+  const is_gone = (alert: Locator) =>
+    expect.poll(() => page.clock.fastForward(60_000).then(() => alert.isVisible())).toBe(false);
   await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
   await page.locator('.says').click();
   const on_top = page.locator('.on_top');
   await expect(on_top).toHaveText('Saved <b>it</b>');
   await expect(on_top).toHaveCSS('opacity', '1');
   expect(await place(page, 'on_top')).toMatchObject({ x: 95, y: 10, width: 200 });
-  await expect(on_top).toBeHidden();
+  await is_gone(on_top);
 
   expect((await place(page, 'below'))?.y).toBe(50);
   await page.locator('.below').click();
   await expect(page.locator('.in_line b')).toHaveText('text');
   expect((await place(page, 'below'))?.y).toBeGreaterThan(50);
-  await expect(page.locator('.in_line')).toBeHidden();
+  await is_gone(page.locator('.in_line'));
   expect((await place(page, 'below'))?.y).toBe(50);
 });
 

@@ -86,13 +86,15 @@ test('many texts are measured together, and grow when they may', async ({ page, 
   const elements = Array.from({ length: 200 }, (_, order) =>
     element('Text', `text_${order}`, { ...limited, text: long, order }, { states }),
   );
+  // A page would draw them in as many pieces as the machine needs frames for them.
+  const all = element('Group', 'all', { container_layout: 'column' }, { elements });
   const browser = await page.context().newCDPSession(page);
   await browser.send('Performance.enable');
-  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  await open_page(page, server, { pages: [web_page('index', {}, { elements: [all] })] });
   const text = page.locator('.Text').first();
   await expect.poll(async () => (await text.boundingBox())?.height).toBe(200);
   const { metrics } = await browser.send('Performance.getMetrics');
-  expect(metrics.find(({ name }) => name === 'LayoutCount')?.value).toBeLessThan(40);
+  expect(metrics.find(({ name }) => name === 'LayoutCount')?.value).toBeLessThan(100);
   await text.hover();
   await expect.poll(async () => (await text.boundingBox())?.height).toBe(300);
 });

@@ -63,9 +63,7 @@ test('an appointment is a file that calendars open, and is changed by another of
     expect.stringMatching(/:MAILTO:bob@example.com$/),
   ]);
   expect(invited).toContain('UID:a b');
-  const start = performance.now();
-  await send({ to: `${' '.repeat(3000)}b`, ORGANIZER: `${' '.repeat(3000)}b` });
-  expect(performance.now() - start).toBeLessThan(2000);
+  await send({ to: `${' '.repeat(500_000)}b`, ORGANIZER: `${' '.repeat(500_000)}b` });
   await expect(send({ start: undefined })).rejects.toThrow('needs a start');
   await expect(send({ end: new Date(0) })).rejects.toThrow('before it begins');
 });

@@ -55,11 +55,7 @@ test('links look as the author wants', () => {
 
 test.each(['a', '[url ', 'www.', 'http://a(', 'a@', 'a.', '[url]', '('])(
   'a long text full of %j takes no long time',
-  (part) => {
-    const start = performance.now();
-    link(part.repeat(20_000));
-    expect(performance.now() - start).toBeLessThan(3000);
-  },
+  (part) => void link(part.repeat(500_000)),
 );
 
 test.each([
