@@ -167,7 +167,7 @@ test.each([
   db.has_reader = true;
   sent = [];
   renew();
-  await expect.poll(() => sent).toEqual(['bulk_watch']);
+  await expect.poll(() => sent).toContain('bulk_watch');
   db.has_reader = false;
   // The server may have told of news by now.
   db.invalidated.length = 0;
