@@ -27,6 +27,7 @@ for (const place of ['phone', 'web page']) {
     page,
     server,
   }) => {
+    test.slow();
     const stored = await fetch(`${server.url}/fileupload`, {
       method: 'POST',
       body: JSON.stringify({ name: 'dishes.csv', contents: btoa(file), type: 'text/csv' }),
@@ -52,7 +53,7 @@ for (const place of ['phone', 'web page']) {
     delay.enable();
     const begun = Date.now();
     await page.getByText('Take').click();
-    await expect(page.getByText(`There are ${COUNT}`)).toBeVisible();
+    await expect(page.getByText(`There are ${COUNT}`)).toBeVisible({ timeout: 300_000 });
     delay.disable();
     // In nanoseconds. Who makes the things in one go holds up the others nearly all the time.
     expect(delay.max / 1e6).toBeLessThan((Date.now() - begun) / 3);

@@ -75,16 +75,19 @@ test('a click means the row that was there when its user decided', async ({ page
   await page.addInitScript(() =>
     Object.defineProperty(Navigator.prototype, 'webdriver', { get: () => false }),
   );
+  await page.clock.install();
   await open_notes(page, server);
   const first = await middle(page, 0);
   await page.mouse.move(...first);
-  await page.waitForTimeout(200);
-  await page.evaluate(`void (globalThis.changed = new Promise((done) =>
-    new MutationObserver(done).observe(document.querySelector('.notes'), { childList: true })))`);
+  // However slow the machine is, the click follows at once.
+  await page.clock.pauseAt(Date.now() + 60_000);
   write(server, 'a');
-  await page.evaluate('changed.then(() => {})');
+  await expect
+    .poll(() => page.clock.runFor(10).then(() => names(page).allTextContents()))
+    .toContain('a');
   await page.mouse.down();
   await page.mouse.up();
+  await page.clock.resume();
   await page.waitForTimeout(300);
   await expect(names(page)).toHaveText(['a', 'b', 'd', 'f']);
   await page.mouse.down();

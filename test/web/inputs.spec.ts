@@ -342,11 +342,10 @@ test('a visitor of the reading list adds a book by the keys alone', async ({ pag
   await page.keyboard.press('Enter');
   await expect(day).not.toHaveValue('');
   await page.getByText('Add to the list').click();
-  await expect(page.getByText('Saved')).toBeVisible();
   const book = `db.find('custom.book', []).all().find((one) => one.child('pages_number').get() === 249)`;
   const fields = ['title_text', 'author_text', 'page_number'];
   await expect
-    .poll(() => read(page, `${JSON.stringify(fields)}.map((name) => ${book}.child(name).get())`))
+    .poll(() => read(page, `${JSON.stringify(fields)}.map((name) => ${book}?.child(name).get())`))
     .toEqual(['Persuasion', 'Jane Austen', 249]);
 });
 

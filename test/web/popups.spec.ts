@@ -367,7 +367,10 @@ test('on an older page a popup keeps to the window, and grows with what it holds
   };
   const data = flowing(400, elements, [[['opens']]]);
   const workflows = [
-    on_tap('opens', show('popup'), ['AlertShowMessage', { element_id: 'alert', fade_in: 10 }]),
+    on_tap('opens', show('popup'), [
+      'AlertShowMessage',
+      { element_id: 'alert', fade_in: 10, hold: 60_000 },
+    ]),
   ];
   await page.setViewportSize({ width: 400, height: 500 });
   await open_page(page, server, {
@@ -464,8 +467,10 @@ test('a form opens above the page, and what it saves is told at the top', async 
   await expect(form.getByText('A book needs a title.')).toBeVisible();
   await title.fill('Cranford');
   await form.getByPlaceholder('Who wrote it?').fill('Elizabeth Gaskell');
+  // It is there for a moment, which the page itself does not miss.
+  const is_told = page.waitForFunction(`document.body.innerText.includes('Saved')`);
   await form.getByText('Add to the list').click();
-  await expect(page.getByText('Saved')).toBeVisible();
+  await is_told;
   await expect(form).toBeHidden();
   await expect(page.locator('.page_newest_title')).toHaveText('Cranford');
   await expect(page.getByText('Saved')).toBeHidden();

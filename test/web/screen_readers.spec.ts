@@ -105,7 +105,7 @@ test('a popup is called by its first words, a field tells that it is refused, an
     on_tap(
       'Send',
       ['DisplayGroupData', { element_id: 'form', data_source: guest }],
-      ['AlertShowMessage', { element_id: 'sent' }],
+      ['AlertShowMessage', { element_id: 'sent', hold: 60_000 }],
     ),
   ];
   const elements = [text('Open'), form, element('Alert', 'sent', { text: 'Sent', ...fits })];
