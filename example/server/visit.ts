@@ -66,10 +66,14 @@ export class Visit {
     this.became = { user_id, stays, session: this.session };
     this.cookie = set_cookie(this.request, cookie, stays);
   }
-  /** For a phone that has not heard the answer: a session that was ended since stays so. */
+  /**
+   * For a phone that may not have heard the answer: the session of that time stays, unless it was ended
+   * since.
+   */
   become_again({ user_id, stays, session }: Became): void {
     const has_code = !!session && this.sessions.has_code(session);
-    if (!user_id || (session && this.sessions.end(session))) this.become(user_id, stays, has_code);
+    if (!user_id || (session && this.sessions.is_open(session)))
+      this.become(user_id, stays, has_code);
   }
   /** Fields that will name the user once he has shown his second factor. */
   note_unsigned(changes: Change[]): void {

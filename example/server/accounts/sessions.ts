@@ -141,12 +141,7 @@ export function sessions(store: Store, codes = no_codes) {
       const key = key_of(request);
       if (key) end(key);
     },
-    /** Ends the session of that key. Tells whether there was one. */
-    end(key: string): boolean {
-      const is_open = !!session_of(key);
-      end(key);
-      return is_open;
-    },
+    is_open: (key: string): boolean => !!session_of(key),
     /** Ends the user's sessions, but not the one of that key. */
     close_all(user_id: string, own?: string): void {
       for (const [key, session] of kept.under('')) {

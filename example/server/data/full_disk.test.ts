@@ -5,14 +5,23 @@ import { actions, workflow } from '../../../test/workflows.ts';
 import type { Stored } from '../../app/stored_forms.ts';
 import { open_store } from './store.ts';
 
+type Fill = (is_full: boolean, limit?: 'room' | 'rights') => void;
+
 /** Gives what opens a store, and what takes its room or gives it back. */
-function with_disk<T>(open: () => T): [opened: T, fill: (is_full: boolean) => void] {
+function with_disk<T>(open: () => T): [opened: T, fill: Fill] {
   const exec = vi.spyOn(DatabaseSync.prototype, 'exec');
   const opened = open();
   const sqlite = exec.mock.contexts[0] as DatabaseSync;
   exec.mockRestore();
   const pages = () => Number(sqlite.prepare('PRAGMA page_count').get()?.page_count);
-  return [opened, (full) => sqlite.exec(`PRAGMA max_page_count = ${full ? pages() : 2 ** 30}`)];
+  const fill: Fill = (is_full, limit = 'room') => {
+    const pragma =
+      limit === 'room'
+        ? `max_page_count = ${is_full ? pages() : 2 ** 30}`
+        : `query_only = ${is_full}`;
+    sqlite.exec(`PRAGMA ${pragma}`);
+  };
+  return [opened, fill];
 }
 
 const long = 'a long line '.repeat(1000);
@@ -45,21 +54,27 @@ test('while the disk is full, a call is refused for now; when it comes again, it
   expect(lengths().sort()).toEqual([long.length, 5].sort());
 });
 
-test('of what is written together nothing stays when the disk is full, also where the failure was caught', () => {
-  const [store, fill] = with_disk(open_store);
-  const write = (id: string, text = '') => store.write([{ id, type: 'note', changes: { text } }]);
-  write('known');
-  fill(true);
-  const both = () =>
-    store.together(() => {
-      write('known', 'changed');
-      try {
-        write('long', long);
-      } catch {}
-    });
-  expect(both).toThrow("can't be written");
-  expect(store.thing('live', 'known')?.data).toMatchObject({ text: '' });
-  fill(false);
-  both();
-  expect(store.things('live', 'note').map(({ id }) => id)).toEqual(['known', 'long']);
-});
+test.each([
+  ['is full', 'room'],
+  ['can only be read', 'rights'],
+] as const)(
+  'of what is written together nothing stays when the disk %s, also where the failure was caught',
+  (_, limit) => {
+    const [store, fill] = with_disk(open_store);
+    const write = (id: string, text = '') => store.write([{ id, type: 'note', changes: { text } }]);
+    write('known');
+    fill(true, limit);
+    const both = () =>
+      store.together(() => {
+        write('known', 'changed');
+        try {
+          write('long', long);
+        } catch {}
+      });
+    expect(both).toThrow("can't be written");
+    expect(store.thing('live', 'known')?.data).toMatchObject({ text: '' });
+    fill(false, limit);
+    both();
+    expect(store.things('live', 'note').map(({ id }) => id)).toEqual(['known', 'long']);
+  },
+);

@@ -57,12 +57,12 @@ export interface Arrival {
   version: number;
 }
 
-/** Of SQLite: busy, a failure of the device, full, can't open. */
-const OF_DISK = [5, 10, 13, 14];
+/** Of SQLite: busy, may only be read (as systems leave a disk that fails), a failure of the device, full, can't open. */
+const OF_DISK = [5, 8, 10, 13, 14];
 /** In milliseconds. Somebody may look at the file with another program. */
 const LONGEST_WAIT = 2000;
 
-/** The disk is full, or does not answer. What was to be written is not to blame: it may come again. */
+/** The disk is full, can only be read, or does not answer. What was to be written is not to blame: it may come again. */
 export class DiskFault extends Refusal {
   constructor(cause: unknown) {
     super(503, 'UnexpectedError', `The app's data can't be written: ${cause}`);

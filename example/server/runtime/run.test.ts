@@ -249,7 +249,8 @@ test('a secret result serves later steps and stays here; a login that is asked a
   const user_of = (cookie = '') =>
     sessions.user(new Request('http://shop', { headers: { cookie } }));
   const user = first.answers.kestro_session_uid;
-  expect(user_of(second.cookie)).toBe(user);
+  // A proxy may have sent it again, while the phone has the first answer.
+  expect([first, second].map(({ cookie }) => user_of(cookie))).toEqual([user, user]);
   expect(texts_of(server)).toHaveLength(1);
 
   // As after a change of the password.

@@ -116,15 +116,8 @@ export class WorkflowCalls {
       throw new Refusal(409, 'ClientError', `Call ${id} was another one`);
     if ('told' in known && tell) known.told.follow(tell);
     const given = 'told' in known ? await known.answer : open_answer(known, text);
-    if (given.became) {
-      visit.become_again(given.became);
-      this.keep_answer(id, { ...given, became: visit.became ?? given.became }, text);
-    }
+    if (given.became) visit.become_again(given.became);
     return given;
-  }
-
-  private keep_answer(id: string, { outcome, ...answer }: Answer, text: string): void {
-    this.answers.put(id, { ...answer, sealed: seal(outcome, text) });
   }
 
   private async run_call(
@@ -144,13 +137,13 @@ export class WorkflowCalls {
       visit.is_refused && !has_begun
         ? refused
         : JSON.parse(whole(await app.run(JSON.stringify(call), wire_to(host), tell)));
-    const answer: Answer = { digest, outcome, updates, became: visit.became };
+    const own = { digest, updates, became: visit.became };
     this.world.store.together(() => {
-      this.keep_answer(call.server_call_id, answer, text);
+      this.answers.put(call.server_call_id, { ...own, sealed: seal(outcome, text) });
       for (const [key] of this.steps.under(`${name} `)) this.steps.drop(key);
     });
     this.wake_up();
-    return answer;
+    return { ...own, outcome };
   }
 }
 
