@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { createServer as create_plain_server } from 'node:http';
 import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
@@ -66,6 +67,20 @@ test('an answer without content frees its connection for the next call', async (
     await new Promise((resolve) => setTimeout(resolve, 10));
   }
   expect(await count_connections()).toBe(1);
+});
+
+test('a service that changes to another protocol has failed', async () => {
+  const service = create_plain_server().listen(0, host);
+  await once(service, 'listening');
+  service.on('connection', (socket) => {
+    socket.write('HTTP/1.1 101 Switching Protocols\r\nConnection: Upgrade\r\nUpgrade: a\r\n\r\n');
+  });
+  const { port } = service.address() as AddressInfo;
+  const url = `http://${host}:${port}/`;
+  expect(await http_request({ url, cert: own.cert, key: own.key })).toMatchObject({
+    statusCode: 0,
+  });
+  service.close();
 });
 
 test('a small reply that unpacks into a huge one is cut off, and not asked for again', async () => {

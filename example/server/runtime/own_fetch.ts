@@ -49,6 +49,11 @@ export const own_fetch =
         'content-length': content?.length ?? 0,
       },
     });
+    // A service that changes to another protocol answers nothing more.
+    sent.once('upgrade', ({ statusCode }, socket) => {
+      socket.destroy();
+      sent.emit('error', new Error(`The service answers ${statusCode}`));
+    });
     sent.end(content);
     const [reply] = (await once(sent, 'response')) as [IncomingMessage];
     const { statusCode = 0, statusMessage } = reply;

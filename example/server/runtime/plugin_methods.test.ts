@@ -115,6 +115,21 @@ const in_worker = (code: string, more: Partial<Job> = {}, longest_ms?: number) =
   );
 const failure = (words: string) => ({ args: { display: expect.stringContaining(words) } });
 
+test('code that waits for a service keeps no other code waiting', async () => {
+  const all = Promise.withResolvers<object>();
+  let asked = 0;
+  const request = () => {
+    if (++asked === 8) all.resolve({ body: '' });
+    return all.promise;
+  };
+  const code = 'return context.v3.request("a").then(() => "done")';
+  const job = { vars: 'properties, context', code, properties: {}, keys: {}, gives_promises: true };
+  const runs = Array.from({ length: 8 }, () =>
+    run_in_worker(job, { context: { request }, read, log }),
+  );
+  expect(await Promise.all(runs)).toEqual(Array(8).fill('done'));
+});
+
 test('the owner of a plugin reads what this server does not give its code', async () => {
   const words = 'This server has no context.mailer. TypeError';
   await expect(in_worker('context.mailer.send()')).rejects.toMatchObject(failure(words));

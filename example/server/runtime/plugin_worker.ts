@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { execPath, platform } from 'node:process';
+import { availableMemory, execPath, platform } from 'node:process';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { OwnerError } from '@/u/shared/errors';
 import { answer_worker, type Job, type Means } from './plugin_answers.ts';
@@ -11,17 +11,20 @@ const LONGEST_RUN_MS = 30_000;
 /** Characters that the log takes of one run. */
 const MOST_WRITTEN = 10_000;
 
+/** In MB. */
+const MOST_MEMORY = 256;
+
 /** It reads no file, starts nothing, opens no database, and finds nothing in its environment. */
 const NODE_OPTIONS = [
   ...['--permission', '--no-experimental-sqlite', '--disable-sigusr1', '--no-warnings'],
-  ...['--max-old-space-size=256', '--input-type=module', '--eval', process_code],
+  ...[`--max-old-space-size=${MOST_MEMORY}`, '--input-type=module', '--eval', process_code],
 ];
 /** Seconds of a processor, and KB of memory, of which Node reserves the half and uses little. */
 const LIMITS = 'ulimit -t 20; ulimit -d 1200000';
 const [command, options] =
   platform === 'win32'
     ? [execPath, NODE_OPTIONS]
-    : ['/bin/sh', ['-c', `${LIMITS}; exec env -i "$0" "$@"`, execPath, ...NODE_OPTIONS]];
+    : ['/bin/sh', ['-c', `${LIMITS}; exec nice env -i "$0" "$@"`, execPath, ...NODE_OPTIONS]];
 
 const REASONS: Partial<Record<NodeJS.Signals, string>> = {
   SIGABRT: 'it needs too much memory',
@@ -71,7 +74,8 @@ export async function run_in_worker(
   });
 }
 
-const RUNNING_AT_ONCE = 4;
+/** Most wait for outside services, and need nothing but memory: half of what there is. */
+const RUNNING_AT_ONCE = Math.max(8, Math.floor(availableMemory() / 2 / (MOST_MEMORY * 2 ** 20)));
 let running = 0;
 const waiting: Array<() => void> = [];
 

@@ -47,8 +47,11 @@ afterEach(() => {
   for (const stop of stops.splice(0)) stop();
 });
 
-/** The part of the server that has just started on the store. It may die before one of the steps. */
-function start({ hosts, store }: Server, dies = () => false): void {
+/**
+ * The part of the server that has just started on the store. It may die before one of the steps, or have runs
+ * that wait without end.
+ */
+function start({ hosts, store }: Server, dies = () => false, waits = (_: string) => false): void {
   const dying = (wire: Wire): Wire => ({
     ...wire,
     together(fn) {
@@ -62,6 +65,7 @@ function start({ hosts, store }: Server, dies = () => false): void {
     runtime: async () => ({
       ...runtime,
       async run_planned(asked, wire, recurs) {
+        if (waits(asked)) return new Promise(() => {});
         const outcome = await runtime.run_planned(asked, dying(wire), recurs);
         return dies() ? new Promise(() => {}) : outcome;
       },
@@ -104,6 +108,19 @@ test('what came due while the server was away runs when it is back, in its order
   start(server);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(texts(server)).toHaveLength(3);
+});
+
+test('many that wait for an outside service keep no other waiting', async () => {
+  const server = open_server_world({ user_types, api: tell });
+  const { make } = server.hosts.appointments;
+  for (let at = 0; at < 15; at++) make([plan('slow', at)], { ...ann, user_id: `${at}` });
+  make([plan('quick')], ann);
+  start(
+    server,
+    () => false,
+    (asked) => asked.includes('slow'),
+  );
+  await expect.poll(() => texts(server), { timeout: 20_000 }).toEqual(['quick']);
 });
 
 test('a server that is killed in the middle of a workflow goes on behind its last step', async () => {

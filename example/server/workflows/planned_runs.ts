@@ -17,8 +17,10 @@ interface World extends Hosts {
   web_home?(database: string): string | undefined;
 }
 
-/** Queues that are worked on at once: a slow outside service holds up its own alone. */
+/** Queues that are worked on at once. */
 const SIDE_BY_SIDE = 10;
+/** Whoever works for so long waits for an outside service, and holds up his own queue alone. */
+const A_SECOND = 1000;
 const LONGEST_TIMER = 2 ** 31 - 1;
 /** Until what has failed is tried again: the app's author may be in the midst of an edit. */
 const A_MINUTE = 60_000;
@@ -31,21 +33,27 @@ export function planned_runs(world: World) {
   /** By the appointment's id: who wants to know what has come of it. */
   const waiting = new Map<string, PromiseWithResolvers<PlannedOutcome>>();
   const works = new Set<Promise<void>>();
+  let working = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let is_open = false;
 
   function look(): void {
-    while (is_open && busy.size < SIDE_BY_SIDE) {
+    while (is_open && working < SIDE_BY_SIDE) {
       const next = appointments.next(busy, Date.now());
       if (!next) break;
       const work = work_on(...next).finally(() => works.delete(work));
       works.add(work);
+      working++;
+      void Promise.race([work, pause(A_SECOND, undefined, { ref: false })]).then(() => {
+        working--;
+        wait();
+      });
     }
     wait();
   }
   /** Also for whoever else wants something of the server. */
   function wait(): void {
-    const due = busy.size < SIDE_BY_SIDE ? appointments.next_due(busy) : Number.POSITIVE_INFINITY;
+    const due = working < SIDE_BY_SIDE ? appointments.next_due(busy) : Number.POSITIVE_INFINITY;
     if (!is_open || due === Number.POSITIVE_INFINITY) return;
     clearTimeout(timer);
     timer = setTimeout(look, Math.min(Math.max(0, due - Date.now()), LONGEST_TIMER));
