@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { HYDRATE_STRING } from '@/constants/hydration';
+import { random_string } from '@/core/core_datasources/utilities/random_string';
 import { Message } from '@/lang/evaluation/state_keys';
-import { get_uuid_seed } from '@/u/shared/ids';
+import { get_uuid_seed, Random } from '@/u/shared/ids';
 import { call, open_server_world } from '../../../test/server_world.ts';
 import { actions, workflow } from '../../../test/workflows.ts';
 import { followed_by, type Stored, text, value } from '../../app/stored_forms.ts';
@@ -257,6 +258,28 @@ test('a secret result serves later steps and stays here; a login that is asked a
   sessions.close_all(user);
   const third = await server.start([joining]);
   expect([third.cookie, third.answers.kestro_session_uid]).toEqual([undefined, undefined]);
+});
+
+test('nobody can work out a code that the server mails, and his phone goes on with the numbers of the run', async () => {
+  const properties = { length: 6, letters: true };
+  const code = value('Formulas', { formula_type: 'RandomString', ...properties });
+  const server = open_server_world({
+    user_types,
+    workflows: noting(
+      actions(
+        note('text_text', code, 'first'),
+        ['SendEmail', { to: 'ann@example.com', subject: code }],
+        note('text_text', code, 'last'),
+      ),
+    ),
+  });
+  const of_seed = (drawn: number) =>
+    random_string(properties, { random_generator: new Random(0.5, drawn) });
+  await server.start([call('note')]);
+  expect(texts_of(server).sort()).toEqual([of_seed(0), of_seed(12)].sort());
+  const [{ subject } = { subject: '' }] = server.mails;
+  expect(subject).toMatch(/^[A-Z]{6}$/);
+  expect(subject).not.toBe(of_seed(6));
 });
 
 test('what a user may not see is neither read nor lost when an action changes the thing', async () => {

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto';
 import { child_context, nothing_returned } from '@/client/workflow/custom_workflows';
 import { read_step } from '@/client/workflow/run_context';
 import { KestroSSEType } from '@/constants/streams';
@@ -102,6 +103,7 @@ class Share {
   private readonly done: Record<string, Done>;
   /** Results that no phone may know, such as the link that lets somebody in. */
   private readonly secrets: string[] = [];
+  private readonly own_seed = randomInt(2 ** 48 - 1);
   /** By state key: what the steps have given so far. */
   private readonly results: Record<string, unknown> = {};
 
@@ -260,6 +262,7 @@ class Share {
     const work_outside = this.work_outside(path);
     const means = {
       context,
+      own_seed: this.own_seed,
       host,
       from_outside,
       ask: ask_slowly(host, in_step.waits, path),

@@ -1,4 +1,5 @@
 import { NULL_VALUE_TO_REGISTER } from '@/constants/hydration';
+import { take_server_outcome } from '@/core/core_actions/utilities/server_work';
 import { dehydrate_tree } from '@/db/hydrate';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
@@ -13,6 +14,7 @@ import * as ktypes from '@/lang/ktypes';
 import type { Action } from '@/lang/workflow/Action';
 import { or_throw } from '@/lib';
 import { mock_auto_run } from '@/u/shared/async/autorun';
+import { Random } from '@/u/shared/ids';
 import type { Done } from './host.ts';
 import type { Step } from './methods.ts';
 import { call_method } from './server_methods.ts';
@@ -38,16 +40,46 @@ export function at_once<T>(fn: () => T): T {
   return value.value;
 }
 
-export function evaluate(action: Action, context: WorkflowRunContext): AuthorValue {
+export function evaluate(
+  action: Action,
+  context: WorkflowRunContext,
+  own_seed?: number,
+): AuthorValue {
   // As on the phone, which tries once where the server can stand in.
   if (!action.does_fall_back_to_server()) replay_random_numbers(context);
+  if (own_seed !== undefined && !phones_do_too(action)) {
+    context.random_generator = new OwnRandom(own_seed, context.random_generator);
+  }
   return at_once(() => evaluate_action_properties(action, context));
+}
+
+const phones_do_too = (action: Action): boolean =>
+  action.can_fall_back_to_server() && action.A.run !== take_server_outcome;
+
+/**
+ * Whoever has the phone knows the seed of its run, and all that this draws: a code in a mail would prove
+ * nothing. The run's numbers go on as the phone counts them.
+ */
+class OwnRandom extends Random {
+  readonly of_run: Random;
+
+  constructor(seed: number, of_run: Random) {
+    super(seed + of_run.iterations);
+    this.of_run = of_run;
+    this.iterations = of_run.iterations;
+  }
+  override next(): number {
+    this.of_run.next();
+    return super.next();
+  }
 }
 
 type Surroundings = Pick<
   Step,
   'context' | 'host' | 'ask' | 'wait' | 'work_outside' | 'meanwhile' | 'call_outside'
 > & {
+  /** Of what the server alone draws in this run. */
+  own_seed: number;
   /** Given when the phone is back. */
   from_outside?: Step['from_outside'];
 };
@@ -55,13 +87,27 @@ type Surroundings = Pick<
 /** Runs one action, or follows what the phone does with it. */
 export function do_action(
   action: Action,
-  { context, from_outside, ...means }: Surroundings,
+  surroundings: Surroundings,
 ): Done & { is_done?: boolean } {
+  const { context, from_outside } = surroundings;
   const name = from_outside ? action.server_method_resume() : action.server_method();
   if (action.type() === 'TerminateWorkflow') return end_workflow(action, context);
   if (!name) return follow_phone(action, context);
+  try {
+    return do_here(name, action, surroundings);
+  } finally {
+    const { random_generator } = context;
+    if (random_generator instanceof OwnRandom) context.random_generator = random_generator.of_run;
+  }
+}
+
+function do_here(
+  name: string,
+  action: Action,
+  { context, from_outside, own_seed, ...means }: Surroundings,
+): Done & { is_done?: boolean } {
   read_anew_what_changes(action, context);
-  const properties = evaluate(action, context);
+  const properties = evaluate(action, context, own_seed);
   if (!properties.condition && !action.A.handle_condition_internally) {
     // Later steps may ask whether there is a result.
     return { ...nothing_done(context), changes: result_changes(action, null) };

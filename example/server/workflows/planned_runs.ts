@@ -160,7 +160,7 @@ function call_of(appointment: Appointment, page_url: string): Call {
     ...(language && { languages: [language] }),
     client_state: { values: {}, element_state: {}, other_data: {} },
     uid_generator: { timestamp: now, seed: randomInt(2 ** 32) },
-    random_seed: Math.random(),
+    random_seed: randomInt(2 ** 48 - 1),
     current_date_time: now,
     current_wf_params: parameters,
     by_administrator,
