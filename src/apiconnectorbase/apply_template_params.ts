@@ -12,7 +12,7 @@ export function apply_template_params(
   text: string,
   delimiter: string,
   params: Readonly<Record<string, ApiParameter>> | null | undefined,
-  value_fn: (id: string, param: ApiParameter) => AuthorValue,
+  value_fn: (id: string, param: ApiParameter, before: string, behind: string) => AuthorValue,
 ): string {
   const by_name = new Map<string, [id: string, param: ApiParameter]>();
   for (const [id, param] of Object.entries(params ?? {})) {
@@ -21,8 +21,9 @@ export function apply_template_params(
   if (!by_name.size) return text;
   const [open, close] = (DELIMITERS.get(delimiter) ?? [delimiter, delimiter]).map(escape_regex);
   const names = [...by_name.keys()].map(escape_regex).join('|');
-  return text.replace(new RegExp(`${open}(${names})${close}`, 'gi'), (place, name) => {
+  return text.replace(new RegExp(`${open}(${names})${close}`, 'gi'), (place, name, at) => {
     const found = by_name.get(name);
-    return found ? String(value_fn(...found) ?? '') : place;
+    if (!found) return place;
+    return String(value_fn(...found, text.slice(0, at), text.slice(at + place.length)) ?? '');
   });
 }

@@ -9,7 +9,7 @@ const VALUE = 'x0value0x';
 /**
  * Puts values into an address. None of them may lead the request, which carries the app's keys, to
  * another place than the author named: the end of the host and both ends of the path stay his. A host
- * that a value gives whole is free.
+ * that a value gives whole is free. What alone fills "name=[value]" stays the value of that name.
  */
 export function fill_address(
   template: string,
@@ -18,10 +18,11 @@ export function fill_address(
   owner: string,
 ): string {
   const values: string[] = [];
-  const filled = apply_template_params(template, 'bracket', params, (id, param) => {
+  const filled = apply_template_params(template, 'bracket', params, (id, param, before, behind) => {
     const value = String(value_fn(id, param) ?? '');
     values.push(value);
-    return value;
+    const is_alone = /[?&][^?&=#]+=$/.test(before) && /^(?:[&#]|$)/.test(behind);
+    return is_alone ? value.replaceAll('&', '%26').replaceAll('#', '%23') : value;
   });
   if (!values.length) return filled;
   const outline = apply_template_params(template, 'bracket', params, () => VALUE);

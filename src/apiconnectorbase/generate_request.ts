@@ -7,14 +7,8 @@ import { own } from '@/u/shared/k_object';
 import { apply_template_params } from './apply_template_params';
 import { fill_address } from './fill_address';
 import { check_header_name, check_header_value } from './header_checks';
-import { is_json_text } from './is_json_text';
-import {
-  in_json,
-  is_blank,
-  type MissingValue,
-  parameter_values,
-  type ValueOf,
-} from './parameter_values';
+import { json_with } from './json_with';
+import { is_blank, type MissingValue, parameter_values, type ValueOf } from './parameter_values';
 import { has_dynamic_body, method_uses_body, methods } from './parameters';
 import { Missing, request_fields } from './request_fields';
 import { sanitize_url } from './sanitize_url';
@@ -125,25 +119,4 @@ function body_of(
       write(value(id, entry), id),
     ),
   );
-}
-
-type Write = (text: string, id: string) => string;
-
-/** As it stands between the quotes of a JSON text. */
-const escaped = (text: string) => JSON.stringify(text).slice(1, -1);
-
-/**
- * Values may be JSON themselves, or a part of it that ends a quote and begins the next one: they stand as
- * they are. But a quote in what somebody has typed must not keep his order from being sent.
- */
-function json_with(fill: (write: Write) => string): string {
-  const as_told = fill(in_json);
-  if (is_json_text(as_told)) return as_told;
-  // A number can stand for every other value, with quotes around it and without.
-  const fits = (text: string, id: string) =>
-    is_json_text(fill((_, other) => (other === id ? text : '0')));
-  const mended = fill(
-    (text, id) => [in_json(text), text].find((one) => fits(one, id)) ?? escaped(text),
-  );
-  return is_json_text(mended) ? mended : as_told;
 }

@@ -65,6 +65,32 @@ test.each<[string, ApiCallDefinition, AuthorValue, CallRequest]>([
     },
   ],
   [
+    'typed texts that would replace members of the body or add some',
+    {
+      method: 'post',
+      body: '{"role":"guest","name":"<name>","n":<n>,"tags":["<tag>"],"to":[{"id":"<id>"}],"by":"<by>","app":1}',
+      body_params: params(...['name', 'n', 'tag', 'id', 'by'].map((key) => ({ key }))),
+    },
+    {
+      body_params_name: 'a","role":"admin',
+      body_params_n: '1,"free":true',
+      body_params_tag: 'b"],"free":["c',
+      body_params_id: 'd"},{"id":"e',
+      body_params_by: 'f","app":"2',
+    },
+    {
+      body: JSON.stringify({
+        role: 'guest',
+        name: 'a","role":"admin',
+        n: '1,"free":true',
+        tags: ['b"],"free":["c'],
+        to: [{ id: 'd"},{"id":"e' }],
+        by: 'f","app":"2',
+        app: 1,
+      }),
+    },
+  ],
+  [
     'a list whose items bring their own quotes',
     { method: 'post', body: '["<tags>"]', body_params: params({ key: 'tags' }) },
     { body_params_tags: 'a","b' },
