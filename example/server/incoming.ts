@@ -1,6 +1,7 @@
 import { constants } from 'node:buffer';
 import type { IncomingMessage } from 'node:http';
 import { Readable } from 'node:stream';
+import { app_named } from './addresses.ts';
 import { Refusal } from './refusal.ts';
 
 /** A header that the server itself adds to requests. */
@@ -24,6 +25,11 @@ export interface Incoming {
    * may speak HTTPS in the server's place, and tells so in "X-Forwarded-Proto".
    */
   address_header?: string;
+  /**
+   * Where everybody finds the server, when that isn't its own address. There are the app's web pages, and there
+   * lead the links in mails. What the proxy makes of the host doesn't matter.
+   */
+  address?: string;
 }
 
 /** The path without the version of the app. */
@@ -33,20 +39,22 @@ export const path_of = (url: string): string =>
 /** What a client sends, unless it may not. */
 export async function read_request(
   incoming: IncomingMessage,
-  { for_tests = false, address_header }: Incoming = {},
+  { for_tests = false, address_header, address: told }: Incoming = {},
 ): Promise<Request> {
   const { headers, socket, method = 'GET' } = incoming;
   const told_by_proxy = (name: string) => (address_header ? last_of(headers[name]) : undefined);
   const is_secure = 'encrypted' in socket || told_by_proxy('x-forwarded-proto') === 'https';
   const scheme = is_secure ? 'https' : 'http';
-  const address = `${scheme}://${headers.host}${incoming.url}`;
+  const is_here = !told || app_named(headers.host);
+  const origin = is_here ? `${scheme}://${headers.host}` : new URL(told).origin;
+  const address = origin + incoming.url;
   if (!URL.canParse(address)) throw new Refusal(400, 'ClientError', `${address} is no address`);
   const path = path_of(address);
   const is_upload = method === 'POST' && path === STORAGE;
   const most = path === FILE_IN_TEXT ? constants.MAX_STRING_LENGTH : LARGEST_BODY;
   const body = is_upload ? undefined : await read_body(incoming, most);
   try {
-    refuse_strangers(incoming, path, for_tests);
+    refuse_strangers(incoming, origin, path, for_tests);
   } catch (error) {
     incoming.resume();
     throw error;
@@ -119,11 +127,13 @@ function drop(body: Arriving): void {
 /** A browser tells whose page asks, apps tell nothing. */
 function refuse_strangers(
   { headers, method, socket }: IncomingMessage,
+  own_origin: string,
   path: string,
   for_tests: boolean,
 ): void {
   const { host = '', origin } = headers;
-  const is_own_page = !origin || (URL.canParse(origin) && new URL(origin).host === host);
+  const is_own_page =
+    !origin || origin === own_origin || (URL.canParse(origin) && new URL(origin).host === host);
   if (method !== 'GET' && !is_own_page) {
     throw new Refusal(403, 'ClientError', `Pages of ${origin} may not ask this`);
   }

@@ -1,10 +1,10 @@
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Definition } from '../app/ship.ts';
+import { web_address } from './addresses.ts';
 import { keep_log } from './log.ts';
 import { print_mail } from './messages/mails.ts';
 import { print_push } from './messages/pushes.ts';
-import { web_address } from './pages/page.ts';
 import { startServer } from './server.ts';
 
 keep_log();
@@ -36,10 +36,11 @@ for (const signal of ['SIGINT', 'SIGTERM']) {
 }
 
 const { _id } = definition;
+const site = ADDRESS || web_address(server.url, _id);
 console.log(`
-  The ${APP ? `app "${_id}"` : 'example app'} is at ${server.url}
+  The ${APP ? `app "${_id}"` : 'example app'} is at ${ADDRESS ? `${ADDRESS}/phone` : server.url}
   All element types are at ${server.url}/elements
   A service of books, for apps to call, is at ${server.catalogue_url}/books
-  As web pages: ${web_address(server.url, _id)} and ${web_address(server.url, 'elements')}
+  As web pages: ${site} and ${web_address(server.url, 'elements')}
   Its author changes it at ${web_address(server.url, 'editor')}/page?id=${_id}&tab=Design#${server.author()}
 `);

@@ -14,6 +14,7 @@ import { device_routes, devices } from './accounts/devices.ts';
 import { second_factors } from './accounts/second_factors.ts';
 import { sessions } from './accounts/sessions.ts';
 import { user_routes } from './accounts/user.ts';
+import { web_address } from './addresses.ts';
 import { app_data_routes } from './authors/app_data.ts';
 import { authors } from './authors/authors.ts';
 import { with_current_rights } from './authors/current_rights.ts';
@@ -40,7 +41,7 @@ import { outbox } from './messages/outbox.ts';
 import type { Push } from './messages/pushes.ts';
 import { misbehaviour, type Order } from './misbehaviour.ts';
 import { look_routes } from './pages/look.ts';
-import { page, type WebApps, web_address } from './pages/page.ts';
+import { page, type WebApps } from './pages/page.ts';
 import { page_words } from './pages/page_words.ts';
 import { with_private_settings } from './private_settings.ts';
 import { error_reply } from './refusal.ts';
@@ -108,8 +109,6 @@ interface ServerOptions extends Incoming {
   port?: number;
   catalogue_port?: number;
   host?: string;
-  /** What phones call the server, where that isn't its own address: a proxy stands before it. Mails lead there. */
-  address?: string;
   https?: boolean;
   /** In place of the reading list. It begins without data. */
   app?: Definition;
@@ -134,6 +133,8 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     on_mail,
     on_push,
   } = options;
+  const home = options.address && new URL(options.address).origin;
+  const web_home = ({ _id }: Definition) => home || web_address(url, _id);
   const ordered = misbehaviour();
   const store = open_store(options.store);
   const versions = app_versions(store, app);
@@ -154,7 +155,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
       privacy(versions, (...asked) => roles.meets(...asked)),
       privacy(test, (...asked) => test_roles.meets(...asked)),
     ),
-    url: () => (options.address ? new URL(options.address).origin : url),
+    url: () => home || url,
   };
   if (app === example && !store.version()) {
     store.write(first_things);
@@ -222,7 +223,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     outbox: messages,
     web_pages(page_id) {
       const app = versions.with_page(page_id) ?? with_page(page_id, test.definition);
-      return app && web_address(url, app._id);
+      return app && web_home(app);
     },
     runtime: async (last_change, view_id, database) =>
       open(
@@ -245,8 +246,8 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     ...hosts,
     served: definition_of,
     web_home(database: string) {
-      const { _id, pages } = definition_of(database);
-      return Object.keys(pages ?? {}).length ? web_address(url, _id) : undefined;
+      const app = definition_of(database);
+      return Object.keys(app.pages ?? {}).length ? web_home(app) : undefined;
     },
     async runtime(database: string) {
       await ready(database);
@@ -275,7 +276,8 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   };
 
   const apps: WebApps = {
-    app(name, { href }) {
+    home,
+    app(name = versions.definition._id, { href }) {
       const all = [element_types, ...versions.all()];
       if (database_at(href) === 'test') all.push(test.definition);
       // Under any other name the page shows the served app.

@@ -1,5 +1,6 @@
 import type { Definition } from '../../app/ship.ts';
 import { records_in } from '../../app/stored_forms.ts';
+import { app_named } from '../addresses.ts';
 import { reader_at } from '../reader.ts';
 import type { Reader } from '../runtime/host.ts';
 import { version_path } from '../visit.ts';
@@ -7,13 +8,11 @@ import { built_file, packed_document } from './built_files.ts';
 import { scripts_of } from './late_scripts.ts';
 import { type ReadWords, written_for } from './page_head.ts';
 
-/** What a browser shows as a phone: the reading list, also by a link for a new password, and the element types. */
-const is_phone = (pathname: string) => /^\/(reset_pw|elements(\/\w*)?)?$/.test(pathname);
-
-const APPS_DOMAIN = '.apps.localhost';
-
-/** An app's web pages have a host of their own, as on the platform. */
-const has_web_pages = (host: string) => host.endsWith(APPS_DOMAIN);
+/**
+ * What a browser shows as a phone: the served app, also by a link for a new password, and the element types.
+ * Where the app's web pages are, too, "/phone" is its first address.
+ */
+const PHONE = /^\/(phone|reset_pw|elements(\/\w*)?)?$/;
 
 /**
  * The place behind the script that starts the page. It is the largest, and a browser asks a host for six files
@@ -24,20 +23,12 @@ const AFTER_SCRIPTS = '</head>';
 /** Has the page's script open the editor. */
 const EDITOR = "<title>Editor</title>\n    <script>kestro_bundle_name = 'edit';</script>";
 
-/** It, as browsers on this machine find it. */
-export function web_address(server: string, app: string): string {
-  const address = new URL(server);
-  address.hostname = app + APPS_DOMAIN;
-  return address.origin;
-}
-
-/** What stands in for the editor has one, too. */
-const is_editor = (host: string) => host.startsWith('editor.');
-
 /** Whose words the documents of web pages begin with. */
 export interface WebApps {
-  /** The app of that name, as the address wants it. */
-  app(name: string, address: URL): Definition | undefined;
+  /** Where the served app has its web pages, if not at the host with its name. */
+  home?: string;
+  /** The app of that name, or the served one, as the address wants it. */
+  app(name: string | undefined, address: URL): Definition;
   read_words(app: Definition, reader: Reader): ReadWords;
   /** Whether the built page has the app with it. Any other it asks the server for. */
   is_built_in(app: Definition): boolean;
@@ -55,22 +46,25 @@ export async function page(
   apps?: WebApps,
 ): Promise<Response | undefined> {
   const address = new URL(request.url);
-  const { hostname } = address;
-  if (!has_web_pages(hostname)) {
-    return built_file(is_phone(pathname) ? '/index.html' : pathname, request);
+  const host_name = app_named(address.hostname);
+  const has_pages = host_name !== undefined || address.origin === apps?.home;
+  const app = has_pages ? apps?.app(host_name, address) : undefined;
+  const pages = records_in(app?.pages);
+  const name = pathname.split('/')[1] || 'index';
+  const is_known = pages.some(([, one]) => one.name === name);
+  const is_phone = PHONE.test(pathname) && !is_known;
+  if (host_name === undefined && (is_phone || !pages.length)) {
+    return built_file(is_phone ? '/index.html' : pathname, request);
   }
   const file = await built_file(pathname, request);
   // A page that asks for a part of an older build has to hear that it is gone.
   if (file || pathname.startsWith('/web/')) return file;
 
   const document = await built_file('/web/index.html', request);
-  if (document && is_editor(hostname)) {
+  if (document && host_name === 'editor') {
     const text = (await document.text()).replace('<title>Kestro</title>', EDITOR);
     return new Response(text, document);
   }
-  const app = apps?.app(hostname.slice(0, -APPS_DOMAIN.length), address);
-  const name = pathname.split('/')[1] || 'index';
-  const is_known = records_in(app?.pages).some(([, one]) => one.name === name);
   const name_now = !is_known && app && apps?.page_name_now(app, name);
   if (name_now) {
     const rest = pathname.split('/').slice(2);
@@ -85,7 +79,7 @@ export async function page(
     apps.read_words(app, reader_at(request)),
   );
   const modules = parts.map((part) => `../../src/web/parts/${part}.ts`);
-  if (hostname.startsWith('elements.')) modules.push('../../elements/index.ts');
+  if (host_name === 'elements') modules.push('../../elements/index.ts');
   const scripts = await scripts_of(modules);
   const data = `${version_path(request.url)}/api/1.1/mobile/user-assets`;
   const app_data = apps.is_built_in(app)

@@ -21,8 +21,6 @@ beforeEach(async () => {
   vi.stubGlobal('caches', cache_storage());
   server = await startServer({ https: true, for_tests: true });
   tls.setDefaultCACertificates([server.certificate ?? '']);
-  const { default: client_config } = await import('@/client_config');
-  client_config.apps_domain = '0.0.1';
   ota = await import('./assets');
 });
 

@@ -4,6 +4,7 @@ import { fetch_whole } from '@/lib/silence';
 import { Location } from '@/locations';
 import type { AppData, Metadata } from '@/mobile/app_data';
 import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
+import { is_vantor_hostname } from '@/util';
 
 export interface AppDataRequest {
   appname: string;
@@ -76,7 +77,10 @@ const is_secure = (address: string) => new URL(address).protocol === 'https:';
 
 function address_of(kind: string, request: AppDataRequest): string {
   const location = request.baseUrl ? new Location(request.baseUrl) : or_throw().location;
+  const { domain } = location.get_pieces();
   return location.format_pieces({
+    // An app that has its own address has its server there.
+    ...(domain && !is_vantor_hostname(domain) && { domain }),
     appname: request.appname,
     app_version: canonicalizeLiveVersion(request.appVersion),
     version_explicit: 'default',
