@@ -1,6 +1,6 @@
+import type { Routes } from './answer.ts';
 import { anything, body_of, record } from './body.ts';
 import { print_log } from './log.ts';
-import type { Routes } from './server.ts';
 
 const entry = record({ level: anything, message: anything, data: anything });
 

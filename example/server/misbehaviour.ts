@@ -1,3 +1,4 @@
+import type { Handler, Routes } from './answer.ts';
 import {
   anything,
   body_of,
@@ -9,7 +10,6 @@ import {
   text,
   truth,
 } from './body.ts';
-import type { Handler, Routes } from './server.ts';
 
 /** An order for the next `times` requests to `path` (once, unless told otherwise). */
 export interface Order {

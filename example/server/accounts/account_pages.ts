@@ -1,6 +1,6 @@
+import type { Routes } from '../answer.ts';
 import type { Store } from '../data/store.ts';
 import { Refusal } from '../refusal.ts';
-import type { Routes } from '../server.ts';
 import { Visit, version_path } from '../visit.ts';
 import type { Accounts, Grant } from './accounts.ts';
 import { type Sessions, set_cookie } from './sessions.ts';

@@ -1,9 +1,9 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { NO_USER } from '../../../src/constants/db.ts';
+import type { Routes } from '../answer.ts';
 import { body_of, optional, record, text } from '../body.ts';
 import type { Store } from '../data/store.ts';
 import { reference, referred_id } from '../references.ts';
-import type { Routes } from '../server.ts';
 import { Visit } from '../visit.ts';
 import type { Sessions } from './sessions.ts';
 

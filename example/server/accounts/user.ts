@@ -1,5 +1,5 @@
+import type { Routes } from '../answer.ts';
 import { anything, body_of, list, record } from '../body.ts';
-import type { Routes } from '../server.ts';
 import type { Sessions } from './sessions.ts';
 
 /** The heartbeat, which tells the phone who is signed in, reports of how fast the app is and of its maps. */

@@ -1,7 +1,7 @@
 import type { Definition } from '../../app/ship.ts';
+import type { Routes } from '../answer.ts';
 import { anything, body_of, record, type Shape, table, text } from '../body.ts';
 import { ship_app } from '../runtime.ts';
-import type { Routes } from '../server.ts';
 import { database_at } from '../visit.ts';
 import type { Versions } from './versions.ts';
 

@@ -1,8 +1,8 @@
+import type { Handler, Routes } from '../answer.ts';
 import { anything, body_of, list, number, optional, record, type Shape, text } from '../body.ts';
 import type { Store } from '../data/store.ts';
 import { name_of_request, once } from '../once.ts';
 import { Refusal } from '../refusal.ts';
-import type { Handler, Routes } from '../server.ts';
 import type { Authors } from './authors.ts';
 import type { EditorIds } from './editor_ids.ts';
 import { hash_of, type Path, piece_at, value_at } from './editor_places.ts';

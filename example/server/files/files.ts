@@ -1,12 +1,12 @@
 import { createHash, randomUUID } from 'node:crypto';
 import type { Accounts } from '../accounts/accounts.ts';
 import type { Sessions } from '../accounts/sessions.ts';
+import type { Routes } from '../answer.ts';
 import { body_of, list, long_text, number, optional, record, text } from '../body.ts';
 import type { Privacy } from '../data/privacy.ts';
 import type { Store } from '../data/store.ts';
 import { Refusal } from '../refusal.ts';
 import { text_of_bytes } from '../runtime/text_of_bytes.ts';
-import type { Routes } from '../server.ts';
 import { Visit } from '../visit.ts';
 import { read_form, text_of } from './form.ts';
 import type { Uploaders } from './uploaders.ts';

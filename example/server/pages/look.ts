@@ -6,7 +6,7 @@ import { get_or_make } from '../../../src/u/shared/get_or_make.ts';
 import type { Definition } from '../../app/ship.ts';
 import { draw_cover, pictures } from '../../covers.ts';
 import { definition as elements } from '../../elements/definition.ts';
-import type { Routes } from '../server.ts';
+import type { Routes } from '../answer.ts';
 
 const modules = join(import.meta.dirname, '../../../node_modules');
 

@@ -1,5 +1,5 @@
+import type { Routes } from '../answer.ts';
 import { anything, body_of, type Shape, table } from '../body.ts';
-import type { Routes } from '../server.ts';
 
 interface Place {
   id: string;

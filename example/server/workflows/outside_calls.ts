@@ -1,6 +1,6 @@
+import type { Routes } from '../answer.ts';
 import { anything, body_of, optional, record, table, text } from '../body.ts';
 import { reader_of } from '../reader.ts';
-import type { Routes } from '../server.ts';
 import { Visit } from '../visit.ts';
 import { accepts_stream, event_stream, tell_child } from './event_stream.ts';
 import { host_of, wire_to } from './workflow_host.ts';

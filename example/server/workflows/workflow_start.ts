@@ -1,9 +1,9 @@
 import type { WorkflowCallOutcome } from '../../../src/lang/contracts/workflow_start.ts';
 import type { Sessions } from '../accounts/sessions.ts';
+import type { Routes } from '../answer.ts';
 import { body_of } from '../body.ts';
 import { reader_of } from '../reader.ts';
 import type { AppRuntime } from '../runtime/host.ts';
-import type { Routes } from '../server.ts';
 import { Visit } from '../visit.ts';
 import { accepts_stream, event_stream, tell_child } from './event_stream.ts';
 import { WorkflowCalls } from './workflow_calls.ts';
