@@ -1,4 +1,5 @@
 import client_config from '@/client_config';
+import { NO_USER } from '@/constants/db';
 import { MINUTE_MS } from '@/constants/time';
 import { dehydrate_wf_params } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
 import { dehydrate_tree } from '@/db/hydrate';
@@ -50,6 +51,8 @@ const TIMEOUT = 30;
 const LONGEST_LOAD = 10_000;
 /** After a request, what the platform buffers of it gets the time to leave. */
 const TIME_TO_LEAVE = 200;
+/** So long a visitor's call waits for a name. Others may wait for a service. */
+const LONGEST_NAMELESS = 8000;
 /** How long later calls are told to wait for this one. */
 const LONGEST_OPEN = 5 * MINUTE_MS;
 
@@ -147,11 +150,14 @@ function build_request(
 /** Open calls in which somebody signs in or out. */
 const signing = new Set<string>();
 
-/** Who signs in or out waits for all others, but for those that the server lets wait for him. */
+/**
+ * Who signs in or out waits for all others, but for those that the server lets wait for him. A visitor may
+ * get his name by any reply: what he did before that comes back would be somebody else's.
+ */
 function place_of(
   engine: WorkflowEngine,
   calls: readonly OpenCall[],
-  { wait_for }: WorkflowStartRequest,
+  { wait_for, user_id }: WorkflowStartRequest,
 ): ChangeRequest<unknown>['order'] {
   const holds_nobody = wait_for.some(({ server_call_id }) => signing.has(server_call_id));
   const signs = calls.filter(({ item }) => engine.uses_cookies(item.event()));
@@ -159,8 +165,10 @@ function place_of(
     signing.add(server_call_id);
     completed.callback(() => signing.delete(server_call_id));
   }
+  const asked_at = Date.now();
   return {
-    waits_for: signs.length ? 'all' : 'edits',
+    waits_for: signs.length ? 'all' : user_id === NO_USER ? 'replies' : 'edits',
+    is_done: () => Date.now() - asked_at >= LONGEST_NAMELESS,
     holds_nobody,
     is_awaited: () => calls.some(({ completed }) => is_awaited(completed)),
   };

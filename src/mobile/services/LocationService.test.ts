@@ -265,7 +265,7 @@ test('an edit of what a slow workflow has written leaves once the server has tha
     setTimeout(fn, ms === 3000 ? 50 : ms, ...args),
   );
   const uses = { waits_for: 'edits' };
-  const edits = { is_edit: true, waits_for: 'thing' };
+  const edits = { is_edit: true, waits_for: 'replies' };
   order({ delay: 600 });
   expect(await order_of_edits(uses, edits, uses)).toEqual(['1', '2', '0']);
   order({ delay: 300 });

@@ -1,10 +1,10 @@
 /**
  * For whom a request waits in calm times, too: for edits of fields before it, since it may use what
- * they write; for all before it; for these until the server is known to have what they do to the
- * thing that it edits; or for all others. The last is for who signs in or out: whatever reached the
- * server later would be refused.
+ * they write; for all before it; for their replies, since one may make what it changes, or name the
+ * visitor; or for all others. The last is for who signs in or out: whatever reached the server later
+ * would be refused.
  */
-export type WaitsFor = 'edits' | 'earlier' | 'thing' | 'all';
+export type WaitsFor = 'edits' | 'earlier' | 'replies' | 'all';
 
 /** A request that changes data, as the others see it. */
 export interface Ordered {
@@ -42,7 +42,7 @@ export class SendOrder {
     const { waits_for } = request;
     (waits_for === 'all' ? this.last : this.open).push(request);
     if (waits_for === 'all' || waits_for === 'earlier') this.held.add(request);
-    if (waits_for === 'thing') this.patient.add(request);
+    if (waits_for === 'replies') this.patient.add(request);
   }
 
   /** Asked before each attempt. Who may not leave now is told when his turn has come. */

@@ -40,7 +40,7 @@ export interface RequestOptions<T = AuthorValue> {
   /** Of those that change data: it writes what a user has given into a field. */
   is_edit?: boolean;
   waits_for?: WaitsFor;
-  /** Of one that waits for what others do to a thing: whether the server has done it. */
+  /** Of one that waits for replies: whether it may leave without them, or the server has done its part. */
   is_done?: () => boolean;
   /** Of those that change data: the others needn't wait for its reply. */
   holds_nobody?: boolean;
@@ -167,7 +167,7 @@ export class ServerRequest<T> implements Ordered {
     const { abort_signal, transport, order } = this;
     order?.join(this);
     if (this.waits_for === 'all') this.limit_wait(LONGEST_WAIT);
-    if (this.waits_for === 'thing') this.limit_wait(TIME_TO_ARRIVE);
+    if (this.waits_for === 'replies') this.limit_wait(TIME_TO_ARRIVE);
     abort_signal?.addEventListener('abort', this.abort);
     WaitFor(this.promise.ready_key(), () => {
       abort_signal?.removeEventListener('abort', this.abort);

@@ -174,7 +174,7 @@ export function do_auto_binding(
     order: {
       is_edit: true,
       // The server may have yet to make the thing, or an older edit may come after this one.
-      waits_for: is_unsaved ? 'thing' : undefined,
+      waits_for: is_unsaved ? 'replies' : undefined,
       is_done: () => db._local(thing._id()).is_outdated(),
     },
   });
