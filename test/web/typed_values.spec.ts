@@ -59,6 +59,8 @@ const languages: Record<string, Case[]> = {
     [date, ['12/3/2026'], '12/03/2026', 'Dec 3, 2026'],
     [date, ['1/2/26'], '01/02/26yy', '>'],
     [date, ['12/3'], '12/3d/yyyy', '>'],
+    [{ content_format: 'date_2' }, [...all, paste('1990-03-04')], '04.03.1990', 'Mar 4, 1990'],
+    [date, [...all, paste(' 1990/3/4')], '03/04/1990', 'Mar 4, 1990'],
   ],
   de_de: [
     [price, [...all, '1,5'], '$1,5', '1,5'],

@@ -31,6 +31,7 @@ test.each<[Format, string, unknown, boolean]>([
   ['date_2', '15.03.2024 ', midnight('2024-03-15'), true],
   ['date_2', '١٥.٠٣.٢٠٢٤', midnight('2024-03-15'), true],
   ['date', '３／１５／２０２４', midnight('2024-03-15'), true],
+  ['date_2', '2024-03-15', midnight('2024-03-15'), true],
   ['date', '3/15', no_date, false],
   // Not a day of the year 24.
   ['date', '3/15/24', no_date, true],

@@ -121,7 +121,12 @@ class DateMask extends InputMask {
 
   constructor(caption: string, separator: string, order: readonly DatePart[]) {
     const date_format = order.join(separator);
-    super(caption, { alias: 'datetime', inputFormat: date_format, placeholder: date_format });
+    super(caption, {
+      alias: 'datetime',
+      inputFormat: date_format,
+      placeholder: date_format,
+      onBeforeMask: (text: string) => this.in_own_order(text),
+    });
     this.separator = separator;
     this.order = order;
     this.date_format = date_format;
@@ -132,10 +137,17 @@ class DateMask extends InputMask {
   override format_val(value: AuthorValue, options?: MaskOptions): string {
     return format_date(mk_date(value), this.date_format, null, options?.timezone);
   }
+  /** Other programs write dates with the year first, and people paste them. */
+  private in_own_order(text: string): string {
+    const [, yyyy = '', mm = '', dd = ''] = /^(\d{4})\D(\d\d?)\D(\d\d?)$/.exec(text.trim()) ?? [];
+    const parts = { yyyy, mm: mm.padStart(2, '0'), dd: dd.padStart(2, '0') };
+    return yyyy ? this.order.map((part) => parts[part]).join(this.separator) : text;
+  }
   /** Midnight of that day. What is no whole date yet gives a date that isn't valid. */
   override parse_val(text: string, options?: MaskOptions): Date | null {
     if (!text) return null;
-    const { yyyy, mm, dd } = this.typed.exec(in_latin_signs(text).trim())?.groups ?? {};
+    const { yyyy, mm, dd } =
+      this.typed.exec(this.in_own_order(in_latin_signs(text)).trim())?.groups ?? {};
     const zone = options?.timezone ?? or_throw().current_timezone();
     return require_date_library()
       .tz([Number(yyyy), Number(mm) - 1, Number(dd)], zone)
