@@ -1,3 +1,4 @@
+import type { Spec } from 'react-native-gesture-handler/lib/typescript/specs/NativeRNGestureHandlerModule';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type { Drawn } from './phone_layout.ts';
 
@@ -34,10 +35,10 @@ export class Fingers {
   }
 
   /** The native module. */
-  module(): AuthorValue {
+  module(): Partial<Spec> {
     const later =
-      (run: (...args: never[]) => void) =>
-      (...args: never[]) =>
+      <Args extends unknown[]>(run: (...args: Args) => void) =>
+      (...args: Args) =>
         void this.asked.push(() => run(...args));
     return {
       createGestureHandler: later((kind: string, tag: number, settings: AuthorValue) => {

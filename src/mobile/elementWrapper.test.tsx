@@ -20,7 +20,8 @@ import { ElementWrapper } from './elementWrapper';
 
 const size = { offsetWidth: 100, offsetHeight: 50 };
 
-const news = { x: 5, y: 5, absoluteX: 5, absoluteY: 5, handlerTag: 1, pointerType: 0 };
+const place = { x: 5, y: 5, absoluteX: 5, absoluteY: 5 };
+const news = { ...place, handlerTag: 1, pointerType: 0, numberOfPointers: 1 };
 
 test('an element that goes while a finger holds it is no longer pressed when it comes back', async () => {
   const [instance] = open_view({ held: { type: 'Group' } }).children;

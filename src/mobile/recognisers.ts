@@ -1,4 +1,11 @@
 import type { HostInstance } from 'react-native';
+import type {
+  LongPressGestureHandlerProps,
+  PointerType,
+  State,
+  TapGestureHandlerProps,
+} from 'react-native-gesture-handler';
+import type { TouchEventType } from 'react-native-gesture-handler/lib/typescript/TouchEventType';
 import {
   attach,
   detach,
@@ -19,40 +26,39 @@ export interface Answers {
   begins?(): void;
   /** A finger has moved before it is known whether this is the gesture. */
   moves?(place: Place): void;
-  succeeds?(place: Place, pointer: number): void;
+  succeeds?(place: Place, pointer: PointerType): void;
   /** However it ended. */
   ends?(): void;
 }
 
 export interface Recogniser extends Answers {
   kind: 'TapGestureHandler' | 'LongPressGestureHandler';
-  settings: Readonly<Record<string, unknown>>;
+  settings: TapGestureHandlerProps & LongPressGestureHandlerProps & { needsPointerData?: boolean };
 }
 
 /** Those of a group go on side by side, and each group waits until those before it have failed. */
 export type Recognisers = readonly (readonly Recogniser[])[];
 
-/** By the library's numbers. */
-const UNDETERMINED = 0;
-const FAILED = 1;
-const BEGAN = 2;
-const CANCELLED = 3;
-const ACTIVE = 4;
-const END = 5;
-const TOUCHES_MOVE = 2;
-const are_over = [FAILED, CANCELLED, END];
+// The library's numbers: its modules run later.
+const UNDETERMINED: typeof State.UNDETERMINED = 0;
+const FAILED: typeof State.FAILED = 1;
+const BEGAN: typeof State.BEGAN = 2;
+const CANCELLED: typeof State.CANCELLED = 3;
+const ACTIVE: typeof State.ACTIVE = 4;
+const END: typeof State.END = 5;
+const TOUCHES_MOVE: typeof TouchEventType.TOUCHES_MOVE = 2;
+const are_over: readonly State[] = [FAILED, CANCELLED, END];
 
 /** Of a key and of a screen reader, which press at no place. */
-export const NOT_AT_A_PLACE: readonly number[] = [3, 4];
+export const NOT_AT_A_PLACE: readonly PointerType[] = [3, 4];
 
 function answer(answers: Answers, news: GestureNews): void {
-  const { state, oldState: before } = news;
-  if (before === undefined) {
-    const [touch] = news.changedTouches ?? [];
-    if (news.eventType !== TOUCHES_MOVE || state !== BEGAN || !touch) return;
-    answers.moves?.(touch);
-  } else if (state === before) return;
-  else if (state === BEGAN && before === UNDETERMINED) answers.begins?.();
+  const { state } = news;
+  if ('changedTouches' in news) {
+    const [touch] = news.changedTouches;
+    if (news.eventType === TOUCHES_MOVE && state === BEGAN && touch) answers.moves?.(touch);
+  } else if (news.oldState === undefined || state === news.oldState) return;
+  else if (state === BEGAN && news.oldState === UNDETERMINED) answers.begins?.();
   else if (state === ACTIVE) answers.succeeds?.(news, news.pointerType);
   else if (are_over.includes(state)) answers.ends?.();
 }

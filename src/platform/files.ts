@@ -1,26 +1,17 @@
 import { requireNativeModule } from 'expo';
 import { Directory, type File, Paths } from 'expo-file-system';
 import { limit_silence } from '@/lib/silence';
+// The package names them to nobody else.
+import type device_files from '../../node_modules/expo-file-system/build/ExpoFileSystem';
 
+let found: typeof device_files | undefined;
 /**
  * What the classes of the package stand on. They read each path as an address, with a parser that is
  * written in JavaScript: too slow for the files that the first view waits for.
  */
-interface Device {
-  documentDirectory: string;
-  cacheDirectory: string;
-  FileSystemFile: new (uri: string) => File;
-  FileSystemDirectory: new (uri: string) => Directory;
-  downloadFileAsync(address: string, to: File, options: object, name: string): Promise<string>;
-  cancelDownloadAsync(name: string): void;
-  addListener(
-    event: 'downloadProgress',
-    listener: (progress: { uuid: string }) => void,
-  ): { remove(): void };
-}
+const device = () => (found ??= requireNativeModule<typeof device_files>('FileSystem'));
 
-let found: Device | undefined;
-const device = () => (found ??= requireNativeModule<Device>('FileSystem'));
+const file = (uri: string) => new (device().FileSystemFile)(uri) as File;
 
 const inside = (directory: string, path: string) =>
   `${directory.replace(/\/$/, '')}/${path.split('/').map(encodeURIComponent).join('/')}`;
@@ -29,12 +20,10 @@ const inside = (directory: string, path: string) =>
  * The files of the app's private document directory, named by their path in it ("fonts/Inter.ttf").
  * A file appears whole or not at all: it is made elsewhere and moved to its place.
  */
-const at = (path: string) =>
-  new (device().FileSystemFile)(inside(device().documentDirectory, path));
+const at = (path: string) => file(inside(device().documentDirectory, path));
 
 let made = 0;
-const elsewhere = () =>
-  new (device().FileSystemFile)(inside(device().cacheDirectory, `${Date.now()}-${made++}`));
+const elsewhere = () => file(inside(device().cacheDirectory, `${Date.now()}-${made++}`));
 
 export const exists = async (path: string): Promise<boolean> => at(path).exists;
 
@@ -98,9 +87,9 @@ export const address_of = async (path: string): Promise<string> => at(path).uri;
 
 /** The size in bytes of any local file, given by its address. */
 export async function size(uri: string): Promise<number> {
-  const file = new (device().FileSystemFile)(uri);
-  if (!file.exists) throw new Error(`There is no file at ${uri}`);
-  return file.size;
+  const { exists, size } = file(uri);
+  if (!exists) throw new Error(`There is no file at ${uri}`);
+  return size;
 }
 
 export interface LocalFile {

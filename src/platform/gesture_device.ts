@@ -1,49 +1,37 @@
-import {
-  DeviceEventEmitter,
-  findNodeHandle,
-  type HostInstance,
-  TurboModuleRegistry,
-} from 'react-native';
-import type { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { DeviceEventEmitter, findNodeHandle, type HostInstance } from 'react-native';
+import type {
+  GestureEventPayload,
+  GestureHandlerRootView,
+  GestureTouchEvent,
+  HandlerStateChangeEventPayload,
+  TapGestureHandlerEventPayload,
+} from 'react-native-gesture-handler';
+import type { ActionType } from 'react-native-gesture-handler/lib/typescript/ActionType';
+import type { Spec } from 'react-native-gesture-handler/lib/typescript/specs/NativeRNGestureHandlerModule';
+import type { GestureRelations } from 'react-native-gesture-handler/lib/typescript/v3/types';
 
 /** In points: in the view that feels the finger, and on the screen. */
-export interface Place {
-  x: number;
-  y: number;
-  absoluteX: number;
-  absoluteY: number;
-}
+export type Place = TapGestureHandlerEventPayload;
 
 /** What a recogniser tells: of its state, or of the fingers that it follows. */
-export interface GestureNews extends Place {
-  handlerTag: number;
-  state: number;
-  /** Only where the state has changed. */
-  oldState?: number;
-  /** Only of fingers. */
-  eventType?: number;
-  changedTouches?: Place[];
-  pointerType: number;
-}
+export type GestureNews = (StateNews & Place) | GestureTouchEvent;
+/** It has a last state only where the state has changed. */
+type StateNews = GestureEventPayload & Partial<HandlerStateChangeEventPayload>;
 export type HearGesture = (news: GestureNews) => void;
 
 /** The library's own module of the device: it knows each recogniser by its tag. */
 export interface GestureDevice {
-  createGestureHandler(kind: string, tag: number, settings: object): void;
-  configureRelations(
+  createGestureHandler(
+    kind: 'TapGestureHandler' | 'LongPressGestureHandler',
     tag: number,
-    relations: Record<'waitFor' | 'simultaneousHandlers' | 'blocksHandlers', readonly number[]>,
+    settings: object,
   ): void;
-  dropGestureHandler(tag: number): void;
-}
-interface Phone extends GestureDevice {
-  /** Has what was asked for since the last call done. */
-  flushOperations(): void;
-  attachGestureHandler(tag: number, view: number, tells: number): void;
+  configureRelations(tag: number, relations: GestureRelations): void;
 }
 
-// The library itself brings all kinds of gestures and the animations: the first view needs two small parts.
-const phone = TurboModuleRegistry.getEnforcing('RNGestureHandlerModule') as unknown as Phone;
+// The library itself brings all kinds of gestures and the animations: the first view needs three small parts.
+const phone: Spec =
+  require('react-native-gesture-handler/src/specs/NativeRNGestureHandlerModule').default;
 export const device: GestureDevice = phone;
 
 /** Goes around everything that feels fingers. The device's module has to be there before. */
@@ -54,8 +42,8 @@ export const GestureRoot: typeof GestureHandlerRootView =
 export const next_tag: () => number =
   require('react-native-gesture-handler/src/handlers/getNextHandlerTag').getNextHandlerTag;
 
-/** The library's number for those that are answered here and not by an animation. */
-const TO_JAVASCRIPT = 4;
+/** Else an animation answers. */
+const TO_JAVASCRIPT: typeof ActionType.JS_FUNCTION_NEW_API = 4;
 
 const hearers = new Map<number, HearGesture>();
 const tell: HearGesture = (news) => hearers.get(news.handlerTag)?.(news);

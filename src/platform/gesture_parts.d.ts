@@ -1,8 +1,7 @@
-// Parts of the library that it has no types for.
+// The library has its types elsewhere.
 declare module 'react-native-gesture-handler/lib/module/RNGestureHandlerModule.web' {
-  const recognisers: never;
-  export default recognisers;
+  export { default } from 'react-native-gesture-handler/lib/typescript/RNGestureHandlerModule.web';
 }
 declare module 'react-native-gesture-handler/lib/module/handlers/getNextHandlerTag' {
-  export function getNextHandlerTag(): number;
+  export * from 'react-native-gesture-handler/lib/typescript/handlers/getNextHandlerTag';
 }

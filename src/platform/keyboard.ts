@@ -1,5 +1,5 @@
 import {
-  type ComponentType,
+  type Component,
   createContext,
   createElement,
   type ReactNode,
@@ -9,58 +9,40 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
-import {
-  findNodeHandle,
-  type HostInstance,
-  NativeEventEmitter,
-  TextInput,
-  type TurboModule,
-  TurboModuleRegistry,
-  type ViewProps,
-} from 'react-native';
+import { DeviceInfo, findNodeHandle, type HostInstance, TextInput } from 'react-native';
+import type { KeyboardControllerProps, NativeEvent } from 'react-native-keyboard-controller';
+import type * as bindings from 'react-native-keyboard-controller/lib/typescript/bindings.native';
 import { useEvent } from 'react-native-reanimated';
+import type { EventHandlerInternal } from 'react-native-reanimated/lib/typescript/hook/useEvent';
 
-export interface KeyboardMove {
-  /** Where it goes, in points; 0 when it goes away. */
-  height: number;
-  /** Milliseconds. */
-  duration: number;
-}
+/** Where it goes, in points, and in how many milliseconds. Its height is 0 when it goes away. */
+export type KeyboardMove = Pick<NativeEvent, 'height' | 'duration'>;
 
-interface KeyboardViewProps extends ViewProps {
-  ref: RefObject<HostInstance | null>;
-  enabled: boolean;
-  statusBarTranslucent: boolean;
-  navigationBarTranslucent: boolean;
-  preserveEdgeToEdge: boolean;
-}
-
+type KeyboardView = Component<KeyboardControllerProps>;
 /** What the device tells of its keyboard, it tells of this view. */
-const KeyboardViewContext = createContext<RefObject<HostInstance | null>>({ current: null });
+const KeyboardViewContext = createContext<RefObject<KeyboardView | null>>({ current: null });
 
 const fills = { flex: 1 };
 
-interface KeyboardModule extends TurboModule {
-  preload(): void;
-  addListener(event: string): void;
-  removeListeners(count: number): void;
-}
-interface DeviceModule extends TurboModule {
-  getConstants(): { isEdgeToEdge?: boolean };
-}
+/** What the library's own provider stands on. */
+const device = (): typeof bindings => require('react-native-keyboard-controller/src/bindings');
 
 /** Of the keyboard, in points, as its moves tell it. */
 let shown_height = 0;
 
 /** The device tells only some of these when a dialog or the share sheet takes the keyboard away. */
-const NEWS = ['keyboardWillShow', 'keyboardDidShow', 'keyboardWillHide', 'keyboardDidHide'];
+const NEWS = [
+  'keyboardWillShow',
+  'keyboardDidShow',
+  'keyboardWillHide',
+  'keyboardDidHide',
+] as const;
 
 /** A field of the first view may be typed into before anything can follow the keyboard. */
-function remember_height(device: KeyboardModule): () => void {
-  const events = new NativeEventEmitter(device);
+function remember_height(): () => void {
   const heard = NEWS.map((name) =>
-    events.addListener(`KeyboardController::${name}`, (move) => {
-      shown_height = (move as KeyboardMove).height;
+    device().KeyboardEvents.addListener(name, ({ height }) => {
+      shown_height = height;
     }),
   );
   return () => {
@@ -74,18 +56,14 @@ function remember_height(device: KeyboardModule): () => void {
  * both.
  */
 export function KeyboardProvider({ children }: { children: ReactNode }) {
-  const view = useRef<HostInstance>(null);
+  const view = useRef<KeyboardView>(null);
   // A field that has the focus from the start brings the keyboard up at once.
   useLayoutEffect(() => {
     // The device's view finds it there when the keyboard has moved.
-    const device = TurboModuleRegistry.get<KeyboardModule>('KeyboardController');
-    device?.preload();
-    return device ? remember_height(device) : undefined;
+    device().KeyboardControllerNative.preload();
+    return remember_height();
   }, []);
-  const KeyboardView: ComponentType<KeyboardViewProps> =
-    require('react-native-keyboard-controller/src/specs/KeyboardControllerViewNativeComponent').default;
-  const device = TurboModuleRegistry.get<DeviceModule>('DeviceInfo');
-  const reaches_under_bars = device?.getConstants().isEdgeToEdge === true;
+  const reaches_under_bars = DeviceInfo.getConstants().isEdgeToEdge === true;
   const props = {
     ref: view,
     enabled: true,
@@ -97,16 +75,14 @@ export function KeyboardProvider({ children }: { children: ReactNode }) {
   return createElement(
     KeyboardViewContext,
     { value: view },
-    createElement(KeyboardView, props, children),
+    createElement(device().KeyboardControllerView, props, children),
   );
 }
 
-const EVENTS = ['onKeyboardMoveStart', 'onKeyboardMoveEnd'];
-
-/** What the animations' library hands a view for its events. */
-interface EventHolder {
-  workletEventHandler: Record<'registerForEvents' | 'unregisterFromEvents', (view: number) => void>;
-}
+const EVENTS = [
+  'onKeyboardMoveStart',
+  'onKeyboardMoveEnd',
+] satisfies (keyof KeyboardControllerProps)[];
 
 /** Tells of each move as it begins, and of where it ended. The function is a worklet. */
 export function useKeyboardMoves(hear: (move: KeyboardMove) => void): void {
@@ -119,7 +95,7 @@ export function useKeyboardMoves(hear: (move: KeyboardMove) => void): void {
     },
     EVENTS,
     heard.current !== hear,
-  ) as unknown as EventHolder;
+  ) as unknown as EventHandlerInternal<KeyboardMove>;
   heard.current = hear;
   useEffect(() => {
     const handle = findNodeHandle(view.current);

@@ -37,6 +37,14 @@ test('a task and work for idle time are done once: in their turn, or late when t
   expect(done.slice(2)).toEqual(['late task', 'late idle true']);
 });
 
+test('a phone without that queue does its tasks with timers', () => {
+  vi.stubGlobal('nativeRuntimeScheduler', undefined);
+  const run = vi.fn();
+  in_next_task(run);
+  vi.advanceTimersByTime(1);
+  expect(run).toHaveBeenCalledOnce();
+});
+
 test('what a timer throws is told, and does not reach the queue of the phone', () => {
   const failure = new Error('from a plugin');
   setTimeout(

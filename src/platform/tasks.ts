@@ -12,11 +12,13 @@ const LONGEST_WAIT = 100;
 /**
  * A phone's timers wait for the next frame: who taps would wait for it before anything is drawn anew. But while the
  * thread is never free, the queue holds back a low priority for ten seconds, and it forgets all that waits when
- * something fails. So a timer stands behind each task.
+ * something fails. So a timer stands behind each task, and does the work where there is
+ * no queue.
  */
 export function begin_tasks_at_once(): void {
   tell_failures_of_timers();
   begin_tasks_with((run) => {
+    const queue: Queue | undefined = Reflect.get(globalThis, 'nativeRuntimeScheduler');
     let has_begun = false;
     const begin = guard(() => {
       if (has_begun) return;
@@ -24,9 +26,8 @@ export function begin_tasks_at_once(): void {
       clearTimeout(late);
       run();
     });
-    const late = setTimeout(begin, LONGEST_WAIT);
-    const queue: Queue = Reflect.get(globalThis, 'nativeRuntimeScheduler');
-    queue.unstable_scheduleCallback(queue.unstable_LowPriority, begin);
+    const late = setTimeout(begin, queue ? LONGEST_WAIT : 0);
+    queue?.unstable_scheduleCallback(queue.unstable_LowPriority, begin);
   });
 }
 
