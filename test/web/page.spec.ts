@@ -24,9 +24,12 @@ test('the reading list is a web page, which follows its window', async ({ page, 
   await expect(hint).toHaveCount(0);
   const [newest, reading] = [await box(page, 'page_newest'), await box(page, 'page_reading')];
   expect([reading.y, reading.x > newest.x]).toEqual([newest.y, true]);
+  const title = await box(page, 'page_newest_title');
 
-  await page.setViewportSize({ width: 390, height: 700 });
+  await page.setViewportSize({ width: 378, height: 700 });
   await expect(hint).toBeVisible();
+  // No word of it breaks.
+  expect((await box(page, 'page_newest_title')).height).toBe(title.height);
   expect((await box(page, 'page_reading')).y).toBeGreaterThan(newest.y);
 });
 

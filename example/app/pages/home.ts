@@ -87,7 +87,7 @@ const shown_book = row(
           { margin_top: 16 },
         ),
       },
-      { ...same_book, min_width_css: '110px', vert_alignment: 'center' },
+      { ...same_book, min_width_css: '176px', vert_alignment: 'center' },
     ),
   },
   {
