@@ -1,7 +1,7 @@
 import { flowing } from '../../example/app/older_layout.ts';
-import { told_by, text as words } from '../../example/app/stored_forms.ts';
+import { on_tap, told_by, text as words } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
-import { drawn, older_page, places } from '../older_pages.ts';
+import { boxes, drawn, older_page, places } from '../older_pages.ts';
 import { element, open_page, web_page } from '../views.ts';
 
 const size = { single_height: true, min_height_css: '44px' };
@@ -90,6 +90,36 @@ test('on an older page inputs have the places where they were drawn, and grow wi
   await page.getByPlaceholder('Name').fill('Ann');
   await page.getByLabel('coffee').check();
   await expect(page.getByText('<Ann> <coffee>')).toBeVisible();
+});
+
+test('a field of an older page that was filled while it was hidden shows all of its text', async ({
+  page,
+  server,
+}) => {
+  const size = { font_size: 16, line_height: 1.25 };
+  const content = told_by('name', 'get_data');
+  const inside = {
+    notes: drawn('MultiLineInput', [0, 0, 340, 40], { stretch_to_fit: true, content, ...size }),
+  };
+  const parts = { elements: inside, responsive_data: flowing(340, inside, [[['notes']]]) };
+  const elements = {
+    ...boxes({ toggles: [0, 0, 340, 40] }),
+    name: drawn('MultiLineInput', [0, 50, 340, 40]),
+    folds: drawn('Group', [0, 100, 340, 40], {}, parts),
+  };
+  const data = flowing(340, elements, [[Object.keys(elements)]]);
+  const workflows = [on_tap('toggles', ['ToggleElement', { element_id: 'folds' }])];
+  const size_of_page = { width: 340, height: 300 };
+  await open_page(page, server, {
+    pages: [older_page(size_of_page, elements, data, { workflows })],
+  });
+  const height = async () => (await places(page, 'notes'))[0]?.[3];
+  await expect.poll(height).toBe(40);
+  await page.mouse.click(10, 10);
+  await expect.poll(height).toBeUndefined();
+  await page.locator('textarea:visible').fill('One\nand\nanother\nline\nand\none more');
+  await page.mouse.click(10, 10);
+  await expect.poll(height).toBeGreaterThan(120);
 });
 
 test('what an older page shows in its fields and beside its boxes covers nothing, also once its font has come', async ({

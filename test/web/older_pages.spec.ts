@@ -8,7 +8,7 @@ import {
 import { chromium } from '../chromium.ts';
 import { expect, test } from '../fixtures.ts';
 import { boxes, drawn, listed, older_page, places } from '../older_pages.ts';
-import { element, group, open_page, reusable, web_page } from '../views.ts';
+import { element, group, open_page, reusable, web_page, while_it } from '../views.ts';
 
 const red = { background_style: 'bgcolor', bgcolor: '#A8201A' };
 const blue = { bgcolor: '#1F5C57' };
@@ -177,6 +177,27 @@ test('a group folds away, gives its room to what stands below, and opens as high
     await expect.poll(() => places(page, 'folds', 'below')).toEqual(open);
     await expect(page.getByText(long)).toBeInViewport();
   }
+});
+
+test('what an older group holds makes room for a border that comes later', async ({
+  page,
+  server,
+}) => {
+  const inside = boxes({ inside: [0, 0, 300, 40] });
+  const states = while_it('is_hovered', { border_style: 'solid', border_width: 6 });
+  const parts = { states, elements: inside, responsive_data: flowing(300, inside, [[['inside']]]) };
+  const elements = { card: drawn('Group', [0, 0, 300, 60], {}, parts) };
+  await page.setViewportSize({ width: 300, height: 300 });
+  const pages = [
+    older_page({ width: 300, height: 200 }, elements, flowing(300, elements, [[['card']]])),
+  ];
+  await open_page(page, server, { pages });
+  const place = () => places(page, 'inside');
+  await expect.poll(place).toEqual([[0, 0, 300, 40]]);
+  await page.mouse.move(150, 50);
+  await expect.poll(place).toEqual([[6, 6, 288, 40]]);
+  await page.mouse.move(150, 250);
+  await expect.poll(place).toEqual([[0, 0, 300, 40]]);
 });
 
 test('groups of newer pages fold away, too, whoever draws them', async ({ page, server }) => {

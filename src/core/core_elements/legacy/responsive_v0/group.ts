@@ -1,5 +1,12 @@
+import { on_property_change } from '@/lang/evaluation/element_eval';
+import { resize_container_width } from '../../shared/resize_container_width';
 import type { LegacyElementModification } from './element_modifications';
 import { group_collapse_definition } from './shared/group_collapse';
+
+const border_widths = [
+  'four_border_style',
+  ...['', '_left', '_right'].flatMap((side) => [`border_style${side}`, `border_width${side}`]),
+];
 
 /** A group of an older page is as high as its content needs, and may fold away. */
 export const group: LegacyElementModification = {
@@ -21,5 +28,10 @@ export const group: LegacyElementModification = {
     });
   },
 
-  initialize() {},
+  // A border that comes later takes its room from the content.
+  initialize(instance) {
+    on_property_change(instance, border_widths, () => {
+      if (instance.child_container?.container_width) resize_container_width(instance);
+    });
+  },
 };

@@ -22,7 +22,8 @@ function fill(instance: WebElementInstance): void {
   const field = canvas[0] as HTMLTextAreaElement;
   const grows = instance.run_mode() && !!instance.get_static_property('stretch_to_fit');
   let widget: Autosize | undefined;
-  const measure = () => widget?.update(field);
+  // A field that is hidden has no height to tell.
+  const measure = () => instance.wait_for_visible(() => widget?.update(field));
   register_tab_index_listener(instance, (index) => canvas.attr('tabindex', index));
   fill_multi_line(instance, { is_on: () => !!widget, measure });
   if (!grows) return;
@@ -37,12 +38,10 @@ function fill(instance: WebElementInstance): void {
       instance.set_height(Number.parseInt(canvas.css('height'), 10)),
     );
     widget(field);
-    instance.wait_for_visible(() =>
-      instance.autorun(() => {
-        count_font_loads();
-        measure();
-      }),
-    );
+    instance.autorun(() => {
+      count_font_loads();
+      measure();
+    });
     instance.on_destroy(() => loaded.destroy(field));
   });
 }
