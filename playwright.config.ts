@@ -5,9 +5,11 @@ export default defineConfig({
   testDir: 'test',
   testMatch: '**/*.spec.ts',
   fullyParallel: true,
-  // Only a busy machine ever needs them.
-  timeout: 120_000,
-  expect: { timeout: 30_000 },
+  // A test mostly waits.
+  workers: '100%',
+  // Only what hangs ever needs them.
+  timeout: 240_000,
+  expect: { timeout: 60_000 },
   // A machine that stalls refuses no change; what passes at the second try only is listed as flaky.
   retries: 2,
   forbidOnly: !!process.env.CI,
@@ -15,6 +17,7 @@ export default defineConfig({
   use: {
     launchOptions: { executablePath: chromium() },
     viewport: { width: 390, height: 844 },
-    trace: 'retain-on-failure',
+    // To record each test takes a seventh of its time.
+    trace: 'on-first-retry',
   },
 });

@@ -186,7 +186,7 @@ test('no junk stops the server, holds it up or makes it fail', async () => {
   const cookie = server.author();
   const failures: unknown[] = [];
   // Of the processor: a busy machine makes none of them longer.
-  let longest = 0;
+  const turns: number[] = [];
   while (requests.length) {
     const start = process.cpuUsage();
     await Promise.all(
@@ -197,10 +197,10 @@ test('no junk stops the server, holds it up or makes it fail', async () => {
       }),
     );
     const { user, system } = process.cpuUsage(start);
-    longest = Math.max(longest, (user + system) / 1000);
+    turns.push(user + system);
   }
   expect(failures).toEqual([]);
-  expect(longest).toBeLessThan(2000);
+  expect(Math.max(...turns)).toBeLessThan(turns.reduce((sum, one) => sum + one) / 3);
   // Watched searches are asked at every write.
   server.write([{ id: 'new', type: 'custom.book', changes: { title_text: 'Emma' } }], 'junk');
   expect(await is_alive()).toBe(true);

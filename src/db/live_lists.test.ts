@@ -190,5 +190,15 @@ test('a list that could not be loaded comes by itself, later', async () => {
   timers.mockRestore();
   expect(lengths).toEqual([]);
   go_on();
-  await expect.poll(() => lengths, { timeout: 1000 }).toEqual([1]);
+  await expect.poll(() => lengths).toEqual([1]);
+});
+
+test('who has asked about a thing that a workflow has changed on the server waits for its data', async () => {
+  server.write([book('Edda', 5, SAGA)], 'test');
+  const pages = () =>
+    instance().ask_things('pages', ['Edda'], (edda) => edda.child('pages_number').get());
+  const seen = shown(pages);
+  await expect.poll(() => seen.at(-1)).toEqual([5]);
+  instance().ensure_object_updates({ Edda: 'clear' });
+  expect(pages).toThrow(NotReadyError);
 });

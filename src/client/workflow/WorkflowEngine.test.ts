@@ -298,19 +298,25 @@ test('the console shows no request that was refused', async () => {
 });
 
 test('what the phone is done with while the server is not, later calls wait for', async () => {
-  const { run, answer, requests } = open_workflows(
-    { first: custom(['Send', {}, 'sent']), second: custom(['Send']) },
+  const { engine, run, answer, requests } = open_workflows(
+    { go: custom(['Send', {}, 'sent']) },
     { definitions },
   );
-  const held = new PromiseClass<WorkflowCallOutcome>(undefined, 'the server');
-  answer(() => held as never);
-  await run('first');
-  await run('second');
-  const [call] = requests[0]?.calls ?? [];
-  expect(requests[1]?.wait_for).toEqual([
-    { server_call_id: call?.server_call_id, action_id: 'sent' },
-  ]);
-  held.resolve({ outcome: 'success' });
+  const held: PromiseClass<WorkflowCallOutcome>[] = [];
+  answer(() => {
+    held.push(new PromiseClass<WorkflowCallOutcome>(undefined, 'the server'));
+    return held.at(-1) as never;
+  });
+  const open = (at: number) => {
+    const server_call_id = requests[at]?.calls[0]?.server_call_id;
+    return { server_call_id, action_id: 'sent' };
+  };
+  await run('go');
+  await run('go');
+  expect(requests[1]?.wait_for).toEqual([open(0)]);
+  held[0]?.resolve({ outcome: 'success' });
+  await expect.poll(() => engine.open_server_actions).toEqual([open(1)]);
+  for (const one of held) one.resolve({ outcome: 'success' });
 });
 
 test.each([

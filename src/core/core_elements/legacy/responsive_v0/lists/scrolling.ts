@@ -136,11 +136,12 @@ function fill_after_resize(list: OlderList, canvas: HTMLElement, { look }: Growt
     instance.clearTimeout(timer);
     timer = instance.setTimeout(() => {
       const { count } = layout;
-      if (!list.is_extending) {
-        if (count === shown || !instance.is_visible(true)) return;
+      // The new items may stand there a while before the list is ready for more.
+      if (list.is_extending) fill(shown);
+      else if (count !== shown && instance.is_visible(true)) {
         look();
+        if (list.is_extending) fill(count);
       }
-      if (list.is_extending) fill(count);
     }, TIME_TO_SETTLE);
   };
   const begin = () => fill();
