@@ -161,10 +161,6 @@ function database_commands({ store, privacy, searches }: World) {
     mget: ({ ids }: Requests['mget'], asker: Asker) => ({
       docs: ids.map((id) => get({ id }, asker)),
     }),
-    bulk_watch: (wanted: Requests['bulk_watch'], { database, user_id, from }: Asker) =>
-      wanted.searches.map(({ type, constraints = [] }) =>
-        searches.watch({ database, user_id, type, constraints }, from),
-      ),
     modify,
   };
   /** They look at all things of a type. */
@@ -182,6 +178,14 @@ function database_commands({ store, privacy, searches }: World) {
       return { responses };
     },
     group_by,
+    *bulk_watch(wanted: Requests['bulk_watch'], { database, user_id, from }: Asker) {
+      const watched: unknown[] = [];
+      for (const { type, constraints = [] } of wanted.searches) {
+        yield;
+        watched.push(searches.watch({ database, user_id, type, constraints }, from));
+      }
+      return watched;
+    },
   };
   return { quick, long };
 }

@@ -1,8 +1,9 @@
 import { createHmac, randomBytes } from 'node:crypto';
+import { get_or_make } from '../../../src/u/shared/get_or_make.ts';
 import type { Subject } from '../messages/notices.ts';
 import type { Privacy } from './privacy.ts';
 import { type Constraint, meets } from './search.ts';
-import type { Arrival, Store, Thing, Written } from './store.ts';
+import type { Arrival, Fields, Store, Thing, Written } from './store.ts';
 
 interface Wish {
   database: string;
@@ -40,10 +41,18 @@ export function watched_searches({ store, privacy }: { store: Store; privacy: Pr
   }
   const all = (): WatchedSearch[] => [...old.values(), ...searches.values()];
 
+  /** Things as users see them, who watch many searches. */
+  type Seen = Map<string | undefined, Map<Thing | undefined, Fields | null>>;
+
   /** Whether the search finds the thing, as its user sees it. */
-  function found(thing: Thing | undefined, { user_id, constraints }: WatchedSearch): boolean {
+  function found(thing: Thing | undefined, search: WatchedSearch, all_seen: Seen): boolean {
+    const { user_id, constraints } = search;
     try {
-      const seen = privacy.searched(thing, user_id);
+      const seen = get_or_make(
+        get_or_make(all_seen, user_id, () => new Map()),
+        thing,
+        () => privacy.searched(thing, user_id) ?? null,
+      );
       return !!seen && constraints.every((constraint) => meets(seen, constraint));
     } catch {
       // Whoever writes has nothing to do with it. The phone finds out when it searches again.
@@ -88,12 +97,13 @@ export function watched_searches({ store, privacy }: { store: Store; privacy: Pr
     /** Which searches a write concerns, and the things for which it does. */
     concerned(written: Written[]): Array<[search: Subject, thing_ids: string[]]> {
       forget();
+      const seen: Seen = new Map();
       return all().flatMap((search) => {
         const things = written
           .filter(
             ({ database, after }) => database === search.database && after.type === search.type,
           )
-          .filter(({ before, after }) => found(before, search) || found(after, search))
+          .filter(({ before, after }) => found(before, search, seen) || found(after, search, seen))
           .map(({ after }) => after);
         if (!things[0]) return [];
         search.version = things[0].version;
