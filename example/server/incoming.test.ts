@@ -45,20 +45,18 @@ test('only a proxy that the server was told of tells who asks, and by which sche
   expect(seen).toEqual(['http:', '127.0.0.1', 'https:', '203.0.113.7']);
 });
 
-test('behind a proxy mails lead to where phones find the server', async () => {
+test('behind a proxy mails lead to where phones find the server, and a new version of the app is there', async () => {
   const home = value('PageData', { name: 'Website Home' });
   const mail = actions(['SendEmail', { to: 'ann@example.com', subject: home }]);
   const tap = { id: 'tap', ...workflow('ButtonClicked', {}, mail) };
   const view = { id: 'view', name: 'view', type: 'Page', is_mobile_view: true };
-  server = await startServer({
-    address: 'https://shop.example/',
-    app: {
-      _id: 'shop',
-      app_version: 'live',
-      settings: { client_safe: { kestro_version: 30 } },
-      mobile_views: { view: { ...view, workflows: { tap } } },
-    },
-  });
+  const app = {
+    _id: 'shop',
+    app_version: 'live',
+    settings: { client_safe: { kestro_version: 30 } },
+    mobile_views: { view: { ...view, workflows: { tap } } },
+  };
+  server = await startServer({ address: 'https://shop.example/', app });
   const calls = [call('tap')];
   await fetch(`${server.url}/workflow/start`, {
     method: 'POST',
@@ -66,6 +64,10 @@ test('behind a proxy mails lead to where phones find the server', async () => {
     body: JSON.stringify({ calls, wait_for: [], timezone_string: 'UTC' }),
   });
   expect(server.mails).toMatchObject([{ subject: 'https://shop.example/' }]);
+
+  server.serve({ ...app, last_change: 2 });
+  const newest = `${server.url}/api/1.1/mobile/app-metadata?currentTimestamp=1`;
+  expect(await (await fetch(newest)).json()).toEqual({ timestamp: expect.any(Number) });
 });
 
 test('pages are shown in frames of their own site, or of all when the author allows it', async () => {

@@ -196,7 +196,7 @@ export async function open_world(options: WorldOptions, place: Place) {
   const planned = planned_runs(backend);
   const routes: Routes = {
     ...ordered.routes,
-    ...app_data_routes(versions, test),
+    ...app_data_routes(versions, test, home),
     ...bug_routes,
     ...database_routes(database, world),
     ...device_routes(known_devices, world.sessions),

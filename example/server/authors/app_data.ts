@@ -34,15 +34,17 @@ const FOLDER = new RegExp(`${API}.*`);
 
 /**
  * Newer app data over the air: the app as its author has published it, for hosts of every kind, or a
- * package that "POST /publish" has taken from tests as JSON.
+ * package that "POST /publish" has taken from tests as JSON. `home` is where the served app has its web pages, if
+ * not at the host with its name.
  */
-export function app_data_routes(versions: Versions, test: Test): Routes {
+export function app_data_routes(versions: Versions, test: Test, home?: string): Routes {
   const packages = new Map<string, Package>();
 
   function published(address: URL): Offer | undefined {
     const { definition, published } = versions.newest();
     // Each app has an address of its own.
-    if (!address.hostname.startsWith(`${definition._id}.`)) return undefined;
+    const is_its_own = address.origin === home || address.hostname.startsWith(`${definition._id}.`);
+    if (!is_its_own) return undefined;
     if (database_at(address.href) === 'test') {
       return {
         metadata: { timestamp: test.edited() },
