@@ -118,6 +118,31 @@ test('what comes before the rows that somebody reads moves none of them; at the 
   expect((await above.boundingBox())?.y).toBe(place_above);
 });
 
+test('a list that grows while nobody scrolls has cells for its beginning alone, and can be read to its end', async ({
+  page,
+  server,
+}) => {
+  const list = element('VerticalList', 'list', slots, {
+    elements: [item('VerticalListItem', [time({ min_height_css: '60px' })])],
+  });
+  await open(page, server, { elements: [list] }, vertical);
+  for (let minute = 10; minute < 60; minute += 10) {
+    write(server, ...Array.from({ length: 10 }, (_, more) => `13:${minute + more}`));
+    // What comes first tells that the others are there.
+    write(server, `09:${60 - minute}`);
+    await expect(page.getByText(`09:${60 - minute}`)).toBeVisible();
+  }
+  const children = "Lib().native_bridge.currentView.find_instance_by_id('list').children.length";
+  expect(await page.evaluate(children)).toBeLessThan(50);
+  await page.mouse.move(200, 400);
+  await expect(async () => {
+    await page.mouse.wheel(0, 400);
+    await expect(page.getByText('13:59')).toBeInViewport({ timeout: 200 });
+  }).toPass();
+  write(server, '14:00');
+  await expect(page.getByText('14:00')).toHaveCount(1);
+});
+
 test('a new row takes the cell of one that is gone, and is never seen with its words', async ({
   page,
   server,
