@@ -6,7 +6,8 @@ import * as app from '../../example/app/index.ts';
 import { text, value } from '../../example/app/stored_forms.ts';
 import { definition as element_types } from '../../example/elements/definition.ts';
 import * as elements from '../../example/elements/index.ts';
-import { expect, test } from '../fixtures.ts';
+import type { AppData } from '../../src/mobile/app_data.ts';
+import { test as base, expect } from '../fixtures.ts';
 import { open_on_phone, type Phone } from '../phone.ts';
 import { Device } from '../phone_device.ts';
 import { element, group, serve, view, while_it } from '../views.ts';
@@ -15,19 +16,35 @@ const systems = ['android', 'ios'] as const;
 const read_bundle = (system: (typeof systems)[number] = 'android') =>
   readFile(`dist/${system}.js`, 'utf8');
 
+/** An app on a phone, which is switched off at the end. Without data it is the example's. */
+const test = base.extend<{ open(bundle: string, data?: AppData, device?: Device): Phone }>({
+  open: async ({ server: _ }, use) => {
+    const phones: Phone[] = [];
+    await use((bundle, data, device) => {
+      const properties = data && {
+        originallyBundledAppData: data,
+        originallyBundledMetadata: { timestamp: 1 },
+        runtimeVersion: '1',
+      };
+      const phone = open_on_phone(bundle, properties, device);
+      phones.push(phone);
+      return phone;
+    });
+    for (const phone of phones) phone.switch_off();
+  },
+});
+
 /** This property of all that is on the screen. */
 const shown = (phone: Phone, name: string) =>
   [...phone.frames().keys()].map(({ props }) => props[name]);
 
 for (const system of systems) {
-  test(`the bundle for ${system} opens on the first view, and nothing is reported`, async () => {
-    const phone = open_on_phone(await read_bundle(system));
-    try {
-      await expect.poll(() => phone.view()).toBe('Home');
-      expect(phone.reports).toEqual([]);
-    } finally {
-      phone.switch_off();
-    }
+  test(`the bundle for ${system} opens on the first view, and nothing is reported`, async ({
+    open,
+  }) => {
+    const phone = open(await read_bundle(system));
+    await expect.poll(() => phone.view()).toBe('Home');
+    expect(phone.reports).toEqual([]);
   });
 }
 
@@ -41,17 +58,15 @@ const tell_of_animations = `(() => {
   };
 })();`;
 
-test('no first view waits for the library for animations, which comes after it', async () => {
-  const phone = open_on_phone(tell_of_animations + (await read_bundle()), undefined, new Device());
-  try {
-    await expect.poll(() => phone.reports).toContain('Animations at Home');
-    expect(new Set(phone.reports).size).toBe(1);
-  } finally {
-    phone.switch_off();
-  }
+test('no first view waits for the library for animations, which comes after it', async ({
+  open,
+}) => {
+  const phone = open(tell_of_animations + (await read_bundle()), undefined, new Device());
+  await expect.poll(() => phone.reports).toContain('Animations at Home');
+  expect(new Set(phone.reports).size).toBe(1);
 });
 
-test('who taps before this library has run is answered, and once', async ({ server }) => {
+test('who taps before this library has run is answered, and once', async ({ open, server }) => {
   const count = { name: 'custom.count_' };
   const counted = value('GetElement', { element_id: 'first' }, count);
   const one_more = value('GetElement', { element_id: 'first' }, count, { name: 'plus', args: 1 });
@@ -74,54 +89,43 @@ test('who taps before this library has run is answered, and once', async ({ serv
       workflows: [tapped],
     },
   );
-  const phone = open_on_phone(
+  const phone = open(
     tell_of_animations + (await read_bundle()),
-    {
-      originallyBundledAppData: serve(server, { views: [first] }),
-      originallyBundledMetadata: { timestamp: 1 },
-      runtimeVersion: '1',
-    },
+    serve(server, { views: [first] }),
     new Device(),
   );
   const bought = () => phone.texts.filter((each) => each.startsWith('Bought'));
-  try {
-    while (!phone.texts.includes('Buy')) await new Promise((resolve) => setImmediate(resolve));
-    phone.tap('Buy');
-    expect(phone.reports).toEqual([]);
-    await expect.poll(() => phone.reports).toContain('Animations at first');
-    await expect.poll(bought).toEqual(['Bought: 0', 'Bought: 1']);
-  } finally {
-    phone.switch_off();
-  }
+  while (!phone.texts.includes('Buy')) await new Promise((resolve) => setImmediate(resolve));
+  phone.tap('Buy');
+  expect(phone.reports).toEqual([]);
+  await expect.poll(() => phone.reports).toContain('Animations at first');
+  await expect.poll(bought).toEqual(['Bought: 0', 'Bought: 1']);
 });
 
 /** With FIRST_MODULES=1 the list of these modules is written anew, for the next bundle. */
-test('what runs until the first view stands first in the bundle', async () => {
+test('what runs until the first view stands first in the bundle', async ({ open }) => {
   const bundle = await read_bundle();
   const noted = bundle.replace('function load(id) {', '$& ran.add(id);');
   const tell = `var ran = new Set(); (function look() {
     if (!globalThis.Lib?.()?.native_bridge.currentView) return void setTimeout(look);
     nativeLoggingHook('Ran: ' + [...ran], 2);
   })();`;
-  const phone = open_on_phone(tell + noted);
+  const phone = open(tell + noted);
   const read = () => phone.reports.find((each) => each.startsWith('Ran: '));
-  try {
-    await expect.poll(read).toBeDefined();
-    const ran = (read() as string).slice('Ran: '.length).split(',').map(Number);
-    if (process.env.FIRST_MODULES) {
-      const begins = bundle.matchAll(/\bcase (\d+): \/\/ (\S+)/g);
-      const paths = new Map(Array.from(begins, ([, id, path]) => [Number(id), path]));
-      const list = ran.map((id) => `${paths.get(id)}\n`).join('');
-      await writeFile('src/platform/first_modules.txt', list);
-    }
-    const late = ran.filter((id) => id > 1.2 * ran.length);
-    expect(late.length).toBeLessThan(0.1 * ran.length);
-  } finally {
-    phone.switch_off();
+  await expect.poll(read).toBeDefined();
+  const ran = (read() as string).slice('Ran: '.length).split(',').map(Number);
+  if (process.env.FIRST_MODULES) {
+    const begins = bundle.matchAll(/\bcase (\d+): \/\/ (\S+)/g);
+    const paths = new Map(Array.from(begins, ([, id, path]) => [Number(id), path]));
+    const list = ran.map((id) => `${paths.get(id)}\n`).join('');
+    await writeFile('src/platform/first_modules.txt', list);
   }
+  const late = ran.filter((id) => id > 1.2 * ran.length);
+  expect(late.length).toBeLessThan(0.1 * ran.length);
 });
 
 test('a view makes way for a keyboard that came up before anything could move', async ({
+  open,
   server,
 }) => {
   const device = new Device();
@@ -130,24 +134,16 @@ test('a view makes way for a keyboard that came up before anything could move', 
     { view_type: 'not_scrollable' },
     { elements: [element('Input', 'a')] },
   );
-  const properties = {
-    originallyBundledAppData: serve(server, { views: [typed] }),
-    originallyBundledMetadata: { timestamp: 1 },
-    runtimeVersion: '1',
-  };
-  const phone = open_on_phone(await read_bundle(), properties, device);
-  try {
-    await expect.poll(() => phone.view(), { intervals: [5] }).toBe('typed');
-    device.emit('KeyboardController::keyboardWillShow', { height: 301, duration: 250 });
-    // Not each change is announced.
-    device.emit('KeyboardController::keyboardDidShow', { height: 302, duration: 0 });
-    await expect.poll(() => shown(phone, 'paddingBottom')).toContain(302);
-  } finally {
-    phone.switch_off();
-  }
+  const phone = open(await read_bundle(), serve(server, { views: [typed] }), device);
+  await expect.poll(() => phone.view(), { intervals: [5] }).toBe('typed');
+  device.emit('KeyboardController::keyboardWillShow', { height: 301, duration: 250 });
+  // Not each change is announced.
+  device.emit('KeyboardController::keyboardDidShow', { height: 302, duration: 0 });
+  await expect.poll(() => shown(phone, 'paddingBottom')).toContain(302);
 });
 
 test('what moves does so on a thread of its own, and stays where it has come to rest', async ({
+  open,
   server,
 }) => {
   const is_blue = value('GetElement', { element_id: 'first' }, { name: 'custom.blue_' });
@@ -171,42 +167,34 @@ test('what moves does so on a thread of its own, and stays where it has come to 
     settings: { global_tab_bar: 'bar' },
     global_elements: [element('TabBar', 'bar', {}, { elements: [tab] })],
   };
-  const properties = {
-    originallyBundledAppData: serve(server, app),
-    originallyBundledMetadata: { timestamp: 1 },
-    runtimeVersion: '1',
-  };
-  const phone = open_on_phone(await read_bundle(), properties, new Device(10));
+  const phone = open(await read_bundle(), serve(server, app), new Device(10));
   const [red, blue] = [0xffff0000, 0xff0000ff].map((color) => color | 0);
-  try {
-    await expect.poll(() => phone.view()).toBe('first');
-    await expect.poll(() => shown(phone, 'backgroundColor')).toContain(red);
-    phone.lib().native_bridge.currentView.state('custom.blue_', true);
-    await expect.poll(() => shown(phone, 'backgroundColor')).toContain(blue);
-    await expect.poll(() => shown(phone, 'marginLeft')).toContain(100);
-    // By then the phone has left it to the app to draw the card there.
-    await new Promise((resolve) => setTimeout(resolve, 1500));
-    expect(shown(phone, 'backgroundColor')).toContain(blue);
-    expect(shown(phone, 'marginLeft')).toContain(100);
+  await expect.poll(() => phone.view()).toBe('first');
+  await expect.poll(() => shown(phone, 'backgroundColor')).toContain(red);
+  phone.lib().native_bridge.currentView.state('custom.blue_', true);
+  await expect.poll(() => shown(phone, 'backgroundColor')).toContain(blue);
+  await expect.poll(() => shown(phone, 'marginLeft')).toContain(100);
+  // By then the phone has left it to the app to draw the card there.
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(shown(phone, 'backgroundColor')).toContain(blue);
+  expect(shown(phone, 'marginLeft')).toContain(100);
 
-    phone.move_keyboard(300);
-    await expect.poll(() => shown(phone, 'marginBottom')).toContain(300);
-    phone.move_keyboard(0);
-    await expect.poll(() => shown(phone, 'marginBottom')).not.toContain(300);
+  phone.move_keyboard(300);
+  await expect.poll(() => shown(phone, 'marginBottom')).toContain(300);
+  phone.move_keyboard(0);
+  await expect.poll(() => shown(phone, 'marginBottom')).not.toContain(300);
 
-    phone.open_view('second');
-    await expect.poll(() => shown(phone, 'pointerEvents')).toContain('none');
-    expect(shown(phone, 'importantForAccessibility')).toContain('no-hide-descendants');
-    phone.lib().native_bridge.currentView.message('go_back');
-    await expect.poll(() => shown(phone, 'pointerEvents')).not.toContain('none');
-    expect(shown(phone, 'importantForAccessibility')).not.toContain('no-hide-descendants');
-    expect(phone.reports).toEqual([]);
-  } finally {
-    phone.switch_off();
-  }
+  phone.open_view('second');
+  await expect.poll(() => shown(phone, 'pointerEvents')).toContain('none');
+  expect(shown(phone, 'importantForAccessibility')).toContain('no-hide-descendants');
+  phone.lib().native_bridge.currentView.message('go_back');
+  await expect.poll(() => shown(phone, 'pointerEvents')).not.toContain('none');
+  expect(shown(phone, 'importantForAccessibility')).not.toContain('no-hide-descendants');
+  expect(phone.reports).toEqual([]);
 });
 
 test("a date picker keeps the date that somebody turns to, while the input's words change", async ({
+  open,
   server,
 }) => {
   const device = new Device();
@@ -230,27 +218,19 @@ test("a date picker keeps the date that somebody turns to, while the input's wor
       elements: [element('DateInput', 'day', { input_type: 'date', placeholder })],
     },
   );
-  const properties = {
-    originallyBundledAppData: serve(server, { views: [first] }),
-    originallyBundledMetadata: { timestamp: 1 },
-    runtimeVersion: '1',
-  };
-  const phone = open_on_phone(await read_bundle(), properties, device);
-  try {
-    await expect(async () => phone.tap('Book one of 9')).toPass();
-    await expect.poll(() => opened).toHaveLength(1);
-    phone.lib().native_bridge.currentView.state('custom.seats_', 8);
-    await expect.poll(() => phone.texts).toContain('Book one of 8');
-    choose({ action: 'dateSetAction', timestamp: Date.UTC(2027, 4, 6, 12), utcOffset: 0 });
-    await expect.poll(() => phone.texts.at(-1)).toContain('2027');
-    expect(opened).toHaveLength(1);
-    expect(phone.reports).toEqual([]);
-  } finally {
-    phone.switch_off();
-  }
+  const phone = open(await read_bundle(), serve(server, { views: [first] }), device);
+  await expect(async () => phone.tap('Book one of 9')).toPass();
+  await expect.poll(() => opened).toHaveLength(1);
+  phone.lib().native_bridge.currentView.state('custom.seats_', 8);
+  await expect.poll(() => phone.texts).toContain('Book one of 8');
+  choose({ action: 'dateSetAction', timestamp: Date.UTC(2027, 4, 6, 12), utcOffset: 0 });
+  await expect.poll(() => phone.texts.at(-1)).toContain('2027');
+  expect(opened).toHaveLength(1);
+  expect(phone.reports).toEqual([]);
 });
 
 test('a tap is answered, also that of a screen reader, and in a window that the system has made anew', async ({
+  open,
   server,
 }) => {
   const on = (id: string, shown: string) => ({
@@ -281,27 +261,22 @@ test('a tap is answered, also that of a screen reader, and in a window that the 
     ...['card tapped', 'inner tapped', 'tapped'].map(hidden),
   ];
   const workflows = [on('card', 'card tapped'), on('b', 'inner tapped'), on('button', 'tapped')];
-  const phone = open_on_phone(await read_bundle(), {
-    originallyBundledAppData: serve(server, {
+  const phone = open(
+    await read_bundle(),
+    serve(server, {
       views: [view('first', {}, { elements, workflows })],
     }),
-    originallyBundledMetadata: { timestamp: 1 },
-    runtimeVersion: '1',
-  });
+  );
   const drawn = () => phone.texts.filter((text) => text.endsWith('tapped'));
-  try {
-    await expect.poll(() => phone.texts).toContain('Button');
-    phone.press('Inner');
-    await expect.poll(drawn).toEqual(['inner tapped']);
-    phone.press('Card');
-    await expect.poll(drawn).toEqual(['inner tapped', 'card tapped']);
-    phone.renew_window();
-    await expect(async () => phone.tap('Button')).toPass();
-    await expect.poll(drawn).toContain('tapped');
-    expect(phone.reports).toEqual([]);
-  } finally {
-    phone.switch_off();
-  }
+  await expect.poll(() => phone.texts).toContain('Button');
+  phone.press('Inner');
+  await expect.poll(drawn).toEqual(['inner tapped']);
+  phone.press('Card');
+  await expect.poll(drawn).toEqual(['inner tapped', 'card tapped']);
+  phone.renew_window();
+  await expect(async () => phone.tap('Button')).toPass();
+  await expect.poll(drawn).toContain('tapped');
+  expect(phone.reports).toEqual([]);
 });
 
 test.describe('on a phone, with the data of its server, all has its place in', () => {
@@ -313,55 +288,41 @@ test.describe('on a phone, with the data of its server, all has its place in', (
     ['the views of the element types', 'android', elements, element_types, maps],
     ['the views of the element types, on an iPhone', 'ios', elements, element_types, maps],
   ] as const) {
-    test(name, async ({ server }) => {
-      const phone = open_on_phone(await read_bundle(system), {
-        originallyBundledAppData: appData(server.url),
-        originallyBundledMetadata: { timestamp: 1 },
-        runtimeVersion: '1',
-      });
-      try {
-        await expect.poll(() => phone.view()).toBeTruthy();
-        for (const [id, view] of Object.entries(mobile_views)) {
-          phone.open_view(id);
-          await expect.poll(() => phone.view()).toBe(view.name);
-        }
-        await expect.poll(() => phone.texts).toContain('Around the World in Eighty Days');
-        await expect.poll(() => phone.what_sticks_out()).toEqual([]);
-        expect(phone.reports).toEqual(reports);
-      } finally {
-        phone.switch_off();
+    test(name, async ({ open, server }) => {
+      const phone = open(await read_bundle(system), appData(server.url));
+      await expect.poll(() => phone.view()).toBeTruthy();
+      for (const [id, view] of Object.entries(mobile_views)) {
+        phone.open_view(id);
+        await expect.poll(() => phone.view()).toBe(view.name);
       }
+      await expect.poll(() => phone.texts).toContain('Around the World in Eighty Days');
+      await expect.poll(() => phone.what_sticks_out()).toEqual([]);
+      expect(phone.reports).toEqual(reports);
     });
   }
 });
 
 test('a view has the status bar that its author wants, and a deleted one opens nothing', async ({
+  open,
   server,
 }) => {
   const app = { views: [view('with'), view('without', { show_status_bar: false })] };
-  const phone = open_on_phone(await read_bundle(), {
-    originallyBundledAppData: serve(server, app),
-    originallyBundledMetadata: { timestamp: 1 },
-    runtimeVersion: '1',
-  });
+  const phone = open(await read_bundle(), serve(server, app));
   const hidden_bars = () =>
     [...phone.frames().keys()]
       .filter((drawn) => drawn.view === 'RNSScreen')
       .map(({ props }) => props.statusBarHidden);
-  try {
-    await expect.poll(() => phone.view()).toBe('with');
-    expect(hidden_bars()).toEqual([false]);
-    phone.open_view('without');
-    await expect.poll(hidden_bars).toEqual([false, true]);
-    phone.open_view('deleted');
-    await expect.poll(() => phone.reports).toEqual([expect.stringContaining('was deleted')]);
-    expect(hidden_bars()).toHaveLength(2);
-  } finally {
-    phone.switch_off();
-  }
+  await expect.poll(() => phone.view()).toBe('with');
+  expect(hidden_bars()).toEqual([false]);
+  phone.open_view('without');
+  await expect.poll(hidden_bars).toEqual([false, true]);
+  phone.open_view('deleted');
+  await expect.poll(() => phone.reports).toEqual([expect.stringContaining('was deleted')]);
+  expect(hidden_bars()).toHaveLength(2);
 });
 
 test('a plugin draws itself with React Native, and finds the packages of phones', async ({
+  open,
   server,
 }) => {
   const fn = `function(props) {
@@ -400,27 +361,20 @@ test('a plugin draws itself with React Native, and finds the packages of phones'
     };
     expo.modules = new Proxy({}, { get });
   })();`;
-  const phone = open_on_phone(tell + (await read_bundle()), {
-    originallyBundledAppData: serve(server, app),
-    originallyBundledMetadata: { timestamp: 1 },
-    runtimeVersion: '1',
-  });
-  try {
-    // What a phone was built without fails for the plugin that asks, which can do without.
-    await expect.poll(() => phone.texts).toContain('56 packages, without expo-updates');
-    expect(phone.reports).toContain('Follows tokens');
-    await expect
-      .poll(() => phone.reports)
-      .toContainEqual(
-        expect.stringMatching(/^'Element b .*Careless.*Cannot find native module .*ExpoUpdates/s),
-      );
-    expect(phone.reports.join()).not.toContain('Element a');
-  } finally {
-    phone.switch_off();
-  }
+  const phone = open(tell + (await read_bundle()), serve(server, app));
+  // What a phone was built without fails for the plugin that asks, which can do without.
+  await expect.poll(() => phone.texts).toContain('56 packages, without expo-updates');
+  expect(phone.reports).toContain('Follows tokens');
+  await expect
+    .poll(() => phone.reports)
+    .toContainEqual(
+      expect.stringMatching(/^'Element b .*Careless.*Cannot find native module .*ExpoUpdates/s),
+    );
+  expect(phone.reports.join()).not.toContain('Element a');
 });
 
 test('what a plugin has changed is drawn, also when it fails right after that', async ({
+  open,
   server,
 }) => {
   const fn = `function(props) {
@@ -443,19 +397,14 @@ test('what a plugin has changed is drawn, also when it fails right after that', 
     element('stars-rating', 'a'),
     element('Text', 'given', { text: text('Given: ', given) }),
   ];
-  const phone = open_on_phone(await read_bundle(), {
-    originallyBundledAppData: serve(server, {
+  const phone = open(
+    await read_bundle(),
+    serve(server, {
       views: [view('with', {}, { elements })],
       plugins: { stars: { human: 'Stars', plugin_elements: { rating } } },
     }),
-    originallyBundledMetadata: { timestamp: 1 },
-    runtimeVersion: '1',
-  });
-  try {
-    await expect.poll(() => phone.texts).toContain('Given: 4');
-  } finally {
-    phone.switch_off();
-  }
+  );
+  await expect.poll(() => phone.texts).toContain('Given: 4');
 });
 
 test('the projects that phones are built from keep the direction, show the icon, and know maps', async () => {
@@ -470,7 +419,9 @@ test('the projects that phones are built from keep the direction, show the icon,
   expect(ios.infoPlist.UIViewControllerBasedStatusBarAppearance).toBe(true);
 });
 
-test('modules run in whatever order they are asked for, and have what others import of them', async () => {
+test('modules run in whatever order they are asked for, and have what others import of them', async ({
+  open,
+}) => {
   const bundle = await read_bundle();
   const imported =
     /\((_kept_[\w$]+) \|\| \(\1 = (?:_default_of\()?require(?:\.after\((?:\d+,)+|\()(\d+)\) *\)*\.([\w$]+)/g;
@@ -487,12 +438,8 @@ test('modules run in whatever order they are asked for, and have what others imp
     }
     nativeLoggingHook('Missing: ' + [...missing].sort().join(', '), 2);
   });`;
-  const phone = open_on_phone(bundle + ask);
-  try {
-    // The example's host has no updates by Expo, and what is missing of assets is asked for only where it is.
-    const known = "Missing: Cannot find native module 'ExpoUpdates', setCustomSourceTransformer";
-    await expect.poll(() => phone.reports).toContain(known);
-  } finally {
-    phone.switch_off();
-  }
+  const phone = open(bundle + ask);
+  // The example's host has no updates by Expo, and what is missing of assets is asked for only where it is.
+  const known = "Missing: Cannot find native module 'ExpoUpdates', setCustomSourceTransformer";
+  await expect.poll(() => phone.reports).toContain(known);
 });
