@@ -17,7 +17,7 @@ const parameter = (param_id: string, default_value: string) => ({
 });
 
 /** A note that unfolds: what it says comes from whoever places it. */
-const note = {
+export const note_definition = {
   id: 'note_definition',
   name: 'Note',
   type: 'CustomDefinition',
@@ -71,8 +71,6 @@ const note = {
     },
   ),
 };
-
-export const element_definitions = { note_definition: note };
 
 const placed = (title: string, words: string) => ({
   type: 'CustomElement',

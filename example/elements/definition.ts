@@ -6,7 +6,7 @@ import { AppBar } from './AppBar.ts';
 import { AutocompleteDropdown_page } from './AutocompleteDropdown.ts';
 import { Button, Button_page } from './Button.ts';
 import { Checkbox, Checkbox_page } from './Checkbox.ts';
-import { CustomElement, element_definitions } from './CustomElement.ts';
+import { CustomElement, note_definition } from './CustomElement.ts';
 import { DateInput, DateInput_page } from './DateInput.ts';
 import { Dropdown_page } from './Dropdown.ts';
 import { FileInput_page } from './FileInput.ts';
@@ -28,7 +28,7 @@ import { RepeatingGroup_page } from './RepeatingGroup.ts';
 import { SectionList } from './SectionList.ts';
 import { SelectableList } from './SelectableList.ts';
 import { Shape, Shape_page } from './Shape.ts';
-import { Sheet } from './Sheet.ts';
+import { Sheet, sheet_definition } from './Sheet.ts';
 import { ShortList } from './ShortList.ts';
 import { SliderInput_page } from './SliderInput.ts';
 import { other_tab, TabBar, tab_bar } from './TabBar.ts';
@@ -125,9 +125,15 @@ const index = page(
 export const definition: Definition = {
   ...reading_list,
   _id: 'elements',
+  settings: {
+    client_safe: {
+      ...(reading_list.settings as { client_safe: object }).client_safe,
+      initial_mobile_view: list.id,
+    },
+  },
   pages: { index, ...pages },
   mobile_views: { Elements: list, ...views, [other_tab.id]: other_tab },
-  element_definitions,
+  element_definitions: { note_definition, sheet_definition },
   global_elements: { [tab_bar.id]: tab_bar },
 };
 

@@ -5,6 +5,7 @@ import { web_address } from './addresses.ts';
 import { keep_log } from './log.ts';
 import { print_mail } from './messages/mails.ts';
 import { print_push } from './messages/pushes.ts';
+import { issues_of } from './runtime.ts';
 import { startServer } from './server.ts';
 
 keep_log();
@@ -44,3 +45,8 @@ console.log(`
   As web pages: ${site} and ${web_address(server.url, 'elements')}
   Its author changes it at ${web_address(server.url, 'editor')}/page?id=${_id}&tab=Design#${server.author()}
 `);
+
+if (APP) {
+  const issues = await issues_of(definition).catch((error) => [`It can't be checked: ${error}`]);
+  if (issues.length) console.log(`${['  What is wrong with it:', ...issues].join('\n  ')}\n`);
+}

@@ -32,6 +32,7 @@ const world = () => ({
 });
 
 const entry = join(import.meta.dirname, 'runtime/index.ts');
+const checker = join(import.meta.dirname, '../page/editor/app_issues.ts');
 
 interface Runtime {
   open: OpenApp;
@@ -70,15 +71,27 @@ export async function ship_app(definition: Definition, base_url: string): Promis
   return JSON.parse((await for_shipping).app_data(JSON.stringify(definition), base_url));
 }
 
+/** What the editor's issue checker finds wrong with an app, line by line. */
+export async function issues_of(definition: Definition): Promise<string[]> {
+  const script = await build_runtime(checker);
+  const { app_issues } = run_in<typeof import('../page/editor/app_issues.ts')>(script, {
+    kestro_bundle_name: 'edit',
+  });
+  return app_issues(definition);
+}
+
 async function new_runtime(services: string[] = []): Promise<Runtime> {
-  const script = await get_or_make(built, services.join(), () => build_runtime(services));
-  const module = { exports: {} as Runtime };
-  const run = script.runInContext(createContext(world()));
+  return run_in(await get_or_make(built, services.join(), () => build_runtime(entry, services)));
+}
+
+function run_in<Exports>(script: Script, more: object = {}): Exports {
+  const module = { exports: {} as Exports };
+  const run = script.runInContext(createContext({ ...world(), ...more }));
   run(module.exports, createRequire(import.meta.url), module);
   return module.exports;
 }
 
-async function build_runtime(services: string[]): Promise<Script> {
+async function build_runtime(input: string, services: string[] = []): Promise<Script> {
   const { build } = await import('vite');
   const result = await build({
     configFile: false,
@@ -101,7 +114,7 @@ async function build_runtime(services: string[]): Promise<Script> {
       write: false,
       minify: false,
       rolldownOptions: {
-        input: entry,
+        input,
         output: { format: 'cjs', codeSplitting: false },
       },
     },

@@ -43,6 +43,7 @@ const issues_of = (root: Root): ShownIssue[] =>
 
 function issues_beside_pages(): ShownIssue[] {
   return [
+    ...issues_of_first_view(),
     ...issues_of_names(),
     ...appquery.api().events().flatMap(check_issues).flatMap(shown),
     ...appquery.app().global_elements().flatMap(issues_of),
@@ -51,6 +52,15 @@ function issues_beside_pages(): ShownIssue[] {
       .custom_types(undefined, false, true)
       .flatMap((type) => issues_of_roles(type as CustomType)),
   ];
+}
+
+function issues_of_first_view(): ShownIssue[] {
+  const app = appquery.app();
+  const first = app.get_public_setting('initial_mobile_view');
+  const views = appquery.pages().filter((page) => page.is_mobile());
+  if (views.some((view) => view.id() === first) || !(first || views.length)) return [];
+  const message = 'No phone can open the app: choose a view that there is';
+  return [{ message, name: 'initial_mobile_view', address: { tab: MainTab.SETTINGS } }];
 }
 
 const issues_of_names = (): ShownIssue[] =>

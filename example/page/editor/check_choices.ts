@@ -28,7 +28,8 @@ function is_type(id: Id): boolean {
 /** Of a set that is gone nothing more has to be said. */
 function is_option(id: Id, source: AuthorValue): boolean {
   const set = ktypes.get(source.get_static_property('option_set') ?? '').option_set();
-  return !set?.exists() || set.value(id).exists();
+  const option = set?.exists() && set.value(id);
+  return !option || (option.exists() && !option.deleted());
 }
 
 /** In the app's first language, which stands in for those that lack it. */
@@ -41,7 +42,7 @@ const workflow = ['workflow', (id: Id) => is_there(appquery.event(id))] as const
 
 type Choice = readonly [what: string, is_there: (id: Id, node: AuthorValue) => boolean];
 
-const CHOICES: Record<string, Choice> = {
+export const CHOICES: Record<string, Choice> = {
   element_id: element,
   target_view: ['view', (id) => is_there(appquery.element(id))],
   custom_event: workflow,
@@ -97,6 +98,16 @@ function can_reach(node: DataSource | Action, target: GenericElement): boolean {
   return !validate || validate(target.id());
 }
 
+/** A phone leaves to the server what it can't read itself, and has no connection everywhere. */
+export function check_connection(action: Action, report: Report): void {
+  const follows_tap = ['ButtonClicked', 'CustomEvent'].includes(action.event().type());
+  const is_of_server = action.can_fall_back_to_server() && action.asks_server();
+  if (!follows_tap || !is_of_server || !action.root()?.is_mobile()) return;
+  report(
+    'without a connection nobody sees what this does, since it holds a search: have an element show what that finds, and ask the element',
+  );
+}
+
 /** Pasted from elsewhere, an action may be one that the page, the view or the server doesn't know. */
 export function check_place(action: Action, report: Report): void {
   const { condition, not_api } = action.A;
@@ -120,6 +131,7 @@ const NEEDED: Record<string, string> = {
   to_copy: 'what to copy',
   element_id: 'an element',
   to: 'whom to write to',
+  url: 'an address',
 };
 const OF_ACCOUNT = { email: 'an email address', password: 'a password' };
 const NEEDED_FOR: Record<string, Record<string, string>> = {
@@ -136,11 +148,14 @@ const may_do_without = (action: Action) =>
   action.type() === 'WebBrowserLogin' ||
   (action.type() === 'ChangePage' && !action.property('dynamic_page_name').is_empty());
 
+/** What an action works on is its first field. */
 export function check_needs(action: Action, report: Report): void {
   const { field_names } = action.A;
   if (field_names === 'DETECT' || may_do_without(action)) return;
-  for (const [name, what] of Object.entries({ ...NEEDED, ...NEEDED_FOR[action.type()] })) {
-    if (!own(field_names, name) || !action.property(name).is_empty()) continue;
-    report(`${action.display()}: choose ${what}`);
+  const needed: Record<string, string> = { ...NEEDED, ...NEEDED_FOR[action.type()] };
+  for (const [at, [name, field]] of Object.entries(field_names).entries()) {
+    const is_first = at === 0 && !field.optional && !('default' in field);
+    const what = own(needed, name) ?? (is_first && `its “${name.replaceAll('_', ' ')}”`);
+    if (what && action.property(name).is_empty()) report(`${action.display()}: choose ${what}`);
   }
 }

@@ -19,8 +19,7 @@ const is_gone = (type: KtypeObject): boolean =>
 /** What is wrong with asking something of the type for the field or operator of that name. */
 export function problem_with(type: KtypeObject, name: string): string | undefined {
   if (is_gone(type)) return 'Its data type was deleted';
-  const made = type.custom_type();
-  const field = made?.field(name);
+  const field = type.custom_type()?.field(name) ?? type.option_set()?.attribute(name);
   if (field?.exists()) {
     return field.deleted() ? `${type.display()}'s ${field.display()} was deleted` : undefined;
   }

@@ -17,28 +17,52 @@ const ONE_THING: Record<string, string> = {
   DeleteThing: 'to_delete',
   SetSlug: 'to_change',
 };
-const LIST_OF: Record<string, [list: string, type: string]> = {
-  ChangeListOfThings: ['to_change', 'type_to_change'],
-  DeleteListOfThings: ['to_delete', 'type_to_delete'],
+
+type Giver = Action | GenericElement;
+
+const list_of = (chosen: string) => (giver: Giver) => {
+  const type: string | null = giver.get_static_property(chosen);
+  return type && list_type(type);
+};
+/** The element or page that has the data from then on. */
+function taker_of(giver: Giver): GenericElement | null | undefined {
+  const id = giver.get_static_property('element_id') ?? giver.get_static_property('page') ?? '';
+  return [appquery.element(id), appquery.get_page_by_name(id)].find((one) => one?.exists());
+}
+const shown = (state: string) => (giver: Giver) => taker_of(giver)?.get_state_value(state).id();
+const of_page = (giver: Giver) => taker_of(giver)?.get_static_property('page_item_type');
+
+/** By which property each is given data, and the type of what it takes. */
+const TAKES: Record<string, [data: string, type: (giver: Giver) => string | null | undefined]> = {
+  ChangeListOfThings: ['to_change', list_of('type_to_change')],
+  CopyListOfThings: ['to_copy', list_of('type_to_copy')],
+  DeleteListOfThings: ['to_delete', list_of('type_to_delete')],
+  DisplayGroupData: ['data_source', shown('group_data')],
+  DisplayListData: ['data_source', shown('list_data')],
+  ChangePage: ['data_to_send', of_page],
+  Link: ['data_to_send', of_page],
 };
 /** They take whatever can be shown as a text. */
 const TEXTS = ['to', 'cc', 'bcc', 'replyTo', 'subject', 'body', 'email', 'password'];
 
 export function check_given(action: Action, report: Report): void {
-  check_things(action, report);
+  check_thing(action, report);
+  check_data(action, report);
   if (!action.A.is_plugin) check_texts(action, report);
   if (action.type() === 'SetCustomState') check_states(action, report);
   if (action.get_static_property('custom_event')) check_parameters(action, report);
 }
 
-function check_things(action: Action, report: Report): void {
+function check_thing(action: Action, report: Report): void {
   const thing = own(ONE_THING, action.type());
   const type = thing && action.property(thing).get_eval_value();
   if (type && is_list(type.id())) report(`it takes one thing, and not a ${type.display()}`);
-  const [list = '', chosen = ''] = own(LIST_OF, action.type()) ?? [];
-  const chosen_type = list && action.get_static_property(chosen);
-  const expected = chosen_type && ktypes.get(list_type(chosen_type));
-  const problem = expected && misfit(action.property(list), expected, 'what it works on');
+}
+
+export function check_data(giver: Giver, report: Report): void {
+  const [data = '', type_of] = own(TAKES, giver.type()) ?? [];
+  const type = type_of?.(giver);
+  const problem = type && misfit(giver.property(data), ktypes.get(type), 'the data');
   if (problem) report(problem);
 }
 

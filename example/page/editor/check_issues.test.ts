@@ -235,7 +235,7 @@ test('an author hears of an element whose plugin is gone, and of a list that is 
   const properties = { group_type: 'custom.quote', data_source: first() };
   open(shop({}, { type: 'RepeatingGroup', properties }));
   expect(messages(appquery.element('title'))).toEqual([
-    'Title: the data source should be a List of Quotes but right now it is a Quote',
+    'Data source should be a List of Quotes but right now it is a Quote',
   ]);
 });
 
@@ -362,9 +362,7 @@ test.each<[string, string, Stored, string[]]>([
     'DeleteListOfThings',
     'title',
     { type_to_delete: 'custom.quote', to_delete: first() },
-    [
-      'Delete list of things: what it works on should be a List of Quotes but right now it is a Quote',
-    ],
+    ['Delete list of things: the data should be a List of Quotes but right now it is a Quote'],
   ],
   [
     'SendEmail',

@@ -1,4 +1,3 @@
-import { evaluate_condition } from '@/client/debugger/evaluate_condition';
 import { LEGACY_PARAM_ID } from '@/constants/core';
 import { event_of } from '@/core/core_datasources/utilities/event_parameters';
 import { relevant_elements } from '@/core/core_events/event_element_mapping';
@@ -19,17 +18,24 @@ import { type AppNode, is } from '@/lang/nodes';
 import { PrivacyRole } from '@/lang/types/PrivacyRole';
 import type { Action } from '@/lang/workflow/Action';
 import { APIEventObject, type GenericEvent } from '@/lang/workflow/WorkflowObject';
-import { check_choices, check_needs, check_place, check_reach } from './check_choices.ts';
+import {
+  check_choices,
+  check_connection,
+  check_needs,
+  check_place,
+  check_reach,
+} from './check_choices.ts';
 import {
   check_binding,
   check_changes,
   check_search,
   check_text,
-  misfit,
   problem_with,
 } from './check_fields.ts';
-import { check_given } from './check_given.ts';
+import { check_data, check_given } from './check_given.ts';
+import { check_names, check_values } from './check_properties.ts';
 import { check_role } from './check_role.ts';
+import { below } from './sets.ts';
 
 /** One line of the editor's list of issues. */
 export interface Issue {
@@ -81,36 +87,35 @@ function check_element(element: GenericElement, report: Report): AppNode[] {
   const children = element.check_for_errors(report)?.children;
   if (!children) return [];
   check_binding(element, report);
-  check_list(element, report);
+  check_values(element, element.fields(), report, element.get_field_metadata());
+  check_data(element, report);
+  if (shows(element, element.root()?.id() ?? null)) report('A reusable element can’t hold itself');
   check_choices(element, (what) => report(`The ${what} of this element was deleted`));
   const style = element.json.text('style');
   if (style && !appquery.app().json.child('styles').child(style).exists()) {
     report('The style of this element was deleted');
   }
-  for (const { name, condition, value_setter } of element.fields()) {
-    const data = value_setter && element.property(name);
-    if (!data || data.is_empty() || !evaluate_condition(condition, element)) continue;
-    if (value_setter.no_need_to_show_message()) continue;
-    const issue = value_setter.generate_message(data);
-    if (issue) report(issue.message);
-  }
   return children;
 }
 
-/** A list shows nothing of a single thing. */
-function check_list(element: GenericElement, report: Report): void {
-  const shown = element.get_state_value('list_data');
-  const given = element.property('data_source');
-  const problem =
-    is_list(shown.id()) && !is_list(given.get_eval_value().id())
-      ? misfit(given, shown, 'the data source')
-      : undefined;
-  if (problem) report(`${element.get_name()}: ${problem}`);
+/** Whether the reusable element that it shows is the one with that id, or holds that. */
+function shows(
+  element: GenericElement,
+  id: string | null,
+  seen = new Set<string | null>(),
+): boolean {
+  const definition = element.E.custom_definition?.();
+  if (!definition || seen.has(definition.id())) return false;
+  seen.add(definition.id());
+  return definition.id() === id || below(definition).some((one) => shows(one, id, seen));
 }
 
 function check_event(event: GenericEvent, report: Report): AppNode[] {
   event.E.check_for_errors?.(event, report);
   check_choices(event, (what) => report(`The ${what} of this workflow was deleted`));
+  const tell = (message: string) => report(`This workflow: ${message}`);
+  check_names(event, tell);
+  check_values(event, event.E.fields?.(event) ?? [], tell);
   check_start(event, report);
   check_condition(event.condition(), report);
   const steps = event.json.child('actions').children();
@@ -125,6 +130,9 @@ function check_start(event: GenericEvent, report: Report): void {
   if (relevant_elements(event.type()).length && !event.element_id()) {
     report('This workflow never runs: choose an element');
   }
+  if (event.type() === 'ConditionTrue' && event.condition().is_empty()) {
+    report('This workflow never runs: it has no condition');
+  }
   if (!(event instanceof APIEventObject)) return;
   const name = event.wf_name();
   const others = appquery
@@ -137,14 +145,21 @@ function check_start(event: GenericEvent, report: Report): void {
 }
 
 function check_action(action: Action, report: Report): AppNode[] {
+  if (action.A.display?.(action).startsWith('[missing')) {
+    report(`Could not find ${action.type()}`);
+    return [];
+  }
   action.A.check_for_errors?.(action, report);
-  if (action.A.display?.(action).startsWith('[missing')) report(`Could not find ${action.type()}`);
   check_place(action, report);
   check_needs(action, report);
-  check_choices(action, (what) => report(`${action.display()}: the ${what} was deleted`));
-  check_reach(action, (message) => report(`${action.display()}: ${message}`));
-  check_changes(action, (message) => report(`${action.display()}: ${message}`));
-  check_given(action, (message) => report(`${action.display()}: ${message}`));
+  const tell = (message: string) => report(`${action.display()}: ${message}`);
+  check_names(action, tell);
+  check_values(action, action.A.fields?.(action) ?? [], tell);
+  check_choices(action, (what) => tell(`the ${what} was deleted`));
+  check_reach(action, tell);
+  check_connection(action, tell);
+  check_changes(action, tell);
+  check_given(action, tell);
   check_condition(action.property('condition'), report);
   return [...action.properties()];
 }
@@ -178,6 +193,7 @@ function check_expression(expression: Expression, report: Report): AppNode[] {
       const operator = argument.is_empty() && argument.parent_expression()?.display().trim();
       report(operator ? `"${operator}" needs something behind it` : message);
     });
+    check_names(source, (message) => report(`${source.display()}: ${message}`));
     const issue = source.D.check_for_errors?.(source.get_static_property_fetcher(), source);
     if (issue) report(issue);
     check_choices(source, (what) => report(`An expression reads from a deleted ${what}`));

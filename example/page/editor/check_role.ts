@@ -1,5 +1,6 @@
 import type { Expression } from '@/lang/expressions/Expression';
 import type { PrivacyRole } from '@/lang/types/PrivacyRole';
+import { problem_with } from './check_fields.ts';
 
 /** What is read there depends on a screen or on a workflow: nobody asks a role from within one. */
 const OUT_OF_REACH = new Set([
@@ -24,8 +25,9 @@ export function check_role(
   const { view_fields, binding_fields } = role.get_permissions();
   const named = [view_fields, binding_fields].flatMap((fields) => Object.values(fields ?? {}));
   for (const name of new Set(named.map(String))) {
-    const field = role.parent()?.field(name);
-    if (!field?.exists()) report(`This role names a field that there isn't: "${name}"`);
+    const type = role.parent();
+    const is_known = !type || type.field(name).exists() || !problem_with(type.to_ktype_obj(), name);
+    if (!is_known) report(`This role names a field that there isn't: "${name}"`);
   }
   const sources = role.find_expressions().map(({ json }) => json.text('type') ?? '');
   if (!sources.some((source) => OUT_OF_REACH.has(source))) return condition;

@@ -32,7 +32,7 @@ const to_item = (element: GenericElement): DropdownItem => ({
   value: element.id(),
 });
 
-const below = (element: GenericElement): GenericElement[] =>
+export const below = (element: GenericElement): GenericElement[] =>
   element
     .elements()
     .to_array()
@@ -57,7 +57,12 @@ const sets: { [Name in keyof EditorSets]: EditorSets[Name] } = {
   ParentElements: set_of((element: GenericElement) =>
     [...element.parents(), ...element.elements()].map(to_item),
   ),
-  PluginChoices: set_of(() => []),
+  // The plugin's maker alone knows them.
+  PluginChoices: class extends set_of(() => []) {
+    override contains() {
+      return true;
+    }
+  },
 };
 
 export const get_set = <Name extends keyof EditorSets>(name: Name): EditorSets[Name] => sets[name];

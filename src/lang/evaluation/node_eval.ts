@@ -140,11 +140,9 @@ export function replay_random_numbers(context: EvalContext): void {
 /** One try with the data at hand, which leaves nothing behind. The server has the data that lacks. */
 function attempt(action: Action, context: EvalContext): PromiseClass<Properties> {
   const promise = new PromiseClass<Properties>(undefined, 'property evaluation');
-  const needs_server = ['Search', 'GetDataFromAPI'].some(
-    (type) => action.find_expressions(type).length > 0,
-  );
   const { server_workflow_completed, original_context } = context;
-  if (server_workflow_completed || original_context?.server_workflow_completed || needs_server) {
+  const is_done = server_workflow_completed || original_context?.server_workflow_completed;
+  if (is_done || action.asks_server()) {
     promise.reject(new UnexpectedError('no local evaluation'));
     return promise;
   }

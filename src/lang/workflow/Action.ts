@@ -38,7 +38,7 @@ export class Action extends WorkflowObject {
     this.A = found || missing_action(type);
     const { field_names } = this.A;
     if (!field_names) throw new UnexpectedError(`Missing field names for ${type}`);
-    if (field_names !== DETECT_FIELD_NAMES) field_names.condition ??= {};
+    if (field_names !== DETECT_FIELD_NAMES) field_names.condition ??= { optional: true };
     this._field_names = field_names;
   }
 
@@ -112,6 +112,10 @@ export class Action extends WorkflowObject {
   }
   does_fall_back_to_server(): boolean {
     return this.can_fall_back_to_server() && this.requires_server();
+  }
+  /** What it reads only the server knows for sure. */
+  asks_server(): boolean {
+    return ['Search', 'GetDataFromAPI'].some((type) => this.find_expressions(type).length > 0);
   }
 
   is_custom_event_trigger(): boolean {

@@ -2,7 +2,7 @@ import type { ActionDefinition } from '@/lang/contracts/action';
 import { take_server_outcome } from '../utilities/server_work';
 
 export const SendConfirmationEmail: ActionDefinition = {
-  field_names: { page: {}, just_make_token: {} },
+  field_names: { page: { optional: true }, just_make_token: {} },
   server_method: 'send_confirmation_email',
   check_use_visible: true,
   do_not_send_result_to_client: true,

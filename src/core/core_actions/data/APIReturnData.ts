@@ -3,7 +3,7 @@ import type { ActionDefinition } from '@/lang/contracts/action';
 /** What a backend workflow answers. No phone runs one. */
 export const APIReturnData: ActionDefinition = {
   field_names: {
-    return_plain_text: {},
+    return_plain_text: { optional: true },
     custom_content_type: {},
     text: {},
     custom_text: {},

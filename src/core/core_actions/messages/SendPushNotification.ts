@@ -2,7 +2,7 @@ import type { ActionDefinition } from '@/lang/contracts/action';
 import { take_server_outcome } from '../utilities/server_work';
 
 export const SendPushNotification: ActionDefinition = {
-  field_names: { title: {}, subtitle: {}, body: {}, devices: {} },
+  field_names: { title: { optional: true }, subtitle: {}, body: {}, devices: {} },
   server_method: 'send_push_notification',
   data_to_refresh: null,
   run: take_server_outcome,

@@ -6,7 +6,7 @@ import { live_element } from '../utilities/live_element';
 /** Sets values of the view on which the workflow began. */
 export const SetViewProperty: ActionDefinition = {
   field_names: {
-    property: {},
+    property: { optional: true },
     value: { optional: true },
     custom_property_values: { optional: true },
   },

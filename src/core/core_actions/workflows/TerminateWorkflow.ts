@@ -5,7 +5,7 @@ import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 
 /** Ends a workflow, and gives what it returns to the one that triggered it. */
 export const TerminateWorkflow: ActionDefinition = {
-  field_names: { return_values: {} },
+  field_names: { return_values: { optional: true } },
   handle_condition_internally: true,
   run(action, { condition, return_values }, context, callback) {
     const end = () => {

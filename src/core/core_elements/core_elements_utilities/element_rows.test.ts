@@ -99,7 +99,7 @@ test('a panel has the rows that its type shares with others, and they see data o
   expect(['shelf', 'book', 'title', 'door', 'card_of_poem', 'lost_card'].map(own_names)).toEqual([
     ['group_type', 'data_source'],
     ['group_type', 'data_source'],
-    ['auto_binding', 'mandatory', 'disabled'],
+    ['auto_binding', 'content_format', 'mandatory', 'disabled'],
     ['keep_current_page_params', 'add_parameters'],
     ['data_source', 'param_mood'],
     ['data_source', 'overflow_scroll'],

@@ -1,3 +1,4 @@
+import { EditorType } from '@/constants/editor_types';
 import {
   add_parameters_to_link,
   container_fields,
@@ -11,12 +12,15 @@ import {
   set_group_type_list_elements,
 } from '@/core/shared_fields';
 import * as metadata from '@/core/shared_fields_metadata';
+import { DropdownContents } from '@/editor/dropdown_contents';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { EditorField, FieldMetadata, FieldsMetadata } from '@/lang/contracts/fields';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { kestro_null, list_type } from '@/lang/ktype_ids';
 import { isListableKtype } from '@/lang/ktype_predicates';
 import { own } from '@/u/shared/k_object';
+import { masks } from '../shared/input_masks';
+import { input_content_options } from '../shared/inputs/content_formats';
 
 /* The rows that types have in common: a type has those for whose fields it has a place. */
 
@@ -84,12 +88,29 @@ function bindable_types(element: GenericElement): string[] | null {
   return type === kestro_null ? null : [type];
 }
 
+/** Older apps have formats that nobody chooses any more. */
+const content_formats = () =>
+  DropdownContents.no_sections(
+    () => Object.entries(input_content_options).map(([value, display]) => ({ value, display })),
+    { is_legal: (format) => !!own(masks, format) || format === 'appname_validate' },
+  );
+
 /** By a field that only they need. */
 const shared: Record<string, SharedRows> = {
   group_type: { rows: content_rows, metadata: content_metadata },
   auto_binding: {
     rows: (element) => get_binding_properties(element, bindable_types(element)),
     metadata: (element) => metadata.get_binding_properties(element, bindable_types),
+  },
+  content_format: {
+    rows: () => [
+      {
+        name: 'content_format',
+        caption: 'Content format',
+        editor: EditorType.Dropdown,
+        set: content_formats(),
+      },
+    ],
   },
   mandatory: { rows: () => get_mandatory_property(), metadata: metadata.get_mandatory_property },
   disabled: { rows: () => get_disabled_property(), metadata: metadata.get_disabled_property },

@@ -1,0 +1,22 @@
+import '@/editor/editing';
+import { appquery } from '@/lang/appquery';
+import { or_throw } from '@/lib';
+import type { Definition } from '../../app/ship.ts';
+import { open_app } from '../../server/runtime/app.ts';
+import { find_issues } from './all_issues.ts';
+import { get_set } from './sets.ts';
+
+/** What is wrong with an app as its files have it, each line with its place. */
+export async function app_issues(definition: Definition): Promise<string[]> {
+  open_app(definition);
+  Object.assign(or_throw(), {
+    sets: { get_set },
+    design_tab: { get_responsive_version: () => 0 },
+    design_canvas: { locked_elements: {} },
+  });
+  const issues = await find_issues([...appquery.pages(), ...appquery.custom_definitions()]);
+  return issues.map(({ name, message, address }) => {
+    const place = [...new Set([address.name, name])].filter(Boolean).join(', ');
+    return `${place}: ${message}`;
+  });
+}
