@@ -12,7 +12,7 @@ import { UnexpectedError } from '@/u/shared/errors';
 import { inspect } from '@/u/shared/inspect';
 import type { DB, QueryNode } from './db';
 import { array_to_ids } from './db_utils';
-import { dehydrate_tree } from './hydrate';
+import { plain_constraints } from './query_utils';
 import type { SearchConstraint } from './search_constraints';
 import type { SortSpec } from './sort_in_memory';
 import { ListWrapper } from './values/ListWrapper';
@@ -25,7 +25,7 @@ export function find(
   sorts_list: SortSpec[] | null = [],
   search_path?: string,
 ): ListWrapper {
-  const wanted: SearchConstraint[] = [...dehydrate_tree(constraints ?? [])];
+  const wanted = plain_constraints(type, constraints ?? []);
   if (type === 'user') wanted.push(...only_people(db));
   let query: QueryNode = { t: 'All', type };
   if (wanted.length) query = { t: 'Filter', constraints: wanted, prev: query };

@@ -1,5 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
+import type { AuthorValue } from '@/lang/contracts/values';
 import { shrink_object } from '@/lang/json/shrinks';
+import { base } from '@/runtime_versions/base';
 import { value } from '../../example/app/stored_forms';
 import { add_thing_types, MemoryDB } from '../../test/memory_db';
 import { open_world } from '../../test/world';
@@ -22,10 +24,12 @@ const db = new MemoryDB();
 beforeAll(() => {
   add_thing_types({
     book: { title: 'text', pages: 'number', lent: 'list.date_range', place: 'geographic_address' },
+    stay: { at: 'date_range', pages: 'number_range' },
   });
   open_world({
     lib: {
       db_instance: () => db,
+      rv: () => base,
       app: () => ({ get_oauth_providers: () => ['wave'], plugin_special: () => null }),
     },
   });
@@ -71,6 +75,27 @@ test.each<[string, SearchConstraint, boolean]>([
 ])('%s passes %j: %s', (id, constraint, passes) => {
   const thing = db.get(id);
   expect(local_constrain(thing, constraint, thing._type())).toBe(passes);
+});
+
+const at = (hour: number) => Date.UTC(2026, 11, 25, hour);
+
+test('a booking may begin when the last one ends, but pages that touch overlap', () => {
+  const [noon, one, two] = [at(12), at(13), at(14)];
+  db.add('custom.stay', {
+    first: { at: [noon, one], pages: [1, 5] },
+    second: { at: [one, two], pages: [5, 9] },
+  });
+  const found = (key: string, ...range: unknown[]) => {
+    const constraints = [is(key, range, 'range_overlaps')];
+    const lists = [db.find('custom.stay', constraints), db.find('custom.stay').filter(constraints)];
+    return lists.map((list) => list.all().map((thing: AuthorValue) => thing._id()));
+  };
+  expect(found('at', new Date(one), new Date(two))).toEqual([['second'], ['second']]);
+  expect(found('at', noon, two)).toEqual([
+    ['first', 'second'],
+    ['first', 'second'],
+  ]);
+  expect(found('pages', 5, 9)[0]).toEqual(['first', 'second']);
 });
 
 test('an expression is evaluated for each thing', () => {

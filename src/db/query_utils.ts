@@ -3,6 +3,7 @@ import { ADVANCED_SEARCH_CONSTRAINT, ALL_DB_FIELDS, UNIQUE_ID } from '@/constant
 import * as ktypes from '@/lang/ktypes';
 import { base64 } from '@/u/client/buffer';
 import type { QueryNode } from './db';
+import { dehydrate_tree } from './hydrate';
 import { decimal_sum } from './numeric_operations';
 import type { Aggregation, BatchFunction, Grouping } from './plans/plan_kind';
 import type { SearchConstraint } from './search_constraints';
@@ -21,6 +22,20 @@ const SERVER_TESTS_OF_IDS: ReadonlySet<string | undefined> = new Set([
   'less than',
   'greater than',
 ]);
+
+/**
+ * The constraints as a query holds them. Date ranges that only touch don't overlap, since a booking may begin when
+ * the last one ends: what is sought ends a millisecond earlier, and begins one later.
+ */
+export function plain_constraints(ktype_id: string, given: SearchConstraint[]): SearchConstraint[] {
+  const constraints: SearchConstraint[] = dehydrate_tree(given);
+  return constraints.map((constraint) => {
+    const { key = '', constraint_type, value } = constraint;
+    if (constraint_type !== 'range_overlaps' || !(value?.[1] - value?.[0] > 1)) return constraint;
+    const is_of_dates = ktypes.get(ktype_id).get_message(key).ret_ktype_id() === 'date_range';
+    return is_of_dates ? { ...constraint, value: [value[0] + 1, value[1] - 1] } : constraint;
+  });
+}
 
 /** Whether the server can apply the constraint to a search of the type. */
 export function can_execute_in_db(ktype_id: string, constraint: SearchConstraint): boolean {

@@ -5,8 +5,7 @@ import { array_to_ids, resolve_sorts } from '@/db/db_utils';
 import { dehydrate_prefix, dehydrate_tree } from '@/db/hydrate';
 import { key_of } from '@/db/plans/combined';
 import type { Aggregation, Grouping } from '@/db/plans/plan_kind';
-import type { AggregateOptions } from '@/db/query_utils';
-import type { SearchConstraint } from '@/db/search_constraints';
+import { type AggregateOptions, plain_constraints } from '@/db/query_utils';
 import type { SortSpec } from '@/db/sort_in_memory';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
@@ -171,7 +170,7 @@ export class ListWrapper extends Dynamic {
   /** Without a value to compare with, a constraint does not apply, unless it is told to. */
   filter(entries: AuthorValue, null_not_dropped?: boolean): ListWrapper {
     const resolved = or_throw().rv().resolve_constraints(entries, null_not_dropped);
-    const constraints: SearchConstraint[] = dehydrate_tree(resolved);
+    const constraints = plain_constraints(this.get_item_ktype_id(), resolved);
     if (!constraints.length) return this;
     if (constraints.some(({ constraint_type }) => constraint_type === 'return_empty_set')) {
       return or_throw().db_instance().static_list(this.get_item_ktype_id(), []);

@@ -108,6 +108,8 @@ test('ranges of dates', () => {
   expect(type.JS_to_kestro(type.get_JS_object([]))).toEqual([]);
   expect(() => type.JS_to_kestro([late])).toThrow('Expected a date range, but got a object');
   expect(operate('date_range', 'range_contains_point', [early, late], early)).toBe(true);
+  const next = [late, at('2025-01-03')];
+  expect(operate('date_range', 'range_overlaps', [early, late], next)).toBe(false);
 });
 
 test.each<OperatorCase>([

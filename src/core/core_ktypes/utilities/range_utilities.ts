@@ -103,7 +103,10 @@ export function create_range_ktype_messages(
     [name.overlaps]: with_range(
       ' overlaps with ',
       server.range_overlaps,
-      (a, b) => a[0] <= b[1] && b[0] <= a[1],
+      // A booking may begin when the last one ends.
+      end_ktype === 'date'
+        ? (a, b) => a[0] < b[1] && b[0] < a[1]
+        : (a, b) => a[0] <= b[1] && b[0] <= a[1],
     ),
     [name.greater_than]: with_range(' > ', server.range_greater_than, (a, b) => a[0] > b[1]),
     [name.greater_than_point]: with_point(
