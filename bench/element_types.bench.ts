@@ -1,17 +1,11 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Bench } from './bench.ts';
+import { prepare, settle } from './timers.ts';
 
-Object.assign(globalThis, { window: globalThis, isNativeRuntime: true });
+prepare();
 
 const COUNT = 1000;
-
-/** Queued effects are run by hand, so that no idle time is measured. */
-const timers: (() => void)[] = [];
-Object.assign(globalThis, { setTimeout: (fire: () => void) => timers.push(fire) });
-function settle(): void {
-  while (timers.length) for (const fire of timers.splice(0)) fire();
-}
 
 const stored = { bgcolor: '#FFF', container_layout: 'column', order: 3, row_gap: 8, use_gap: true };
 

@@ -1,6 +1,7 @@
 import * as preact from '@preact/signals-core';
 import * as mobx from 'mobx';
 import type { Bench } from './bench.ts';
+import { prepare, settle } from './timers.ts';
 
 /** What the shapes below ask of a reactive core. */
 interface Core {
@@ -20,9 +21,7 @@ function fail(): never {
 
 const cores: Record<string, () => Core | Promise<Core>> = {
   async kestro() {
-    // The queue is flushed from a timer. It is fired by hand, so that no idle time is measured.
-    const timers: (() => void)[] = [];
-    globalThis.setTimeout = ((fire: () => void) => timers.push(fire)) as never;
+    prepare();
     const { autorun, Box, Watcher } = await import('@/u/shared/async/autorun');
     return {
       box: Box as Core['box'],
@@ -35,9 +34,7 @@ const cores: Record<string, () => Core | Promise<Core>> = {
         return () => watcher.get();
       },
       effect: autorun,
-      settle() {
-        for (const fire of timers.splice(0)) fire();
-      },
+      settle,
     };
   },
   '@preact/signals-core': () => ({
