@@ -123,6 +123,8 @@ test('what the next user reads is asked anew, and a reply on its way to the last
   server.answer_with(book(emma));
   const shown = title_of('2');
   await expect.poll(() => shown).toEqual(['Emma']);
+  // What was shown before is asked anew for her, too.
+  await expect.poll(() => location.open_requests.is_turned()).toBe(true);
 
   const waiting: Array<() => void> = [];
   server.answer_with(
