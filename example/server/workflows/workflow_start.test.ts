@@ -124,6 +124,22 @@ test('a thing is made on the phone and on the server, under one id and from the 
     });
 });
 
+test('phone and server draw the same code, also behind one that the server alone has drawn for a mail', async () => {
+  const code = value('Formulas', { formula_type: 'RandomString', length: 6, letters: true });
+  const steps = actions(
+    new_book({ title_text: code }),
+    ['SendEmail', { to: 'ann@example.com', subject: code }],
+    new_book({ title_text: code }, 'made'),
+    set_state('made', value('PreviousStep', { action_id: 'made' })),
+  );
+  const phone = open({ add: workflow('ButtonClicked', {}, steps) }, { made: 'custom.book' });
+  await phone.run('add');
+  const made = phone.read('made');
+  const title_text = made.child('title_text').get();
+  expect(title_text).toMatch(/^[A-Z]{6}$/);
+  await expect.poll(() => stored(made._id())).toMatchObject({ title_text });
+});
+
 test('what the phone can not work out alone it learns from the server, also from custom workflows', async () => {
   server.write([{ id: 'jacket', type: 'custom.book', changes: { title_text: 'White Jacket' } }]);
   const found = value(
