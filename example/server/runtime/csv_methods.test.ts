@@ -108,7 +108,11 @@ test.each([
   ['a column', 'name,price\nTea,1', 'Line 1: there is no field “price”'],
   ['too many columns', 'name\nTea,1', 'Line 2: it has more columns than the first line'],
   ['a quotation mark', 'name\nTea\n"Soup', 'Line 3: a quotation mark is missing, or one too many'],
-  ['more than the memory bears', `name\n${','.repeat(2e6)}`, 'The file has too many cells'],
+  [
+    'more than the memory bears',
+    `name\n${'a\n'.repeat(1e5)}`,
+    'The file is too large. Please upload it in parts.',
+  ],
   ['nothing', '', 'The file is empty'],
 ])('no line counts where one has a fault: %s', async (_, content, told) => {
   expect(await upload(content)).toEqual({ fault: told, things: [] });

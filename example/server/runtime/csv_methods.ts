@@ -14,8 +14,9 @@ const SEPARATORS: Record<string, string> = { comma: ',', semicolon: ';', tab: '\
 const LONGEST_PIECE = 100_000;
 const PIECE = 200;
 
-/** A few characters are already a line with its cells, which take a hundred times the room. */
+/** Two characters are a line already, whose thing takes a thousand times the room: as much as twenty cells. */
 const MOST_CELLS = 2_000_000;
+const CELLS_OF_LINE = 20;
 
 const turn_of_others = () => new Promise<void>((resolve) => setTimeout(resolve));
 
@@ -24,12 +25,15 @@ async function lines_of(text: string, delimiter: string): Promise<Line[]> {
   let cells = 0;
   const parser = parse({ delimiter, info: true, relax_column_count: true, skip_empty_lines: true });
   parser.on('data', ({ record, info }: { record: string[]; info: { lines: number } }) => {
-    cells += record.length;
+    cells += record.length + CELLS_OF_LINE;
     if (cells > MOST_CELLS) {
-      parser.destroy(new UserError('INVALID_FILE', 'The file has too many cells'));
+      parser.destroy(
+        new UserError('INVALID_FILE', 'The file is too large. Please upload it in parts.'),
+      );
     }
     const breaks = record.reduce((sum, cell) => sum + (cell.match(/\r\n|\r|\n/g)?.length ?? 0), 0);
-    if (record.some(Boolean)) lines.push({ number: info.lines - breaks, cells: record });
+    // A row has room for more cells than it holds.
+    if (record.some(Boolean)) lines.push({ number: info.lines - breaks, cells: record.slice() });
   });
   const end = finished(parser);
   end.catch(() => {});
