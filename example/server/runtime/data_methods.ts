@@ -24,9 +24,7 @@ const as_on_phone: ServerMethod = ({ action, properties, context }) => {
 /** Whether it depends on who has made a thing of the type who may do something with it. */
 const rights_of_maker = (type: string): boolean =>
   [...(ktypes.get(type).custom_type()?.privacy_roles() ?? [])].some(
-    (role) =>
-      role instanceof PrivacyRole &&
-      JSON.stringify(role.condition().json.raw() ?? null).includes('"Created By"'),
+    (role) => role instanceof PrivacyRole && role.asks_for_maker(),
   );
 
 export const data_methods: ServerMethods = {

@@ -21,6 +21,7 @@ import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { UUID } from '@/u/shared/ids';
 import { json_deep_copy, json_parse } from '@/u/shared/k_object';
+import { has_rights_of_makers } from '../own_rights';
 import { failure_of_call, take_failed_request } from './call_outcomes';
 import { is_awaited } from './run_context';
 import { undo_skipped } from './skipped_steps';
@@ -152,7 +153,7 @@ const signing = new Set<string>();
 
 /**
  * Who signs in or out waits for all others, but for those that the server lets wait for him. A visitor may
- * get his name by any reply: what he did before that comes back would be somebody else's.
+ * get his name by any reply: what left before that would be somebody else's.
  */
 function place_of(
   engine: WorkflowEngine,
@@ -165,9 +166,10 @@ function place_of(
     signing.add(server_call_id);
     completed.callback(() => signing.delete(server_call_id));
   }
+  const may_get_name = user_id === NO_USER && has_rights_of_makers(or_throw().app());
   const asked_at = Date.now();
   return {
-    waits_for: signs.length ? 'all' : user_id === NO_USER ? 'replies' : 'edits',
+    waits_for: signs.length ? 'all' : may_get_name ? 'replies' : 'edits',
     is_done: () => Date.now() - asked_at >= LONGEST_NAMELESS,
     holds_nobody,
     is_awaited: () => calls.some(({ completed }) => is_awaited(completed)),

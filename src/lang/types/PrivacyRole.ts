@@ -41,6 +41,10 @@ export class PrivacyRole extends AppNode {
     const stored = condition.exists() ? [condition, ...condition.find_expressions()] : [];
     return filter_array(filter, stored);
   }
+  /** Whether it depends on who has made the thing. */
+  asks_for_maker(): boolean {
+    return JSON.stringify(this.condition().json.raw() ?? null).includes('"Created By"');
+  }
   get_permissions(): Record<string, unknown> {
     return this.json.child('permissions').raw() ?? {};
   }
