@@ -51,14 +51,18 @@ test('a field shows each value until its user changes it', async () => {
   expect(shown).toHaveBeenCalledTimes(2);
 });
 
-test.each([true, false])(
-  'a reset whose data come late leaves a field alone in which somebody types on, told: %s',
-  async (is_told) => {
+test.each([
+  [false, false, []],
+  [true, false, []],
+  [false, true, ['older']],
+])(
+  'what somebody types on, told: %s, stays when the data of a reset come late, for another thing: %s',
+  async (is_told, is_for_another, written) => {
     const instance = open_field({});
     const write = vi.fn();
     follow_value(instance, { write });
     instance.state('value', STATE_NOT_READY);
-    instance.message('reset_input');
+    instance.message('reset_input', is_for_another);
     await settle();
     write.mockClear();
     instance.state('is_focused', true);
@@ -66,7 +70,7 @@ test.each([true, false])(
     if (is_told) instance.state('has_been_changed', true);
     instance.state('value', 'older');
     await settle();
-    expect(write).not.toHaveBeenCalled();
+    expect(write.mock.calls.flat()).toEqual(written);
   },
 );
 

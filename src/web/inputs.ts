@@ -86,17 +86,22 @@ interface ShownValue {
 /**
  * Has a field show the element's value, but for what its user has typed, and while he types. A reset
  * counts for more than both: what was typed has gone where it belongs. It waits for the value, though,
- * and leaves alone what somebody has typed by then.
+ * and leaves alone what somebody has typed by then, unless that was for another thing.
  */
 export function follow_value(instance: ElementInstance, { is_kept, write }: ShownValue): void {
   const is_changed = is_kept ?? (() => !!instance.state('has_been_changed'));
   const resets = Box(0);
   let shown = 0;
-  instance.on_message('reset_input', () => void resets.set(resets.dangerously_peek() + 1));
+  let shows_another = false;
+  instance.on_message('reset_input', (is_for_another) => {
+    shows_another = !!is_for_another;
+    resets.set(resets.dangerously_peek() + 1);
+  });
   instance.autorun(() => {
     const latest = resets.get();
     const stays = is_changed();
-    if (typing.has(instance) || instance.state('has_been_changed')) shown = latest;
+    const has_typed_on = typing.has(instance) || !!instance.state('has_been_changed');
+    if (has_typed_on && !shows_another) shown = latest;
     if (latest === shown && (stays || instance.state('is_focused'))) return;
     write(instance.state('value'));
     shown = latest;
