@@ -14,6 +14,7 @@ export class Device {
   /** Tells the running app what the device notices. */
   emit: Emit = () => {};
   private readonly stores = new Map<string, Map<string, string>>();
+  private readonly cookies = new Map<string, string>();
   private readonly sockets = new Map<number, WebSocket>();
 
   constructor(speed = 1) {
@@ -39,9 +40,15 @@ export class Device {
   private networking(emit: Emit) {
     const ask: Ask = async (url, request) => {
       if (this.network === 'down') throw new Error('There is no network');
-      const reply = await fetch(url, request);
+      const headers = new Headers(request?.headers);
+      headers.set('cookie', [...this.cookies].map((pair) => pair.join('=')).join('; '));
+      const reply = await fetch(url, { ...request, headers });
       const text = await reply.text();
       if (this.network !== 'up') throw new Error('The connection is lost');
+      for (const cookie of reply.headers.getSetCookie()) {
+        const [, name = '', value = ''] = /^([^=]*)=([^;]*)/.exec(cookie) ?? [];
+        this.cookies.set(name, value);
+      }
       return { reply, text };
     };
     return networking(emit, ask);

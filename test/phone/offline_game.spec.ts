@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from '@playwright/test';
+import { is_creator } from '../../example/app/data.ts';
 import { on_tap, type Stored, text, told_by, value } from '../../example/app/stored_forms.ts';
 import { open_store } from '../../example/server/data/store.ts';
 import { type RunningServer, startServer } from '../../example/server/server.ts';
@@ -70,9 +71,12 @@ const till = view(
 );
 const number = { display: 'number', value: 'number' };
 const name_text = { display: 'name', value: 'text' };
+const everyone = { permissions: { view_all: true, search_for: true } };
+// Who sells for the first time gets a name by it.
+const seller = { ...everyone, display: 'Seller', condition: is_creator };
 const user_types = {
   goods: { fields: { stock_number: number } },
-  sale: { fields: { name_text, amount_number: number } },
+  sale: { fields: { name_text, amount_number: number }, privacy_role: { everyone, seller } },
 };
 
 class Till {
