@@ -1,23 +1,8 @@
-const { createHash } = require('node:crypto');
-const { readFileSync } = require('node:fs');
 const { resolve } = require('node:path');
 const { getDefaultConfig } = require('expo/metro-config');
 const { define_late } = require('./src/platform/define_late.cjs');
 
 const config = getDefaultConfig(__dirname);
-// What Metro keeps of a module rests on these steps of Babel, too.
-config.cacheVersion = createHash('sha1')
-  .update(readFileSync(`${__dirname}/src/platform/late_modules.cjs`))
-  .digest('hex');
-
-const { getTransformOptions } = config.transformer;
-
-// A module runs when something of it is first used, not when another module that names it runs: the
-// first view waits for a third of the modules only.
-config.transformer.getTransformOptions = async (...request) => {
-  const options = await getTransformOptions(...request);
-  return { ...options, transform: { ...options.transform, inlineRequires: true } };
-};
 
 // Phones write some code of plugins anew (`src/platform/phone_script`).
 const node_for_babel = `${__dirname}/src/platform/node_for_babel.cjs`;

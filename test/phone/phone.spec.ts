@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { readFile, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { definition as reading_list } from '../../example/app/definition.ts';
 import * as app from '../../example/app/index.ts';
@@ -100,28 +100,6 @@ test('who taps before this library has run is answered, and once', async ({ open
   expect(phone.reports).toEqual([]);
   await expect.poll(() => phone.reports).toContain('Animations at first');
   await expect.poll(bought).toEqual(['Bought: 0', 'Bought: 1']);
-});
-
-/** With FIRST_MODULES=1 the list of these modules is written anew, for the next bundle. */
-test('what runs until the first view stands first in the bundle', async ({ open }) => {
-  const bundle = await read_bundle();
-  const noted = bundle.replace('function load(id) {', '$& ran.add(id);');
-  const tell = `var ran = new Set(); (function look() {
-    if (!globalThis.Lib?.()?.native_bridge.currentView) return void setTimeout(look);
-    nativeLoggingHook('Ran: ' + [...ran], 2);
-  })();`;
-  const phone = open(tell + noted);
-  const read = () => phone.reports.find((each) => each.startsWith('Ran: '));
-  await expect.poll(read).toBeDefined();
-  const ran = (read() as string).slice('Ran: '.length).split(',').map(Number);
-  if (process.env.FIRST_MODULES) {
-    const begins = bundle.matchAll(/\bcase (\d+): \/\/ (\S+)/g);
-    const paths = new Map(Array.from(begins, ([, id, path]) => [Number(id), path]));
-    const list = ran.map((id) => `${paths.get(id)}\n`).join('');
-    await writeFile('src/platform/first_modules.txt', list);
-  }
-  const late = ran.filter((id) => id > 1.2 * ran.length);
-  expect(late.length).toBeLessThan(0.1 * ran.length);
 });
 
 test('a view makes way for a keyboard that came up before anything could move', async ({
@@ -423,15 +401,21 @@ test('modules run in whatever order they are asked for, and have what others imp
   open,
 }) => {
   const bundle = await read_bundle();
-  const imported =
-    /\((_kept_[\w$]+) \|\| \(\1 = (?:_default_of\()?require(?:\.after\((?:\d+,)+|\()(\d+)\) *\)*\.([\w$]+)/g;
-  const names = [...bundle.matchAll(imported)].map(([, , id, name]) => [Number(id), name]);
+  const names: [id: number, name: string][] = [];
+  const modules = /^__d\(([\s\S]*?)^\},\d+,\[(.*)\]\);/gm;
+  for (const [, code = '', asked = ''] of bundle.matchAll(modules)) {
+    const ids = asked.split(',').map(Number);
+    const imported = /(?<!\w)\((\w+) \|\| \(\1 = require\(_dependencyMap\[(\d+)\]\)\)\)\.([\w$]+)/g;
+    for (const [, , place, name = ''] of code.matchAll(imported))
+      names.push([ids[Number(place)] as number, name]);
+  }
   expect(names.length).toBeGreaterThan(10_000);
   const ask = `setTimeout(() => {
     const missing = new Set();
     for (const [id, name] of ${JSON.stringify(names)}.reverse()) {
       try {
-        if (!(name in Object(__r(id))) && name !== 'default') missing.add(name);
+        const module = Object(__r(id));
+        if (module.__esModule && !(name in module)) missing.add(name);
       } catch (failure) {
         missing.add(failure.message);
       }
@@ -439,7 +423,7 @@ test('modules run in whatever order they are asked for, and have what others imp
     nativeLoggingHook('Missing: ' + [...missing].sort().join(', '), 2);
   });`;
   const phone = open(bundle + ask);
-  // The example's host has no updates by Expo, and what is missing of assets is asked for only where it is.
-  const known = "Missing: Cannot find native module 'ExpoUpdates', setCustomSourceTransformer";
+  // The example's host has no updates by Expo.
+  const known = "Missing: Cannot find native module 'ExpoUpdates'";
   await expect.poll(() => phone.reports).toContain(known);
 });
