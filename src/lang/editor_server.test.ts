@@ -141,7 +141,7 @@ test('an author reads and edits the app, others hear of it, and phones get what 
 
   cookie = server.session('a reader');
   await expect(load('test', 'settings')).rejects.toBeInstanceOf(Unauthorized);
-}, 30_000);
+});
 
 test('a server that has failed is asked again, and one that refuses is not', async () => {
   cookie = server.author();

@@ -113,7 +113,7 @@ test('nothing of a user is left on the phone for the next one, however slow the 
   await tap('Sign up');
   await page.waitForFunction(`Lib().current_user()._id() !== 'no_user'`);
   await page.waitForTimeout(300);
-  await expect(shelf).toBeVisible({ timeout: 1 });
+  expect(await shelf.isVisible()).toBe(true);
   release();
   await expect(page.getByText('You: Ann')).toBeVisible();
   await tap('Write');

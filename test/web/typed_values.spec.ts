@@ -117,10 +117,8 @@ for (const [app_language, cases] of Object.entries(languages)) {
           else await page.keyboard.type(key);
         }
         await field.blur();
-        await expect.soft(field, what).toHaveValue(shown, { timeout: 2000 });
-        await expect
-          .soft(page.locator(`.echo_${at}`), what)
-          .toContainText(`<${value}`, { timeout: 2000 });
+        await expect.soft(field, what).toHaveValue(shown);
+        await expect.soft(page.locator(`.echo_${at}`), what).toContainText(`<${value}`);
       }
     });
   });

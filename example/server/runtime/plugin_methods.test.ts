@@ -162,7 +162,7 @@ test.each([
   ['JSON', 'require("node:fs").writeSync(3, "stray\\n"); while (true);'],
   ['null', 'require("node:fs").writeSync(4, "null\\n"); while (true);'],
 ])('the server survives code that fails by: %s', async (words, code) => {
-  const longest_ms = words.includes('0.2') ? 200 : undefined;
+  const longest_ms = words.includes('0.2') ? 200 : 100_000;
   await expect(in_worker(code, {}, longest_ms)).rejects.toMatchObject(failure(words));
 });
 

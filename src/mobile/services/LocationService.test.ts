@@ -505,4 +505,4 @@ test('whatever the server does, each request ends once and with its last reply',
     expect(outcomes).toEqual([last_replies.get(fiber_id) === 200 ? 'succeeded' : 'failed']);
   }
   expect(logged).toEqual([]);
-}, 120_000);
+});
