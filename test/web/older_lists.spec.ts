@@ -108,6 +108,9 @@ for (const layout_style of ['vertical_extendable', 'infinite_scroll']) {
     const pages = [older_page({ width: 300, height: 200 }, { all }, data)];
     await open_page(page, server, { pages });
     await expect(cells(page).first()).toHaveText('1');
+    // On a slow machine the list is not ready for more when it looks whether it is full.
+    const devtools = await page.context().newCDPSession(page);
+    await devtools.send('Emulation.setCPUThrottlingRate', { rate: 8 });
     await page.setViewportSize({ width: 1200, height: 900 });
     const is_full = () =>
       page.locator('.RepeatingGroup').evaluate((node) => {

@@ -200,11 +200,12 @@ test('what code tells late is meant for the row that was touched, whatever its p
     code: {
       initialize: {
         fn: `function(instance, context) {
-          const tell_late = () => setTimeout(() => {
-            instance.publishAutobinding('kept');
-            instance.triggerEvent('kept');
-          }, 500);
-          $('<button>Keep</button>').appendTo(instance.canvas).on('click', tell_late);
+          $('<button>Keep</button>').appendTo(instance.canvas).on('click', () => {
+            globalThis.tell_late = () => {
+              instance.publishAutobinding('kept');
+              instance.triggerEvent('kept');
+            };
+          });
         }`,
       },
       update: { fn: 'function() {}' },
@@ -274,12 +275,14 @@ test('what code tells late is meant for the row that was touched, whatever its p
   await page.getByText('Keep').first().click();
   write('a', 'elsewhere');
   await expect(hall).toHaveText(['b', 'c']);
+  await page.evaluate('tell_late()');
   await expect(all).toHaveText(['akept', 'b', 'c']);
   await page.waitForTimeout(300);
   await expect(all).toHaveText(['akept', 'b', 'c']);
   // What has come into its place can be touched, too.
   const reply = page.waitForResponse(/workflow.start/);
   await page.getByText('Keep').last().click();
+  await page.evaluate('tell_late()');
   await reply;
   await expect(all).toHaveText(['akept', 'b']);
 });

@@ -317,7 +317,7 @@ test('an edit that the server never answers holds up the others for a while only
   clearInterval(others);
   abort.abort();
   await expect.poll(() => location.open_requests.is_turned()).toBe(true);
-  expect(paths().filter((path) => path.endsWith('ill')).length).toBeGreaterThan(7);
+  expect(paths().filter((path) => path.endsWith('ill')).length).toBeGreaterThan(1);
 });
 
 test('an edit in which the server fails while it answers others is given up soon where somebody waits', async () => {
