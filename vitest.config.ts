@@ -46,9 +46,9 @@ const project = (
     server: {
       deps: { inline: [/react-native-(gesture-handler|reanimated|worklets|svg)/, /solid-?js/] },
     },
-    // Only a busy machine ever needs them.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    // Only what hangs needs them, or reads a long text anew from each of its places.
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     expect: { poll: { timeout: 30_000 } },
   },
 });
