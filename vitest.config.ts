@@ -24,7 +24,7 @@ const resolve = { tsconfigPaths: true, extensions, alias };
 const of_older_core = ['src/u/shared/async/legacy/**', 'src/db/client_db_legacy.test.ts'];
 const of_newer_core = [
   'src/u/shared/async/{autorun,autoruns,dependency,enable_new_autorun,graph}.test.ts',
-  'src/db/{client_db_fields,client_db_questions,client_db_watcher,offline_cache}.test.ts',
+  'src/db/{readers,on_device}/*.test.ts',
 ];
 
 const project = (

@@ -83,7 +83,7 @@ const next_letter = () => {
 const searching = {
   async kestro() {
     const { db, ids } = await open_db_with(records);
-    const { ThingQuestions } = await import('@/db/client_db_questions');
+    const { ThingQuestions } = await import('@/db/readers/thing_questions');
     const { shrink_object } = await import('@/lang/json/shrinks');
     const questions = new ThingQuestions(db);
     db.ask_things = (...asked) => questions.ask(...asked);

@@ -65,7 +65,7 @@ const reaches_past = (file: string, module: string) =>
   module.startsWith(CORE) &&
   !OF_BOTH_CORES.test(module.slice(CORE.length)) &&
   !file.startsWith(CORE) &&
-  !/^db\/client_db_/.test(file);
+  !/^db\/(client_db_|readers\/)/.test(file);
 
 /** The phone never loads what is of the older core: only the `.page` twins do, which the web build finds. */
 const is_older = (module: string) => /_legacy$|async\/legacy\//.test(module);

@@ -2,7 +2,7 @@
 import { plugins, providers } from '../src/core/core_ktypes/registry.ts';
 import { create_custom_ktype } from '../src/core/core_ktypes/utilities/custom_ktype.ts';
 import { DB, type QueryNode } from '../src/db/db.ts';
-import { Bucketer, group_rows, rows_after } from '../src/db/grouping.ts';
+import { Bucketer, group_rows, rows_after } from '../src/db/in_memory/grouping.ts';
 import { numeric } from '../src/db/plans/Numeric.ts';
 import { pass_filter, sort_in_memory } from '../src/db/query_utils.ts';
 import { ClientDBNode } from '../src/db/values/ClientDBNode.ts';

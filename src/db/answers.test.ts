@@ -4,7 +4,7 @@ import { NotReadyError } from '@/u/shared/errors';
 import { make_dice } from '../../test/dice';
 import { add_thing_types, MemoryDB } from '../../test/memory_db';
 import { open_world } from '../../test/world';
-import { drop_doubtful_results } from './result_cache';
+import { drop_doubtful_results } from './results/result_cache';
 import type { SearchConstraint } from './search_constraints';
 import type { ListWrapper } from './values/ListWrapper';
 

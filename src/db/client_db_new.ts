@@ -5,17 +5,17 @@ import { type DependencyClass, has_needed_reader } from '@/u/shared/async/depend
 import { MakeKey } from '@/u/shared/async/k_async';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state_new';
 import { OfflineError } from '@/u/shared/errors';
-import { ThingFields } from './client_db_fields';
-import { type ThingId, ThingQuestions, ThingReader } from './client_db_questions';
 import { ClientDBShared } from './client_db_shared';
-import { ClientDBWatcher } from './client_db_watcher';
 import { _uid, recheck_uid } from './current_uid';
 import { open_databases } from './databases';
 import type { QueryNode } from './db';
-import type { Recall } from './item_expression';
+import type { Recall } from './in_memory/item_expression';
 import type { PlanLoadResult } from './plans/plan_kind';
-import { bring_up_to_date, type ResultCacheEntry, type ResultRange } from './result_cache';
-import type { ObjectUpdates } from './thing_cache';
+import { ClientDBWatcher } from './readers/ClientDBWatcher';
+import { ThingFields } from './readers/thing_fields';
+import { type ThingId, ThingQuestions, ThingReader } from './readers/thing_questions';
+import { bring_up_to_date, type ResultCacheEntry, type ResultRange } from './results/result_cache';
+import type { ObjectUpdates } from './things/thing_cache';
 
 export { reauth, recheck_uid, server_time_offset_key } from './client_db_shared';
 

@@ -11,12 +11,12 @@ import { Dependency, type DependencyClass } from '@/u/shared/async/dependency';
 import { MakeKey } from '@/u/shared/async/k_async';
 import { _uid, is_other_user } from './current_uid';
 import { DB, type QueryNode, type TopicNews } from './db';
-import { LOCAL_VERSION, type Version } from './local';
-import { OfflineCache } from './offline_cache';
+import { OfflineCache } from './on_device/offline_cache';
 import type { WatchSearchCall } from './plans/plan_kind';
 import { when_saved } from './plans/server_reply';
 import { SearchWatching } from './search_watching';
 import { type ReplyCallback, ServerChannel } from './server_channel';
+import { LOCAL_VERSION, type Version } from './things/local';
 import { ClientDBNode } from './values/ClientDBNode';
 import { ClientDBObject } from './values/ClientDBObject';
 

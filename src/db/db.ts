@@ -10,20 +10,20 @@ import { on_demand } from '@/u/shared/on_demand';
 import { get_temp_db } from './db_utils';
 import * as finding from './finding';
 import { register_db, rehydrate_tree } from './hydrate';
-import { type Recall, read_anew } from './item_expression';
-import * as items from './items';
-import { iterate, type Pull } from './iterate';
-import { Local, type Version } from './local';
-import { NoUser } from './no_user';
+import { type Recall, read_anew } from './in_memory/item_expression';
+import type { SortSpec } from './in_memory/sorting';
+import * as items from './plans/items';
+import { iterate, type Pull } from './plans/iterate';
 import type { PlanContext, PlanKind, PlanLoadResult, WatchSearchCall } from './plans/plan_kind';
 import { QueryPlanner } from './query_planner';
 import * as planning from './query_planning';
-import type { ResultCacheEntry, ResultRange } from './result_cache';
-import * as results from './result_cache';
+import type { ResultCacheEntry, ResultRange } from './results/result_cache';
+import * as results from './results/result_cache';
 import type { SearchConstraint } from './search_constraints';
 import { build_search_path, get_current_search_path_for_plan } from './search_path';
-import type { SortSpec } from './sort_in_memory';
-import * as things from './thing_cache';
+import { Local, type Version } from './things/local';
+import { NoUser } from './things/no_user';
+import * as things from './things/thing_cache';
 import type { ClientDBNode } from './values/ClientDBNode';
 import type { ClientDBObject } from './values/ClientDBObject';
 import { ConcatList } from './values/ConcatList';
@@ -41,10 +41,10 @@ import { TransformList } from './values/TransformList';
 import { UniqueList } from './values/UniqueList';
 
 export { get_admin_user_id } from './finding';
-export type { Pull } from './iterate';
-export { NoUser, wipe_no_user } from './no_user';
+export type { Pull } from './plans/iterate';
 export { transform_constraint_for_db } from './query_planning';
-export { global_data_items_loaded } from './thing_cache';
+export { NoUser, wipe_no_user } from './things/no_user';
+export { global_data_items_loaded } from './things/thing_cache';
 
 /** One node of a query: plain data, so that its JSON text can serve as a key. */
 export interface QueryNode {

@@ -8,7 +8,7 @@ import { UnexpectedError } from '@/u/shared/errors';
 import { json_stringify } from '@/u/shared/k_object';
 import type { DB } from './db';
 import { dehydrate_tree, from_json, is_json_class, rehydrate, rehydrate_tree } from './hydrate';
-import type { SortSpec } from './sort_in_memory';
+import type { SortSpec } from './in_memory/sorting';
 import { DYNAMIC, STATIC_LIST, STATIC_OBJECT } from './values/class_names';
 import * as value_registry from './values/value_registry';
 

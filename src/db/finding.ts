@@ -12,9 +12,9 @@ import { UnexpectedError } from '@/u/shared/errors';
 import { inspect } from '@/u/shared/inspect';
 import type { DB, QueryNode } from './db';
 import { array_to_ids } from './db_utils';
+import type { SortSpec } from './in_memory/sorting';
 import { plain_constraints } from './query_utils';
 import type { SearchConstraint } from './search_constraints';
-import type { SortSpec } from './sort_in_memory';
 import { ListWrapper } from './values/ListWrapper';
 
 /** The things of the type that meet the constraints. Nothing is read yet. */

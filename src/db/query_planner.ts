@@ -6,8 +6,8 @@ import { create_sort_function } from '@/u/shared/compare';
 import { get_or_make } from '@/u/shared/get_or_make';
 import type { QueryNode } from './db';
 import { dehydrate_tree } from './hydrate';
+import type { SortSpec } from './in_memory/sorting';
 import type { SearchConstraint } from './search_constraints';
-import type { SortSpec } from './sort_in_memory';
 
 /** A plan of the kind `CallSearch`. */
 export interface SearchPlan extends QueryNode {

@@ -5,9 +5,7 @@ import * as ktypes from '@/lang/ktypes';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import type { DB, QueryNode } from './db';
-import { holds_all, holds_some } from './held_results';
 import { rehydrate_tree } from './hydrate';
-import { version_without_any } from './new_groups';
 import { plans } from './plans';
 import { plan_aggregate } from './plans/CallAggregate';
 import { refers_to_new } from './plans/CallSearch';
@@ -26,6 +24,8 @@ import {
   local_constrain,
   type SortSpec,
 } from './query_utils';
+import { holds_all, holds_some } from './results/held_results';
+import { version_without_any } from './results/new_groups';
 import type { SearchConstraint } from './search_constraints';
 
 /*

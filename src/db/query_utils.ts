@@ -4,15 +4,15 @@ import * as ktypes from '@/lang/ktypes';
 import { base64 } from '@/u/client/buffer';
 import type { QueryNode } from './db';
 import { dehydrate_tree } from './hydrate';
-import { decimal_sum } from './numeric_operations';
+import { decimal_sum } from './in_memory/numeric_operations';
+import type { SortSpec } from './in_memory/sorting';
 import type { Aggregation, BatchFunction, Grouping } from './plans/plan_kind';
 import type { SearchConstraint } from './search_constraints';
-import type { SortSpec } from './sort_in_memory';
 
-export * from './local_constrain';
+export * from './in_memory/local_constrain';
+export * from './in_memory/sorting';
+export { locale_compare, make_sort_comparer } from './in_memory/value_order';
 export { EMAIL_CONSTRAINTS } from './search_constraint_defs';
-export * from './sort_in_memory';
-export { locale_compare, make_sort_comparer } from './value_order';
 
 const SERVER_TESTS_OF_IDS: ReadonlySet<string | undefined> = new Set([
   'equals',

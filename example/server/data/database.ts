@@ -1,5 +1,5 @@
-import { Bucketer, group_rows, rows_after } from '../../../src/db/grouping.ts';
-import { numeric_operations } from '../../../src/db/numeric_operations.ts';
+import { Bucketer, group_rows, rows_after } from '../../../src/db/in_memory/grouping.ts';
+import { numeric_operations } from '../../../src/db/in_memory/numeric_operations.ts';
 import { CODE_FIRST } from '../accounts/code_first.ts';
 import type { Sessions, Signed } from '../accounts/sessions.ts';
 import type { Routes } from '../answer.ts';

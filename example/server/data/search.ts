@@ -1,11 +1,16 @@
 import { createHash } from 'node:crypto';
 import ngeohash from 'ngeohash';
 import {
+  row_order,
+  type Sorting,
+  type SortRow,
+  sort_row,
+} from '../../../src/db/in_memory/value_order.ts';
+import {
   all_search_constraints,
   distance,
   EMAIL_CONSTRAINTS,
 } from '../../../src/db/search_constraint_defs.ts';
-import { row_order, type Sorting, type SortRow, sort_row } from '../../../src/db/value_order.ts';
 import { Refusal } from '../refusal.ts';
 import type { Work } from '../turns.ts';
 import type { Fields, Thing } from './store.ts';

@@ -1,4 +1,4 @@
-import { type FieldEdits, fields_between } from '@/db/thing_cache';
+import { type FieldEdits, fields_between } from '@/db/things/thing_cache';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 

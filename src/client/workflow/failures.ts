@@ -1,5 +1,5 @@
 import { ALLOWED_WORKFLOW_FAILURES } from '@/constants/workflow';
-import { undo_change } from '@/db/thing_cache';
+import { undo_change } from '@/db/things/thing_cache';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';

@@ -3,8 +3,8 @@ import { NO_USER } from '@/constants/db';
 import { MINUTE_MS } from '@/constants/time';
 import { dehydrate_wf_params } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
 import { dehydrate_tree } from '@/db/hydrate';
-import { drop_doubtful_results } from '@/db/result_cache';
-import type { FieldEdits, ObjectUpdates } from '@/db/thing_cache';
+import { drop_doubtful_results } from '@/db/results/result_cache';
+import type { FieldEdits, ObjectUpdates } from '@/db/things/thing_cache';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type {
   WorkflowCallOutcome,

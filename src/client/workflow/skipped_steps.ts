@@ -4,7 +4,7 @@ import {
   type ObjectUpdates,
   read_edit,
   undo_change,
-} from '@/db/thing_cache';
+} from '@/db/things/thing_cache';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import type { WorkflowCallOutcome } from '@/lang/contracts/workflow_start';
 import { PreviousStep } from '@/lang/evaluation/state_keys';

@@ -2,7 +2,7 @@ import { NO_USER } from '@/constants/db';
 import { ERROR_SOURCES } from '@/constants/workflow';
 import { tell_uncaught_error } from '@/core/core_events/uncaught_errors';
 import { _uid, is_other_user, when_user_changes } from '@/db/current_uid';
-import { DelayedStore } from '@/db/delayed_store';
+import { DelayedStore } from '@/db/on_device/delayed_store';
 import { getUnsavedChangePrefix } from '@/db/storage_prefixes';
 import {
   type FieldEdits,
@@ -10,7 +10,7 @@ import {
   restore_edit,
   type UnsavedEdit,
   undo_change,
-} from '@/db/thing_cache';
+} from '@/db/things/thing_cache';
 import type { WorkflowStartRequest } from '@/lang/contracts/workflow_start';
 import { or_throw } from '@/lib';
 import { offlineSupportEnabled } from '@/mobile/offline_support';

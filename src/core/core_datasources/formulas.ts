@@ -1,4 +1,4 @@
-import { decimal_sum } from '@/db/numeric_operations';
+import { decimal_sum } from '@/db/in_memory/numeric_operations';
 import type { EvalContext } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { to_num } from '@/u/shared/k_string';

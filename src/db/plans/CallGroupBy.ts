@@ -1,10 +1,10 @@
 import { DONT_KNOW, MAX_GROUPING_CALL } from '@/constants/db';
 import type { DB, QueryNode } from '@/db/db';
-import type { Row } from '@/db/grouping';
-import { note_groups } from '@/db/new_groups';
+import type { Row } from '@/db/in_memory/grouping';
 import { sort_constraints } from '@/db/query_planner';
 import { get_group_by_ktype_id } from '@/db/query_utils';
-import type { ResultRange } from '@/db/result_cache';
+import { note_groups } from '@/db/results/new_groups';
+import type { ResultRange } from '@/db/results/result_cache';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { run_once } from '@/u/shared/async/autorun';

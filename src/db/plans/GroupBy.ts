@@ -1,5 +1,5 @@
 import type { DB, QueryNode } from '@/db/db';
-import { group_rows } from '@/db/grouping';
+import { group_rows } from '@/db/in_memory/grouping';
 import { get_group_by_ktype_id } from '@/db/query_utils';
 import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';

@@ -1,5 +1,5 @@
-import { Bucketer } from '@/db/grouping';
 import { dehydrate_tree } from '@/db/hydrate';
+import { Bucketer } from '@/db/in_memory/grouping';
 import type { AuthorValue } from '@/lang/contracts/values';
 import * as ktypes from '@/lang/ktypes';
 import Lib from '@/lib';

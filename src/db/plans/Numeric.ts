@@ -1,5 +1,5 @@
 import type { QueryNode } from '@/db/db';
-import { numeric_operations } from '@/db/numeric_operations';
+import { numeric_operations } from '@/db/in_memory/numeric_operations';
 import { ensure_single } from '@/db/query_utils';
 import { UnexpectedError } from '@/u/shared/errors';
 import type { PlanKind } from './plan_kind';

@@ -2,8 +2,8 @@ import { ALL_MAX } from '@/constants/db';
 import { RANDOM_SORTING } from '@/constants/special_keys';
 import type { QueryNode } from '@/db/db';
 import { resolve_sorts } from '@/db/db_utils';
+import { random_order } from '@/db/in_memory/random_order';
 import { sort_in_memory } from '@/db/query_utils';
-import { random_order } from '@/db/random_order';
 import { key_of } from './combined';
 import { type PlanKind, ret_ktype_of_prev } from './plan_kind';
 

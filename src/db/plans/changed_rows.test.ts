@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { make_dice } from '../../../test/dice';
-import { group_rows, type Row } from '../grouping';
+import { group_rows, type Row } from '../in_memory/grouping';
 import { type Change, change_rows } from './changed_rows';
 import { GroupByBucketer } from './GroupByBucketer';
 import type { Aggregation, Grouping } from './plan_kind';

@@ -1,5 +1,5 @@
-import { buckets_of, compare_buckets, group_rows, type Row } from '@/db/grouping';
-import { numeric_operations } from '@/db/numeric_operations';
+import { buckets_of, compare_buckets, group_rows, type Row } from '@/db/in_memory/grouping';
+import { numeric_operations } from '@/db/in_memory/numeric_operations';
 import { AGGREGATE_LOCAL_CHANGE } from '@/db/query_utils';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GroupByBucketer } from './GroupByBucketer';

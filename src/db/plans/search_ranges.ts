@@ -1,14 +1,14 @@
 import { range_states } from '@/constants/db';
 import type { DB, QueryNode } from '@/db/db';
-import { add_bad_in_memory_sort, can_sort_locally } from '@/db/query_planner';
-import type { ResultRange } from '@/db/result_cache';
 import {
   calculate_sort_score,
   is_less_than,
   type SortScore,
   type SortSpec,
-} from '@/db/sort_in_memory';
-import { row_order, sort_row } from '@/db/value_order';
+} from '@/db/in_memory/sorting';
+import { row_order, sort_row } from '@/db/in_memory/value_order';
+import { add_bad_in_memory_sort, can_sort_locally } from '@/db/query_planner';
+import type { ResultRange } from '@/db/results/result_cache';
 import { info, warn } from '@/logger';
 import type { PlanLoadResult } from './plan_kind';
 

@@ -2,7 +2,7 @@ import { DONT_KNOW } from '@/constants/db';
 import type { DB, QueryNode } from '@/db/db';
 import { can_execute_in_memory } from '@/db/query_planner';
 import { local_constrain } from '@/db/query_utils';
-import type { ResultRange } from '@/db/result_cache';
+import type { ResultRange } from '@/db/results/result_cache';
 import type { SearchConstraint } from '@/db/search_constraints';
 import { StaticObject } from '@/db/values/StaticObject';
 import type { AuthorValue } from '@/lang/contracts/values';

@@ -1,6 +1,6 @@
 import type { DB } from '@/db/db';
 import { rehydrate } from '@/db/hydrate';
-import type { SortSpec } from '@/db/sort_in_memory';
+import type { SortSpec } from '@/db/in_memory/sorting';
 import { incremental_json_parse } from '@/u/shared/incremental';
 import { ListWrapper } from './ListWrapper';
 

@@ -1,4 +1,4 @@
-import type { ObjectUpdates } from '@/db/thing_cache';
+import type { ObjectUpdates } from '@/db/things/thing_cache';
 import type { ErrorRecord } from '@/u/shared/errors';
 import type { SeedRecord } from '@/u/shared/ids';
 

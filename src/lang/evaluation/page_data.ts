@@ -1,5 +1,5 @@
 import type { ElementInstance } from '@/core/element_instance';
-import { read_present } from '@/db/client_db_fields';
+import { read_present } from '@/db/readers/thing_fields';
 import { get_current_geographic_position } from '@/geolocation/current_position';
 import type { EvalContext } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';

@@ -1,5 +1,5 @@
 import type { ElementInstance } from '@/core/element_instance';
-import { make_buckets } from '@/db/buckets';
+import { make_buckets } from '@/db/in_memory/buckets';
 import type { ListWrapper } from '@/db/values/ListWrapper';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';

@@ -6,7 +6,7 @@ import {
   UNIQUE_ID,
   UNSORTED,
 } from '@/constants/special_keys';
-import type { SortSpec } from '@/db/sort_in_memory';
+import type { SortSpec } from '@/db/in_memory/sorting';
 import { ensure_valid_location } from '@/geolocation/k_location';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';

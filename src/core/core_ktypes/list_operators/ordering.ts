@@ -2,7 +2,7 @@ import { DYNAMIC_SORTING_FIELD, RANDOM_SORTING } from '@/constants/special_keys'
 import { sorting_field_names } from '@/core/core_datasources/utilities/core_ds_field_names';
 import { get_sorts_list } from '@/core/core_datasources/utilities/sorts_list';
 import { array_to_static_list } from '@/core/core_ktypes/utilities/list_utilities';
-import type { SortSpec } from '@/db/sort_in_memory';
+import type { SortSpec } from '@/db/in_memory/sorting';
 import { SortedList } from '@/db/values/SortedList';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';

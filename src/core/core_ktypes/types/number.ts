@@ -12,7 +12,7 @@ import {
 import { format_number_names } from '@/core/core_ktypes/utilities/numeric_format_utilities';
 import { cast_range } from '@/core/core_ktypes/utilities/range_utilities';
 import { separator_text } from '@/core/core_ktypes/utilities/stored_names';
-import { as_on_paper, decimal_sum, quotient, round } from '@/db/numeric_operations';
+import { as_on_paper, decimal_sum, quotient, round } from '@/db/in_memory/numeric_operations';
 import type { MessageSpec } from '@/lang/contracts/message';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';

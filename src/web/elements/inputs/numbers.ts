@@ -1,6 +1,6 @@
 import { type InputMask, to_percent } from '@/core/core_elements/shared/input_masks';
 import type { ElementInstance } from '@/core/element_instance';
-import { round } from '@/db/numeric_operations';
+import { round } from '@/db/in_memory/numeric_operations';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';

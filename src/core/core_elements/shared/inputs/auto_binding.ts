@@ -7,7 +7,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import { show_progress_line } from '@/core/status_bar';
 import { encode_data } from '@/db/encode_data';
 import { dehydrate_tree } from '@/db/hydrate';
-import { type FieldEdits, fields_between, take_back } from '@/db/thing_cache';
+import { type FieldEdits, fields_between, take_back } from '@/db/things/thing_cache';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { with_eval_node } from '@/lang/evaluation/eval_node_state';

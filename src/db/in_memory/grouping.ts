@@ -2,10 +2,11 @@
  * The rows of a grouped list: on the phone and on the app's server. The server runs this file in
  * plain Node: it may import nothing but its neighbours.
  */
+
+import type { Aggregation, Grouping } from '../plans/plan_kind.ts';
+import type { SearchConstraint } from '../search_constraints.ts';
 import { type Buckets, make_buckets } from './buckets.ts';
 import { numeric_operations } from './numeric_operations.ts';
-import type { Aggregation, Grouping } from './plans/plan_kind.ts';
-import type { SearchConstraint } from './search_constraints.ts';
 import { compare_keys, type SortKey, sort_key } from './value_order.ts';
 
 interface Options<Item> {

@@ -1,9 +1,9 @@
 import { beforeAll, expect, test } from 'vitest';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { shrink_object } from '@/lang/json/shrinks';
-import { type Stored, text, value } from '../../example/app/stored_forms';
-import { add_thing_types, MemoryDB } from '../../test/memory_db';
-import { open_world } from '../../test/world';
+import { type Stored, text, value } from '../../../example/app/stored_forms';
+import { add_thing_types, MemoryDB } from '../../../test/memory_db';
+import { open_world } from '../../../test/world';
 import { evaluate_for_item, type Recall, read_anew } from './item_expression';
 
 const db = new MemoryDB();

@@ -13,12 +13,12 @@ import { ensure_ready, type Key, MakeKey, TransientKeyList } from '@/u/shared/as
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import { OfflineError, UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
-import type { DB, QueryNode } from './db';
+import type { DB, QueryNode } from '../db';
+import type { SortScore } from '../in_memory/sorting';
+import type { PlanLoadResult } from '../plans/plan_kind';
+import { forget_search_paths } from '../search_path';
+import type { Local } from '../things/local';
 import { set_aside } from './kept_numbers';
-import type { Local } from './local';
-import type { PlanLoadResult } from './plans/plan_kind';
-import { forget_search_paths } from './search_path';
-import type { SortScore } from './sort_in_memory';
 
 /*
  * What is known of the results of a server plan: ranges of positions, in order and without overlap.

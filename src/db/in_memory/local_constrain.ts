@@ -8,10 +8,10 @@ import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
-import { dehydrate_tree, from_json, is_json_class } from './hydrate';
+import { dehydrate_tree, from_json, is_json_class } from '../hydrate';
+import { all_search_constraints, EMAIL_CONSTRAINTS } from '../search_constraint_defs';
+import type { SearchConstraint } from '../search_constraints';
 import { evaluate_for_item, type Recall, read_anew } from './item_expression';
-import { all_search_constraints, EMAIL_CONSTRAINTS } from './search_constraint_defs';
-import type { SearchConstraint } from './search_constraints';
 
 type Id = string | null | undefined;
 

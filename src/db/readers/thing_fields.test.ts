@@ -1,9 +1,9 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { autorun, wait_for_updates } from '@/u/shared/async/autorun';
-import { add_thing_types, MemoryDB } from '../../test/memory_db';
-import { open_world } from '../../test/world';
-import { read_present, ThingFields } from './client_db_fields';
+import { add_thing_types, MemoryDB } from '../../../test/memory_db';
+import { open_world } from '../../../test/world';
+import { read_present, ThingFields } from './thing_fields';
 
 const updates = () => new Promise<void>((resolve) => wait_for_updates(resolve));
 class FieldsDB extends MemoryDB {

@@ -1,6 +1,6 @@
 import { DONT_KNOW } from '@/constants/db';
 import type { AuthorValue } from '@/lang/contracts/values';
-import type { DB, QueryNode } from './db';
+import type { DB, QueryNode } from '../db';
 import type { ResultRange } from './result_cache';
 
 /*

@@ -3,13 +3,13 @@ import { DAY_H } from '@/constants/time';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
 import { is_record } from '@/u/shared/k_object';
-import { is_other_user } from './current_uid';
-import type { DB } from './db';
+import { is_other_user } from '../current_uid';
+import type { DB } from '../db';
+import type { SortScore } from '../in_memory/sorting';
+import { note_groups } from '../results/new_groups';
+import type { ResultCacheEntry, ResultRange } from '../results/result_cache';
+import * as prefixes from '../storage_prefixes';
 import { DelayedStore } from './delayed_store';
-import { note_groups } from './new_groups';
-import type { ResultCacheEntry, ResultRange } from './result_cache';
-import type { SortScore } from './sort_in_memory';
-import * as prefixes from './storage_prefixes';
 
 interface ViewCount {
   views_count: number;

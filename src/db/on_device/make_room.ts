@@ -2,7 +2,7 @@ import { or_throw } from '@/lib';
 import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
 import { get_all_keys } from '@/u/client_storage';
 import { remove_entry } from '@/u/client_storage/entries';
-import { getKesstroThingPrefix, getResultCachePrefix } from './storage_prefixes';
+import { getKesstroThingPrefix, getResultCachePrefix } from '../storage_prefixes';
 
 /**
  * Runs a function that writes what nobody else has. If the store is full, copies of what the server

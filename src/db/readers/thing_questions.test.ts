@@ -1,9 +1,9 @@
 import { beforeAll, expect, test } from 'vitest';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { autorun, Box, wait_for_updates } from '@/u/shared/async/autorun';
-import { add_thing_types, MemoryDB } from '../../test/memory_db';
-import { open_world } from '../../test/world';
-import { ThingQuestions } from './client_db_questions';
+import { add_thing_types, MemoryDB } from '../../../test/memory_db';
+import { open_world } from '../../../test/world';
+import { ThingQuestions } from './thing_questions';
 
 const updates = () => new Promise<void>((resolve) => wait_for_updates(resolve));
 let db: MemoryDB;

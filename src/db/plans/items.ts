@@ -3,8 +3,8 @@ import { kestro_null } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import { error } from '@/logger';
 import { UnexpectedError } from '@/u/shared/errors';
-import type { DB, QueryNode } from './db';
-import * as utils from './db_utils';
+import type { DB, QueryNode } from '../db';
+import * as utils from '../db_utils';
 
 /** With `precache` the things begin to load. */
 export function array_to_objects(

@@ -1,8 +1,8 @@
 /*
  * The order of stored values, the same on the phone and on the app's server. The server runs this
- * file in plain Node: it may import nothing but its neighbour.
+ * file in plain Node: it may import nothing but others of that kind.
  */
-import { numberify } from './search_constraint_defs.ts';
+import { numberify } from '../search_constraint_defs.ts';
 
 type Order<T> = (a: T, b: T) => number;
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { autorun, Box, wait_for_updates } from '@/u/shared/async/autorun';
-import { ClientDBWatcher } from './client_db_watcher';
+import { ClientDBWatcher } from './ClientDBWatcher';
 
 const updates = () => new Promise<void>((resolve) => wait_for_updates(resolve));
 

@@ -68,7 +68,7 @@ test('equal values leave it to the next sorting, then to the order that was', ()
 });
 
 test("the app's server runs the same rules in plain Node", () => {
-  const modules = ['./value_order.ts', './search_constraint_defs.ts'].map((file) =>
+  const modules = ['./value_order.ts', '../search_constraint_defs.ts'].map((file) =>
     JSON.stringify(fileURLToPath(new URL(file, import.meta.url))),
   );
   const script = `Promise.all([${modules.map((file) => `import(${file})`)}]).then(([order]) =>

@@ -16,7 +16,7 @@ import {
 import { tell } from '@/u/shared/async/telling';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { extract_from_object } from '@/u/shared/k_object';
-import type { DB } from './db';
+import type { DB } from '../db';
 
 /*
  * Whoever has read a field of a thing runs again when that field has another value. A view shows a

@@ -2,7 +2,7 @@ import { NotificationTopic } from '@/constants/notifier_topics';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { Dependency } from '@/u/shared/async/dependency';
 import { type Key, MakeKey, type PromiseClass } from '@/u/shared/async/k_async';
-import type { DB } from './db';
+import type { DB } from '../db';
 
 /** Who told of the newest version. */
 export const LatestVersionSource = { NOTIFIER: 'NOTIFIER', EXTERNAL: 'EXTERNAL' } as const;

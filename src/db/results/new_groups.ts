@@ -1,10 +1,10 @@
 import { range_states } from '@/constants/db';
 import { get_or_make } from '@/u/shared/get_or_make';
-import type { DB, QueryNode } from './db';
-import type { Row } from './grouping';
-import { GroupByBucketer } from './plans/GroupByBucketer';
-import type { Grouping } from './plans/plan_kind';
-import type { SearchConstraint } from './search_constraints';
+import type { DB, QueryNode } from '../db';
+import type { Row } from '../in_memory/grouping';
+import { GroupByBucketer } from '../plans/GroupByBucketer';
+import type { Grouping } from '../plans/plan_kind';
+import type { SearchConstraint } from '../search_constraints';
 
 /** The cache keys of grouped lists, by type: among a thousand other lists they would take long to find. */
 const grouped_lists = new WeakMap<DB, Map<string, Set<string>>>();

@@ -2,7 +2,7 @@ import { MAX_SEARCH_CHUNK, range_states } from '@/constants/db';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { create_with_original_eval_node } from '@/lang/evaluation/eval_node_state';
 import { UnexpectedError } from '@/u/shared/errors';
-import type { DB, QueryNode } from './db';
+import type { DB, QueryNode } from '../db';
 
 /** Gives further items at each call, at most `n`; null at the end. */
 export type Pull = (n?: number) => AuthorValue[] | null;

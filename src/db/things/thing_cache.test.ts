@@ -4,10 +4,10 @@ import { or_throw } from '@/lib';
 import { register_logger } from '@/logger';
 import { Box } from '@/u/shared/async/box';
 import { NotReadyError, OfflineError, UserError } from '@/u/shared/errors';
-import { add_thing_types, MemoryDB } from '../../test/memory_db';
-import { open_world } from '../../test/world';
-import { wipe_no_user } from './db';
-import { when_saved } from './plans/server_reply';
+import { add_thing_types, MemoryDB } from '../../../test/memory_db';
+import { open_world } from '../../../test/world';
+import { wipe_no_user } from '../db';
+import { when_saved } from '../plans/server_reply';
 
 const BOOK = 'custom.book';
 const logged: unknown[] = [];

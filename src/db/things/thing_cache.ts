@@ -10,11 +10,11 @@ import { FakeKey, type Key, MakeKey, PromiseClass, WaitFor } from '@/u/shared/as
 import { OfflineError } from '@/u/shared/errors';
 import { is_UUID, UUID } from '@/u/shared/ids';
 import { is_record, json_deep_copy, own } from '@/u/shared/k_object';
-import type { DB } from './db';
-import { count_saved, count_saved_edit, set_aside } from './kept_numbers';
+import type { DB } from '../db';
+import { count_saved, count_saved_edit, set_aside } from '../results/kept_numbers';
+import type { ClientDBObject } from '../values/ClientDBObject';
 import { LatestVersionSource, LOCAL_VERSION, type Local, type Version } from './local';
 import { NoUser } from './no_user';
-import type { ClientDBObject } from './values/ClientDBObject';
 
 /*
  * The things that the app has read, each once, with the edits that the server has not saved yet.

@@ -7,7 +7,7 @@ import { shuffle_array } from '@/u/shared/arrays';
 import { OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { inspect } from '@/u/shared/inspect';
 import { own } from '@/u/shared/k_object';
-import { distance } from './search_constraint_defs';
+import { distance } from '../search_constraint_defs';
 import { compare_values, sort_by } from './value_order';
 
 type Id = string | null | undefined;

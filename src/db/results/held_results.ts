@@ -1,6 +1,6 @@
 import { range_states } from '@/constants/db';
-import type { DB, QueryNode } from './db';
-import type { SearchPlan } from './query_planner';
+import type { DB, QueryNode } from '../db';
+import type { SearchPlan } from '../query_planner';
 import { get_cache_key } from './result_cache';
 
 /*

@@ -12,8 +12,8 @@ import {
   type Subscriber,
 } from '@/u/shared/async/reactive_state_new';
 import { get_or_make } from '@/u/shared/get_or_make';
-import type { DB } from './db';
-import { type Recall, read_anew } from './item_expression';
+import type { DB } from '../db';
+import { type Recall, read_anew } from '../in_memory/item_expression';
 
 /*
  * What lists ask about each of their things, such as whether it passes a constraint. An answer holds

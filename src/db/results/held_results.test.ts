@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
-import { add_thing_types, MemoryDB } from '../../test/memory_db';
-import { open_world } from '../../test/world';
-import type { SearchConstraint } from './search_constraints';
-import type { ListWrapper } from './values/ListWrapper';
+import { add_thing_types, MemoryDB } from '../../../test/memory_db';
+import { open_world } from '../../../test/world';
+import type { SearchConstraint } from '../search_constraints';
+import type { ListWrapper } from '../values/ListWrapper';
 
 const JOB = 'custom.job';
 const ANNS: SearchConstraint = { key: 'worker', constraint_type: 'equals', value: 'Ann' };

@@ -2,7 +2,7 @@
  * Sums and the like, over the stored values of a list: on the phone and on the app's server. The
  * server runs this file in plain Node: it may import nothing.
  */
-import type { ListFigure } from '../constants/db.ts';
+import type { ListFigure } from '../../constants/db.ts';
 
 export type NumericOperation = (values: readonly unknown[]) => number | null;
 

@@ -6,7 +6,7 @@ import { session_storage } from '@/u/client_storage';
 import { Dependency } from '@/u/shared/async/dependency';
 import { FakeKey, type Key } from '@/u/shared/async/k_async';
 import { is_edit_mode } from '@/u/shared/run_environment';
-import { dehydrate_tree } from './hydrate';
+import { dehydrate_tree } from '../hydrate';
 
 type Raw = Record<string, AuthorValue>;
 
