@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
 import { chromium } from './test/chromium.ts';
 
@@ -6,7 +7,7 @@ export default defineConfig({
   testMatch: '**/*.spec.ts',
   fullyParallel: true,
   // A test mostly waits.
-  workers: '100%',
+  workers: availableParallelism(),
   // Only what hangs ever needs them.
   timeout: 240_000,
   expect: { timeout: 60_000 },
