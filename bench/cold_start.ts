@@ -10,7 +10,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { runnerImport } from 'vite';
-import { page } from '../example/server/pages/page.ts';
+import { built_file } from '../example/server/pages/built_files.ts';
 import { chromium } from '../test/chromium.ts';
 import config from '../vitest.config.ts';
 
@@ -85,7 +85,8 @@ const server = createServer(async (request, response) => {
     if (path === '/report') receive(JSON.parse(Buffer.concat(chunks).toString()));
     return;
   }
-  const file = await page(new Request(`http://localhost${path}`), path);
+  const name = path === '/' ? '/index.html' : path;
+  const file = await built_file(name, new Request('http://localhost'));
   response.writeHead(file?.status ?? 404, Object.fromEntries(file?.headers ?? []));
   if (path !== '/') {
     response.end(file && Buffer.from(await file.arrayBuffer()));

@@ -1,4 +1,4 @@
-import { Refusal } from './refusal.ts';
+import { bad_request } from './refusal.ts';
 
 /** Gives the value when it has the shape. Otherwise it throws, and names the place. */
 export type Shape<T> = (value: unknown, place: string) => T;
@@ -11,8 +11,7 @@ const MOST_ENTRIES = 10_000;
 const simple =
   <T>(type: string): Shape<T> =>
   (value, place) => {
-    if (typeof value !== type)
-      throw new Refusal(400, 'ClientError', `${place} has to be a ${type}`);
+    if (typeof value !== type) throw bad_request(`${place} has to be a ${type}`);
     return value as T;
   };
 
@@ -20,9 +19,17 @@ export const long_text = simple<string>('string');
 export const text: Shape<string> = (value, place) => {
   const given = long_text(value, place);
   if (given.length <= LONGEST_TEXT) return given;
-  throw new Refusal(400, 'ClientError', `${place} has more than ${LONGEST_TEXT} characters`);
+  throw bad_request(`${place} has more than ${LONGEST_TEXT} characters`);
 };
 export const number = simple<number>('number');
+/** From 0 on, and written with its digits alone. */
+export const whole =
+  (most = Number.MAX_SAFE_INTEGER): Shape<number> =>
+  (value, place) => {
+    const given = number(value, place);
+    if (Number.isInteger(given) && given >= 0 && given <= most) return given;
+    throw bad_request(`${place} has to be a whole number`);
+  };
 export const truth = simple<boolean>('boolean');
 export const anything: Shape<unknown> = (value) => value;
 
@@ -34,9 +41,9 @@ export const optional =
 export const list =
   <T>(item: Shape<T>, most = MOST_ENTRIES): Shape<T[]> =>
   (value, place) => {
-    if (!Array.isArray(value)) throw new Refusal(400, 'ClientError', `${place} has to be a list`);
+    if (!Array.isArray(value)) throw bad_request(`${place} has to be a list`);
     if (value.length > most) {
-      throw new Refusal(400, 'ClientError', `${place} has more than ${most} entries`);
+      throw bad_request(`${place} has more than ${most} entries`);
     }
     return value.map((one, index) => item(one, `${place}[${index}]`));
   };
@@ -48,7 +55,7 @@ const is_record = (value: unknown): value is Record<string, unknown> =>
 export const table =
   <T>(item: Shape<T>): Shape<Record<string, T>> =>
   (value, place) => {
-    if (!is_record(value)) throw new Refusal(400, 'ClientError', `${place} has to be a record`);
+    if (!is_record(value)) throw bad_request(`${place} has to be a record`);
     return Object.fromEntries(
       Object.entries(value).map(([key, one]) => [key, item(one, `${place}.${key}`)]),
     );
@@ -62,7 +69,7 @@ type Members<Shapes> = {
 export const record =
   <Shapes extends Record<string, Shape<unknown>>>(shapes: Shapes): Shape<Members<Shapes>> =>
   (value, place) => {
-    if (!is_record(value)) throw new Refusal(400, 'ClientError', `${place} has to be a record`);
+    if (!is_record(value)) throw bad_request(`${place} has to be a record`);
     return Object.fromEntries(
       Object.entries(shapes).map(([name, shape]) => [
         name,
@@ -77,7 +84,7 @@ export async function body_of<T>(request: Request, shape: Shape<T>): Promise<T> 
   try {
     body = await request.json();
   } catch {
-    throw new Refusal(400, 'ClientError', 'The body is no JSON');
+    throw bad_request('The body is no JSON');
   }
   return shape(body, 'The body');
 }

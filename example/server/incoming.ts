@@ -2,7 +2,7 @@ import { constants } from 'node:buffer';
 import type { IncomingMessage } from 'node:http';
 import { Readable } from 'node:stream';
 import { app_named } from './addresses.ts';
-import { Refusal } from './refusal.ts';
+import { bad_request, Refusal } from './refusal.ts';
 
 /** A header that the server itself adds to requests. */
 export const CLIENT_ADDRESS = 'x-client-address';
@@ -43,12 +43,13 @@ export async function read_request(
 ): Promise<Request> {
   const { headers, socket, method = 'GET' } = incoming;
   const told_by_proxy = (name: string) => (address_header ? last_of(headers[name]) : undefined);
+  const client = told_by_proxy(address_header?.toLowerCase() ?? '') || socket.remoteAddress;
   const is_secure = 'encrypted' in socket || told_by_proxy('x-forwarded-proto') === 'https';
   const scheme = is_secure ? 'https' : 'http';
   const is_here = !told || app_named(headers.host);
   const origin = is_here ? `${scheme}://${headers.host}` : new URL(told).origin;
   const address = origin + incoming.url;
-  if (!URL.canParse(address)) throw new Refusal(400, 'ClientError', `${address} is no address`);
+  if (!URL.canParse(address)) throw bad_request(`${address} is no address`);
   const path = path_of(address);
   const is_upload = method === 'POST' && path === STORAGE;
   const most = path === FILE_IN_TEXT ? constants.MAX_STRING_LENGTH : LARGEST_BODY;
@@ -62,18 +63,12 @@ export async function read_request(
   try {
     return new Request(address, {
       method,
-      headers: Object.entries({
-        ...headers,
-        [CLIENT_ADDRESS]:
-          told_by_proxy(address_header?.toLowerCase() ?? '') || socket.remoteAddress,
-      }).flatMap(([name, value]) =>
-        [value ?? []].flat().map((one): [string, string] => [name, one]),
-      ),
+      headers: { ...(headers as Record<string, string>), [CLIENT_ADDRESS]: client ?? '' },
       body: body ? (body.length > 0 ? body : undefined) : as_stream(incoming),
       duplex: 'half',
     } as RequestInit);
   } catch (error) {
-    throw new Refusal(400, 'ClientError', String(error));
+    throw bad_request(String(error));
   }
 }
 

@@ -14,6 +14,8 @@ export class Refusal extends Error {
   }
 }
 
+export const bad_request = (message: string) => new Refusal(400, 'ClientError', message);
+
 /** Told to somebody whose session has ended, when he saves. */
 export const SIGN_IN_FIRST = 'You are signed out. Please sign in, then try again.';
 
@@ -35,9 +37,7 @@ export function error_reply(error: unknown): Response {
   }
   // The stack is only so deep, and "%" alone is no letter.
   if (error instanceof RangeError || error instanceof URIError) {
-    return error_reply(
-      new Refusal(400, 'ClientError', `The request can't be read: ${error.message}`),
-    );
+    return error_reply(bad_request(`The request can't be read: ${error.message}`));
   }
   print_log('error', 'A request has failed', error);
   return Response.json(error_record('The server has failed'), { status: 500 });

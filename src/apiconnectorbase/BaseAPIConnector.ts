@@ -11,7 +11,7 @@ import { autorun_cache } from '@/u/shared/async/autorun_cache';
 import { AUTORUN, cached } from '@/u/shared/cached';
 import { OwnerError, UnexpectedError } from '@/u/shared/errors';
 import { own } from '@/u/shared/k_object';
-import { get_call_from_raw, is_call_initialized } from './call_classes';
+import { get_call_from_raw, ids_in_order } from './call_classes';
 import { get_error_message } from './error_messages';
 import { make_profile_call, make_profile_ktype } from './user_profile';
 
@@ -65,11 +65,7 @@ export abstract class BaseAPIConnector extends ExternalService {
     );
   }
   _get_sorted_list(kind: 'data' | 'action'): string[] {
-    return this.all_calls()
-      .filter(([, call]) => call.publish_as === kind && is_call_initialized(call))
-      .map(([id, { rank }], position) => ({ id, rank: rank ?? position }))
-      .sort((a, b) => a.rank - b.rank)
-      .map(({ id }) => id);
+    return ids_in_order(this.all_calls(), kind);
   }
 
   // Data types.

@@ -21,6 +21,17 @@ import post_processing from './post_processing';
 export const is_call_initialized = ({ initialized, no_types }: ApiCallDefinition): boolean =>
   !!initialized || !!no_types;
 
+/** The ids of those of a kind, in the order that their author gave them. */
+export const ids_in_order = (
+  calls: ReadonlyArray<readonly [id: string, call: ApiCallDefinition]>,
+  kind: 'data' | 'action',
+): string[] =>
+  calls
+    .filter(([, call]) => call.publish_as === kind && is_call_initialized(call))
+    .map(([id, { rank }], position) => ({ id, rank: rank ?? position }))
+    .sort((a, b) => a.rank - b.rank)
+    .map(({ id }) => id);
+
 const RAW: readonly unknown[] = ['XML', 'image', 'file', 'text', 'stream', 'number'];
 const SIMPLE: readonly unknown[] = ['image', 'text', 'number', 'file'];
 

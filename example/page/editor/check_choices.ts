@@ -11,11 +11,11 @@ import { type AppNode, is } from '@/lang/nodes';
 import type { Action } from '@/lang/workflow/Action';
 import { first_language } from '@/languages';
 import { own } from '@/u/shared/k_object';
+import type { Report } from './check_fields.ts';
 
 /* What an author chooses from his own app: he may have to do it yet, or have deleted it since. */
 
 type Id = string;
-type Report = (message: string) => void;
 
 const is_there = (node: AppNode | null | undefined) => !!node?.exists();
 

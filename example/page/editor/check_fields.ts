@@ -10,7 +10,7 @@ import * as ktypes from '@/lang/ktypes';
 import type { HasProperties } from '@/lang/nodes';
 import type { Action } from '@/lang/workflow/Action';
 
-type Report = (message: string) => void;
+export type Report = (message: string) => void;
 
 /** Every app has users, also one whose author has given them no fields. */
 const is_gone = (type: KtypeObject): boolean =>

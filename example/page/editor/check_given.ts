@@ -6,11 +6,9 @@ import * as ktypes from '@/lang/ktypes';
 import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { own } from '@/u/shared/k_object';
-import { entries_of, misfit } from './check_fields.ts';
+import { entries_of, misfit, type Report } from './check_fields.ts';
 
 /* What an action is given: by another type of value it does nothing, or fails. */
-
-type Report = (message: string) => void;
 
 const ONE_THING: Record<string, string> = {
   ChangeThing: 'to_change',

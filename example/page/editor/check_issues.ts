@@ -31,6 +31,7 @@ import {
   check_search,
   check_text,
   problem_with,
+  type Report,
 } from './check_fields.ts';
 import { check_data, check_given } from './check_given.ts';
 import { check_names, check_values } from './check_properties.ts';
@@ -65,8 +66,6 @@ export function names_given_twice(): string[] {
   const names = roots.flatMap((root) => root.name() ?? []);
   return [...new Set(names.filter((name, at) => names.indexOf(name) < at))];
 }
-
-type Report = (message: string) => void;
 
 /** Gives what has to be checked next. */
 function check(node: AuthorValue, report: Report): AppNode[] {

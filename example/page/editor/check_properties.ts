@@ -7,11 +7,9 @@ import * as ktypes from '@/lang/ktypes';
 import type { HasProperties } from '@/lang/nodes';
 import { own } from '@/u/shared/k_object';
 import { CHOICES } from './check_choices.ts';
-import { misfit } from './check_fields.ts';
+import { misfit, type Report } from './check_fields.ts';
 
 /* What a definition tells of its properties: which there are, and what each may hold. */
-
-type Report = (message: string) => void;
 
 /** Whoever writes a definition by hand may misspell one. Elements have some that their types don't name. */
 export function check_names(node: HasProperties, report: Report): void {

@@ -1,6 +1,6 @@
 import type { Expression } from '@/lang/expressions/Expression';
 import type { PrivacyRole } from '@/lang/types/PrivacyRole';
-import { problem_with } from './check_fields.ts';
+import { problem_with, type Report } from './check_fields.ts';
 
 /** What is read there depends on a screen or on a workflow: nobody asks a role from within one. */
 const OUT_OF_REACH = new Set([
@@ -14,10 +14,7 @@ const OUT_OF_REACH = new Set([
  * A privacy role that can't be anybody's, or that shows what there isn't. Gives its condition, if more can
  * be said of that.
  */
-export function check_role(
-  role: PrivacyRole,
-  report: (message: string) => void,
-): Expression | undefined {
+export function check_role(role: PrivacyRole, report: Report): Expression | undefined {
   const condition = role.condition();
   if (role.name() !== 'everyone' && (!condition.exists() || condition.is_empty())) {
     report('This role has no condition: nobody has it');

@@ -1,6 +1,6 @@
 import type { Routes } from '../answer.ts';
 import type { Store } from '../data/store.ts';
-import { Refusal } from '../refusal.ts';
+import { bad_request } from '../refusal.ts';
 import { Visit, version_path } from '../visit.ts';
 import type { Accounts, Grant } from './accounts.ts';
 import { type Sessions, set_cookie } from './sessions.ts';
@@ -30,7 +30,7 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
     const way = URL.parse(address ?? '');
     const is_own =
       way && (schemes().includes(way.protocol) || way.origin === new URL(request.url).origin);
-    if (!is_own) throw new Refusal(400, 'ClientError', 'This address does not belong to the app');
+    if (!is_own) throw bad_request('This address does not belong to the app');
     return way;
   }
 

@@ -70,11 +70,7 @@ const cookies_of = (request: Request, name = COOKIE): string[] =>
 export function sessions(store: Store, codes = no_codes) {
   const kept = store.kept<Session>('session');
   const listeners: Array<(key: string, user_id: string) => void> = [];
-  const new_end = () => Date.now() + A_YEAR * 1000;
-  for (const [key, session] of kept.under('')) {
-    if (!session.until) kept.put(key, { ...session, until: new_end() });
-    else if (session.until < Date.now()) kept.drop(key);
-  }
+  for (const [key, { until }] of kept.under('')) if (until < Date.now()) kept.drop(key);
 
   const session_of = (key: string): Session | undefined => {
     const session = kept.get(key);
@@ -92,7 +88,7 @@ export function sessions(store: Store, codes = no_codes) {
   /** Signs the user in at that address of the server, and gives the `Cookie` header of the session. */
   function open(user_id: string, address = '', has_code = false): string {
     const cookie = `${name_at(address)}=${randomBytes(24).toString('base64url')}`;
-    kept.put(key_of_cookie(cookie), { user_id, until: new_end(), has_code });
+    kept.put(key_of_cookie(cookie), { user_id, until: Date.now() + A_YEAR * 1000, has_code });
     return cookie;
   }
 

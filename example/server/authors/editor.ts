@@ -1,8 +1,18 @@
 import type { Handler, Routes } from '../answer.ts';
-import { anything, body_of, list, number, optional, record, type Shape, text } from '../body.ts';
+import {
+  anything,
+  body_of,
+  list,
+  number,
+  optional,
+  record,
+  type Shape,
+  text,
+  whole,
+} from '../body.ts';
 import type { Store } from '../data/store.ts';
 import { name_of_request, once } from '../once.ts';
-import { Refusal } from '../refusal.ts';
+import { bad_request, Refusal } from '../refusal.ts';
 import type { Authors } from './authors.ts';
 import type { EditorIds } from './editor_ids.ts';
 import { hash_of, type Path, piece_at, value_at } from './editor_places.ts';
@@ -17,14 +27,11 @@ interface World {
   authors: Authors;
 }
 
-const count: Shape<number> = (value, place) => {
-  if (Number.isSafeInteger(value) && (value as number) >= 0) return value as number;
-  throw new Refusal(400, 'ClientError', `${place} has to be a whole number`);
-};
+const count = whole();
 const path: Shape<Path> = (value, place) => {
   const keys = list(text)(value, place);
   if (keys.length) return keys;
-  throw new Refusal(400, 'ClientError', `${place} names the whole app, which can't be written`);
+  throw bad_request(`${place} names the whole app, which can't be written`);
 };
 
 const app = record({ appname: text });
@@ -49,7 +56,7 @@ const ALPHABET = '0123456789abcdefghjkmnpqrtuvwxyz';
 function decode_key(encoded: string): string {
   const bits = Array.from(encoded, (character) => {
     const value = ALPHABET.indexOf(character);
-    if (value < 0) throw new Refusal(400, 'ClientError', `"${encoded}" stands for no key`);
+    if (value < 0) throw bad_request(`"${encoded}" stands for no key`);
     return value.toString(2).padStart(5, '0');
   }).join('');
   const bytes = bits.match(/.{8}/g) ?? [];

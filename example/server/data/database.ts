@@ -7,7 +7,7 @@ import { body_of, long_text, optional, record, text } from '../body.ts';
 import { CLIENT_ADDRESS } from '../incoming.ts';
 import { name_of_request, once } from '../once.ts';
 import { referred_id } from '../references.ts';
-import { IS_GONE, Refusal, SIGN_IN_FIRST } from '../refusal.ts';
+import { bad_request, IS_GONE, Refusal, SIGN_IN_FIRST } from '../refusal.ts';
 import { at_once, in_turns, type Work } from '../turns.ts';
 import { database_of } from '../visit.ts';
 import { decipher } from './cipher.ts';
@@ -108,7 +108,7 @@ function database_commands({ store, privacy, searches }: World) {
       fns: wanted.aggregate.fns.map(({ n, field = '' }) => {
         if (n === 'count') return found.length;
         const operation = numeric_operations.get(n);
-        if (!operation) throw new Refusal(400, 'ClientError', `There is no aggregate "${n}"`);
+        if (!operation) throw bad_request(`There is no aggregate "${n}"`);
         return operation(found.map(({ fields }) => value(fields, field)));
       }),
       search_version,
@@ -121,7 +121,7 @@ function database_commands({ store, privacy, searches }: World) {
     const search_version = store.version();
     const bucketer = new Bucketer<Found>(groupings, {
       read: ({ fields }, field) => value(fields, field),
-      error: (message) => new Refusal(400, 'ClientError', message),
+      error: bad_request,
     });
     const rows = group_rows(yield* find(wanted, asker), bucketer, aggregations);
     const rest = rows_after(rows, last);
@@ -253,7 +253,7 @@ function read_body({ enciphered }: { enciphered: string }): object {
   try {
     return JSON.parse(decipher(enciphered));
   } catch {
-    throw new Refusal(400, 'ClientError', 'bad request from client');
+    throw bad_request('bad request from client');
   }
 }
 

@@ -10,7 +10,7 @@ import {
   text,
   truth,
 } from '../body.ts';
-import { Refusal } from '../refusal.ts';
+import { bad_request } from '../refusal.ts';
 import type { Constraint, Sort } from './search.ts';
 
 /*
@@ -30,7 +30,7 @@ const count = (constraints: Constraint[]): number =>
 const constraints: Shape<Constraint[]> = (value, place) => {
   const given = parts(constraint)(value, place);
   if (count(given) <= MOST_PARTS) return given;
-  throw new Refusal(400, 'ClientError', `${place} has more than ${MOST_PARTS} constraints`);
+  throw bad_request(`${place} has more than ${MOST_PARTS} constraints`);
 };
 const constraint: Shape<Constraint> = (value, place) => {
   const given = record({
@@ -42,7 +42,7 @@ const constraint: Shape<Constraint> = (value, place) => {
   })(value, place);
   const { constraint_type = '' } = given;
   if (!['and', 'or'].includes(constraint_type) && !all_search_constraints.has(constraint_type)) {
-    throw new Refusal(400, 'ClientError', `No things can be found by "${constraint_type}"`);
+    throw bad_request(`No things can be found by "${constraint_type}"`);
   }
   return given;
 };

@@ -8,10 +8,10 @@ import {
 } from '../../../src/db/in_memory/value_order.ts';
 import {
   all_search_constraints,
+  type ConstraintTest,
   distance,
   EMAIL_CONSTRAINTS,
 } from '../../../src/db/search_constraint_defs.ts';
-import { Refusal } from '../refusal.ts';
 import type { Work } from '../turns.ts';
 import type { Fields, Thing } from './store.ts';
 
@@ -35,10 +35,8 @@ export function meets(thing: Fields, constraint: Constraint): boolean {
   const { key = '', constraint_type = '', value: operand, opts = [] } = constraint;
   if (constraint_type === 'and') return opts.every((one) => meets(thing, one));
   if (constraint_type === 'or') return opts.some((one) => meets(thing, one));
-  const test = all_search_constraints.get(constraint_type);
-  if (!test) {
-    throw new Refusal(400, 'ClientError', `No things can be found by "${constraint_type}"`);
-  }
+  // Requests name no others.
+  const test = all_search_constraints.get(constraint_type) as ConstraintTest;
   if (EMAIL_CONSTRAINTS.has(constraint_type)) {
     return emails(thing).some((email) => test(operand, email));
   }

@@ -104,18 +104,8 @@ export function open_store(file = ':memory:') {
     CREATE TABLE IF NOT EXISTS kept (
       kind TEXT, key TEXT, value TEXT, put_at INTEGER, PRIMARY KEY (kind, key)
     );
+    CREATE INDEX IF NOT EXISTS kept_by_age ON kept (kind, put_at);
   `);
-  // Stores that were made before records told since when they are kept.
-  if (!sqlite.prepare("SELECT 1 FROM pragma_table_info('kept') WHERE name = 'put_at'").get()) {
-    sqlite.exec(
-      `ALTER TABLE kept ADD COLUMN put_at INTEGER; UPDATE kept SET put_at = ${Date.now()}`,
-    );
-  }
-  sqlite.exec('CREATE INDEX IF NOT EXISTS kept_by_age ON kept (kind, put_at)');
-  // Stores that were made before files had parts.
-  if (sqlite.prepare("SELECT 1 FROM sqlite_master WHERE name = 'files'").get()) {
-    sqlite.exec('INSERT INTO file_parts SELECT key, 0, data FROM files; DROP TABLE files');
-  }
   /** Why nothing of the open transaction can stay. */
   let fault: DiskFault | undefined;
   function attempt<T>(write: () => T): T {

@@ -41,6 +41,12 @@ export function watched_searches({ store, privacy }: { store: Store; privacy: Pr
   }
   const all = (): WatchedSearch[] => [...old.values(), ...searches.values()];
 
+  /** What is told of a search that may find something else since. */
+  function news_of(search: WatchedSearch, version: number): Subject {
+    search.version = version;
+    return { subject: search.id, version };
+  }
+
   /** Things as users see them, who watch many searches. */
   type Seen = Map<string | undefined, Map<Thing | undefined, Fields | null>>;
 
@@ -48,11 +54,8 @@ export function watched_searches({ store, privacy }: { store: Store; privacy: Pr
   function found(thing: Thing | undefined, search: WatchedSearch, all_seen: Seen): boolean {
     const { user_id, constraints } = search;
     try {
-      const seen = get_or_make(
-        get_or_make(all_seen, user_id, () => new Map()),
-        thing,
-        () => privacy.searched(thing, user_id) ?? null,
-      );
+      const of_user = get_or_make(all_seen, user_id, () => new Map());
+      const seen = get_or_make(of_user, thing, () => privacy.searched(thing, user_id) ?? null);
       return !!seen && constraints.every((constraint) => meets(seen, constraint));
     } catch {
       // Whoever writes has nothing to do with it. The phone finds out when it searches again.
@@ -89,10 +92,7 @@ export function watched_searches({ store, privacy }: { store: Store; privacy: Pr
     concerned_by: ({ database, type, version }: Arrival): Subject[] =>
       all()
         .filter((search) => search.database === database && search.type === type)
-        .map((search) => {
-          search.version = version;
-          return { subject: search.id, version };
-        }),
+        .map((search) => news_of(search, version)),
 
     /** Which searches a write concerns, and the things for which it does. */
     concerned(written: Written[]): Array<[search: Subject, thing_ids: string[]]> {
@@ -105,9 +105,8 @@ export function watched_searches({ store, privacy }: { store: Store; privacy: Pr
           )
           .filter(({ before, after }) => found(before, search, seen) || found(after, search, seen))
           .map(({ after }) => after);
-        if (!things[0]) return [];
-        search.version = things[0].version;
-        return [[{ subject: search.id, version: search.version }, things.map(({ id }) => id)]];
+        const [first] = things;
+        return first ? [[news_of(search, first.version), things.map(({ id }) => id)]] : [];
       });
     },
   };

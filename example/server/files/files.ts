@@ -5,7 +5,7 @@ import type { Routes } from '../answer.ts';
 import { body_of, list, long_text, number, optional, record, text } from '../body.ts';
 import type { Privacy } from '../data/privacy.ts';
 import type { Store } from '../data/store.ts';
-import { Refusal } from '../refusal.ts';
+import { bad_request, Refusal } from '../refusal.ts';
 import { text_of_bytes } from '../runtime/text_of_bytes.ts';
 import { Visit } from '../visit.ts';
 import { read_form, text_of } from './form.ts';
@@ -260,7 +260,7 @@ function part_asked({ headers }: Request, size: number): { from: number; to: num
 }
 
 const not_announced = ({ name }: Announced) =>
-  new Refusal(400, 'ClientError', `This is not the file ${name} that was announced`);
+  bad_request(`This is not the file ${name} that was announced`);
 
 /** Browsers name a type also where they know none. */
 const is_of_type = (given = '', type: string): boolean =>

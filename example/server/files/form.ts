@@ -1,4 +1,4 @@
-import { Refusal } from '../refusal.ts';
+import { bad_request } from '../refusal.ts';
 
 /** One field of a form, or a file. Its content has to be read before the next one. */
 export interface FormPart {
@@ -13,7 +13,7 @@ const LINE = Buffer.from('\r\n');
 /** In bytes. */
 const LONGEST_HEAD = 10_000;
 
-const broken = () => new Refusal(400, 'ClientError', 'The body is no form');
+const broken = () => bad_request('The body is no form');
 
 /** Reads a body piece by piece, so that a file of any size takes no more memory than a small one. */
 class Pieces {

@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { WebSocket, WebSocketServer } from 'ws';
+import { get_or_make } from '../../../src/u/shared/get_or_make.ts';
 import { in_turns } from '../turns.ts';
 
 /** Its name, and parts that say what it is about. */
@@ -25,8 +26,6 @@ const MOST_UNREAD = 30_000_000;
 const LONGEST_TOPIC = 1000;
 const A_MINUTE = 60_000;
 
-export type Notices = ReturnType<typeof notices>;
-
 /**
  * Tells phones over a WebSocket what changed. A phone sends its subscriptions, each with the version
  * that it holds; when the server knows a newer one, or has lost sight of the topic, it says so at
@@ -48,8 +47,7 @@ export function notices(topics: Record<string, (...parts: string[]) => Subject |
     }
     if (own.size >= MOST_TOPICS && !own.has(known.subject)) return;
     own.add(known.subject);
-    const others = subscribers.get(known.subject) ?? new Map();
-    subscribers.set(known.subject, others.set(socket, topic));
+    get_or_make(subscribers, known.subject, () => new Map()).set(socket, topic);
     const { version: newest, message } = known;
     if (newest > version) send(socket, { topic, version: newest, message });
   }

@@ -43,53 +43,60 @@ export interface WebApps {
 export async function page(
   request: Request,
   pathname: string,
-  apps?: WebApps,
+  apps: WebApps,
 ): Promise<Response | undefined> {
   const address = new URL(request.url);
-  const host_name = app_named(address.hostname);
-  const has_pages = host_name !== undefined || address.origin === apps?.home;
-  const app = has_pages ? apps?.app(host_name, address) : undefined;
-  const pages = records_in(app?.pages);
+  const host = app_named(address.hostname);
+  const is_phone = PHONE.test(pathname);
+  const as_phone = () => built_file(is_phone ? '/index.html' : pathname, request);
+  if (host === undefined && address.origin !== apps.home) return as_phone();
+  const app = apps.app(host, address);
+  const names = records_in(app.pages).map(([, one]) => one.name);
   const name = pathname.split('/')[1] || 'index';
-  const is_known = pages.some(([, one]) => one.name === name);
-  const is_phone = PHONE.test(pathname) && !is_known;
-  if (host_name === undefined && (is_phone || !pages.length)) {
-    return built_file(is_phone ? '/index.html' : pathname, request);
-  }
+  const is_known = names.includes(name);
+  if (host === undefined && (!names.length || (is_phone && !is_known))) return as_phone();
+
   const file = await built_file(pathname, request);
   // A page that asks for a part of an older build has to hear that it is gone.
   if (file || pathname.startsWith('/web/')) return file;
-
   const document = await built_file('/web/index.html', request);
-  if (document && host_name === 'editor') {
+  if (document && host === 'editor') {
     const text = (await document.text()).replace('<title>Kestro</title>', EDITOR);
     return new Response(text, document);
   }
-  const name_now = !is_known && app && apps?.page_name_now(app, name);
+  const name_now = !is_known && apps.page_name_now(app, name);
   if (name_now) {
     const rest = pathname.split('/').slice(2);
     const path = [version_path(request.url), encodeURIComponent(name_now), ...rest].join('/');
     // Another page may have the name tomorrow.
     return new Response(null, { status: 302, headers: { location: path + address.search } });
   }
-  if (!document || !apps || !app) return document;
-  const { head, body, parts } = await written_for(
-    app,
-    name,
-    apps.read_words(app, reader_at(request)),
-  );
+  if (!document) return undefined;
+  const text = await with_words(await document.text(), request, app, name, apps);
+  // Search engines forget a page that is gone.
+  const status = is_known ? 200 : 404;
+  return packed_document(text, request, { status, headers: document.headers });
+}
+
+/** The document, with what the page says of itself, and names what else the browser has to load for it. */
+async function with_words(
+  document: string,
+  request: Request,
+  app: Definition,
+  name: string,
+  apps: WebApps,
+): Promise<string> {
+  const read_words = apps.read_words(app, reader_at(request));
+  const { head, body, parts } = await written_for(app, name, read_words);
   const modules = parts.map((part) => `../../src/web/parts/${part}.ts`);
-  if (host_name === 'elements') modules.push('../../elements/index.ts');
+  if (app._id === 'elements') modules.push('../../elements/index.ts');
   const scripts = await scripts_of(modules);
   const data = `${version_path(request.url)}/api/1.1/mobile/user-assets`;
   const app_data = apps.is_built_in(app)
     ? ''
     : `\n    <link id="app-data" rel="preload" as="fetch" crossorigin href="${data}" />`;
-  const text = (await document.text())
+  return document
     .replace(AFTER_SCRIPTS, () => scripts + AFTER_SCRIPTS)
     .replace(/<title>.*<\/title>/, () => head + app_data)
     .replace('<body>', () => `<body>${body}`);
-  // Search engines forget a page that is gone.
-  const status = is_known ? 200 : 404;
-  return packed_document(text, request, { status, headers: document.headers });
 }

@@ -45,7 +45,7 @@ export function call_storage({ store, accounts, files, url }: World): CallStorag
       `${url()}${files.keep(name, type, Buffer.from(content, 'base64'))}`,
     small(key, value) {
       const now = Date.now();
-      for (const [old, { until }] of logins.under('')) if (!(until > now)) logins.drop(old);
+      for (const [old, { until }] of logins.under('')) if (until <= now) logins.drop(old);
       if (value) logins.put(key, { text: value, until: now + LONGEST_LOGIN });
       return logins.get(key)?.text;
     },

@@ -5,7 +5,7 @@ import type { Definition } from '../../app/ship.ts';
 import { records_in } from '../../app/stored_forms.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import type { Routes } from '../answer.ts';
-import { Refusal } from '../refusal.ts';
+import { bad_request, Refusal } from '../refusal.ts';
 import type { AppRuntime, Asked, PlannedOutcome } from '../runtime/host.ts';
 import { database_at, Visit } from '../visit.ts';
 import type { planned_runs } from './planned_runs.ts';
@@ -91,7 +91,7 @@ function json(text: string): unknown {
   try {
     return parse_exactly(text);
   } catch {
-    throw new Refusal(400, 'ClientError', 'The body is no JSON');
+    throw bad_request('The body is no JSON');
   }
 }
 
@@ -101,7 +101,7 @@ function reply_with(
 ): Response {
   if (error) return Response.json(error, { status: 400 });
   if (outcome === 'event_failed' && !may_stay_undone) {
-    throw new Refusal(400, 'ClientError', 'The workflow’s condition is not met');
+    throw bad_request('The workflow’s condition is not met');
   }
   const { content_type, body = {} } = answer ?? {};
   if (!content_type) return Response.json(body);

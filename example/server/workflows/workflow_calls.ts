@@ -24,7 +24,7 @@ interface Answer {
 }
 
 /** What workflows give may be secret: only the call itself opens its outcome again. */
-type KeptAnswer = Omit<Answer, 'outcome'> & { sealed?: string };
+type KeptAnswer = Omit<Answer, 'outcome'> & { sealed: string };
 
 interface RunningCall extends Pick<Answer, 'digest'> {
   answer: Promise<Answer>;
@@ -148,9 +148,8 @@ export class WorkflowCalls {
 }
 
 const open_answer = ({ sealed, ...answer }: KeptAnswer, text: string): Answer => ({
-  // Stores that were made before outcomes were sealed hold them as they are.
-  ...(answer as Answer),
-  ...(sealed && { outcome: unseal(sealed, text) as WorkflowCallOutcome }),
+  ...answer,
+  outcome: unseal(sealed, text) as WorkflowCallOutcome,
 });
 
 const refused: WorkflowCallOutcome = {

@@ -8,20 +8,18 @@ import {
   table,
   text,
   truth,
+  whole,
 } from '../body.ts';
-import { Refusal } from '../refusal.ts';
+import { bad_request } from '../refusal.ts';
 
 /** Keys of the store begin with it, and a space ends it there. */
 const call_id: Shape<string> = (value, place) => {
   if (typeof value === 'string' && /^\S+$/.test(value)) return value;
-  throw new Refusal(400, 'ClientError', `${place} has to be an id`);
+  throw bad_request(`${place} has to be an id`);
 };
 
-/** Written with its digits alone: ids are made of such numbers. */
-const whole: Shape<number> = (value, place) => {
-  if (Number.isInteger(value) && Number(value) >= 0 && Number(value) <= 1e18) return Number(value);
-  throw new Refusal(400, 'ClientError', `${place} has to be a whole number`);
-};
+/** Ids are made of such numbers. */
+const part_of_id = whole(1e18);
 
 const client_state = record({
   values: table(anything),
@@ -36,7 +34,11 @@ const call = record({
   element_id: optional(text),
   page_id: optional(text),
   client_state,
-  uid_generator: record({ timestamp: whole, seed: whole, iterations: optional(whole) }),
+  uid_generator: record({
+    timestamp: part_of_id,
+    seed: part_of_id,
+    iterations: optional(part_of_id),
+  }),
   random_seed: number,
   current_date_time: number,
   current_wf_params: table(anything),

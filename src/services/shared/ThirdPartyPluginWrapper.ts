@@ -1,4 +1,4 @@
-import { get_call_from_raw, is_call_initialized } from '@/apiconnectorbase/call_classes';
+import { get_call_from_raw, ids_in_order } from '@/apiconnectorbase/call_classes';
 import { get_error_message } from '@/apiconnectorbase/error_messages';
 import { make_profile_ktype } from '@/apiconnectorbase/user_profile';
 import { ExternalCall } from '@/external/ExternalCall';
@@ -178,13 +178,8 @@ export class ThirdPartyPluginWrapper extends ExternalService {
     const call = own<AuthorValue>(this.calls(), call_id);
     return typeof call === 'function' ? call : get_call_from_raw(call_id, call, this.human);
   });
-  /** The calls of a kind in the order that their author gave them. */
   _get_sorted_list(kind: 'data' | 'action'): string[] {
-    return Object.entries(this.get_api().calls ?? {})
-      .filter(([, call]) => call.publish_as === kind && is_call_initialized(call))
-      .map(([id, { rank }], position) => ({ id, rank: rank ?? position }))
-      .sort((a, b) => a.rank - b.rank)
-      .map(({ id }) => id);
+    return ids_in_order(Object.entries(this.get_api().calls ?? {}), kind);
   }
   override readonly public_calls = () => this._get_sorted_list('data');
   override readonly action_calls = () => this._get_sorted_list('action');
