@@ -24,16 +24,17 @@ import core_actions from '../src/core/core_actions/index.ts';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type { WorkflowServerCall } from '../src/lang/contracts/workflow_start.ts';
 import { UUID } from '../src/u/shared/ids.ts';
+import { with_ids } from './workflows.ts';
 import type { StoredElements } from './world.ts';
 
 interface Served {
   user_types?: AuthorValue;
   /** Those of the one view. */
-  workflows?: StoredElements;
+  workflows?: Record<string, AuthorValue>;
   elements?: StoredElements;
   properties?: Record<string, unknown>;
   /** Backend workflows. */
-  api?: Definition['api'];
+  api?: Record<string, AuthorValue>;
   /** Reusable elements. */
   element_definitions?: StoredElements;
   actions?: Record<string, AuthorValue>;
@@ -62,16 +63,21 @@ export function open_server_world({
   settings = {},
   secrets = {},
   plugins,
+  workflows,
   ...shown
 }: Served) {
-  const view = { id: 'view', name: 'view', type: 'Page', is_mobile_view: true, ...shown };
+  const view = {
+    ...{ id: 'view', name: 'view', type: 'Page', is_mobile_view: true },
+    workflows: with_ids(workflows),
+    ...shown,
+  };
   const definition = {
     _id: 'test-app',
     app_version: 'live',
     user_types,
     mobile_views: { view },
     element_definitions,
-    api,
+    api: with_ids(api),
     plugins,
     settings: { client_safe: { kestro_version: 30, ...settings }, secure: secrets },
   };

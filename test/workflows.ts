@@ -20,10 +20,10 @@ import { initialize } from '../src/services/client/element_service.ts';
 import type { LibParts } from './lib.ts';
 import { open_view, type StoredElements } from './world.ts';
 
+export type Step = [type: string, properties?: Stored, id?: string];
+
 /** Actions in their order: each its type, its properties and an id when something refers to it. */
-export const actions = (
-  ...steps: Array<[type: string, properties?: Stored, id?: string]>
-): Record<string, AuthorValue> =>
+export const actions = (...steps: Step[]): Record<string, AuthorValue> =>
   Object.fromEntries(
     steps.map(([type, properties = {}, id], at) => [
       at,
@@ -36,6 +36,14 @@ export const workflow = (type: string, properties: Stored, steps: AuthorValue): 
   properties,
   actions: steps,
 });
+
+/** What a tap does. */
+export const tapped = (...steps: Step[]): AuthorValue =>
+  workflow('ButtonClicked', {}, actions(...steps));
+
+/** Each has its name as its id. */
+export const with_ids = (workflows: Record<string, AuthorValue> = {}) =>
+  Object.fromEntries(Object.entries(workflows).map(([id, one]) => [id, { id, ...one }]));
 
 /** The view's own state of that name, whose value expressions read. */
 export const state = (name: string, ...messages: Stored[]): Stored =>
@@ -125,9 +133,7 @@ export function open_workflows(
   ]);
   const page = open_view(elements, {
     ...more,
-    workflows: Object.fromEntries(
-      Object.entries(workflows).map(([id, one]) => [id, { id, ...one }]),
-    ),
+    workflows: with_ids(workflows),
     custom_states: Object.fromEntries(custom_states),
     definitions: {
       ...Object.fromEntries(

@@ -13,7 +13,7 @@ test('the owner reads which method his server lacks, and the user that something
   const steps = actions(['WaterPlants']);
   const { start } = open_server_world({
     actions: { WaterPlants: { field_names: {}, server_method: 'water_plants' } },
-    workflows: { press: { id: 'press', ...workflow('ButtonClicked', {}, steps) } },
+    workflows: { press: workflow('ButtonClicked', {}, steps) },
   });
   keep_log();
   const print = vi.spyOn(console, 'log').mockReturnValue();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, workflow } from '../../../test/workflows.ts';
+import { actions, with_ids, workflow } from '../../../test/workflows.ts';
 import { followed_by, type Stored, value } from '../../app/stored_forms.ts';
 import { reference } from '../references.ts';
 import { with_current_rights } from './current_rights.ts';
@@ -30,16 +30,13 @@ const app = (user: Stored, ...[event, ...steps]: unknown[]) => ({
   _id: 'test-app',
   app_version: 'live',
   user_types: { user: { fields: user }, note: { fields: { text_text: field('text') } } },
-  workflows: {
-    tap: {
-      id: 'tap',
-      ...workflow(
-        'ButtonClicked',
-        event === undefined ? {} : { condition: event },
-        actions(...steps.map((condition, at) => note(String(at), condition))),
-      ),
-    },
-  },
+  workflows: with_ids({
+    tap: workflow(
+      'ButtonClicked',
+      event === undefined ? {} : { condition: event },
+      actions(...steps.map((condition, at) => note(String(at), condition))),
+    ),
+  }),
 });
 
 test('who names an older version needs the rights that the newest asks for', async () => {

@@ -1,10 +1,10 @@
 import { afterAll, expect, test } from 'vitest';
 import { shrink_object } from '@/lang/json/shrinks';
 import { call } from '../../../test/server_world.ts';
-import { actions, workflow } from '../../../test/workflows.ts';
+import { actions, tapped, workflow } from '../../../test/workflows.ts';
 import { startServer } from '../server.ts';
 
-const press = workflow('ButtonClicked', {}, actions(['ScheduleAPIEvent', { api_event: 'tell' }]));
+const press = tapped(['ScheduleAPIEvent', { api_event: 'tell' }]);
 const view = { id: 'view', name: 'view', type: 'Page', is_mobile_view: true };
 const server = await startServer({
   app: {

@@ -1,7 +1,7 @@
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test, vi } from 'vitest';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, workflow } from '../../../test/workflows.ts';
+import { tapped } from '../../../test/workflows.ts';
 import type { Stored } from '../../app/stored_forms.ts';
 import { open_store } from './store.ts';
 
@@ -35,10 +35,7 @@ test('while the disk is full, a call is refused for now; when it comes again, it
     open_server_world({
       user_types: { note: { fields: { text_text: { display: 'text', value: 'text' } } } },
       workflows: {
-        note: {
-          id: 'note',
-          ...workflow('ButtonClicked', {}, actions(text('first', 'short'), text('last', long))),
-        },
+        note: tapped(text('first', 'short'), text('last', long)),
       },
     }),
   );

@@ -32,7 +32,7 @@ async function upload(content: string | Uint8Array, separator = 'comma', elsewhe
   const steps = actions(['UploadCSVData', upload_all]);
   const server = open_server_world({
     user_types,
-    workflows: { tap: { id: 'tap', ...workflow('ButtonClicked', { parameters }, steps) } },
+    workflows: { tap: workflow('ButtonClicked', { parameters }, steps) },
   });
   const { store, hosts } = server;
   store.write([{ id: bread, type: 'custom.dish', changes: { name_text: 'Bread' } }]);

@@ -4,7 +4,7 @@ import { ADVANCED_SEARCH_CONSTRAINT } from '@/constants/special_keys';
 import { Message } from '@/lang/evaluation/state_keys';
 import { shrink_object } from '@/lang/json/shrinks';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, workflow } from '../../../test/workflows.ts';
+import { actions, type Step, workflow } from '../../../test/workflows.ts';
 import { type Stored, value } from '../../app/stored_forms.ts';
 import { reference } from '../references.ts';
 
@@ -15,8 +15,8 @@ const note = {
     parent_custom_note: field('parent', 'custom.note'),
   },
 };
-const on_tap = (id: string, more: Stored, ...steps: Parameters<typeof actions>) => ({
-  [id]: { id, ...workflow('ButtonClicked', more, actions(...steps)) },
+const on_tap = (id: string, more: Stored, ...steps: Step[]) => ({
+  [id]: workflow('ButtonClicked', more, actions(...steps)),
 });
 const write_note = (text_text: unknown): [string, Stored] => [
   'NewThing',
@@ -252,7 +252,7 @@ test('a text that somebody has typed stays one, whatever it names', async () => 
 
 test('a phone starts custom workflows that run later, and no others', async () => {
   const custom = (id: string) => ({
-    [id]: { id, ...workflow('CustomEvent', {}, actions(write_note(id))) },
+    [id]: workflow('CustomEvent', {}, actions(write_note(id))),
   });
   const server = open_server_world({
     user_types: { note },

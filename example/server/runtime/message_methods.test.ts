@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { server_phone } from '../../../test/server_phone.ts';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, workflow } from '../../../test/workflows.ts';
-import { type Stored, text, value } from '../../app/stored_forms.ts';
+import { type Step, tapped, workflow } from '../../../test/workflows.ts';
+import { text, value } from '../../app/stored_forms.ts';
 import { keep_log } from '../log.ts';
 
 const guests = value('Search', { type_to_find: 'custom.guest' }, { name: 'mail_text' });
@@ -11,18 +11,10 @@ const invited = [guests, text(''), 'carl@example.com'];
 const { hosts, store, mails, pushes, start } = open_server_world({
   user_types: { guest: { fields: { mail_text: { display: 'mail', value: 'text' } } } },
   workflows: {
-    tap: { id: 'tap', ...workflow('ButtonClicked', {}, []) },
-    invite: {
-      id: 'invite',
-      ...workflow(
-        'ButtonClicked',
-        {},
-        actions(...invited.map((to): Step => ['SendEmail', { to }])),
-      ),
-    },
+    tap: workflow('ButtonClicked', {}, []),
+    invite: tapped(...invited.map((to): Step => ['SendEmail', { to }])),
   },
 });
-type Step = [type: string, properties: Stored];
 const phone = () => server_phone(hosts);
 
 const length_of = (ktype: string) => ({

@@ -94,7 +94,7 @@ test('three who buy at once, and wait for a service meanwhile, take two pieces o
     user_types: { tea: { fields: { pieces_number: { display: 'pieces', value: 'number' } } } },
     settings: { catalogue_address: `http://127.0.0.1:${catalogue.port}` },
     properties: { page_item_type: 'custom.tea' },
-    workflows: { buy: { id: 'buy', ...workflow('ButtonClicked', { condition }, steps) } },
+    workflows: { buy: workflow('ButtonClicked', { condition }, steps) },
   });
   server.store.write([{ id: 'tea', type: 'custom.tea', changes: { pieces_number: 2 } }]);
   const values = { CurrentPageItem: reference('tea') };

@@ -5,7 +5,7 @@ import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
 import type { PluginField, ReturnedField } from '@/lang/contracts/plugin_definition';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, workflow } from '../../../test/workflows.ts';
+import { tapped } from '../../../test/workflows.ts';
 import { followed_by, type Stored, value } from '../../app/stored_forms.ts';
 import type { Job } from './plugin_answers.ts';
 import { run_in_worker } from './plugin_worker.ts';
@@ -64,17 +64,10 @@ async function run(fn: string, fields: Record<string, PluginField> = {}, propert
       },
     },
     workflows: {
-      go: {
-        id: 'go',
-        ...workflow(
-          'ButtonClicked',
-          {},
-          actions(
-            [`${id}-act`, properties, 'act'],
-            ['NewThing', { thing_type: 'custom.note', initial_values: note }],
-          ),
-        ),
-      },
+      go: tapped(
+        [`${id}-act`, properties, 'act'],
+        ['NewThing', { thing_type: 'custom.note', initial_values: note }],
+      ),
     },
   });
   const { outcomes } = await server.start([call('go')]);
@@ -256,33 +249,22 @@ test.each([
         },
       },
       workflows: {
-        go: {
-          id: 'go',
-          ...workflow(
-            'ButtonClicked',
-            {},
-            actions(
-              [
-                'tools-act',
-                { a: followed_by(search, { name: 'first_element' }), b: search },
-                'act',
-              ],
-              [
-                'NewThing',
-                {
-                  thing_type: 'custom.note',
-                  initial_values: {
-                    0: { key: 'text_text', value: result({ name: 'words' }) },
-                    1: {
-                      key: 'count_number',
-                      value: result({ name: 'things' }, { name: 'count' }),
-                    },
-                  },
+        go: tapped(
+          ['tools-act', { a: followed_by(search, { name: 'first_element' }), b: search }, 'act'],
+          [
+            'NewThing',
+            {
+              thing_type: 'custom.note',
+              initial_values: {
+                0: { key: 'text_text', value: result({ name: 'words' }) },
+                1: {
+                  key: 'count_number',
+                  value: result({ name: 'things' }, { name: 'count' }),
                 },
-              ],
-            ),
-          ),
-        },
+              },
+            },
+          ],
+        ),
       },
     });
     const type = 'custom.note';

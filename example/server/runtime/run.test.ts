@@ -4,7 +4,7 @@ import { random_string } from '@/core/core_datasources/utilities/random_string';
 import { Message } from '@/lang/evaluation/state_keys';
 import { get_uuid_seed, Random } from '@/u/shared/ids';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, workflow } from '../../../test/workflows.ts';
+import { actions, tapped, workflow } from '../../../test/workflows.ts';
 import { followed_by, type Stored, text, value } from '../../app/stored_forms.ts';
 
 const leave = {
@@ -34,30 +34,20 @@ test('a run that has left the app goes on where it stopped, and behind what had 
     user_types,
     actions: { Leave: leave },
     workflows: {
-      ask: {
-        id: 'ask',
-        ...workflow(
-          'ButtonClicked',
-          {},
-          actions(
-            note('text_text', 'before', 'first'),
-            ['TriggerCustomEvent', { custom_event: 'inner' }, 'trigger'],
-            note('text_text', result('trigger', 'said'), 'last'),
-          ),
-        ),
-      },
-      inner: {
-        id: 'inner',
-        ...workflow(
-          'CustomEvent',
-          { return_types: { 0: { return_id: 'said', display: 'said', ktype_id: 'text' } } },
-          actions(['Leave', {}, 'leave'], note('yes_boolean', result('leave'), 'answer'), [
-            'TerminateWorkflow',
-            { return_values: { 0: { return_id: 'said', return_value: 'thanks' } } },
-            'end',
-          ]),
-        ),
-      },
+      ask: tapped(
+        note('text_text', 'before', 'first'),
+        ['TriggerCustomEvent', { custom_event: 'inner' }, 'trigger'],
+        note('text_text', result('trigger', 'said'), 'last'),
+      ),
+      inner: workflow(
+        'CustomEvent',
+        { return_types: { 0: { return_id: 'said', display: 'said', ktype_id: 'text' } } },
+        actions(['Leave', {}, 'leave'], note('yes_boolean', result('leave'), 'answer'), [
+          'TerminateWorkflow',
+          { return_values: { 0: { return_id: 'said', return_value: 'thanks' } } },
+          'end',
+        ]),
+      ),
     },
   });
   const texts = () =>
@@ -105,26 +95,17 @@ test('a custom workflow that returns nothing this time does not return what it g
   const { start, store } = open_server_world({
     user_types,
     workflows: {
-      both: {
-        id: 'both',
-        ...workflow('ButtonClicked', {}, actions(tell('ask', 'yes', 'a'), tell('ask', null, 'b'))),
-      },
-      ask: {
-        id: 'ask',
-        ...workflow(
-          'CustomEvent',
-          taking,
-          actions(tell('echo', said, 'given'), note('text_text', result('given', 'said'), 'noted')),
-        ),
-      },
-      echo: {
-        id: 'echo',
-        ...workflow(
-          'CustomEvent',
-          { ...taking, return_types },
-          actions(['TerminateWorkflow', echo, 'end']),
-        ),
-      },
+      both: tapped(tell('ask', 'yes', 'a'), tell('ask', null, 'b')),
+      ask: workflow(
+        'CustomEvent',
+        taking,
+        actions(tell('echo', said, 'given'), note('text_text', result('given', 'said'), 'noted')),
+      ),
+      echo: workflow(
+        'CustomEvent',
+        { ...taking, return_types },
+        actions(['TerminateWorkflow', echo, 'end']),
+      ),
     },
   });
   await start([call('both')]);
@@ -133,7 +114,7 @@ test('a custom workflow that returns nothing this time does not return what it g
 });
 
 const noting = (steps: object, more: Stored = {}) => ({
-  note: { id: 'note', ...workflow('ButtonClicked', more, steps) },
+  note: workflow('ButtonClicked', more, steps),
 });
 const texts_of = ({ store }: ReturnType<typeof open_server_world>) =>
   store.things('live', 'custom.note').map(({ data }) => data?.text_text);
@@ -207,7 +188,7 @@ test('a call waits for an earlier one that is still on its way', async () => {
     user_types,
     workflows: {
       ...noting(actions(note('text_text', 'new', 'made'))),
-      change: { id: 'change', ...workflow('ButtonClicked', {}, actions(['ChangeThing', change])) },
+      change: tapped(['ChangeThing', change]),
     },
   });
   const earlier = call('note');
@@ -372,10 +353,7 @@ test('a workflow that the view starts for one placement reads what lies in that 
           },
         },
         workflows: {
-          keep: {
-            id: 'keep',
-            ...workflow('CustomEvent', {}, actions(note('text_text', draft, 'made'))),
-          },
+          keep: workflow('CustomEvent', {}, actions(note('text_text', draft, 'made'))),
         },
       },
     },
@@ -452,10 +430,7 @@ test('a step looks up the address, the town and the time zone of a place, as pho
       shop: { fields: { at_geographic_address: { display: 'at', value: 'geographic_address' } } },
     },
     workflows: {
-      tell: {
-        id: 'tell',
-        ...workflow('ButtonClicked', {}, actions(note('text_text', told, 'first'))),
-      },
+      tell: tapped(note('text_text', told, 'first')),
     },
   });
   const at_geographic_address = { lat: 52.5163, lng: 13.3777 };

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { server_phone } from '../../../test/server_phone.ts';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, workflow } from '../../../test/workflows.ts';
+import { tapped } from '../../../test/workflows.ts';
 import { is_creator } from '../../app/data.ts';
 import { type Stored, value } from '../../app/stored_forms.ts';
 import { CODE_FIRST } from '../accounts/code_first.ts';
@@ -46,10 +46,7 @@ const open = (settings = {}) =>
           { condition: me('uses_2fa'), to: me('email'), subject: me('name_text'), body: '' },
         ],
         rename: ['MakeChangeCurrentUser', { changes: { 0: { key: 'name_text', value: 'Eve' } } }],
-      } as Record<string, [string, Stored]>).map(([id, action]) => [
-        id,
-        { id, ...workflow('ButtonClicked', {}, actions(action)) },
-      ]),
+      } as Record<string, [string, Stored]>).map(([id, action]) => [id, { id, ...tapped(action) }]),
     ),
   });
 

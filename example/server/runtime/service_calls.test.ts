@@ -15,7 +15,7 @@ import { LocationService } from '@/mobile/services/LocationService';
 import { initialize } from '@/services/shared/plugin_loader_init';
 import { Watcher } from '@/u/shared/async/autorun';
 import { start_login_provider } from '../../../test/login_provider.ts';
-import { actions, open_workflows, workflow } from '../../../test/workflows.ts';
+import { open_workflows, tapped } from '../../../test/workflows.ts';
 import { open_view } from '../../../test/world.ts';
 import { NodeXMLHttpRequest } from '../../../test/xml_http_request.ts';
 import { value } from '../../app/stored_forms.ts';
@@ -220,7 +220,7 @@ test('a user who has signed in at a service sees his data also when his token ha
   const step = ['OAuthLogin', { oauth_provider: 'apiconnector2-shop' }] as const;
   const brought = { code: 'code for me', code_verifier: 'me', redirect_uri: 'app://auth' };
   const phone = open_workflows(
-    { login: workflow('ButtonClicked', {}, actions([...step])) },
+    { login: tapped([...step]) },
     {
       app: app_with(api),
       serve: server.serve,

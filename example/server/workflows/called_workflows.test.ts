@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { actions, workflow } from '../../../test/workflows.ts';
+import { actions, type Step, workflow } from '../../../test/workflows.ts';
 import { is_creator } from '../../app/data.ts';
 import { type Stored, text, value } from '../../app/stored_forms.ts';
 import { startServer } from '../server.ts';
@@ -7,8 +7,6 @@ import { startServer } from '../server.ts';
 /*
  * A shop, and the payment service that tells it of payments.
  */
-
-type Step = [type: string, properties: Stored, id?: string];
 
 const field = (type: string) => ({ display: type, value: type });
 const owner = { condition: is_creator, permissions: { view_all: true, search_for: true } };

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, workflow } from '../../../test/workflows.ts';
+import { actions, type Step, tapped, workflow } from '../../../test/workflows.ts';
 import { is_creator } from '../../app/data.ts';
 import { type Stored, value } from '../../app/stored_forms.ts';
 import { reference } from '../references.ts';
@@ -8,7 +8,6 @@ import { runtime } from '../runtime/index.ts';
 import { type Appointment, appointments } from './appointments.ts';
 import { planned_runs } from './planned_runs.ts';
 
-type Step = [type: string, properties: Stored];
 type Server = ReturnType<typeof open_server_world>;
 
 const A_DAY = 24 * 60 * 60_000;
@@ -48,10 +47,7 @@ const entry = (values: Stored): Step => [
 const one_more = now({ name: 'changes_number' }, { name: 'plus', args: 1 });
 
 const trigger = (id: string, data_trigger_type: string, more: Stored, ...steps: Step[]) => ({
-  [id]: {
-    id,
-    ...workflow('DatabaseTriggerEvent', { data_trigger_type, ...more }, actions(...steps)),
-  },
+  [id]: workflow('DatabaseTriggerEvent', { data_trigger_type, ...more }, actions(...steps)),
 });
 const difference = now(money, { name: 'minus', args: before(money) });
 const book = trigger(
@@ -87,7 +83,7 @@ test('each change of a thing is answered once, as it was, though its maker sees 
     user_types,
     api: book,
     properties: { page_item_type: 'custom.purse' },
-    workflows: { pay: { id: 'pay', ...workflow('ButtonClicked', {}, actions(pay(15), pay(12))) } },
+    workflows: { pay: tapped(pay(15), pay(12)) },
   });
   const { store, hosts } = server;
   store.write([
@@ -171,7 +167,7 @@ test('what a trigger plans for another day starts it anew, as a subscription goe
         'ScheduleAPIEvent',
         { api_event: 'renew', date: next_month },
       ]),
-      renew: { id: 'renew', ...workflow('APIEvent', {}, actions(entry({ money_number: 5 }))) },
+      renew: workflow('APIEvent', {}, actions(entry({ money_number: 5 }))),
     },
   });
   server.store.write([{ id: 'entry', type: 'custom.entry', changes: {} }]);
@@ -200,10 +196,7 @@ test.each([
       ...trigger('there', 'custom.purse', {}, entry({ money_number: now(money) })),
       ...trigger('back', 'custom.entry', {}, step),
       ...trigger('off', 'custom.purse', { workflow_disabled: true }, entry({ money_number: 0 })),
-      later: {
-        id: 'later',
-        ...workflow('APIEvent', { ignore_privacy_rules: true }, actions(set_to_100)),
-      },
+      later: workflow('APIEvent', { ignore_privacy_rules: true }, actions(set_to_100)),
     },
   });
   start(server);

@@ -14,7 +14,7 @@ import { LocationService } from '@/mobile/services/LocationService';
 import { get_plugin } from '@/services/shared/plugin_getter';
 import { Watcher } from '@/u/shared/async/autorun';
 import { encipher } from '../../../test/encipher.ts';
-import { actions, open_workflows, set_state, workflow } from '../../../test/workflows.ts';
+import { open_workflows, set_state, tapped } from '../../../test/workflows.ts';
 import { open_view } from '../../../test/world.ts';
 import { NodeXMLHttpRequest } from '../../../test/xml_http_request.ts';
 import { value } from '../../app/stored_forms.ts';
@@ -156,15 +156,11 @@ test('steps on the phone go on while a service still writes, and the server save
   const saved = { 0: { key: 'text_text', value: result('sum', 'full_text') } };
   const phone = open_workflows(
     {
-      write: workflow(
-        'ButtonClicked',
-        {},
-        actions(
-          [action, { number: '978-08' }, 'sum'],
-          set_state('begun', result('sum', 'text_so_far')),
-          ['NewThing', { thing_type: 'custom.note', initial_values: saved }],
-          set_state('whole', result('sum', 'full_text')),
-        ),
+      write: tapped(
+        [action, { number: '978-08' }, 'sum'],
+        set_state('begun', result('sum', 'text_so_far')),
+        ['NewThing', { thing_type: 'custom.note', initial_values: saved }],
+        set_state('whole', result('sum', 'full_text')),
       ),
     },
     {

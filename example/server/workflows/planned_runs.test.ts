@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, workflow } from '../../../test/workflows.ts';
+import { actions, type Step, tapped, workflow } from '../../../test/workflows.ts';
 import { is_creator } from '../../app/data.ts';
 import { type Stored, value } from '../../app/stored_forms.ts';
 import { open_store } from '../data/store.ts';
@@ -11,7 +11,6 @@ import { next_time } from '../runtime/recurrence.ts';
 import { type Appointment, appointments } from './appointments.ts';
 import { planned_runs } from './planned_runs.ts';
 
-type Step = [type: string, properties?: Stored, id?: string];
 type Server = ReturnType<typeof open_server_world>;
 
 const A_DAY = 24 * 60 * 60_000;
@@ -34,12 +33,12 @@ const notes = (...messages: Stored[]) =>
   value('Search', { type_to_find: 'custom.note' }, ...messages);
 
 const backend = (id: string, type: string, more: Stored, ...steps: Step[]) => ({
-  [id]: { id, ...workflow(type, more, actions(...steps)) },
+  [id]: workflow(type, more, actions(...steps)),
 });
 const said = { parameters: { 0: { key: 'said', value: 'text' } } };
 const tell = backend('tell', 'APIEvent', said, note(given('said')));
 const pressed = (...steps: Step[]) => ({
-  press: { id: 'press', ...workflow('ButtonClicked', {}, actions(...steps)) },
+  press: tapped(...steps),
 });
 
 const stops: Array<() => void> = [];
@@ -329,8 +328,8 @@ test('a recurring event runs once for all the times that were missed, until it i
       ),
       workflows: {
         ...pressed(set('Daily')),
-        end: { id: 'end', ...workflow('ButtonClicked', {}, actions(set('never'))) },
-        odd: { id: 'odd', ...workflow('ButtonClicked', {}, actions(set('sometimes'))) },
+        end: tapped(set('never')),
+        odd: tapped(set('sometimes')),
       },
     }),
   );

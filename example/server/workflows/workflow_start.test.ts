@@ -11,7 +11,15 @@ import type { WorkflowStartReply, WorkflowStartRequest } from '@/lang/contracts/
 import { Message } from '@/lang/evaluation/state_keys';
 import { LocationService } from '@/mobile/services/LocationService';
 import { get_rv } from '@/runtime_versions';
-import { actions, open_workflows, set_state, state, workflow } from '../../../test/workflows.ts';
+import {
+  actions,
+  open_workflows,
+  type Step,
+  set_state,
+  state,
+  tapped,
+  workflow,
+} from '../../../test/workflows.ts';
 import { NodeXMLHttpRequest } from '../../../test/xml_http_request.ts';
 import { database_cipher } from '../../app/cipher.ts';
 import type { Definition } from '../../app/ship.ts';
@@ -153,36 +161,29 @@ test('what the phone can not work out alone it learns from the server, also from
   const parameter = (param_id: string) => value('CurrentWorkflowItem', { param_id });
   const phone = open(
     {
-      read: workflow(
-        'ButtonClicked',
-        {},
-        actions(
-          [
-            'TriggerCustomEvent',
-            {
-              custom_event: 'rename',
-              arguments: { 0: { param_id: 'to', arg_value: 'A Voyage' } },
-            },
-            'trigger',
-          ],
-          [
-            'ChangeThing',
-            {
-              to_change: found,
-              changes: {
-                0: {
-                  key: 'title_text',
-                  value: value('PreviousStep', { action_id: 'trigger' }, { name: 'given' }),
-                },
+      read: tapped(
+        [
+          'TriggerCustomEvent',
+          {
+            custom_event: 'rename',
+            arguments: { 0: { param_id: 'to', arg_value: 'A Voyage' } },
+          },
+          'trigger',
+        ],
+        [
+          'ChangeThing',
+          {
+            to_change: found,
+            changes: {
+              0: {
+                key: 'title_text',
+                value: value('PreviousStep', { action_id: 'trigger' }, { name: 'given' }),
               },
             },
-            'changed',
-          ],
-          set_state(
-            'title',
-            value('PreviousStep', { action_id: 'changed' }, { name: 'title_text' }),
-          ),
-        ),
+          },
+          'changed',
+        ],
+        set_state('title', value('PreviousStep', { action_id: 'changed' }, { name: 'title_text' })),
       ),
       rename: workflow(
         'CustomEvent',
@@ -229,16 +230,12 @@ test('of two phones that claim one job the second hears that it came too late', 
   };
   const phone = open(
     {
-      look: workflow('ButtonClicked', {}, actions(set_state('job', job))),
-      pay: workflow(
-        'ButtonClicked',
-        {},
-        actions(
-          ['ChangeThing', claim, 'claim'],
-          set_state('before', value('PreviousStep', { action_id: 'claim' })),
-          ['CreateUserAccount', { email: 'late@example.com', password: 'correct horse' }],
-          set_state('after', value('PreviousStep', { action_id: 'claim' })),
-        ),
+      look: tapped(set_state('job', job)),
+      pay: tapped(
+        ['ChangeThing', claim, 'claim'],
+        set_state('before', value('PreviousStep', { action_id: 'claim' })),
+        ['CreateUserAccount', { email: 'late@example.com', password: 'correct horse' }],
+        set_state('after', value('PreviousStep', { action_id: 'claim' })),
       ),
     },
     { job: 'custom.book', before: 'custom.book', after: 'custom.book' },
@@ -273,8 +270,8 @@ test('what the server alone has made counts in the next step', async () => {
   const title = value('Search', books, { name: 'first_element' }, { name: 'title_text' });
   const count = set_state('count', count_of());
   const phone = open({
-    read: workflow('ButtonClicked', {}, actions(count)),
-    make: workflow('ButtonClicked', {}, actions(new_book({ title_text: title }), count)),
+    read: tapped(count),
+    make: tapped(new_book({ title_text: title }), count),
   });
   await phone.run('read');
   const before = phone.read('count');
@@ -285,13 +282,13 @@ test('what the server alone has made counts in the next step', async () => {
 test('what the server alone has changed counts in the sum that the next step reads', async () => {
   const sum = set_state('count', value('Search', books, { name: 'pages_number' }, { name: 'sum' }));
   const to_change = value('Search', books, { name: 'first_element' });
-  const change = (pages: unknown): Parameters<typeof actions>[number] => [
+  const change = (pages: unknown): Step => [
     'ChangeThing',
     { to_change, changes: { 0: { key: 'pages_number', value: pages } } },
   ];
   const phone = open({
-    read: workflow('ButtonClicked', {}, actions(change(10), sum)),
-    change: workflow('ButtonClicked', {}, actions(change(1010), sum)),
+    read: tapped(change(10), sum),
+    change: tapped(change(1010), sum),
   });
   server.write([{ id: 'never seen', type: 'custom.book', changes: { pages_number: 1 } }]);
   await phone.run('read');
@@ -304,7 +301,7 @@ test('what the server alone has changed counts in the sum that the next step rea
 
 test('a request that comes again gets the first answer, also after a restart, and runs nothing', async () => {
   const phone = open({
-    add: workflow('ButtonClicked', {}, actions(new_book({ title_text: 'Odes' }))),
+    add: tapped(new_book({ title_text: 'Odes' })),
   });
   await phone.run('add');
   await expect.poll(() => sent).toHaveLength(1);
@@ -383,22 +380,14 @@ test('who signs up on a phone is its user from then on, and signs in on another'
   const who = value('CurrentUser', {}, { name: 'name_text' });
   const phone = open(
     {
-      join: workflow(
-        'ButtonClicked',
-        {},
-        actions(
-          ['SignUp', { ...account, changes: name }],
-          new_book({ title_text: who }),
-          set_state('name', who),
-        ),
+      join: tapped(
+        ['SignUp', { ...account, changes: name }],
+        new_book({ title_text: who }),
+        set_state('name', who),
       ),
-      leave: workflow('ButtonClicked', {}, actions(['LogOut'], set_state('name', who))),
-      enter: workflow(
-        'ButtonClicked',
-        {},
-        actions(['LogIn', { ...account, email: 'dora@example.com' }], set_state('name', who)),
-      ),
-      guess: workflow('ButtonClicked', {}, actions(['LogIn', { ...account, password: 'guess' }])),
+      leave: tapped(['LogOut'], set_state('name', who)),
+      enter: tapped(['LogIn', { ...account, email: 'dora@example.com' }], set_state('name', who)),
+      guess: tapped(['LogIn', { ...account, password: 'guess' }]),
     },
     { name: 'text' },
   );
@@ -420,9 +409,9 @@ test('who signs up on a phone is its user from then on, and signs in on another'
 test('who saves when his session has ended is told to sign in, and nobody has made what he saved', async () => {
   const join = ['SignUp', { email: 'eve@example.com', password: 'correct horse' }];
   const phone = open({
-    join: workflow('ButtonClicked', {}, actions(join as [string, Stored])),
-    leave: workflow('ButtonClicked', {}, actions(['LogOut'])),
-    add: workflow('ButtonClicked', {}, actions(new_book({ title_text: 'Nobody knows' }))),
+    join: tapped(join as [string, Stored]),
+    leave: tapped(['LogOut']),
+    add: tapped(new_book({ title_text: 'Nobody knows' })),
   });
   await phone.run('join');
   const eve = current_user()._id();

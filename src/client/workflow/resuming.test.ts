@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { value } from '../../../example/app/stored_forms';
-import { actions, open_workflows, set_state, workflow } from '../../../test/workflows';
+import { actions, open_workflows, type Step, set_state, workflow } from '../../../test/workflows';
 
 vi.hoisted(() => {
   const entries = new Map<string, string>();
@@ -167,10 +167,7 @@ test('behind a custom workflow that has left the page, the one that triggered it
     resume: (_action, _context, callback) => callback(),
   });
   const given = value('CurrentWorkflowItem', { param_id: 'amount' });
-  const trigger = (
-    custom_event: string,
-    arg_value: unknown,
-  ): Parameters<typeof actions>[number] => [
+  const trigger = (custom_event: string, arg_value: unknown): Step => [
     'TriggerCustomEvent',
     { custom_event, arguments: { 0: { param_id: 'amount', arg_value } } },
     `to_${custom_event}`,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { type Stored, value } from '../../../example/app/stored_forms';
-import { actions, open_workflows, set_state, workflow } from '../../../test/workflows';
+import { actions, open_workflows, type Step, set_state, workflow } from '../../../test/workflows';
 import { source } from '../../../test/world';
 
 vi.hoisted(() =>
@@ -14,12 +14,9 @@ vi.hoisted(() =>
 import '@/core/core_elements';
 import type { StepDebugger } from './step_debugger';
 
-const custom = (properties: Stored, ...steps: Parameters<typeof actions>) =>
+const custom = (properties: Stored, ...steps: Step[]) =>
   workflow('CustomEvent', properties, actions(...steps));
-const counts = (id: string, to: number): Parameters<typeof actions>[number] => [
-  ...set_state('count', to),
-  id,
-];
+const counts = (id: string, to: number): Step => [...set_state('count', to), id];
 
 /** Someone who looks at each step for as long as he likes. */
 function look() {

@@ -2,7 +2,7 @@ import '@/mobile/prelude';
 import { beforeEach, expect, test, vi } from 'vitest';
 import '@/core/core_elements';
 import { told_by } from '../../../example/app/stored_forms.ts';
-import { actions, open_workflows, set_state, workflow } from '../../../test/workflows.ts';
+import { open_workflows, set_state, tapped } from '../../../test/workflows.ts';
 
 /** What was written to the device. */
 const written = vi.fn();
@@ -20,7 +20,7 @@ test.each([
   [true, 'is not to be found on the device when it is a password'],
 ])('what is typed (secret: %s) %s', async (secret) => {
   const typed = told_by('typed', 'get_data');
-  const send = workflow('ButtonClicked', {}, actions(['Send'], set_state('text', typed)));
+  const send = tapped(['Send'], set_state('text', typed));
   const opened = open_workflows(
     { send },
     {
@@ -37,7 +37,7 @@ test.each([
 });
 
 test('a log-out is not sent again by an app that ends as soon as it is answered', async () => {
-  const leave = workflow('ButtonClicked', {}, actions(['LogOut']));
+  const leave = tapped(['LogOut']);
   const opened = open_workflows({ leave });
   let answer = () => {};
   opened.answer(() => new Promise((resolve) => (answer = () => resolve({ outcome: 'success' }))));
@@ -50,7 +50,7 @@ test('a log-out is not sent again by an app that ends as soon as it is answered'
 });
 
 test('what waits for a call that the server has refused is kept without it', async () => {
-  const step = () => workflow('ButtonClicked', {}, actions(['Send']));
+  const step = () => tapped(['Send']);
   const opened = open_workflows(
     { first: step(), second: step() },
     { definitions: { 'Action:Send': { field_names: {}, server_method: 'send_email' } } },
