@@ -4,7 +4,7 @@ import { random_string } from '@/core/core_datasources/utilities/random_string';
 import { Message } from '@/lang/evaluation/state_keys';
 import { get_uuid_seed, Random } from '@/u/shared/ids';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, tapped, workflow } from '../../../test/workflows.ts';
+import { actions, tapped, with_ids, workflow } from '../../../test/workflows.ts';
 import { followed_by, type Stored, text, value } from '../../app/stored_forms.ts';
 
 const leave = {
@@ -352,9 +352,9 @@ test('a workflow that the view starts for one placement reads what lies in that 
             custom_states: { draft_: { display: 'draft', value: 'text' } },
           },
         },
-        workflows: {
+        workflows: with_ids({
           keep: workflow('CustomEvent', {}, actions(note('text_text', draft, 'made'))),
-        },
+        }),
       },
     },
     workflows: noting(
