@@ -45,6 +45,19 @@ export const tapped = (...steps: Step[]): AuthorValue =>
 export const with_ids = (workflows: Record<string, AuthorValue> = {}) =>
   Object.fromEntries(Object.entries(workflows).map(([id, one]) => [id, { id, ...one }]));
 
+/** What a step writes into a thing, by the names of its fields. */
+export const fields = (values: Stored): Stored => ({
+  ...Object.entries(values).map(([key, one]) => ({ key, value: one })),
+});
+export const new_thing = (type: string, values: Stored, id?: string): Step => [
+  'NewThing',
+  { thing_type: `custom.${type}`, initial_values: fields(values) },
+  id,
+];
+/** What a step has given, or what its fields and operators make of it. */
+export const result = (action_id: string, ...names: string[]): Stored =>
+  value('PreviousStep', { action_id }, ...names.map((name) => ({ name })));
+
 /** The view's own state of that name, whose value expressions read. */
 export const state = (name: string, ...messages: Stored[]): Stored =>
   value('GetElement', { element_id: 'view' }, { name: `custom.${name}_` }, ...messages);

@@ -2,8 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
-import { actions, workflow } from '../../test/workflows.ts';
-import { value } from '../app/stored_forms.ts';
+import { actions, result, workflow } from '../../test/workflows.ts';
 import { startServer } from './server.ts';
 
 const { promise: asked, resolve: hear } = Promise.withResolvers<void>();
@@ -32,10 +31,7 @@ test('a server that is to end waits for the payment that it has begun, and takes
     { wf_name: 'pay', auth_unecessary: true },
     actions(
       ['apiconnector2-shop.charge', {}, 'charged'],
-      [
-        'APIReturnData',
-        { return_plain_text: true, text: value('PreviousStep', { action_id: 'charged' }) },
-      ],
+      ['APIReturnData', { return_plain_text: true, text: result('charged') }],
     ),
   );
   const server = await startServer({

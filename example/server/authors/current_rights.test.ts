@@ -1,19 +1,15 @@
 import { expect, test } from 'vitest';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, with_ids, workflow } from '../../../test/workflows.ts';
+import { actions, new_thing, type Step, with_ids, workflow } from '../../../test/workflows.ts';
 import { followed_by, type Stored, value } from '../../app/stored_forms.ts';
 import { reference } from '../references.ts';
 import { with_current_rights } from './current_rights.ts';
 
 const field = (type: string) => ({ display: type, value: type });
-const note = (text_text: string, condition?: unknown): [string, Stored] => [
-  'NewThing',
-  {
-    thing_type: 'custom.note',
-    initial_values: { 0: { key: 'text_text', value: text_text } },
-    ...(condition !== undefined && { condition }),
-  },
-];
+const note = (text_text: string, condition?: unknown): Step => {
+  const [type, properties] = new_thing('note', { text_text });
+  return [type, condition === undefined ? properties : { ...properties, condition }];
+};
 const is_staff = value('CurrentUser', {}, { name: 'is_staff_boolean' }, { name: 'is_true' });
 const is_signed_in = value('CurrentUser', {}, { name: 'logged_in' });
 const is_ticked = value('GetElement', { element_id: 'box' }, { name: 'is_checked' });

@@ -1,8 +1,7 @@
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test, vi } from 'vitest';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { tapped } from '../../../test/workflows.ts';
-import type { Stored } from '../../app/stored_forms.ts';
+import { new_thing, tapped } from '../../../test/workflows.ts';
 import { open_store } from './store.ts';
 
 type Fill = (is_full: boolean, limit?: 'room' | 'rights') => void;
@@ -26,11 +25,7 @@ function with_disk<T>(open: () => T): [opened: T, fill: Fill] {
 
 const long = 'a long line '.repeat(1000);
 test('while the disk is full, a call is refused for now; when it comes again, it does all of it once', async () => {
-  const text = (id: string, text_text: string): [string, Stored, string] => [
-    'NewThing',
-    { thing_type: 'custom.note', initial_values: { 0: { key: 'text_text', value: text_text } } },
-    id,
-  ];
+  const text = (id: string, text_text: string) => new_thing('note', { text_text }, id);
   const [{ start, store }, fill] = with_disk(() =>
     open_server_world({
       user_types: { note: { fields: { text_text: { display: 'text', value: 'text' } } } },

@@ -4,7 +4,7 @@ import { ADVANCED_SEARCH_CONSTRAINT } from '@/constants/special_keys';
 import { Message } from '@/lang/evaluation/state_keys';
 import { shrink_object } from '@/lang/json/shrinks';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, type Step, workflow } from '../../../test/workflows.ts';
+import { actions, new_thing, result, type Step, workflow } from '../../../test/workflows.ts';
 import { type Stored, value } from '../../app/stored_forms.ts';
 import { reference } from '../references.ts';
 
@@ -18,10 +18,7 @@ const note = {
 const on_tap = (id: string, more: Stored, ...steps: Step[]) => ({
   [id]: workflow('ButtonClicked', more, actions(...steps)),
 });
-const write_note = (text_text: unknown): [string, Stored] => [
-  'NewThing',
-  { thing_type: 'custom.note', initial_values: { 0: { key: 'text_text', value: text_text } } },
-];
+const write_note = (text_text: unknown, id?: string) => new_thing('note', { text_text }, id);
 const told = (values: Stored, element_state = {}) => ({
   client_state: { values, element_state, other_data: {} },
 });
@@ -123,15 +120,13 @@ test('what the user can not see is neither deleted nor changed, whatever his pho
         'change',
         {},
         ['ChangeThing', change, 'changed'],
-        ['ChangeThing', { ...change, to_change: value('PreviousStep', { action_id: 'changed' }) }],
+        ['ChangeThing', { ...change, to_change: result('changed') }],
       ),
       // Nobody sees what a visitor has made. The run goes on with it all the same.
-      ...on_tap(
-        'make',
-        {},
-        [...write_note('made'), 'made'],
-        ['ChangeThing', { ...change, to_change: value('PreviousStep', { action_id: 'made' }) }],
-      ),
+      ...on_tap('make', {}, write_note('made', 'made'), [
+        'ChangeThing',
+        { ...change, to_change: result('made') },
+      ]),
     },
   });
   const { store, hosts } = server;
@@ -206,13 +201,9 @@ test('a price is that of the things that are sold, whatever else a phone has amo
     { name: 'sum' },
   );
   const parameters = { 0: { param_id: 'given', ktype_id: 'list.custom.product' } };
-  const initial_values = { 0: { key: 'price_number', value: total } };
   const server = open_server_world({
     user_types: { product: type, bid, order: type },
-    workflows: on_tap('buy', { parameters }, [
-      'NewThing',
-      { thing_type: 'custom.order', initial_values },
-    ]),
+    workflows: on_tap('buy', { parameters }, new_thing('order', { price_number: total })),
   });
   const { store } = server;
   store.write([
@@ -384,19 +375,16 @@ test('mails lead to the app, wherever a phone says that it is, and nobody makes 
 });
 
 test('no phone hears of a link that was made for somebody else, whatever the next steps do with it', async () => {
-  const made = value('PreviousStep', { action_id: 'made' });
+  const made = result('made');
   const link = { email: 'bob@example.com', just_make_link: true };
   const text = { type: 'TextExpression', entries: { 0: 'Come in: ', 1: made } };
   const changes = { 0: { key: 'text_text', value: text } };
   const server = open_server_world({
     user_types: { note, user: { fields: {} } },
-    workflows: on_tap(
-      'tap',
-      {},
-      ['SendMagicLink', link, 'made'],
-      [...write_note(''), 'mail'],
-      ['ChangeThing', { to_change: value('PreviousStep', { action_id: 'mail' }), changes }],
-    ),
+    workflows: on_tap('tap', {}, ['SendMagicLink', link, 'made'], write_note('', 'mail'), [
+      'ChangeThing',
+      { to_change: result('mail'), changes },
+    ]),
   });
   const authentication = { email: { email: link.email } };
   server.store.write([{ id: 'bob', type: 'user', changes: { authentication } }]);

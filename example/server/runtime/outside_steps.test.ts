@@ -4,7 +4,7 @@ import { ADVANCED_SEARCH_CONSTRAINT } from '@/constants/special_keys';
 import { shrink_object } from '@/lang/json/shrinks';
 import '../../../test/catalogue_service.ts';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, workflow } from '../../../test/workflows.ts';
+import { actions, new_thing, result, workflow } from '../../../test/workflows.ts';
 import { type Stored, value } from '../../app/stored_forms.ts';
 import { reference } from '../references.ts';
 import { start_catalogue } from '../services/catalogue.ts';
@@ -13,12 +13,7 @@ const catalogue = await start_catalogue();
 afterAll(() => catalogue.close());
 
 const user_types = { note: { fields: { text_text: { display: 'text', value: 'text' } } } };
-const note = (text_text: unknown): [string, Stored] => [
-  'NewThing',
-  { thing_type: 'custom.note', initial_values: { 0: { key: 'text_text', value: text_text } } },
-];
-const result = (action_id: string, ...messages: string[]) =>
-  value('PreviousStep', { action_id }, ...messages.map((name) => ({ name })));
+const note = (text_text: unknown) => new_thing('note', { text_text });
 const open = (workflows: Record<string, ReturnType<typeof actions>>, more = {}) =>
   open_server_world({
     user_types,

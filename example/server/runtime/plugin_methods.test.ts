@@ -5,7 +5,7 @@ import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
 import type { PluginField, ReturnedField } from '@/lang/contracts/plugin_definition';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { tapped } from '../../../test/workflows.ts';
+import { new_thing, result, tapped } from '../../../test/workflows.ts';
 import { followed_by, type Stored, value } from '../../app/stored_forms.ts';
 import type { Job } from './plugin_answers.ts';
 import { run_in_worker } from './plugin_worker.ts';
@@ -35,11 +35,7 @@ let count = 0;
 /** Runs a server action whose code is this, and then notes what it has given. */
 async function run(fn: string, fields: Record<string, PluginField> = {}, properties: Stored = {}) {
   const id = `tools${++count}`;
-  const result = (name: string) => value('PreviousStep', { action_id: 'act' }, { name });
-  const note = {
-    0: { key: 'text_text', value: result('words') },
-    1: { key: 'due_date', value: result('due') },
-  };
+  const note = { text_text: result('act', 'words'), due_date: result('act', 'due') };
   const server = open_server_world({
     user_types,
     settings: { plugins: { [id]: '1.0.0' }, [`${id}_colour`]: 'red' },
@@ -64,10 +60,7 @@ async function run(fn: string, fields: Record<string, PluginField> = {}, propert
       },
     },
     workflows: {
-      go: tapped(
-        [`${id}-act`, properties, 'act'],
-        ['NewThing', { thing_type: 'custom.note', initial_values: note }],
-      ),
+      go: tapped([`${id}-act`, properties, 'act'], new_thing('note', note)),
     },
   });
   const { outcomes } = await server.start([call('go')]);
@@ -208,8 +201,6 @@ test.each([
     await once(service, 'listening');
     const url = `http://127.0.0.1:${(service.address() as AddressInfo).port}/`;
     const search = value('Search', { type_to_find: 'custom.note' });
-    const result = (...messages: Stored[]) =>
-      value('PreviousStep', { action_id: 'act' }, ...messages);
     const server = open_server_world({
       user_types: {
         note: {
@@ -251,19 +242,10 @@ test.each([
       workflows: {
         go: tapped(
           ['tools-act', { a: followed_by(search, { name: 'first_element' }), b: search }, 'act'],
-          [
-            'NewThing',
-            {
-              thing_type: 'custom.note',
-              initial_values: {
-                0: { key: 'text_text', value: result({ name: 'words' }) },
-                1: {
-                  key: 'count_number',
-                  value: result({ name: 'things' }, { name: 'count' }),
-                },
-              },
-            },
-          ],
+          new_thing('note', {
+            text_text: result('act', 'words'),
+            count_number: result('act', 'things', 'count'),
+          }),
         ),
       },
     });

@@ -4,7 +4,7 @@ import { random_string } from '@/core/core_datasources/utilities/random_string';
 import { Message } from '@/lang/evaluation/state_keys';
 import { get_uuid_seed, Random } from '@/u/shared/ids';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, tapped, with_ids, workflow } from '../../../test/workflows.ts';
+import { actions, new_thing, result, tapped, with_ids, workflow } from '../../../test/workflows.ts';
 import { followed_by, type Stored, text, value } from '../../app/stored_forms.ts';
 
 const leave = {
@@ -21,13 +21,8 @@ const user_types = {
     },
   },
 };
-const note = (field: string, content: unknown, id: string): [string, Stored, string] => [
-  'NewThing',
-  { thing_type: 'custom.note', initial_values: { 0: { key: field, value: content } } },
-  id,
-];
-const result = (action_id: string, ...messages: string[]) =>
-  value('PreviousStep', { action_id }, ...messages.map((name) => ({ name })));
+const note = (field: string, content: unknown, id: string) =>
+  new_thing('note', { [field]: content }, id);
 
 test('a run that has left the app goes on where it stopped, and behind what had triggered it', async () => {
   const { start, store } = open_server_world({
@@ -140,7 +135,7 @@ test('a call that the server did not survive goes on behind its last step', asyn
 
 test('a later step may run only because an earlier one had no result', async () => {
   const [type, properties, id] = note('text_text', 'booked', 'book');
-  const is_empty = value('PreviousStep', { action_id: 'book' }, { name: 'is_empty' });
+  const is_empty = result('book', 'is_empty');
   const [, refusal] = note('text_text', 'taken', 'tell');
   const server = open_server_world({
     user_types,

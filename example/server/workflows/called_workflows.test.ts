@@ -1,5 +1,12 @@
 import { afterAll, expect, test } from 'vitest';
-import { actions, type Step, workflow } from '../../../test/workflows.ts';
+import {
+  actions,
+  fields,
+  new_thing,
+  result,
+  type Step,
+  workflow,
+} from '../../../test/workflows.ts';
 import { is_creator } from '../../app/data.ts';
 import { type Stored, text, value } from '../../app/stored_forms.ts';
 import { startServer } from '../server.ts';
@@ -15,8 +22,6 @@ const user_types = {
   order: { fields: { paid_number: field('number') }, privacy_role: { owner } },
   payment: { fields: { name_text: field('text') }, privacy_role: {} },
 };
-const fields = (values: Stored): Stored =>
-  Object.fromEntries(Object.entries(values).map(([key, one], at) => [at, { key, value: one }]));
 const given = (param_id: string, ...messages: Stored[]) =>
   value('APIEventParameter', { param_id }, ...messages);
 
@@ -30,10 +35,7 @@ const is_new = value(
   { name: 'equals', args: 0 },
 );
 const pay: Step[] = [
-  [
-    'NewThing',
-    { thing_type: 'custom.payment', initial_values: fields({ name_text: given('name') }) },
-  ],
+  new_thing('payment', { name_text: given('name') }),
   [
     'ChangeThing',
     { to_change: order, changes: fields({ paid_number: plus('paid_number', given('amount')) }) },
@@ -44,7 +46,7 @@ const pay: Step[] = [
     {
       parameters_actions: fields({
         order,
-        paid: value('PreviousStep', { action_id: 'paid' }, { name: 'paid_number' }),
+        paid: result('paid', 'paid_number'),
       }),
     },
   ],

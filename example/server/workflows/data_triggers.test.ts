@@ -1,6 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, type Step, tapped, workflow } from '../../../test/workflows.ts';
+import {
+  actions,
+  fields,
+  new_thing,
+  type Step,
+  tapped,
+  workflow,
+} from '../../../test/workflows.ts';
 import { is_creator } from '../../app/data.ts';
 import { type Stored, value } from '../../app/stored_forms.ts';
 import { reference } from '../references.ts';
@@ -34,16 +41,11 @@ const user_types = {
 const money = { name: 'money_number' };
 const now = (...messages: Stored[]) => value('CurrentDataItem', {}, ...messages);
 const before = (...messages: Stored[]) => value('OldDataItem', {}, ...messages);
-const fields = (values: Stored): Stored =>
-  Object.fromEntries(Object.entries(values).map(([key, one], at) => [at, { key, value: one }]));
 const change = (to_change: Stored, values: Stored): Step => [
   'ChangeThing',
   { to_change, changes: fields(values) },
 ];
-const entry = (values: Stored): Step => [
-  'NewThing',
-  { thing_type: 'custom.entry', initial_values: fields(values) },
-];
+const entry = (values: Stored) => new_thing('entry', values);
 const one_more = now({ name: 'changes_number' }, { name: 'plus', args: 1 });
 
 const trigger = (id: string, data_trigger_type: string, more: Stored, ...steps: Step[]) => ({

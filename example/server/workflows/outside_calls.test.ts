@@ -14,7 +14,7 @@ import { LocationService } from '@/mobile/services/LocationService';
 import { get_plugin } from '@/services/shared/plugin_getter';
 import { Watcher } from '@/u/shared/async/autorun';
 import { encipher } from '../../../test/encipher.ts';
-import { open_workflows, set_state, tapped } from '../../../test/workflows.ts';
+import { new_thing, open_workflows, result, set_state, tapped } from '../../../test/workflows.ts';
 import { open_view } from '../../../test/world.ts';
 import { NodeXMLHttpRequest } from '../../../test/xml_http_request.ts';
 import { value } from '../../app/stored_forms.ts';
@@ -150,16 +150,13 @@ test('what is written in records becomes fields; half a reply becomes none', asy
 });
 
 test('steps on the phone go on while a service still writes, and the server saves the whole', async () => {
-  const result = (action_id: string, name: string) =>
-    value('PreviousStep', { action_id }, { name });
   const action = 'catalogue-summarize';
-  const saved = { 0: { key: 'text_text', value: result('sum', 'full_text') } };
   const phone = open_workflows(
     {
       write: tapped(
         [action, { number: '978-08' }, 'sum'],
         set_state('begun', result('sum', 'text_so_far')),
-        ['NewThing', { thing_type: 'custom.note', initial_values: saved }],
+        new_thing('note', { text_text: result('sum', 'full_text') }),
         set_state('whole', result('sum', 'full_text')),
       ),
     },

@@ -1,6 +1,13 @@
 import { afterEach, expect, test } from 'vitest';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, type Step, tapped, workflow } from '../../../test/workflows.ts';
+import {
+  actions,
+  new_thing,
+  result,
+  type Step,
+  tapped,
+  workflow,
+} from '../../../test/workflows.ts';
 import { is_creator } from '../../app/data.ts';
 import { type Stored, value } from '../../app/stored_forms.ts';
 import { open_store } from '../data/store.ts';
@@ -23,10 +30,7 @@ const user_types = {
     },
   },
 };
-const note = (text_text: unknown): Step => [
-  'NewThing',
-  { thing_type: 'custom.note', initial_values: { 0: { key: 'text_text', value: text_text } } },
-];
+const note = (text_text: unknown) => new_thing('note', { text_text });
 const given = (param_id: string, ...messages: Stored[]) =>
   value('APIEventParameter', { param_id }, ...messages);
 const notes = (...messages: Stored[]) =>
@@ -278,7 +282,7 @@ test('an action plans workflows for the items of a long list, which hold up nobo
 
 test('what was planned for a list is cancelled by the ids that this gave', async () => {
   const list = notes();
-  const ids = value('PreviousStep', { action_id: 'many' });
+  const ids = result('many');
   const server = open_server_world({
     user_types,
     api: tell,

@@ -13,7 +13,9 @@ import { LocationService } from '@/mobile/services/LocationService';
 import { get_rv } from '@/runtime_versions';
 import {
   actions,
+  new_thing,
   open_workflows,
+  result,
   type Step,
   set_state,
   state,
@@ -87,16 +89,7 @@ const open = (workflows: Record<string, AuthorValue>, states?: Record<string, st
     },
   });
 
-const new_book = (values: Stored, id?: string): [string, Stored, string?] => [
-  'NewThing',
-  {
-    thing_type: 'custom.book',
-    initial_values: Object.fromEntries(
-      Object.entries(values).map(([key, one], at) => [at, { key, value: one }]),
-    ),
-  },
-  id,
-];
+const new_book = (values: Stored, id?: string) => new_thing('book', values, id);
 
 const books: Stored = { type_to_find: 'custom.book' };
 /** Asks the server, whatever the phone has changed. */
@@ -115,7 +108,7 @@ test('a thing is made on the phone and on the server, under one id and from the 
   const steps = actions(
     set_state('title', 'Emma'),
     new_book({ title_text: state('title') }, 'made'),
-    set_state('made', value('PreviousStep', { action_id: 'made' })),
+    set_state('made', result('made')),
   );
   const phone = open(
     { add: workflow('ButtonClicked', {}, steps) },
@@ -138,7 +131,7 @@ test('phone and server draw the same code, also behind one that the server alone
     new_book({ title_text: code }),
     ['SendEmail', { to: 'ann@example.com', subject: code }],
     new_book({ title_text: code }, 'made'),
-    set_state('made', value('PreviousStep', { action_id: 'made' })),
+    set_state('made', result('made')),
   );
   const phone = open({ add: workflow('ButtonClicked', {}, steps) }, { made: 'custom.book' });
   await phone.run('add');
@@ -177,13 +170,13 @@ test('what the phone can not work out alone it learns from the server, also from
             changes: {
               0: {
                 key: 'title_text',
-                value: value('PreviousStep', { action_id: 'trigger' }, { name: 'given' }),
+                value: result('trigger', 'given'),
               },
             },
           },
           'changed',
         ],
-        set_state('title', value('PreviousStep', { action_id: 'changed' }, { name: 'title_text' })),
+        set_state('title', result('changed', 'title_text')),
       ),
       rename: workflow(
         'CustomEvent',
@@ -233,9 +226,9 @@ test('of two phones that claim one job the second hears that it came too late', 
       look: tapped(set_state('job', job)),
       pay: tapped(
         ['ChangeThing', claim, 'claim'],
-        set_state('before', value('PreviousStep', { action_id: 'claim' })),
+        set_state('before', result('claim')),
         ['CreateUserAccount', { email: 'late@example.com', password: 'correct horse' }],
-        set_state('after', value('PreviousStep', { action_id: 'claim' })),
+        set_state('after', result('claim')),
       ),
     },
     { job: 'custom.book', before: 'custom.book', after: 'custom.book' },
@@ -254,7 +247,7 @@ const count_of = (...constraints: Stored[]) =>
   value('Search', { ...books, constraints: { ...constraints } }, { name: 'count' });
 
 test('a number that is read behind a new thing counts it, however slow the server is', async () => {
-  const title = value('PreviousStep', { action_id: 'made' }, { name: 'title_text' });
+  const title = result('made', 'title_text');
   const has_title = { key: 'title_text', constraint_type: 'equals', value: title };
   const steps = actions(
     new_book({ title_text: 'Slow' }, 'made'),
