@@ -14,7 +14,7 @@ export interface NewOptionAccelerator {
   onClick(callback: CreationCallback): void;
 }
 
-export interface ContentsOptions {
+interface ContentsOptions {
   /** Whether the names of the sections stand above them. */
   show_sections?: boolean;
   /** The text for a stored value that may not be among the choices. */

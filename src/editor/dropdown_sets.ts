@@ -341,7 +341,7 @@ export const file_storage_providers = (): DropdownContents =>
   ]);
 
 /** The dialog for a new data type, once it is a part of the page. */
-export interface NewTypeDialog {
+interface NewTypeDialog {
   show(on_created: CreationCallback): void;
 }
 /** Puts the dialog on the page. `on_removed` is called once it is gone again. */

@@ -2,7 +2,7 @@ import { error } from '@/logger';
 import { own } from '@/u/shared/k_object';
 
 /** The editor's own texts, in records within records. */
-export type EditorTexts = { [name: string]: string | EditorTexts };
+type EditorTexts = { [name: string]: string | EditorTexts };
 
 let texts: EditorTexts = {};
 

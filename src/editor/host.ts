@@ -21,7 +21,7 @@ import type { Key } from '@/u/shared/async/k_async';
  */
 
 /** The middle of the editor's page: a page or view, as it is being made. */
-export interface DesignTab {
+interface DesignTab {
   /** The width of the root that is shown, in pixels. */
   root_width(): number;
   get_root(): Root | null | undefined;
@@ -71,18 +71,18 @@ interface DialogRequest {
   /** Whether an operator of an expression is asked for. */
   is_message: boolean;
 }
-export interface NewFieldRequest extends DialogRequest {
+interface NewFieldRequest extends DialogRequest {
   /** The id of the data type that gets the field. */
   type: string;
   /** Who asks, for the editor's analytics. */
   source: string;
 }
-export interface NewStateRequest extends DialogRequest {
+interface NewStateRequest extends DialogRequest {
   /** The element that gets the state. */
   element: GenericElement;
 }
 
-export interface EditorCanvas {
+interface EditorCanvas {
   /** The box around an element, by the element's id. */
   getWrapper(element_id: string): HTMLElement | null | undefined;
   /** "overwrite" ends the selection of all others. */

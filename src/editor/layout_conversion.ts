@@ -42,7 +42,7 @@ interface MeasuredNode {
   innerHeight(): number | undefined;
 }
 
-export interface ContainerView {
+interface ContainerView {
   instances: Record<string, ElementInstance>;
   to_canvas(instance: ElementInstance): MeasuredNode;
   container_canvas: MeasuredNode;
@@ -103,7 +103,7 @@ interface FlexInput {
 }
 
 type Margin = `margin_${Side}`;
-export type FlexPlace = { order: number } & { [name in Margin]?: number };
+type FlexPlace = { order: number } & { [name in Margin]?: number };
 
 /** Which way the children follow each other, and which way the lines do. */
 const axes = {

@@ -17,7 +17,7 @@ export interface Owner {
 }
 
 /** A list of whatever the value shows. */
-export const ANY_LIST = 'list*';
+const ANY_LIST = 'list*';
 const ANY_BINDABLE_LIST = 'list*bindable';
 export const is_any_list = (type: unknown): boolean =>
   type === ANY_LIST || type === ANY_BINDABLE_LIST;

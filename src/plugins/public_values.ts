@@ -17,7 +17,7 @@ export const PREDEFINED_KTYPE_TYPES = [
 ];
 
 /** How values travel to the code of server actions. Null for code that runs here. */
-export type ServerForm = { fix_server_dates: boolean } | null;
+type ServerForm = { fix_server_dates: boolean } | null;
 
 /** A thing or an API's record, as plugin code sees it. Its fields are read one by one. */
 interface PublicThing {

@@ -32,7 +32,7 @@ export function with_value(stored: Stored, path: Path, value: Stored): Stored {
 }
 
 /** How one place is answered: by its value, by its keys, or by a hash under which the value is had. */
-export type Piece = { data: Stored } | { keys: string[] } | { path_version_hash: string };
+type Piece = { data: Stored } | { keys: string[] } | { path_version_hash: string };
 
 /** In characters. Larger places come key by key, unless that would be thousands of single words, as in an index. */
 const LARGEST = 100_000;

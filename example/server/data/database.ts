@@ -18,7 +18,7 @@ import type { Fields, Store, Thing } from './store.ts';
 import type { WatchedSearches } from './watched_searches.ts';
 
 /** Who asks, and which data. */
-export interface Asker extends Signed {
+interface Asker extends Signed {
   database: string;
   /** Names one run of the app. */
   visit?: string;

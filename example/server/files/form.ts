@@ -1,7 +1,7 @@
 import { bad_request } from '../refusal.ts';
 
 /** One field of a form, or a file. Its content has to be read before the next one. */
-export interface FormPart {
+interface FormPart {
   name: string;
   /** As it was sent: each client escapes it in its own way. */
   file_name?: string;

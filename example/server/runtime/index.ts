@@ -81,7 +81,7 @@ const SLOW = [
   'one_time_codes',
 ];
 
-export function host_over(wire: Wire): Host {
+function host_over(wire: Wire): Host {
   const read = (answer: string) => {
     const { value, error } = JSON.parse(answer);
     if (error) throw from_json_client(error);

@@ -8,7 +8,7 @@ import type { Host, SlowHost } from './host.ts';
 import type { Waits } from './waiting.ts';
 
 /** Asks the server for what takes a while: the step gives way, and starts anew when it is there. */
-export type AskSlowly = <Name extends keyof SlowHost>(
+type AskSlowly = <Name extends keyof SlowHost>(
   name: Name,
   ...args: Parameters<SlowHost[Name]>
 ) => Awaited<ReturnType<SlowHost[Name]>>;

@@ -1,7 +1,7 @@
 import type { StreamEvent } from '../../../src/lang/contracts/stream.ts';
 import type { TellText } from '../runtime/host.ts';
 
-export type EventStream = ReturnType<typeof event_stream>;
+type EventStream = ReturnType<typeof event_stream>;
 
 /** As server-sent events are written. A reader joins the lines of data with a line feed. */
 function text_of({ event, data }: StreamEvent, child: string): string {

@@ -3,7 +3,7 @@ import { StreamFormat } from '@/constants/streams';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { tryParse } from './stream_utilities';
 
-export interface ParserOptions {
+interface ParserOptions {
   /** Adds to each server-sent event the value of its data. */
   parseData?: boolean;
   /** Told of what can't be read, which gives no piece. */

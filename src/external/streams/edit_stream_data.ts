@@ -41,12 +41,12 @@ interface StreamVariant {
 }
 
 /** What the author has before him. */
-export interface EditStreamDataStore {
+interface EditStreamDataStore {
   variants: Record<string, { name: string; cond?: AuthorValue; entries: StreamEntry[] }>;
   fields: Fields;
 }
 /** One property of a variant's pieces. */
-export interface StreamEntry {
+interface StreamEntry {
   name: string;
   /** What its samples say. */
   summary: string;

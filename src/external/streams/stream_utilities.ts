@@ -46,7 +46,7 @@ export function is_of_stream_ktype(value: unknown, ktype_id: string): boolean {
   return typeof value === own(STREAM_FIELD_KTYPE_MAP, ktype_id)?.jsType;
 }
 
-export type StreamStates = Record<(typeof STREAM_KTYPE_STATES)[number], () => boolean>;
+type StreamStates = Record<(typeof STREAM_KTYPE_STATES)[number], () => boolean>;
 
 /** Reactive. */
 export const getStreamStates = (status: Box<StreamStatus>): StreamStates => ({

@@ -7,7 +7,7 @@ import { own } from '@/u/shared/k_object';
 import { get_hardcoded_plugin } from './plugin_registry';
 
 /** The wrapper of an installed plugin. */
-export type PluginService = AuthorValue;
+type PluginService = AuthorValue;
 
 type Packages = Record<string, unknown>;
 type Getter = (

@@ -17,7 +17,7 @@ export const type_to_prefix = {
   module: 'Module',
 } as const;
 
-export type DefinitionKind = keyof typeof type_to_prefix;
+type DefinitionKind = keyof typeof type_to_prefix;
 export type PluginPrefixes = {
   readonly [Kind in DefinitionKind]: `${(typeof type_to_prefix)[Kind]}:`;
 };
