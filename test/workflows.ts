@@ -1,6 +1,6 @@
 /** A view whose workflows run, and the server's share of them as the test decides it. */
 import type { Definition } from '../example/app/ship.ts';
-import { type Stored, value } from '../example/app/stored_forms.ts';
+import { type Message, type Stored, value } from '../example/app/stored_forms.ts';
 import { WorkflowEngine } from '../src/client/workflow/WorkflowEngine.ts';
 import { NV_MARKER } from '../src/constants/hydration.ts';
 import core_actions from '../src/core/core_actions/index.ts';
@@ -56,10 +56,10 @@ export const new_thing = (type: string, values: Stored, id?: string): Step => [
 ];
 /** What a step has given, or what its fields and operators make of it. */
 export const result = (action_id: string, ...names: string[]): Stored =>
-  value('PreviousStep', { action_id }, ...names.map((name) => ({ name })));
+  value('PreviousStep', { action_id }, ...names);
 
 /** The view's own state of that name, whose value expressions read. */
-export const state = (name: string, ...messages: Stored[]): Stored =>
+export const state = (name: string, ...messages: Message[]): Stored =>
   value('GetElement', { element_id: 'view' }, { name: `custom.${name}_` }, ...messages);
 export const set_state = (name: string, to: unknown): [string, Stored] => [
   'SetCustomState',

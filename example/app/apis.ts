@@ -1,5 +1,5 @@
 import type { ApiDefinition } from '@/lang/contracts/api_definition';
-import { type Stored, value } from './stored_forms.ts';
+import { type Message, type Stored, value } from './stored_forms.ts';
 
 const number = { number: { key: 'number' } };
 
@@ -69,5 +69,5 @@ export const apis: Record<string, ApiDefinition> = {
 };
 
 /** What a call of the catalogue gives, with these values of its parameters. */
-export const from_catalogue = (call: string, given: Stored, ...operators: Stored[]): Stored =>
+export const from_catalogue = (call: string, given: Stored, ...operators: Message[]): Stored =>
   value('GetDataFromAPI', { provider: `apiconnector2.catalogue.${call}`, ...given }, ...operators);

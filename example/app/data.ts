@@ -3,12 +3,10 @@ import { value } from './stored_forms.ts';
 const everyone = { view_all: true, search_for: true, view_attachments: true };
 
 /** Of a thing that somebody made. */
-export const is_creator = value(
-  'InjectedValue',
-  {},
-  { name: 'Created By' },
-  { name: 'equals', args: value('CurrentUser') },
-);
+export const is_creator = value('InjectedValue', {}, 'Created By', {
+  name: 'equals',
+  args: value('CurrentUser'),
+});
 /** Of a user. */
 export const is_oneself = value(
   'InjectedValue',

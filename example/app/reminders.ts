@@ -1,13 +1,20 @@
 import { one_or_more } from './parts/basics.ts';
 import { type Book, is_mine } from './parts/books.ts';
 import { option } from './parts/choices.ts';
-import { type Action, recurring_event, type Stored, text, value } from './stored_forms.ts';
+import {
+  type Action,
+  type Message,
+  recurring_event,
+  type Stored,
+  text,
+  value,
+} from './stored_forms.ts';
 
-const email = (...more: Stored[]) => value('CurrentUser', {}, { name: 'email' }, ...more);
+const email = (...more: Message[]) => value('CurrentUser', {}, 'email', ...more);
 
 const book: Book = (...fields) => value('CurrentWorkflowItem', {}, ...fields);
-const pages_left = (...more: Stored[]) =>
-  book({ name: 'pages_number' }, { name: 'minus', args: book({ name: 'page_number' }) }, ...more);
+const pages_left = (...more: Message[]) =>
+  book('pages_number', { name: 'minus', args: book('page_number') }, ...more);
 
 const set_reminder = (book: Book, frequency: string, more: Stored = {}): Action => [
   'SetRecurringEvent',
@@ -31,13 +38,13 @@ export const remind = recurring_event(
       condition: book(
         { name: 'state_option_state' },
         { name: 'equals', args: option('state', 'reading') },
-        { name: 'and_', args: email({ name: 'is_not_empty' }) },
+        { name: 'and_', args: email('is_not_empty') },
       ),
       to: email(),
-      subject: text('Still reading ', book({ name: 'title_text' }), '?'),
+      subject: text('Still reading ', book('title_text'), '?'),
       body: text(
         'For two weeks you have been on page ',
-        book({ name: 'page_number' }),
+        book('page_number'),
         '. ',
         pages_left(),
         pages_left(...one_or_more(' page is', ' pages are')),

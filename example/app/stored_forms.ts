@@ -21,32 +21,31 @@ export const text = (...parts: unknown[]): Stored => ({
   entries: { ...parts },
 });
 
+/** A field, or an operator with what it is given. A name alone is enough for most. */
+export type Message = string | Stored;
+
 /** A data source, then the fields and operators that are applied to it in turn. */
-export const value = (source: string, properties: Stored = {}, ...messages: Stored[]): Stored => ({
+export const value = (source: string, properties: Stored = {}, ...messages: Message[]): Stored => ({
   type: source,
   properties,
   ...(messages.length > 0 && { next: chain(messages) }),
 });
 
-const chain = ([first, ...rest]: Stored[]): Stored => ({
+const chain = ([first, ...rest]: Message[]): Stored => ({
   type: 'Message',
-  ...first,
+  ...(typeof first === 'string' ? { name: first } : first),
   ...(rest.length > 0 && { next: chain(rest) }),
 });
 
 /** The expression with more fields and operators behind its last. */
-export const followed_by = ({ next, ...link }: Stored, ...messages: Stored[]): Stored => ({
+export const followed_by = ({ next, ...link }: Stored, ...messages: Message[]): Stored => ({
   ...link,
   next: next ? followed_by(next as Stored, ...messages) : chain(messages),
 });
 
-/** What an element tells: what was typed into it, a state, a parameter. A name alone stands for a field. */
-export const told_by = (element_id: string, ...fields: (string | Stored)[]): Stored =>
-  value(
-    'GetElement',
-    { element_id },
-    ...fields.map((field) => (typeof field === 'string' ? { name: field } : field)),
-  );
+/** What an element tells: what was typed into it, a state, a parameter. */
+export const told_by = (element_id: string, ...messages: Message[]): Stored =>
+  value('GetElement', { element_id }, ...messages);
 
 export type Action = [type: string, properties?: Stored];
 

@@ -20,8 +20,8 @@ const title = { font_family: fonts.title, line_height: 1.2 };
 const second = { font_size: 15, font_color: colour('soft') };
 const strong = { font_weight: '600' };
 
-const is_pressed = value('ThisElement', {}, { name: 'is_pressed' });
-const is_refused = value('ThisElement', {}, { name: 'isnt_valid' });
+const is_pressed = value('ThisElement', {}, 'is_pressed');
+const is_refused = value('ThisElement', {}, 'isnt_valid');
 
 const button = (name: string, display: string, properties: Stored, pressed: Stored) => ({
   id: `Button_${name}_`,
@@ -155,7 +155,7 @@ export const styles = {
     states: {
       0: {
         name: 'checked',
-        condition: value('ThisElement', {}, { name: 'get_data' }),
+        condition: value('ThisElement', {}, 'get_data'),
         properties: { icon: 'phosphor fill check-square' },
       },
     },

@@ -24,7 +24,7 @@ const tab = (order: number, target_view: string, text: string, icon: string) => 
   states: {
     0: {
       name: 'open',
-      condition: value('ThisElement', {}, { name: 'get_tab_item_selected' }),
+      condition: value('ThisElement', {}, 'get_tab_item_selected'),
       properties: {
         icon: `phosphor fill ${icon}`,
         icon_color: colour('primary'),

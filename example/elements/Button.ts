@@ -50,7 +50,7 @@ const elements: Elements = {
     states: {
       0: {
         name: 'pressed',
-        condition: value('ThisElement', {}, { name: 'is_pressed' }),
+        condition: value('ThisElement', {}, 'is_pressed'),
         properties: { text: 'Pressed', bgcolor: '#28506A' },
       },
     },

@@ -1,7 +1,7 @@
 import { type Elements, value } from '../app/stored_forms.ts';
 import { page, view } from './view.ts';
 
-const is_checked = value('ThisElement', {}, { name: 'get_data' });
+const is_checked = value('ThisElement', {}, 'get_data');
 
 const checkbox = (label: string, more = {}) => ({
   type: 'Checkbox',

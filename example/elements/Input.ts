@@ -2,8 +2,8 @@ import { text, value } from '../app/stored_forms.ts';
 import { page, view } from './view.ts';
 
 const size = { single_height: true, min_height_css: '48px', padding_left: 12, padding_right: 12 };
-const read = (element_id: string) => value('GetElement', { element_id }, { name: 'get_data' });
-const is_invalid = value('ThisElement', {}, { name: 'isnt_valid' });
+const read = (element_id: string) => value('GetElement', { element_id }, 'get_data');
+const is_invalid = value('ThisElement', {}, 'isnt_valid');
 
 const red_when_invalid = {
   0: {

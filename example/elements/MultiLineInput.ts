@@ -12,10 +12,7 @@ export const MultiLineInput = view('MultiLineInput', {
     type: 'Text',
     properties: {
       fit_height: true,
-      text: text(
-        value('GetElement', { element_id: 'notes' }, { name: 'get_data' }, { name: 'length' }),
-        ' characters',
-      ),
+      text: text(value('GetElement', { element_id: 'notes' }, 'get_data', 'length'), ' characters'),
     },
   },
 });

@@ -22,8 +22,8 @@ export const SectionList = view(
               value(
                 'ElementAncestor',
                 { ancestor_type: 'SectionHeader', fetch_data: true },
-                { name: 'grouping0' },
-                { name: 'display' },
+                'grouping0',
+                'display',
               ),
             ),
           },

@@ -45,7 +45,7 @@ export const SelectableList = view(
               states: {
                 0: {
                   name: 'selected',
-                  condition: value('ThisElement', {}, { name: 'selected' }),
+                  condition: value('ThisElement', {}, 'selected'),
                   properties: { border_color: '#6A2C55' },
                 },
               },

@@ -1,7 +1,7 @@
 import { by_id, on_tap, open_view, value } from '../app/stored_forms.ts';
 import { view } from './view.ts';
 
-const is_open = value('ThisElement', {}, { name: 'get_tab_item_selected' });
+const is_open = value('ThisElement', {}, 'get_tab_item_selected');
 
 const tab = (order: number, text: string, icon: string, target_view: string) => ({
   id: `tab_${order}`,

@@ -1,8 +1,8 @@
-import { type Elements, type Stored, value } from '../app/stored_forms.ts';
+import { type Elements, type Message, type Stored, value } from '../app/stored_forms.ts';
 import { books, line } from './list_parts.ts';
 import { page } from './view.ts';
 
-const of_row = (field: string, ...more: Stored[]) =>
+const of_row = (field: string, ...more: Message[]) =>
   value(
     'ElementAncestor',
     { ancestor_type: 'TableCrossAxis', fetch_data: true },

@@ -27,8 +27,5 @@ export const row = {
 
 export const title_and_author = {
   row_title: line(its('title_text')),
-  row_author: line(
-    text(its('author_text'), ', ', its('state_option_state', { name: 'display' })),
-    13,
-  ),
+  row_author: line(text(its('author_text'), ', ', its('state_option_state', 'display')), 13),
 };

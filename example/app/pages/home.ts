@@ -16,6 +16,7 @@ import { shown_rating } from '../plugins/stars.ts';
 import {
   by_id,
   type Elements,
+  type Message,
   on_tap,
   type Stored,
   set_states,
@@ -26,7 +27,7 @@ import {
 import { opens_book, popup_workflows, popups } from './popups.ts';
 import { you_popup, you_states, you_workflows } from './you.ts';
 
-const books = (state: 'reading' | 'was_read' | undefined, ...messages: Stored[]) =>
+const books = (state: 'reading' | 'was_read' | undefined, ...messages: Message[]) =>
   value(
     'Search',
     {
@@ -47,7 +48,7 @@ const books = (state: 'reading' | 'was_read' | undefined, ...messages: Stored[])
   );
 
 /** Which of the books is shown: 1 is the newest. */
-const place = (...messages: Stored[]) => told_by('home_page', 'custom.place_', ...messages);
+const place = (...messages: Message[]) => told_by('home_page', 'custom.place_', ...messages);
 const turn_to = (button_id: string, direction: 'plus' | 'minus') =>
   on_tap(button_id, set_states('home_page', { place_: place({ name: direction, args: 1 }) }));
 const leaf = (label: string, icon: string, icon_placement: 'left' | 'right') =>
@@ -80,7 +81,7 @@ const shown_book = row(
               leaf('Newer', 'phosphor caret-left', 'left'),
             ),
             page_older: only_when(
-              place({ name: 'less_than', args: books(undefined, { name: 'count' }) }),
+              place({ name: 'less_than', args: books(undefined, 'count') }),
               leaf('Older', 'phosphor caret-right', 'right'),
             ),
           },
@@ -124,7 +125,7 @@ const shelf = {
 };
 
 const user_is = (name: 'logged_in' | 'not_logged_in') => value('CurrentUser', {}, { name });
-const name = value('CurrentUser', {}, { name: 'name_text' });
+const name = value('CurrentUser', {}, 'name_text');
 
 /** As wide as its neighbours; what finds no room beside them stands below. */
 const card = (id: string, heading: string, elements: Elements, states: Stored = {}): Elements => ({
@@ -159,10 +160,7 @@ const with_room = {
 };
 
 const count = (state: 'reading' | 'was_read') =>
-  text(
-    books(state, { name: 'count' }),
-    books(state, { name: 'count' }, ...one_or_more(' book', ' books')),
-  );
+  text(books(state, 'count'), books(state, 'count', ...one_or_more(' book', ' books')));
 
 const beside_others = {
   ...height(44),

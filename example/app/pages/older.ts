@@ -45,7 +45,7 @@ const of_newest = (name: string) =>
   value(
     'Search',
     { type_to_find: 'custom.book', sort_field: 'Created Date', descending: true },
-    { name: 'first_element' },
+    'first_element',
     { name },
   );
 

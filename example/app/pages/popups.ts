@@ -18,6 +18,7 @@ import {
   type Action,
   by_id,
   type Elements,
+  type Message,
   on_tap,
   type Stored,
   text,
@@ -102,12 +103,7 @@ const opened_book = popup(
             opened_author: words('plain', its('author_text'), { font_color: colour('soft') }),
             opened_genre: words(
               'second',
-              text(
-                its('genre_option_genre', { name: 'display' }),
-                ', ',
-                its('pages_number'),
-                ' pages',
-              ),
+              text(its('genre_option_genre', 'display'), ', ', its('pages_number'), ' pages'),
             ),
             opened_place: only_when(
               is_in_the_middle,
@@ -132,7 +128,7 @@ const large_cover = popup(
       type: 'Image',
       properties: {
         src: drawn_cover(
-          its('genre_option_genre', { name: 'display' }),
+          its('genre_option_genre', 'display'),
           its('title_text', in_address),
           its('author_text', in_address),
         ),
@@ -144,7 +140,7 @@ const large_cover = popup(
   { group_type: 'custom.book', fit_width: true, ...roomy(20) },
 );
 
-const typed = (element_id: string, ...more: Stored[]) => told_by(element_id, 'get_data', ...more);
+const typed = (element_id: string, ...more: Message[]) => told_by(element_id, 'get_data', ...more);
 const or = (words: unknown) => ({ name: 'defaulting_to', args: words });
 
 /** Its cover is drawn while somebody types. */
@@ -155,7 +151,7 @@ const form = popup(560, {
       type: 'Image',
       properties: {
         src: drawn_cover(
-          typed('new_genre', { name: 'display' }, or('Novel')),
+          typed('new_genre', 'display', or('Novel')),
           typed('new_title', or('Your book'), in_address),
           typed('new_author', or(' '), in_address),
         ),

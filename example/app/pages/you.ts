@@ -74,7 +74,7 @@ export const you_workflows = {
       ['LogIn', { email: typed('page_email'), password: typed('page_password') }],
       says(''),
     ),
-    on_error('page_log_in', says(value('CurrentWorkflowItem', {}, { name: 'message' }))),
+    on_error('page_log_in', says(value('CurrentWorkflowItem', {}, 'message'))),
     on_tap('page_log_out', ['LogOut']),
   ),
 };

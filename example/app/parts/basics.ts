@@ -1,6 +1,14 @@
 /** Texts, buttons and fields in the look of the app, and how they are put together. */
 import { colour } from '../look.ts';
-import { type Elements, followed_by, type Stored, text, told_by, value } from '../stored_forms.ts';
+import {
+  type Elements,
+  followed_by,
+  type Message,
+  type Stored,
+  text,
+  told_by,
+  value,
+} from '../stored_forms.ts';
 import type { styles } from '../styles.ts';
 
 type StyleOf<Type extends string> = keyof typeof styles extends infer Name
@@ -80,11 +88,11 @@ export const row = group('row');
 export const column = group('column');
 
 /** A field of the thing that the group around the element shows. */
-export const its = (field: string, ...more: Stored[]) =>
+export const its = (field: string, ...more: Message[]) =>
   value('ElementParent', {}, { name: field }, ...more);
 
 /** What a cell shows, for the workflows of what stands in it. */
-export const of_cell = (cell: 'VerticalListItem' | 'HorizontalListItem', ...more: Stored[]) =>
+export const of_cell = (cell: 'VerticalListItem' | 'HorizontalListItem', ...more: Message[]) =>
   value('ElementAncestor', { ancestor_type: cell, fetch_data: true }, ...more);
 
 /** After a yes or no: the one for yes, the other for no. */
@@ -99,7 +107,7 @@ export const one_or_more = (one: string, more: string): Stored[] => [
   yes_or_no(one, more),
 ];
 
-const page_width = (...more: Stored[]) =>
+const page_width = (...more: Message[]) =>
   value('PageData', { name: 'Current Page Width' }, ...more);
 /** A view that has no width yet isn't narrow. */
 export const is_narrow = page_width(
@@ -108,7 +116,7 @@ export const is_narrow = page_width(
 );
 
 export const is_offline = value('PageData', { name: 'IsOffline' });
-export const is_online = value('PageData', { name: 'IsOffline' }, { name: 'is_false' });
+export const is_online = value('PageData', { name: 'IsOffline' }, 'is_false');
 
 /** An element that is gone, and leaves its place, while the condition holds. */
 export const hidden_when = (
@@ -146,11 +154,7 @@ export const only_when = (
 
 /** Holds once the thing has come, or that there is none: a condition that waits for data doesn't. */
 export const is_known = (thing: Stored): Stored =>
-  followed_by(
-    thing,
-    { name: 'is_empty' },
-    { name: 'or_', args: followed_by(thing, { name: 'is_not_empty' }) },
-  );
+  followed_by(thing, 'is_empty', { name: 'or_', args: followed_by(thing, 'is_not_empty') });
 
 /** Says that the thing is on its way. */
 export const loading_until = (thing: Stored, properties: Stored = {}): Elements[string] =>

@@ -1,6 +1,14 @@
 /** What the app shows of a book. */
 import { colour } from '../look.ts';
-import { type Elements, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
+import {
+  type Elements,
+  type Message,
+  on_tap,
+  open_view,
+  type Stored,
+  text,
+  value,
+} from '../stored_forms.ts';
 import { column, height, its, of_cell, only_when, same_thing, sides, width } from './basics.ts';
 import { option } from './choices.ts';
 import { placed } from './frames.ts';
@@ -38,7 +46,7 @@ function ribbon(id: string, cover_width: number, cover_height: number) {
     'page_number',
     { name: 'divide', args: its('pages_number') },
     { name: 'times', args: cover_height - tail_height },
-    { name: 'floor' },
+    'floor',
   );
   const hanging = column(
     0,
@@ -106,7 +114,7 @@ export function cover(
     type: 'Image',
     properties: {
       src: drawn_cover(
-        its('genre_option_genre', { name: 'display' }),
+        its('genre_option_genre', 'display'),
         its('title_text', in_address),
         its('author_text', in_address),
       ),
@@ -116,7 +124,7 @@ export function cover(
     states: {
       0: {
         name: 'it has a picture',
-        condition: its('cover_image', { name: 'is_not_empty' }),
+        condition: its('cover_image', 'is_not_empty'),
         properties: { src: its('cover_image') },
       },
     },
@@ -137,11 +145,11 @@ export const finished_on = its('finished_on_date', {
   properties: { formatting_type: 'custom', custom_format: 'd mmmm' },
 });
 
-export type Book = (...more: Stored[]) => Stored;
+export type Book = (...more: Message[]) => Stored;
 
 /** Whoever changes a book has it on his own list. The server asks, too, whatever a phone names. */
-export const is_mine = (book: Book, ...more: Stored[]): Stored =>
-  book({ name: 'Created By' }, { name: 'equals', args: value('CurrentUser') }, ...more);
+export const is_mine = (book: Book, ...more: Message[]): Stored =>
+  book('Created By', { name: 'equals', args: value('CurrentUser') }, ...more);
 
 /** For a workflow: the book has been read today. */
 export const finish = (book: Book): [string, Stored] => [
@@ -151,7 +159,7 @@ export const finish = (book: Book): [string, Stored] => [
     to_change: book(),
     changes: {
       0: { key: 'state_option_state', value: option('state', 'was_read') },
-      1: { key: 'page_number', value: book({ name: 'pages_number' }) },
+      1: { key: 'page_number', value: book('pages_number') },
       2: { key: 'finished_on_date', value: value('PageData', { name: 'Current Date/Time' }) },
     },
   },

@@ -14,14 +14,14 @@ export const options_of = (set: OptionSet): Stored => ({
   choices_style: 'dynamic',
   dynamic_type: `option.${set}`,
   data_source: value('AllOptionValue', { option_set: `option.${set}` }),
-  option_display_expression: value('InjectedValue', {}, { name: 'display' }),
+  option_display_expression: value('InjectedValue', {}, 'display'),
 });
 
-const is_chosen = value('ThisElement', {}, { name: 'selected' });
+const is_chosen = value('ThisElement', {}, 'selected');
 const cell_is_chosen = value(
   'ElementAncestor',
   { ancestor_type: 'SelectableListItem' },
-  { name: 'selected' },
+  'selected',
 );
 
 /** The options of a set, of which one is chosen by a tap. `element` shows an option. */

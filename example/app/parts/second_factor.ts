@@ -5,9 +5,9 @@ import {
   type Elements,
   followed_by,
   type Identified,
+  type Message,
   on_error,
   on_tap,
-  type Stored,
   set_states,
   text,
   told_by,
@@ -15,8 +15,7 @@ import {
 } from '../stored_forms.ts';
 import { button, field, labelled, only_when, width, words } from './basics.ts';
 
-const me = (...fields: (string | Stored)[]) =>
-  value('CurrentUser', {}, ...fields.map((one) => (typeof one === 'string' ? { name: one } : one)));
+const me = (...fields: Message[]) => value('CurrentUser', {}, ...fields);
 const typed = (element_id: string) => told_by(element_id, 'get_data');
 
 const has_factor = me('uses_2fa');
@@ -44,7 +43,7 @@ interface Form {
 
 const code_field = (id: string) =>
   labelled(id, 'Code', field('Input', '123 456', { mandatory: true }), 'A code is missing.');
-const said_by_error = value('CurrentWorkflowItem', {}, { name: 'message' });
+const said_by_error = value('CurrentWorkflowItem', {}, 'message');
 
 /** Asks whoever has shown his password. `owner` has the state "answer". */
 export function code_form(id: string, owner: string, ...then: Action[]): Form {
@@ -86,7 +85,7 @@ export function factor_form(id: string, owner: string): Form {
     on_tap(`${id}_${element}`, says('One moment…'), ...actions),
     on_error(`${id}_${element}`, says(said_by_error)),
   ];
-  const result = (element: string, ...more: Stored[]) =>
+  const result = (element: string, ...more: Message[]) =>
     value('PreviousStep', { action_id: `${id}_${element}_action_2` }, ...more);
   return {
     elements: {

@@ -1,5 +1,5 @@
 import type { PluginDefinition } from '@/lang/contracts/plugin_definition';
-import { type Stored, value } from '../stored_forms.ts';
+import { type Message, type Stored, value } from '../stored_forms.ts';
 
 export const book_talk_id = '1700000000050x000000000000000002';
 
@@ -86,10 +86,10 @@ export const book_talk: PluginDefinition = {
 export const book_talk_action = (name: 'share' | 'reading_time') => `${book_talk_id}-${name}`;
 
 /** How many books of the author the catalogue has. */
-export const books_by = (author: unknown, ...more: Stored[]): Stored =>
+export const books_by = (author: unknown, ...more: Message[]): Stored =>
   value(
     'GetDataFromAPI',
     { provider: `${book_talk_id}.by_author`, url_params_author: author },
-    { name: '_p_total' },
+    '_p_total',
     ...more,
   );

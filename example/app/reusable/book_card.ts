@@ -1,18 +1,18 @@
 import { button, column, icon, its, only_when, row, words } from '../parts/basics.ts';
 import { cover, same_book } from '../parts/books.ts';
 import { parameter, reusable } from '../parts/frames.ts';
-import { by_id, on_tap, type Stored, text, told_by } from '../stored_forms.ts';
+import { by_id, type Message, on_tap, text, told_by } from '../stored_forms.ts';
 
-const card = (name: string, ...more: Stored[]) => told_by('book_card', name, ...more);
+const card = (name: string, ...more: Message[]) => told_by('book_card', name, ...more);
 
 const is_large = card('param_is_large');
 
 const LONGEST_TITLE = 60;
 const has_long_title = its(
   'title_text',
-  { name: 'length' },
+  'length',
   { name: 'greater_than', args: LONGEST_TITLE },
-  { name: 'and_', args: card('custom.whole_', { name: 'is_false' }) },
+  { name: 'and_', args: card('custom.whole_', 'is_false') },
 );
 
 const title = {
@@ -33,7 +33,7 @@ const note = {
   states: {
     0: {
       name: 'it matters',
-      condition: card('param_colour', { name: 'is_not_empty' }),
+      condition: card('param_colour', 'is_not_empty'),
       properties: { font_color: card('param_colour'), font_weight: '600' },
     },
   },
@@ -57,10 +57,7 @@ export const book_card = reusable({
       16,
       {
         card_large_cover: only_when(is_large, cover('card_large_cover', 72, true)),
-        card_cover: only_when(
-          card('param_is_large', { name: 'is_false' }),
-          cover('card_cover', 56),
-        ),
+        card_cover: only_when(card('param_is_large', 'is_false'), cover('card_cover', 56)),
         card_words: column(
           4,
           {
@@ -68,7 +65,7 @@ export const book_card = reusable({
             card_author: words('second', its('author_text')),
             card_about: row(8, {
               card_icon: only_when(
-                card('param_icon', { name: 'is_not_empty' }),
+                card('param_icon', 'is_not_empty'),
                 icon(card('param_icon'), card('param_icon_colour'), 16),
               ),
               card_note: note,

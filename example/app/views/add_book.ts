@@ -16,46 +16,43 @@ import { bar, parameter, view } from '../parts/frames.ts';
 import {
   by_id,
   custom_workflow,
+  type Message,
   on_error,
   on_tap,
-  type Stored,
   set_states,
   told_by,
   value,
 } from '../stored_forms.ts';
 
-const typed = (element_id: string, ...more: Stored[]) => told_by(element_id, 'get_data', ...more);
+const typed = (element_id: string, ...more: Message[]) => told_by(element_id, 'get_data', ...more);
 const genre = (...fields: string[]) => told_by('book_genre', 'selected_choices', ...fields);
 const or = (words: unknown) => ({ name: 'defaulting_to', args: words });
 
 /** The book that is to be changed; a new one is made when there is none. */
-const known = (...more: Stored[]) => told_by('add_book', 'param_book', ...more);
-const is_new = known({ name: 'is_empty' });
+const known = (...more: Message[]) => told_by('add_book', 'param_book', ...more);
+const is_new = known('is_empty');
 const when_new = (words: string, else_words: string) =>
-  known({ name: 'is_empty' }, yes_or_no(words, else_words));
+  known('is_empty', yes_or_no(words, else_words));
 
-const pages = known(
-  { name: 'is_empty' },
-  {
-    name: 'format_boolean_number',
-    properties: { formatting_for_true: 100, formatting_for_false: known({ name: 'pages_number' }) },
-  },
-);
+const pages = known('is_empty', {
+  name: 'format_boolean_number',
+  properties: { formatting_for_true: 100, formatting_for_false: known('pages_number') },
+});
 
 const was_read = typed('book_was_read');
 /** Its reader has finished it, or is further than the last page that it now has. */
 const is_at_its_end = known(
-  { name: 'state_option_state' },
+  'state_option_state',
   { name: 'equals', args: option('state', 'was_read') },
   {
     name: 'or_',
-    args: known({ name: 'page_number' }, { name: 'greater_than', args: typed('book_pages') }),
+    args: known('page_number', { name: 'greater_than', args: typed('book_pages') }),
   },
 );
 
 const state =
   (name: string) =>
-  (...more: Stored[]) =>
+  (...more: Message[]) =>
     told_by('add_book', `custom.${name}`, ...more);
 /** The reader's own picture of the book. */
 const picture = state('picture_');
@@ -98,12 +95,12 @@ export const add_book = view({
         states: {
           0: {
             name: 'it had a picture',
-            condition: known({ name: 'cover_image' }, { name: 'is_not_empty' }),
-            properties: { src: known({ name: 'cover_image' }) },
+            condition: known('cover_image', 'is_not_empty'),
+            properties: { src: known('cover_image') },
           },
           1: {
             name: 'it has a picture',
-            condition: picture({ name: 'is_not_empty' }),
+            condition: picture('is_not_empty'),
             properties: { src: picture() },
           },
         },
@@ -131,14 +128,14 @@ export const add_book = view({
       'Title',
       field('Input', 'What is it called?', {
         mandatory: true,
-        content: known({ name: 'title_text' }),
+        content: known('title_text'),
       }),
       'A book needs a title.',
     ),
     add_author: labelled(
       'book_author',
       'Author',
-      field('Input', 'Who wrote it?', { content: known({ name: 'author_text' }) }),
+      field('Input', 'Who wrote it?', { content: known('author_text') }),
     ),
     add_pages: labelled(
       'book_pages',
@@ -157,7 +154,7 @@ export const add_book = view({
       'book_genre',
       'Genre',
       genre_choices('book_genre', {
-        default: known({ name: 'genre_option_genre' }, or(option('genre', 'novel'))),
+        default: known('genre_option_genre', or(option('genre', 'novel'))),
       }),
     ),
     add_reading: only_when(
@@ -208,7 +205,7 @@ export const add_book = view({
     ]),
     on_tap('book_save', set_states('add_book', { is_to_be_saved_: true }), [
       'TriggerCustomEvent',
-      { custom_event: 'save_book', condition: is_on_its_way({ name: 'is_false' }) },
+      { custom_event: 'save_book', condition: is_on_its_way('is_false') },
     ]),
     custom_workflow(
       'save_book',
@@ -254,7 +251,7 @@ export const add_book = view({
       [
         'ChangeThing',
         {
-          condition: is_mine(known, { name: 'and_', args: picture({ name: 'is_not_empty' }) }),
+          condition: is_mine(known, { name: 'and_', args: picture('is_not_empty') }),
           to_change: known(),
           changes: { 0: { key: 'cover_image', value: picture() } },
         },

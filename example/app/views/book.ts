@@ -24,10 +24,10 @@ import { on_rated, rating } from '../plugins/stars.ts';
 import { remind_in_two_weeks } from '../reminders.ts';
 import {
   by_id,
+  type Message,
   on_change,
   on_tap,
   open_view,
-  type Stored,
   set_states,
   text,
   told_by,
@@ -39,10 +39,10 @@ const reading_time = (field: string) =>
   value('PreviousStep', { action_id: 'talk_ask_time_action_1' }, { name: field });
 
 /** The book that the view was opened with. */
-const shown = (...fields: (string | Stored)[]) => told_by('book', 'param_book', ...fields);
+const shown = (...fields: Message[]) => told_by('book', 'param_book', ...fields);
 
 /** Somebody may remove the book while others look at it. */
-const is_gone = { name: 'is_empty' };
+const is_gone = 'is_empty';
 
 /** Falls from the cloth of its genre. */
 const light = shown('genre_option_genre', 'tint_text', {
@@ -56,11 +56,11 @@ const me = value('CurrentUser');
 const is_others = its(
   'Created By',
   { name: 'not_equals', args: me },
-  { name: 'and_', args: its('Created By', { name: 'is_not_empty' }) },
+  { name: 'and_', args: its('Created By', 'is_not_empty') },
 );
 
 /** Whoever is on some page of a book reads it. */
-const on_page = (...more: Stored[]) => told_by('book_page', 'get_data', ...more);
+const on_page = (...more: Message[]) => told_by('book_page', 'get_data', ...more);
 const is_in_the_middle = on_page(
   { name: 'greater_than', args: 0 },
   { name: 'and_', args: on_page({ name: 'less_than', args: shown('pages_number') }) },
@@ -147,7 +147,7 @@ const my_card = column(
 );
 
 const told_hours = told_by('book', 'custom.hours_');
-const has_hours = told_by('book', 'custom.hours_', { name: 'is_not_empty' });
+const has_hours = told_by('book', 'custom.hours_', 'is_not_empty');
 
 /** What others can do with the book, too. */
 const talk = column(
@@ -205,11 +205,9 @@ const my_notes = column(
 const notice = column(
   4,
   {
-    notice_whose: words(
-      'plain',
-      text('From the list of ', its('Created By', { name: 'name_text' })),
-      { font_alignment: 'center' },
-    ),
+    notice_whose: words('plain', text('From the list of ', its('Created By', 'name_text')), {
+      font_alignment: 'center',
+    }),
     notice_pages: words('second', text(its('pages_number'), ' pages'), {
       font_alignment: 'center',
     }),
@@ -248,7 +246,7 @@ export const book = view({
       light,
     ),
     book_shown: only_when(
-      shown({ name: 'is_not_empty' }),
+      shown('is_not_empty'),
       column(
         16,
         {

@@ -2,20 +2,29 @@ import { from_catalogue } from '../apis.ts';
 import { colour } from '../look.ts';
 import { button, column, field, labelled, only_when, words } from '../parts/basics.ts';
 import { bar, view } from '../parts/frames.ts';
-import { by_id, on_tap, type Stored, set_states, text, told_by, value } from '../stored_forms.ts';
+import {
+  by_id,
+  type Message,
+  on_tap,
+  type Stored,
+  set_states,
+  text,
+  told_by,
+  value,
+} from '../stored_forms.ts';
 
 const state =
   (name: string) =>
-  (...more: Stored[]) =>
+  (...more: Message[]) =>
     told_by('catalogue', `custom.${name}`, ...more);
 /** The book that was looked up, by its number. */
 const number = state('number_');
 const receipt = state('receipt_');
-const is_there = { name: 'is_not_empty' };
+const is_there = 'is_not_empty';
 
-const book = (field: string, ...more: Stored[]) =>
-  from_catalogue('find', { url_params_number: number() }, { name: field }, ...more);
-const is_found = book('is_refused', { name: 'is_false' });
+const book = (field: string, ...more: Message[]) =>
+  from_catalogue('find', { url_params_number: number() }, field, ...more);
+const is_found = book('is_refused', 'is_false');
 
 /** Its words are there only while the condition holds: before that, nobody is asked for them. */
 const once = (condition: Stored, style: Parameters<typeof words>[0], told: unknown) => ({
@@ -35,7 +44,7 @@ export const catalogue = view({
   elements: {
     catalogue_bar: bar('catalogue_close', 'Close', 'Catalogue'),
     catalogue_sign_in: only_when(
-      value('CurrentUser', {}, { name: 'not_logged_in' }),
+      value('CurrentUser', {}, 'not_logged_in'),
       button('quiet', 'Sign in with a catalogue account'),
     ),
     catalogue_ask: labelled(
@@ -61,7 +70,7 @@ export const catalogue = view({
         catalogue_summary: once(
           state('asks_more_')(),
           'plain',
-          from_catalogue('summarize', { url_params_number: number() }, { name: 'text_so_far' }),
+          from_catalogue('summarize', { url_params_number: number() }, 'text_so_far'),
         ),
         catalogue_praise: labelled(
           'catalogue_line',
@@ -101,11 +110,7 @@ export const catalogue = view({
         { params_number: number(), params_line: told_by('catalogue_line', 'get_data') },
       ],
       set_states('catalogue', {
-        receipt_: value(
-          'PreviousStep',
-          { action_id: 'catalogue_recommend_action_1' },
-          { name: 'receipt' },
-        ),
+        receipt_: value('PreviousStep', { action_id: 'catalogue_recommend_action_1' }, 'receipt'),
       }),
     ),
   ),

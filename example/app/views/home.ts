@@ -18,20 +18,20 @@ import {
 import { book_row, cover, opens_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { list_view, placed, view } from '../parts/frames.ts';
-import { by_id, on_tap, type Stored, text, told_by, value } from '../stored_forms.ts';
+import { by_id, type Message, on_tap, type Stored, text, told_by, value } from '../stored_forms.ts';
 import { field_frame } from '../styles.ts';
 
-const books = (properties: Stored, ...messages: Stored[]) =>
+const books = (properties: Stored, ...messages: Message[]) =>
   value('Search', { type_to_find: 'custom.book', ...properties }, ...messages);
 
-const wanted_title = (...more: Stored[]) => told_by('home_find', 'get_data', ...more);
+const wanted_title = (...more: Message[]) => told_by('home_find', 'get_data', ...more);
 const why_nothing = wanted_title(
-  { name: 'is_empty' },
+  'is_empty',
   yes_or_no('Nobody has such a book yet.', 'No book is like that. Try a whole word of its title.'),
 );
 
 /** In the sheet. */
-const chosen = (state: 'order_' | 'genre_', ...fields: (string | Stored)[]) =>
+const chosen = (state: 'order_' | 'genre_', ...fields: Message[]) =>
   told_by('home_sheet', `custom.${state}`, ...fields);
 
 /** In the order, of the genre and with the words of the title that were asked for. */
@@ -47,18 +47,14 @@ const found = {
 };
 
 const counted = text(
-  books(found, { name: 'count' }),
-  books(found, { name: 'count' }, ...one_or_more(' book', ' books')),
+  books(found, 'count'),
+  books(found, 'count', ...one_or_more(' book', ' books')),
 );
 
 /** The order, and the genre if only one is shown. */
 const shown_books = text(
   chosen('order_', 'display'),
-  chosen(
-    'genre_',
-    { name: 'is_not_empty' },
-    yes_or_no(text(' · ', chosen('genre_', 'display')), ''),
-  ),
+  chosen('genre_', 'is_not_empty', yes_or_no(text(' · ', chosen('genre_', 'display')), '')),
 );
 
 const being_read = {
@@ -72,11 +68,8 @@ const being_read = {
 /** Around a field without an edge of its own, so that an icon stands in it, too. */
 const like_a_field = { ...field_frame, padding_left: 12 };
 
-const name = (...more: Stored[]) => value('CurrentUser', {}, { name: 'name_text' }, ...more);
-const greeting = text(
-  'Welcome back',
-  name({ name: 'is_not_empty' }, yes_or_no(text(', ', name()), '')),
-);
+const name = (...more: Message[]) => value('CurrentUser', {}, 'name_text', ...more);
+const greeting = text('Welcome back', name('is_not_empty', yes_or_no(text(', ', name()), '')));
 
 const top = column(
   16,
@@ -88,7 +81,7 @@ const top = column(
         states: {
           0: {
             name: 'nobody is signed in',
-            condition: value('CurrentUser', {}, { name: 'not_logged_in' }),
+            condition: value('CurrentUser', {}, 'not_logged_in'),
             properties: { text: 'Welcome! See what others read.' },
           },
         },
@@ -140,12 +133,12 @@ const covers = {
 
 /** A reader may not have said yet how others shall call him. */
 const from_whom = text(
-  its('genre_option_genre', { name: 'display' }),
+  its('genre_option_genre', 'display'),
   its(
     'Created By',
-    { name: 'name_text' },
-    { name: 'is_not_empty' },
-    yes_or_no(text(', from ', its('Created By', { name: 'name_text' })), ''),
+    'name_text',
+    'is_not_empty',
+    yes_or_no(text(', from ', its('Created By', 'name_text')), ''),
   ),
 );
 
@@ -175,7 +168,7 @@ export const home = view({
               states: {
                 0: {
                   name: 'it is known',
-                  condition: is_known(books(found, { name: 'first_element' })),
+                  condition: is_known(books(found, 'first_element')),
                   properties: { text: counted },
                 },
               },
@@ -186,10 +179,10 @@ export const home = view({
         home_book: book_row('home_card', {
           note: from_whom,
           icon: 'phosphor fill circle',
-          icon_colour: its('genre_option_genre', { name: 'cloth_text' }),
+          icon_colour: its('genre_option_genre', 'cloth_text'),
         }),
         home_nothing: only_when(
-          books(found, { name: 'count' }, { name: 'equals', args: 0 }),
+          books(found, 'count', { name: 'equals', args: 0 }),
           words('plain', why_nothing, {
             font_alignment: 'center',
             font_color: colour('soft'),

@@ -19,11 +19,19 @@ import {
 import { book_row, finish, finished_on, is_mine, opens_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { floating, floats, list_view, view } from '../parts/frames.ts';
-import { by_id, on_tap, open_view, type Stored, text, value } from '../stored_forms.ts';
+import {
+  by_id,
+  type Message,
+  on_tap,
+  open_view,
+  type Stored,
+  text,
+  value,
+} from '../stored_forms.ts';
 
 const me = value('CurrentUser');
 
-const mine = (constraints: Stored[], ...messages: Stored[]) =>
+const mine = (constraints: Stored[], ...messages: Message[]) =>
   value(
     'Search',
     {
@@ -43,29 +51,27 @@ const in_state = (state: unknown) => ({
   value: state,
 });
 
-const state_is = (name: string, ...more: Stored[]) =>
+const state_is = (name: string, ...more: Message[]) =>
   its('state_option_state', { name: 'equals', args: option('state', name) }, ...more);
 
 const being_read = in_state(option('state', 'reading'));
-const sum_of = (field: string, ...more: Stored[]) =>
-  mine([being_read], { name: field }, { name: 'sum' }, ...more);
+const sum_of = (field: string, ...more: Message[]) =>
+  mine([being_read], { name: field }, 'sum', ...more);
 const pages_left = sum_of('pages_number', { name: 'minus', args: sum_of('page_number') });
-const count = (...constraints: Stored[]) => mine(constraints, { name: 'count' });
+const count = (...constraints: Stored[]) => mine(constraints, 'count');
 
-const is_visitor = value('CurrentUser', {}, { name: 'not_logged_in' });
+const is_visitor = value('CurrentUser', {}, 'not_logged_in');
 const is_reader_and = (condition: Stored) =>
-  value('CurrentUser', {}, { name: 'logged_in' }, { name: 'and_', args: condition });
+  value('CurrentUser', {}, 'logged_in', { name: 'and_', args: condition });
 
-const is_reading = is_reader_and(
-  mine([being_read], { name: 'count' }, { name: 'greater_than', args: 0 }),
-);
-const has_no_book = is_reader_and(mine([], { name: 'count' }, { name: 'equals', args: 0 }));
+const is_reading = is_reader_and(mine([being_read], 'count', { name: 'greater_than', args: 0 }));
+const has_no_book = is_reader_and(mine([], 'count', { name: 'equals', args: 0 }));
 const can_add = is_reader_and(
-  mine([], { name: 'count' }, { name: 'greater_than', args: 0 }, { name: 'and_', args: is_online }),
+  mine([], 'count', { name: 'greater_than', args: 0 }, { name: 'and_', args: is_online }),
 );
 
 const pages = text(its('pages_number'), ' pages');
-const day_or_pages = its('finished_on_date', { name: 'is_empty' }, yes_or_no(pages, finished_on));
+const day_or_pages = its('finished_on_date', 'is_empty', yes_or_no(pages, finished_on));
 
 /** How far the reader is. */
 const progress = {
@@ -85,7 +91,7 @@ const progress = {
   icon_colour: colour('success'),
 };
 
-const swiped_book = (...more: Stored[]) => of_cell('VerticalListItem', ...more);
+const swiped_book = (...more: Message[]) => of_cell('VerticalListItem', ...more);
 
 const swiped = (text: string, side: 'leading' | 'trailing', bgcolor: string) => ({
   type: 'SwipeAction',
@@ -106,11 +112,11 @@ const swiped = (text: string, side: 'leading' | 'trailing', bgcolor: string) => 
   },
 });
 
-const state_of_section = (...more: Stored[]) =>
+const state_of_section = (...more: Message[]) =>
   value(
     'ElementAncestor',
     { ancestor_type: 'SectionHeader', fetch_data: true },
-    { name: 'grouping0' },
+    'grouping0',
     ...more,
   );
 
@@ -126,7 +132,7 @@ const section = {
     ...sides,
   },
   elements: {
-    section_name: words('heading', state_of_section({ name: 'display' })),
+    section_name: words('heading', state_of_section('display')),
     section_count: words('second', text(count(in_state(state_of_section()))), {
       font_alignment: 'right',
     }),
@@ -224,12 +230,12 @@ export const my_list = view({
                   pages_left,
                   '[/b] pages left in ',
                   count(being_read),
-                  mine([being_read], { name: 'count' }, ...one_or_more(' book', ' books')),
+                  mine([being_read], 'count', ...one_or_more(' book', ' books')),
                 ),
                 { font_color: colour('soft'), no_bbcode: false },
               ),
             ),
-            mine_loading: loading_until(mine([], { name: 'first_element' })),
+            mine_loading: loading_until(mine([], 'first_element')),
           },
           sides,
         ),

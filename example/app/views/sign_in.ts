@@ -18,6 +18,7 @@ import {
   type Action,
   by_id,
   custom_workflow,
+  type Message,
   on_error,
   on_tap,
   only_if,
@@ -37,8 +38,7 @@ const says = (answer: unknown, leave = not_now) =>
   set_states('sign_in', { answer_: answer, leave_: leave });
 /** Who leaves now is signed in all the same, so the way out doesn't promise otherwise. */
 const is_under_way = (answer: string) => says(answer, 'Close');
-const answer = (...more: Parameters<typeof told_by>[1][]) =>
-  told_by('sign_in', 'custom.answer_', ...more);
+const answer = (...more: Message[]) => told_by('sign_in', 'custom.answer_', ...more);
 
 const centred = { font_alignment: 'center' };
 const as_wide_as_its_words = {
@@ -55,7 +55,7 @@ const leave = (condition?: Stored): Action => [
   { custom_event: 'sign_in_done', delay: 0, ...(condition && { condition }) },
 ];
 
-const said_by_error = value('CurrentWorkflowItem', {}, { name: 'message' });
+const said_by_error = value('CurrentWorkflowItem', {}, 'message');
 
 const code = code_form('sign_in_code', 'sign_in', leave());
 
@@ -97,7 +97,7 @@ export const sign_in = view({
       ),
     ),
     // Above the buttons, so that it is in sight on a small phone, too.
-    sign_in_answer: only_when(answer({ name: 'is_not_empty' }, { name: 'or_', args: is_offline }), {
+    sign_in_answer: only_when(answer('is_not_empty', { name: 'or_', args: is_offline }), {
       ...words('plain', answer(), centred),
       states: {
         0: {

@@ -13,27 +13,27 @@ import { owes_code, owes_no_code } from '../parts/second_factor.ts';
 import {
   by_id,
   followed_by,
+  type Message,
   on_tap,
   open_view,
-  type Stored,
   text,
   value,
 } from '../stored_forms.ts';
 
-const me = (...fields: string[]) => value('CurrentUser', {}, ...fields.map((name) => ({ name })));
+const me = (...fields: string[]) => value('CurrentUser', {}, ...fields);
 
 const is_visitor = me('not_logged_in');
 
 const is_reader = followed_by(me('logged_in'), { name: 'and_', args: owes_no_code });
 
-const my_books = (...more: Stored[]) =>
+const my_books = (...more: Message[]) =>
   value(
     'Search',
     {
       type_to_find: 'custom.book',
       constraints: { 0: { key: 'Created By', constraint_type: 'equals', value: me() } },
     },
-    { name: 'count' },
+    'count',
     ...more,
   );
 

@@ -9,6 +9,7 @@ import {
   type Action,
   by_id,
   type Identified,
+  type Message,
   on_tap,
   type Stored,
   text,
@@ -26,7 +27,7 @@ test('the examples have no issues', async () => {
 });
 
 const member = {
-  condition: value('CurrentUser', {}, { name: 'logged_in' }),
+  condition: value('CurrentUser', {}, 'logged_in'),
   permissions: { view_fields: { 0: 'email' } },
 };
 const data = {
@@ -45,7 +46,7 @@ const data = {
 };
 
 const quote = { group_type: 'custom.quote' };
-const quotes = (...messages: Stored[]) =>
+const quotes = (...messages: Message[]) =>
   value('Search', { type_to_find: 'custom.quote' }, ...messages);
 const first = { name: 'first_element' };
 const guests = value('Search', { type_to_find: 'custom.guest' });
@@ -78,8 +79,8 @@ const other_type = "A's content type is quote. The data you're setting now is ty
 test.each<[string, Action | Identified, string, Stored?]>([
   ['an action', ['OpenULR', { url: 'a.test' }], 'home, go is tapped: Could not find OpenULR'],
   ['an element type', element('Txet', 'a'), 'home, a: Could not find Txet'],
-  ['an operator', says(quotes({ name: 'cuont' })), 'home, a: List of Quotes has no "cuont"'],
-  ['a field', says(quotes(first, { name: 'smu' })), 'home, a: Quote has no "smu"'],
+  ['an operator', says(quotes('cuont')), 'home, a: List of Quotes has no "cuont"'],
+  ['a field', says(quotes(first, 'smu')), 'home, a: Quote has no "smu"'],
   [
     'a style',
     element('Text', 'a', {}, { style: 'Txt' }),
@@ -184,7 +185,7 @@ test.each<[string, Action | Identified, string, Stored?]>([
       'NewThing',
       {
         thing_type: 'custom.quote',
-        initial_values: { 0: { key: 'sum_number', value: quotes({ name: 'count' }) } },
+        initial_values: { 0: { key: 'sum_number', value: quotes('count') } },
       },
     ],
     'home, go is tapped: New thing: without a connection nobody sees what this does, since it holds a search: have an element show what that finds, and ask the element',

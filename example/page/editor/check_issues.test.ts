@@ -14,7 +14,7 @@ import type { AppNode } from '@/lang/nodes';
 import { editor_host } from '../../../test/editor_host.ts';
 import { open_world } from '../../../test/world.ts';
 import type { Definition } from '../../app/ship.ts';
-import { type Stored, text, value } from '../../app/stored_forms.ts';
+import { type Message, type Stored, text, value } from '../../app/stored_forms.ts';
 import { check_issues, names_given_twice } from './check_issues.ts';
 
 function open(app: Partial<Definition>) {
@@ -34,11 +34,11 @@ function open(app: Partial<Definition>) {
 
 const messages = (node: AppNode | null) => node && check_issues(node).map(({ message }) => message);
 
-const quotes = (...messages: Stored[]) =>
+const quotes = (...messages: Message[]) =>
   value('Search', { type_to_find: 'custom.quote' }, ...messages);
-const count = (...more: Stored[]) => quotes({ name: 'count' }, ...more);
+const count = (...more: Message[]) => quotes('count', ...more);
 const display = { name: 'display' };
-const first = (...more: Stored[]) => quotes({ name: 'first_element' }, ...more);
+const first = (...more: Message[]) => quotes('first_element', ...more);
 
 const shop = (workflow: Stored, element: Stored = {}) => ({
   user_types: {
@@ -77,19 +77,15 @@ test.each<[string, Stored, string[]]>([
   ['a number behind a number', { text: text(count({ name: 'plus', args: 1 })) }, []],
   [
     'a search without a data type',
-    { text: text(value('Search', {}, { name: 'count' })) },
+    { text: text(value('Search', {}, 'count')) },
     ['A search finds nothing: choose a data type'],
   ],
-  ['a field that there is', { text: text(first({ name: 'number_number' })) }, []],
-  [
-    'nothing behind an operator',
-    { text: text(count({ name: 'plus' })) },
-    ['"+" needs something behind it'],
-  ],
-  ['a deleted field', { text: text(first({ name: 'old_text' })) }, ["Quote's old was deleted"]],
+  ['a field that there is', { text: text(first('number_number')) }, []],
+  ['nothing behind an operator', { text: text(count('plus')) }, ['"+" needs something behind it']],
+  ['a deleted field', { text: text(first('old_text')) }, ["Quote's old was deleted"]],
   [
     'a deleted element',
-    { text: text(value('GetElement', { element_id: 'gone' }, { name: 'get_data' })) },
+    { text: text(value('GetElement', { element_id: 'gone' }, 'get_data')) },
     ['An expression reads from a deleted element'],
   ],
   [
@@ -105,7 +101,7 @@ test.each<[string, Stored, string[]]>([
   ],
   [
     'an element of another page',
-    { text: text(value('GetElement', { element_id: 'far' }, { name: 'get_is_visible' })) },
+    { text: text(value('GetElement', { element_id: 'far' }, 'get_is_visible')) },
     ["Far away can't be reached from here"],
   ],
   [
@@ -119,7 +115,7 @@ test.each<[string, Stored, string[]]>([
             constraints: { 0: { key: 'old_text', constraint_type: 'equals', value: 'a' } },
             sort_field: 'gone_text',
           },
-          { name: 'count' },
+          'count',
         ),
       ),
     },
@@ -135,7 +131,7 @@ test.each<[string, Stored, string[]]>([
             properties: { constraints: { 0: { key: 'old_text', constraint_type: 'is_empty' } } },
           },
           { name: 'sorted', properties: { sort_field: 'gone_text' } },
-          { name: 'count' },
+          'count',
         ),
       ),
     },
@@ -155,7 +151,7 @@ test.each<[string, Stored, string[]]>([
               2: { key: 'Created By', constraint_type: 'equals', value: value('CurrentUser') },
             },
           },
-          { name: 'count' },
+          'count',
         ),
       ),
     },
@@ -168,7 +164,7 @@ test.each<[string, Stored, string[]]>([
   ],
   [
     'a thing, and what is worked out of one, in a text',
-    { text: text(first(), first({ name: 'Created Date' }), first({ name: 'Created By' })) },
+    { text: text(first(), first('Created Date'), first('Created By')) },
     [
       'A text shows nothing of the type Quote: choose one of its fields',
       'A text shows nothing of the type User: choose one of its fields',
@@ -402,13 +398,13 @@ test.each<[string, string, Stored, string[]]>([
   },
 );
 
-const this_quote = (...messages: Stored[]) => value('InjectedValue', {}, ...messages);
+const this_quote = (...messages: Message[]) => value('InjectedValue', {}, ...messages);
 
 test.each<[string, Stored, string[]]>([
   [
     'of its maker',
     {
-      condition: this_quote({ name: 'Created By' }, { name: 'equals', args: value('CurrentUser') }),
+      condition: this_quote('Created By', { name: 'equals', args: value('CurrentUser') }),
       permissions: { view_fields: { 0: 'number_number' } },
     },
     [],
@@ -416,23 +412,23 @@ test.each<[string, Stored, string[]]>([
   ['of nobody', {}, ['This role has no condition: nobody has it']],
   [
     'by a deleted field',
-    { condition: this_quote({ name: 'old_text' }, { name: 'equals', args: 'a' }) },
+    { condition: this_quote('old_text', { name: 'equals', args: 'a' }) },
     ["Quote's old was deleted"],
   ],
   [
     'by a number',
-    { condition: this_quote({ name: 'number_number' }) },
+    { condition: this_quote('number_number') },
     ['This condition should be a yes or no but right now it is of type number'],
   ],
   [
     'by what a page shows',
-    { condition: value('GetElement', { element_id: 'title' }, { name: 'is_visible' }) },
+    { condition: value('GetElement', { element_id: 'title' }, 'is_visible') },
     ['A role can read the thing and the current user, and nothing of a page or a workflow'],
   ],
   [
     'for a field that there is not',
     {
-      condition: value('CurrentUser', {}, { name: 'logged_in' }),
+      condition: value('CurrentUser', {}, 'logged_in'),
       permissions: { view_fields: { 0: 'gone' } },
     },
     ['This role names a field that there isn\'t: "gone"'],

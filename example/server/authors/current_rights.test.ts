@@ -10,16 +10,14 @@ const note = (text_text: string, condition?: unknown): Step => {
   const [type, properties] = new_thing('note', { text_text });
   return [type, condition === undefined ? properties : { ...properties, condition }];
 };
-const is_staff = value('CurrentUser', {}, { name: 'is_staff_boolean' }, { name: 'is_true' });
-const is_signed_in = value('CurrentUser', {}, { name: 'logged_in' });
-const is_ticked = value('GetElement', { element_id: 'box' }, { name: 'is_checked' });
+const is_staff = value('CurrentUser', {}, 'is_staff_boolean', 'is_true');
+const is_signed_in = value('CurrentUser', {}, 'logged_in');
+const is_ticked = value('GetElement', { element_id: 'box' }, 'is_checked');
 
-const has_paid = value(
-  'CurrentUser',
-  {},
-  { name: 'paid_until_date' },
-  { name: 'greater_than', args: value('PageData', { name: 'Current Date/Time' }) },
-);
+const has_paid = value('CurrentUser', {}, 'paid_until_date', {
+  name: 'greater_than',
+  args: value('PageData', { name: 'Current Date/Time' }),
+});
 
 /** A view whose event and actions have these conditions. */
 const app = (user: Stored, ...[event, ...steps]: unknown[]) => ({
@@ -71,13 +69,11 @@ test('who names an older version needs the rights that the newest asks for', asy
 });
 
 test('what only its maker may do since, he alone does with an older version, too', async () => {
-  const is_there = value('CurrentPageItem', {}, { name: 'is_not_empty' });
-  const is_own = value(
-    'CurrentPageItem',
-    {},
-    { name: 'Created By' },
-    { name: 'equals', args: value('CurrentUser') },
-  );
+  const is_there = value('CurrentPageItem', {}, 'is_not_empty');
+  const is_own = value('CurrentPageItem', {}, 'Created By', {
+    name: 'equals',
+    args: value('CurrentUser'),
+  });
   const served = with_current_rights(
     app({}, undefined, is_there) as never,
     app({}, undefined, is_own) as never,

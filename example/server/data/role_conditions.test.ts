@@ -84,15 +84,10 @@ test('roles take what an author can say of the thing, of things behind it, and o
             permissions,
           },
           staff: {
-            condition: value(
-              'CurrentUser',
-              {},
-              { name: 'role_option_role' },
-              {
-                name: 'equals',
-                args: value('OneOptionValue', { option_set: 'option.role', option_value: 'staff' }),
-              },
-            ),
+            condition: value('CurrentUser', {}, 'role_option_role', {
+              name: 'equals',
+              args: value('OneOptionValue', { option_set: 'option.role', option_value: 'staff' }),
+            }),
             permissions,
           },
         },
@@ -120,7 +115,7 @@ test('roles take what an author can say of the thing, of things behind it, and o
 });
 
 test('whose own team gets another owner sees the teams of that one, and no longer those of the first', async () => {
-  const own_owner = value('CurrentUser', {}, { name: 'team_custom_team' }, { name: 'owner_user' });
+  const own_owner = value('CurrentUser', {}, 'team_custom_team', 'owner_user');
   const condition = injected({ name: 'owner_user' }, { name: 'equals', args: own_owner });
   const field = (type: string) => ({ display: type, value: type });
   server.serve({

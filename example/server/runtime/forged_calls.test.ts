@@ -27,7 +27,7 @@ const texts_of = ({ store }: World) =>
   store.things('live', 'custom.note').map(({ data }) => data?.text_text);
 
 test('what a phone writes out instead of naming it is nothing', async () => {
-  const shown = value('GetElement', { element_id: 'title' }, { name: 'custom.shown_' });
+  const shown = value('GetElement', { element_id: 'title' }, 'custom.shown_');
   const sources: Record<string, Stored> = {
     page: value('CurrentPageItem'),
     state: shown,
@@ -104,12 +104,10 @@ test('what a phone writes out instead of naming it is nothing', async () => {
 test('what the user can not see is neither deleted nor changed, whatever his phone shows', async () => {
   const page = value('CurrentPageItem');
   const change = { to_change: page, changes: { 0: { key: 'text_text', value: 'changed' } } };
-  const is_creator = value(
-    'InjectedValue',
-    {},
-    { name: 'Created By' },
-    { name: 'equals', args: value('CurrentUser') },
-  );
+  const is_creator = value('InjectedValue', {}, 'Created By', {
+    name: 'equals',
+    args: value('CurrentUser'),
+  });
   const owner = { condition: is_creator, permissions: { view_all: true, search_for: true } };
   const server = open_server_world({
     user_types: { user: { fields: {} }, note: { ...note, privacy_role: { owner } } },
@@ -194,12 +192,7 @@ test('a price is that of the things that are sold, whatever else a phone has amo
   const bid = {
     fields: { ...type.fields, [field]: { display: 'bids', value: 'list.custom.bid' } },
   };
-  const total = value(
-    'CurrentWorkflowItem',
-    { param_id: 'given' },
-    { name: 'price_number' },
-    { name: 'sum' },
-  );
+  const total = value('CurrentWorkflowItem', { param_id: 'given' }, 'price_number', 'sum');
   const parameters = { 0: { param_id: 'given', ktype_id: 'list.custom.product' } };
   const server = open_server_world({
     user_types: { product: type, bid, order: type },
@@ -250,7 +243,7 @@ test('a phone starts custom workflows that run later, and no others', async () =
     workflows: {
       ...on_tap(
         'tap',
-        { condition: value('CurrentUser', {}, { name: 'logged_in' }) },
+        { condition: value('CurrentUser', {}, 'logged_in') },
         ['TriggerCustomEvent', { custom_event: 'now' }],
         ['ScheduleCustom', { custom_event: 'later' }],
       ),
@@ -300,7 +293,7 @@ test('absurd numbers end in an error, and not in a wait', async () => {
 });
 
 test('no list that a phone tells holds the server up', async () => {
-  const first = value('CurrentPageItem', {}, { name: 'first_element' });
+  const first = value('CurrentPageItem', {}, 'first_element');
   const server = open_server_world({
     user_types: { note },
     properties: { page_item_type: 'list.text' },
@@ -330,7 +323,7 @@ test('no list that a phone tells holds the server up', async () => {
     prev: texts(...Array.from({ length: 50 }, String)),
   });
   const properties = { formula_type: 'RandomString', length: 1e10, letters: true };
-  const never = value('InjectedValue', {}, { name: 'is_empty' });
+  const never = value('InjectedValue', {}, 'is_empty');
   expect(await tap(passing(value('Formulas', properties)))).toBe('Too long a random text');
   let now = 0;
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));

@@ -6,7 +6,7 @@ import { type Step, tapped, workflow } from '../../../test/workflows.ts';
 import { text, value } from '../../app/stored_forms.ts';
 import { keep_log } from '../log.ts';
 
-const guests = value('Search', { type_to_find: 'custom.guest' }, { name: 'mail_text' });
+const guests = value('Search', { type_to_find: 'custom.guest' }, 'mail_text');
 const invited = [guests, text(''), 'carl@example.com'];
 const { hosts, store, mails, pushes, start } = open_server_world({
   user_types: { guest: { fields: { mail_text: { display: 'mail', value: 'text' } } } },

@@ -5,7 +5,7 @@ import { shrink_object } from '@/lang/json/shrinks';
 import '../../../test/catalogue_service.ts';
 import { call, open_server_world } from '../../../test/server_world.ts';
 import { actions, new_thing, result, workflow } from '../../../test/workflows.ts';
-import { type Stored, value } from '../../app/stored_forms.ts';
+import { type Message, value } from '../../app/stored_forms.ts';
 import { reference } from '../references.ts';
 import { start_catalogue } from '../services/catalogue.ts';
 
@@ -31,11 +31,7 @@ const texts_of = ({ store }: World) =>
 const emma = { number: '978-08' };
 
 test('steps read what a service has answered to those before them, and data of services', async () => {
-  const record = value(
-    'GetDataFromAPI',
-    { provider: 'catalogue.record', ...emma },
-    { name: 'title' },
-  );
+  const record = value('GetDataFromAPI', { provider: 'catalogue.record', ...emma }, 'title');
   const server = open({
     read: actions(
       ['catalogue-find', emma, 'found'],
@@ -79,8 +75,8 @@ test('who waits for one step of a run has to wait for no other', async () => {
 });
 
 test('three who buy at once, and wait for a service meanwhile, take two pieces of two', async () => {
-  const pieces = (...messages: Stored[]) =>
-    value('CurrentPageItem', {}, { name: 'pieces_number' }, ...messages);
+  const pieces = (...messages: Message[]) =>
+    value('CurrentPageItem', {}, 'pieces_number', ...messages);
   const condition = pieces({ name: 'greater_than', args: 0 });
   const one_less = { 0: { key: 'pieces_number', value: pieces({ name: 'minus', args: 1 }) } };
   const take = { to_change: value('CurrentPageItem'), condition, changes: one_less };
@@ -148,12 +144,7 @@ test('a phone hears of each step at once, and of all again when it asks again', 
 
 test('a phone can not have services asked by lists that it makes up', async () => {
   const parameters = { 0: { param_id: 'given', ktype_id: 'list.api.catalogue.book' } };
-  const titles = value(
-    'CurrentWorkflowItem',
-    { param_id: 'given' },
-    { name: 'first_element' },
-    { name: 'title' },
-  );
+  const titles = value('CurrentWorkflowItem', { param_id: 'given' }, 'first_element', 'title');
   const server = open({ show: actions(note(titles)) }, { parameters });
   const told = (query: object) => `${HYDRATE_STRING}<ListWrapper>${JSON.stringify(query)}`;
   const ktype_id = 'api.catalogue.book';
@@ -163,19 +154,14 @@ test('a phone can not have services asked by lists that it makes up', async () =
     prev: books,
     constraints: [{ key: ADVANCED_SEARCH_CONSTRAINT, value: shrink_object(expression) }],
   });
-  const by_author = value(
-    'InjectedValue',
-    {},
-    { name: 'same_author' },
-    { name: 'count' },
-    { name: 'greater_than', args: 0 },
-  );
-  const of_service = value(
-    'GetDataFromAPI',
-    { provider: 'catalogue.record', ...emma },
-    { name: 'title' },
-    { name: 'equals', args: 'Emma' },
-  );
+  const by_author = value('InjectedValue', {}, 'same_author', 'count', {
+    name: 'greater_than',
+    args: 0,
+  });
+  const of_service = value('GetDataFromAPI', { provider: 'catalogue.record', ...emma }, 'title', {
+    name: 'equals',
+    args: 'Emma',
+  });
   const by_inner = filtered(
     value('Dehydrated', { val: told(filtered(of_service)), value_id: `list.${ktype_id}` }),
   );

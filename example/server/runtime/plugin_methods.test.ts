@@ -207,12 +207,7 @@ test.each([
           ...user_types.note,
           privacy_role: {
             everyone: {
-              condition: value(
-                'InjectedValue',
-                {},
-                { name: 'text_text' },
-                { name: 'is_not_empty' },
-              ),
+              condition: value('InjectedValue', {}, 'text_text', 'is_not_empty'),
               permissions: { view_all: true, search_for: true },
             },
           },
@@ -241,7 +236,7 @@ test.each([
       },
       workflows: {
         go: tapped(
-          ['tools-act', { a: followed_by(search, { name: 'first_element' }), b: search }, 'act'],
+          ['tools-act', { a: followed_by(search, 'first_element'), b: search }, 'act'],
           new_thing('note', {
             text_text: result('act', 'words'),
             count_number: result('act', 'things', 'count'),

@@ -84,7 +84,7 @@ test('a custom workflow that returns nothing this time does not return what it g
   ];
   const return_types = { 0: { return_id: 'said', display: 'said', ktype_id: 'text' } };
   const echo: Stored = {
-    condition: value('CurrentWorkflowItem', { param_id: 'said' }, { name: 'is_not_empty' }),
+    condition: value('CurrentWorkflowItem', { param_id: 'said' }, 'is_not_empty'),
     return_values: { 0: { return_id: 'said', return_value: said } },
   };
   const { start, store } = open_server_world({
@@ -155,8 +155,8 @@ test('behind a long list with a deleted thing the next new one gets the id that 
   const entries = value(
     'Search',
     { type_to_find: 'custom.shelf' },
-    { name: 'first_element' },
-    { name: 'notes_list_custom_note' },
+    'first_element',
+    'notes_list_custom_note',
   );
   const copy = { type_to_copy: 'custom.note', to_copy: entries };
   const server = open_server_world({
@@ -177,7 +177,7 @@ test('behind a long list with a deleted thing the next new one gets the id that 
 });
 
 test('a call waits for an earlier one that is still on its way', async () => {
-  const found = value('Search', { type_to_find: 'custom.note' }, { name: 'first_element' });
+  const found = value('Search', { type_to_find: 'custom.note' }, 'first_element');
   const change = { to_change: found, changes: { 0: { key: 'text_text', value: 'changed' } } };
   const server = open_server_world({
     user_types,
@@ -260,7 +260,7 @@ test('nobody can work out a code that the server mails, and his phone goes on wi
 
 test('what a user may not see is neither read nor lost when an action changes the thing', async () => {
   const tags = { key: 'tags_list_text', action: 'add', value: 'new' };
-  const found = value('Search', { type_to_find: 'custom.list' }, { name: 'first_element' });
+  const found = value('Search', { type_to_find: 'custom.list' }, 'first_element');
   const server = open_server_world({
     user_types: {
       list: {
@@ -298,7 +298,7 @@ test('what a user may not see is neither read nor lost when an action changes th
 });
 
 test('of the elements with one id the run reads that in the cell where it began', async () => {
-  const draft = value('GetElement', { element_id: 'title' }, { name: 'custom.draft_' });
+  const draft = value('GetElement', { element_id: 'title' }, 'custom.draft_');
   const shown = (id: string) =>
     `${HYDRATE_STRING}<ElementInstance>list_group_item_custom.note_3:${id}`;
   const server = open_server_world({
@@ -325,7 +325,7 @@ test('of the elements with one id the run reads that in the cell where it began'
 });
 
 test('a workflow that the view starts for one placement reads what lies in that placement', async () => {
-  const draft = value('GetElement', { element_id: 'title' }, { name: 'custom.draft_' });
+  const draft = value('GetElement', { element_id: 'title' }, 'custom.draft_');
   const shown = (path: string) => `${HYDRATE_STRING}<ElementInstance>${path}`;
   const server = open_server_world({
     user_types,
@@ -373,8 +373,8 @@ test('a workflow that the view starts for one placement reads what lies in that 
 
 test('lists are changed, copied and deleted whole, also those that the phone leaves to the server', async () => {
   const all = value('Search', { type_to_find: 'custom.note' });
-  const first = value('Search', { type_to_find: 'custom.note' }, { name: 'first_element' });
-  const renamed = value('InjectedValue', {}, { name: 'text_text' }, { name: 'append', args: '!' });
+  const first = value('Search', { type_to_find: 'custom.note' }, 'first_element');
+  const renamed = value('InjectedValue', {}, 'text_text', { name: 'append', args: '!' });
   const run = async (steps: Record<string, unknown>) => {
     const server = open_server_world({ user_types, workflows: noting(steps) });
     const things = Array.from({ length: 101 }, (_, at) => ({
@@ -411,13 +411,13 @@ test('lists are changed, copied and deleted whole, also those that the phone lea
 });
 
 test('a step looks up the address, the town and the time zone of a place, as phones do', async () => {
-  const place = value('Search', { type_to_find: 'custom.shop' }, { name: 'first_element' });
-  const read = (...messages: Stored[]) =>
-    followed_by(place, { name: 'at_geographic_address' }, ...messages);
+  const place = value('Search', { type_to_find: 'custom.shop' }, 'first_element');
+  const read = (...messages: Array<string | Stored>) =>
+    followed_by(place, 'at_geographic_address', ...messages);
   const town = { component_to_extract: 'city' };
   const told = text(
     ...[read(), '; ', read({ name: 'extract_from_address', properties: town })],
-    ...['; ', read({ name: 'timezone' })],
+    ...['; ', read('timezone')],
   );
   const { start, store } = open_server_world({
     user_types: {

@@ -5,17 +5,17 @@ import { server_phone } from '../../../test/server_phone.ts';
 import { call, open_server_world } from '../../../test/server_world.ts';
 import { tapped } from '../../../test/workflows.ts';
 import { is_creator } from '../../app/data.ts';
-import { type Stored, value } from '../../app/stored_forms.ts';
+import { type Message, type Stored, value } from '../../app/stored_forms.ts';
 import { CODE_FIRST } from '../accounts/code_first.ts';
 import { reference } from '../references.ts';
 
 const everyone = { view_all: true, search_for: true };
 const fields = { text_text: { display: 'text', value: 'text' } };
-const me = (...names: string[]) => value('CurrentUser', {}, ...names.map((name) => ({ name })));
+const me = (...names: string[]) => value('CurrentUser', {}, ...names);
 const note = (text: unknown) => ({ 0: { key: 'text_text', value: text } });
-const first = (type_to_find: string, ...more: Stored[]) =>
-  value('Search', { type_to_find }, { name: 'first_element' }, ...more);
-const is_mine = first('custom.poster', { name: 'Created By' }, { name: 'equals', args: me() });
+const first = (type_to_find: string, ...more: Message[]) =>
+  value('Search', { type_to_find }, 'first_element', ...more);
+const is_mine = first('custom.poster', 'Created By', { name: 'equals', args: me() });
 
 const open = (settings = {}) =>
   open_server_world({
@@ -34,7 +34,7 @@ const open = (settings = {}) =>
           'NewThing',
           {
             thing_type: 'custom.poster',
-            initial_values: note(first('custom.diary', { name: 'text_text' })),
+            initial_values: note(first('custom.diary', 'text_text')),
           },
         ],
         repaint: [

@@ -8,7 +8,7 @@ import {
   workflow,
 } from '../../../test/workflows.ts';
 import { is_creator } from '../../app/data.ts';
-import { type Stored, text, value } from '../../app/stored_forms.ts';
+import { type Message, type Stored, text, value } from '../../app/stored_forms.ts';
 import { startServer } from '../server.ts';
 
 /*
@@ -22,7 +22,7 @@ const user_types = {
   order: { fields: { paid_number: field('number') }, privacy_role: { owner } },
   payment: { fields: { name_text: field('text') }, privacy_role: {} },
 };
-const given = (param_id: string, ...messages: Stored[]) =>
+const given = (param_id: string, ...messages: Message[]) =>
   value('APIEventParameter', { param_id }, ...messages);
 
 const order = given('order');
@@ -31,7 +31,7 @@ const same_name = { 0: { key: 'name_text', constraint_type: 'equals', value: giv
 const is_new = value(
   'Search',
   { type_to_find: 'custom.payment', constraints: same_name },
-  { name: 'count' },
+  'count',
   { name: 'equals', args: 0 },
 );
 const pay: Step[] = [

@@ -9,7 +9,7 @@ import {
   workflow,
 } from '../../../test/workflows.ts';
 import { is_creator } from '../../app/data.ts';
-import { type Stored, value } from '../../app/stored_forms.ts';
+import { type Message, type Stored, value } from '../../app/stored_forms.ts';
 import { reference } from '../references.ts';
 import { runtime } from '../runtime/index.ts';
 import { type Appointment, appointments } from './appointments.ts';
@@ -39,14 +39,14 @@ const user_types = {
 };
 
 const money = { name: 'money_number' };
-const now = (...messages: Stored[]) => value('CurrentDataItem', {}, ...messages);
-const before = (...messages: Stored[]) => value('OldDataItem', {}, ...messages);
+const now = (...messages: Message[]) => value('CurrentDataItem', {}, ...messages);
+const before = (...messages: Message[]) => value('OldDataItem', {}, ...messages);
 const change = (to_change: Stored, values: Stored): Step => [
   'ChangeThing',
   { to_change, changes: fields(values) },
 ];
 const entry = (values: Stored) => new_thing('entry', values);
-const one_more = now({ name: 'changes_number' }, { name: 'plus', args: 1 });
+const one_more = now('changes_number', { name: 'plus', args: 1 });
 
 const trigger = (id: string, data_trigger_type: string, more: Stored, ...steps: Step[]) => ({
   [id]: workflow('DatabaseTriggerEvent', { data_trigger_type, ...more }, actions(...steps)),
@@ -110,8 +110,8 @@ test('each change of a thing is answered once, as it was, though its maker sees 
 });
 
 test('answers add to what is there now, and sums of many purses stay right', async () => {
-  const total = now({ name: 'total_custom_purse' });
-  const more = now({ name: 'total_custom_purse' }, money, { name: 'plus', args: difference });
+  const total = now('total_custom_purse');
+  const more = now('total_custom_purse', money, { name: 'plus', args: difference });
   const server = open_server_world({
     user_types,
     api: trigger(
@@ -182,7 +182,7 @@ test('what a trigger plans for another day starts it anew, as a subscription goe
   }
 });
 
-const first_purse = value('Search', { type_to_find: 'custom.purse' }, { name: 'first_element' });
+const first_purse = value('Search', { type_to_find: 'custom.purse' }, 'first_element');
 const set_to_100 = change(first_purse, { money_number: 100 });
 const plan: Step = [
   'ScheduleAPIEvent',

@@ -9,7 +9,7 @@ import {
   workflow,
 } from '../../../test/workflows.ts';
 import { is_creator } from '../../app/data.ts';
-import { type Stored, value } from '../../app/stored_forms.ts';
+import { type Message, type Stored, value } from '../../app/stored_forms.ts';
 import { open_store } from '../data/store.ts';
 import { reference } from '../references.ts';
 import type { Wire } from '../runtime/host.ts';
@@ -31,9 +31,9 @@ const user_types = {
   },
 };
 const note = (text_text: unknown) => new_thing('note', { text_text });
-const given = (param_id: string, ...messages: Stored[]) =>
+const given = (param_id: string, ...messages: Message[]) =>
   value('APIEventParameter', { param_id }, ...messages);
-const notes = (...messages: Stored[]) =>
+const notes = (...messages: Message[]) =>
   value('Search', { type_to_find: 'custom.note' }, ...messages);
 
 const backend = (id: string, type: string, more: Stored, ...steps: Step[]) => ({
@@ -183,7 +183,7 @@ test('a workflow that has cancelled itself and then failed is tried again', () =
 });
 
 test('it runs as whoever has planned it, with the privacy rules or without them', async () => {
-  const count = notes({ name: 'first_element' }, { name: 'text_text' });
+  const count = notes('first_element', 'text_text');
   const server = with_people(
     open_server_world({
       user_types,
@@ -252,7 +252,7 @@ test('an action plans workflows for the items of a long list, which hold up nobo
             api_event: 'tell',
             type_of_list: 'custom.note',
             list: notes(),
-            _wf_param_said: value('InjectedValue', {}, { name: 'text_text' }),
+            _wf_param_said: value('InjectedValue', {}, 'text_text'),
           },
           'many',
         ],
@@ -315,12 +315,12 @@ test('a recurring event runs once for all the times that were missed, until it i
     'SetRecurringEvent',
     {
       recurring_event: 'nightly',
-      workflow_thing: notes({ name: 'first_element' }),
+      workflow_thing: notes('first_element'),
       frequency,
       ...more,
     },
   ];
-  const its_text = value('CurrentWorkflowItem', {}, { name: 'text_text' });
+  const its_text = value('CurrentWorkflowItem', {}, 'text_text');
   const server = with_people(
     open_server_world({
       user_types,

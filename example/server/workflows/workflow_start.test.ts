@@ -149,7 +149,7 @@ test('what the phone can not work out alone it learns from the server, also from
       ...books,
       constraints: { 0: { key: 'title_text', constraint_type: 'equals', value: 'White Jacket' } },
     },
-    { name: 'first_element' },
+    'first_element',
   );
   const parameter = (param_id: string) => value('CurrentWorkflowItem', { param_id });
   const phone = open(
@@ -214,8 +214,8 @@ test('what the phone can not work out alone it learns from the server, also from
 test('of two phones that claim one job the second hears that it came too late', async () => {
   server.write([{ id: 'job', type: 'custom.book', changes: { title_text: 'free' } }]);
   const constraints = { 0: { key: 'title_text', constraint_type: 'equals', value: 'free' } };
-  const job = value('Search', { ...books, constraints }, { name: 'first_element' });
-  const is_free = state('job', { name: 'title_text' }, { name: 'equals', args: 'free' });
+  const job = value('Search', { ...books, constraints }, 'first_element');
+  const is_free = state('job', 'title_text', { name: 'equals', args: 'free' });
   const claim = {
     to_change: state('job'),
     condition: is_free,
@@ -244,7 +244,7 @@ test('of two phones that claim one job the second hears that it came too late', 
 });
 
 const count_of = (...constraints: Stored[]) =>
-  value('Search', { ...books, constraints: { ...constraints } }, { name: 'count' });
+  value('Search', { ...books, constraints: { ...constraints } }, 'count');
 
 test('a number that is read behind a new thing counts it, however slow the server is', async () => {
   const title = result('made', 'title_text');
@@ -260,7 +260,7 @@ test('a number that is read behind a new thing counts it, however slow the serve
 });
 
 test('what the server alone has made counts in the next step', async () => {
-  const title = value('Search', books, { name: 'first_element' }, { name: 'title_text' });
+  const title = value('Search', books, 'first_element', 'title_text');
   const count = set_state('count', count_of());
   const phone = open({
     read: tapped(count),
@@ -273,8 +273,8 @@ test('what the server alone has made counts in the next step', async () => {
 });
 
 test('what the server alone has changed counts in the sum that the next step reads', async () => {
-  const sum = set_state('count', value('Search', books, { name: 'pages_number' }, { name: 'sum' }));
-  const to_change = value('Search', books, { name: 'first_element' });
+  const sum = set_state('count', value('Search', books, 'pages_number', 'sum'));
+  const to_change = value('Search', books, 'first_element');
   const change = (pages: unknown): Step => [
     'ChangeThing',
     { to_change, changes: { 0: { key: 'pages_number', value: pages } } },
@@ -343,7 +343,7 @@ test("a phone that runs an older version gets the server's share of that one", a
 });
 
 test('what a phone claims to know of users and data does not count', async () => {
-  const is_editor = value('CurrentUser', {}, { name: 'is_editor_boolean' });
+  const is_editor = value('CurrentUser', {}, 'is_editor_boolean');
   const steps = actions(new_book({ title_text: 'Forbidden' }));
   const phone = open({
     add: workflow('ButtonClicked', {}, steps),
@@ -370,7 +370,7 @@ test('what a phone claims to know of users and data does not count', async () =>
 test('who signs up on a phone is its user from then on, and signs in on another', async () => {
   const account = { email: 'Dora@example.com', password: 'correct horse' };
   const name = { 0: { key: 'name_text', value: 'Dora' } };
-  const who = value('CurrentUser', {}, { name: 'name_text' });
+  const who = value('CurrentUser', {}, 'name_text');
   const phone = open(
     {
       join: tapped(
