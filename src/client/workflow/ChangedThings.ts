@@ -1,6 +1,7 @@
 import { type FieldEdits, fields_between } from '@/db/things/thing_cache';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
+import { get_or_make } from '@/u/shared/get_or_make';
 
 type Data = Record<string, AuthorValue> | null | undefined;
 
@@ -21,9 +22,7 @@ export class ChangedThings extends Set<string> {
   }
   end_step(): void {
     for (const [id, before] of this.before) {
-      const known = this.steps.get(id);
-      if (known) known.push([before, held(id)]);
-      else this.steps.set(id, [[before, held(id)]]);
+      get_or_make(this.steps, id, () => []).push([before, held(id)]);
     }
     this.before.clear();
   }

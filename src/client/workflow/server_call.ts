@@ -202,13 +202,9 @@ function describe_call(call: OpenCall): WorkflowServerCall {
 
 function forget_when_done(engine: WorkflowEngine, { server_call_id, completed }: OpenCall): void {
   const forget = () => {
-    const [own, others] = [true, false].map((is_own) =>
-      engine.open_server_actions.filter(
-        (open) => (open.server_call_id === server_call_id) === is_own,
-      ),
-    );
-    engine.open_server_actions = others as typeof engine.open_server_actions;
-    return own as typeof engine.open_server_actions;
+    const open = engine.open_server_actions;
+    engine.open_server_actions = open.filter((one) => one.server_call_id !== server_call_id);
+    return open.filter((one) => one.server_call_id === server_call_id);
   };
   const limit = setTimeout(() => {
     const dropped = forget();

@@ -18,6 +18,7 @@ import { is_same_target, type Target, target_of } from '@/core/core_elements/sha
 import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { useWatcher } from '../hooks/watchers';
 import { SwipeActionComponent } from './SwipeAction';
 import {
@@ -63,14 +64,13 @@ function swipe_of(cell: ElementInstance): Swiped {
 const known_items = new WeakMap<GenericElement, boolean>();
 
 /** Whether something lies behind the cells of this item. */
-export function has_swipe_actions({ stored_node: item }: GenericElement): boolean {
-  const known = known_items.get(item);
-  if (known !== undefined) return known;
-  const elements = item.elements().to_array();
-  const found = elements.some((element) => element.type() === 'SwipeAction');
-  known_items.set(item, found);
-  return found;
-}
+export const has_swipe_actions = ({ stored_node: item }: GenericElement): boolean =>
+  get_or_make(known_items, item, () =>
+    item
+      .elements()
+      .to_array()
+      .some((element) => element.type() === 'SwipeAction'),
+  );
 
 interface Actions {
   leading: ElementInstance[];

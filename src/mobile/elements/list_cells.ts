@@ -13,6 +13,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { owner_error } from '@/logger';
 import { show_changes } from '@/u/shared/async/autorun';
+import { get_or_make } from '@/u/shared/get_or_make';
 import type { Grouping, LoadedItems } from './list_sections';
 
 const is_template = ({ element }: ElementInstance) => LIST_ITEMS.includes(element.type());
@@ -56,14 +57,8 @@ let last_key = 0;
  * For whatever draws the elements of a list: the drawn row moves with its cell, and so do the focus
  * and the keyboard. The id of a cell changes with its place.
  */
-export function draw_key(instance: ElementInstance): string {
-  let key = keys.get(instance);
-  if (!key) {
-    key = String(++last_key);
-    keys.set(instance, key);
-  }
-  return key;
-}
+export const draw_key = (instance: ElementInstance): string =>
+  get_or_make(keys, instance, () => String(++last_key));
 
 /** Adds a cell to the list, at the place `index` of a section where it has any. */
 export function addChild(
@@ -80,18 +75,10 @@ export function addChild(
   return cell;
 }
 
-interface Pools {
-  items: ItemCells;
-  headers: ItemCells;
-}
+const pools = new WeakMap<ElementInstance, Record<'items' | 'headers', ItemCells>>();
 
-const pools = new WeakMap<ElementInstance, Pools>();
-
-function pools_of(list: ElementInstance): Pools {
-  const known = pools.get(list) ?? { items: new ItemCells(), headers: new ItemCells() };
-  pools.set(list, known);
-  return known;
-}
+const pools_of = (list: ElementInstance) =>
+  get_or_make(pools, list, () => ({ items: new ItemCells(), headers: new ItemCells() }));
 
 const no_cells: Arranged = { cells: [], settle: () => false };
 

@@ -6,6 +6,7 @@ import { or_throw } from '@/lib';
 import { log } from '@/logger';
 import { run_once } from '@/u/shared/async/autorun';
 import { ensure_kestro_error } from '@/u/shared/errors';
+import { get_or_make } from '@/u/shared/get_or_make';
 import type { Grouping, LoadedItems } from './list_sections';
 
 const PAGE = 25;
@@ -170,11 +171,8 @@ class ListLoading {
 
 let loadings = new WeakMap<ElementInstance, ListLoading>();
 
-export function loading_of(list: ElementInstance): ListLoading {
-  const known = loadings.get(list) ?? new ListLoading(list);
-  loadings.set(list, known);
-  return known;
-}
+export const loading_of = (list: ElementInstance): ListLoading =>
+  get_or_make(loadings, list, () => new ListLoading(list));
 
 /** For another user: each list begins at its top, with its first page. */
 export function begin_lists_anew(): void {

@@ -4,21 +4,12 @@ import type { StackScreens } from './route_params';
 
 type Screen = NativeStackScreenProps<StackScreens>;
 
-/** Hundreds ask within one task of the event loop, in which the answer stays. */
-const answers = new Map<Screen['route'], boolean>();
-
 /**
  * Whether the user can't see a screen: another view lies over it, or its tab is closed. Of what lies
  * under a modal phones show a part. It holds as soon as a step is made, before anything is drawn.
  */
 export function is_out_of_sight(navigation: Screen['navigation'], route: Screen['route']): boolean {
-  const known = answers.get(route);
-  if (known !== undefined) return known;
-  if (!answers.size) queueMicrotask(() => answers.clear());
   const { routes } = navigation.getState();
   const above = routes.slice(routes.findIndex(({ key }) => key === route.key) + 1);
-  const answer =
-    above.some(({ name }) => name === 'StackNavigation') || !is_in_open_tab(navigation);
-  answers.set(route, answer);
-  return answer;
+  return above.some(({ name }) => name === 'StackNavigation') || !is_in_open_tab(navigation);
 }

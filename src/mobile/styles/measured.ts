@@ -1,5 +1,6 @@
 import type { ElementInstance } from '@/core/element_instance';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
+import { get_or_make } from '@/u/shared/get_or_make';
 
 /** What a computation has of the graph that it stands in. */
 interface Follower {
@@ -14,9 +15,9 @@ const followers = new WeakMap<ElementInstance, Set<Follower>>();
  * no frame shows it where it was.
  */
 export function follow_width(instance: ElementInstance): number {
-  const known = followers.get(instance) ?? new Set();
-  followers.set(instance, known);
-  known.add(ReactiveGlobalState.CurrentAutoRun as unknown as Follower);
+  get_or_make(followers, instance, () => new Set()).add(
+    ReactiveGlobalState.CurrentAutoRun as unknown as Follower,
+  );
   return instance.current_width();
 }
 
