@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { register_logger } from '@/logger';
-import { after_first_view, stop_waiting } from './first_view';
-import { work_when_idle } from './idle';
+import { after_first_view } from './first_view';
+import { begin_idle_work, work_when_idle } from './idle';
 
 test('what nobody waits for is done after the first view, piece by piece, whatever fails', () => {
   vi.useFakeTimers();
@@ -21,7 +21,7 @@ test('what nobody waits for is done after the first view, piece by piece, whatev
   after_first_view(() => done.push('taken back'))();
   vi.runAllTimers();
   expect(done).toEqual([]);
-  stop_waiting();
+  begin_idle_work();
   vi.runAllTimers();
   expect(done).toEqual(['piece', 'touch', 'piece', 'touch', 'update']);
   expect(log).toHaveBeenCalledOnce();

@@ -22,10 +22,7 @@ export function view_drawn(painted: () => void): void {
     setTimeout(() => {
       mark('first view');
       painted();
-      stop_waiting();
+      begin_idle_work();
     }),
   );
 }
-
-/** To be called, too, when there will be no first view: newer app data are looked for all the same. */
-export const stop_waiting = begin_idle_work;

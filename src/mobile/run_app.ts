@@ -9,8 +9,9 @@ import { load_animations } from './animations';
 import { type AppData, setWindowValues } from './app_data';
 import { report_crash } from './crash_reports';
 import { begin_lists_anew } from './elements/list_loading';
-import { after_first_view, stop_waiting, view_drawn } from './first_view';
+import { after_first_view, view_drawn } from './first_view';
 import { forget_values } from './hooks/following';
+import { begin_idle_work } from './idle';
 import { loadApp, setUserLanguage } from './loadApp';
 import { log_load, mark_load } from './marks';
 import { ownerError, setGoogleMapsKey } from './native_host';
@@ -128,7 +129,7 @@ export function give_up(failure: unknown): void {
   report(failure);
   set_stage('failed');
   // Newer data may mend it.
-  stop_waiting();
+  begin_idle_work();
 }
 
 export function restart(): void {
