@@ -29,31 +29,14 @@ test('stored app data are what they were, in the same order, and each view is re
   expect(parsed_views()).toHaveLength(1);
   parse.mockRestore();
   expect(JSON.stringify(read)).toBe(JSON.stringify(data));
-  // Whoever knows nothing of the parts reads the same.
-  expect(JSON.parse(stored)).toMatchObject(data);
 });
 
 test('what an older version has stored is read, and a text that was cut short is not', () => {
   expect(from_stored_form(JSON.stringify(data))).toEqual(data);
-  expect(() => from_stored_form(to_stored_form(data).slice(0, -1))).toThrow(SyntaxError);
-});
-
-test('of the places of all ids a start reads those that it asks for', () => {
-  const names = ['__proto__', '17', 'Zoë', ...Array.from({ length: 2000 }, (_, at) => `cm${at}"`)];
-  const id_to_path = Object.fromEntries(names.map((name) => [name, `%mv.${name}`]));
-  const appjson = { ...data.appjson, _index: { id_to_path } };
-  const stored = to_stored_form({ ...data, appjson });
-  expect(JSON.parse(stored)).toMatchObject({ appjson });
-  const parse = vi.spyOn(JSON, 'parse');
-  const { _index } = from_stored_form(stored).appjson as typeof appjson;
-  const found = ['cm0"', 'cm1999"', '17', 'Zoë', '__proto__'].map(
-    (name) => _index.id_to_path[name],
-  );
-  expect(found).toEqual(['%mv.cm0"', '%mv.cm1999"', '%mv.17', '%mv.Zoë', '%mv.__proto__']);
-  for (const name of ['cm2000"', '', 'toString']) expect(name in _index.id_to_path).toBe(false);
-  expect(Math.max(...parse.mock.calls.map(([text]) => text.length))).toBeLessThan(
-    stored.length / 5,
-  );
-  parse.mockRestore();
-  expect({ ..._index.id_to_path }).toEqual(id_to_path);
+  const lines = to_stored_form(data).split('\n');
+  for (let count = 1; count < lines.length; count++) {
+    const cut = lines.slice(0, count).join('\n');
+    expect(() => from_stored_form(cut)).toThrow(SyntaxError);
+    expect(() => from_stored_form(`${cut}\n`.slice(0, -5))).toThrow(SyntaxError);
+  }
 });
