@@ -13,7 +13,6 @@ import { app_theme } from './navigation/app_theme';
 import { NoTabEntrypoint, TabEntrypoint } from './navigation/entrypoints';
 import { type ResetView, ResetViewProvider } from './navigation/navigationActions';
 import { note_touch } from './navigation/open_views';
-import { read_view } from './navigation/read_ahead';
 import { RootSizingProvider } from './navigation/rootSizing';
 import { fonts_of_app } from './ota/fonts';
 import { SheetLayer } from './sheet_layer';
@@ -31,8 +30,6 @@ export function RootView({ previewView }: { previewView?: string }) {
 
   useEffect(() => {
     void fonts_of_app().finally(() => setFontsReady(true));
-    // The phone reads them on a thread of its own.
-    read_view(firstView.viewId);
   }, []);
   useEffect(follow_push_token, []);
   useEffect(hide_splash_screen, []);

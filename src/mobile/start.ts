@@ -8,7 +8,6 @@ import type { AppData, Metadata } from './app_data';
 import { tag_crash_reports } from './crash_reports';
 import { setEnvironment } from './environment';
 import { after_first_view } from './first_view';
-import { load_frame } from './frame';
 import { mark_branch, mark_load } from './marks';
 import { ownerError } from './native_host';
 import { views_are_in_use } from './navigation/open_views';
@@ -57,7 +56,6 @@ function start(properties: StartProperties): void {
   if (extraBundle) run_extra_bundle(extraBundle);
   if (metadata && runtimeVersion) {
     start_newest({ data, metadata }, runtimeVersion).catch(give_up);
-    load_frame();
   } else {
     run_shipped(data);
     follow_app();

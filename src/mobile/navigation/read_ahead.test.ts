@@ -9,7 +9,7 @@ import { evaluate_property } from '@/lang/evaluation/element_eval';
 import * as logger from '@/logger';
 import { begin_idle_work } from '../idle';
 import { type NativeComponent, offerNativeComponent } from '../nativeComponentRegistry';
-import { read_ahead, read_view } from './read_ahead';
+import { read_ahead } from './read_ahead';
 
 test('what may be seen next is worked out while nobody waits, without its data, whatever is wrong', () => {
   vi.useFakeTimers();
@@ -67,7 +67,6 @@ test('what may be seen next is worked out while nobody waits, without its data, 
           workflows: leads_to('deleted', 'next'),
         }),
         next: view('next', { elements }),
-        other: view('other', { elements: { hidden, outer: elements.outer } }),
       },
     },
     definitions: { 'Element:Page': fields, 'Element:Group': fields, 'Element:Text': fields },
@@ -86,8 +85,5 @@ test('what may be seen next is worked out while nobody waits, without its data, 
   vi.runAllTimers();
   expect(loaded.mock.calls.flat()).toEqual(['Page', 'Text', 'Page', 'Group', 'Broken', 'Text']);
   expect(looks).toEqual(['Well done', 'Hello']);
-  loaded.mockClear();
-  read_view('other');
-  expect(loaded.mock.calls.flat()).toEqual(['Page', 'Text', 'Group']);
   for (const unwanted of [ask_server, log]) expect(unwanted).not.toHaveBeenCalled();
 });

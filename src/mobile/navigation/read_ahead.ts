@@ -1,5 +1,4 @@
 import { GroupItem } from '@/core/core_elements/shared/group_item_node';
-import { is_sheet } from '@/core/core_elements/shared/sheets';
 import { ElementInstance } from '@/core/element_instance';
 import { prepare_cipher } from '@/db/encode_data';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -37,15 +36,6 @@ function* read_behind(view: Root): Generator<void> {
   // Each change tells it to the server: the first one would wait for the library that knows it.
   yield void or_throw().current_timezone();
   for (const instance of elements_behind(view)) yield read(instance);
-}
-
-/** The same for the view that opens next, and for what it holds itself. Its sheets open later. */
-export function read_view(id: string): void {
-  const view = or_throw().app().page(id);
-  if (!view?.exists()) return;
-  const page = stand_in(view);
-  if (!page) return;
-  for (const instance of [page, ...stand_ins_within(page)]) read(instance, is_sheet);
 }
 
 function* elements_behind(view: Root): Generator<ElementInstance> {
@@ -103,10 +93,9 @@ function* all_in(instance: ElementInstance | undefined): Generator<ElementInstan
 }
 
 /** What is worked out of a definition once, for all its instances, and the code that draws its type. */
-function read(instance: ElementInstance, is_late?: (element: GenericElement) => boolean): void {
+function read(instance: ElementInstance): void {
   const { element } = instance;
   try {
-    if (is_late?.(element)) return;
     const { Component, has_children } = traits_of(element);
     element.exists();
     element.get_precomputed();
