@@ -34,9 +34,9 @@ const innerText: Style = { minWidth: 0 };
 
 /**
  * A long label takes several lines there, which on phones it doesn't by itself, and a long word does,
- * which in a browser it doesn't. Not 0, which looks leave out: only a view is so without a word.
+ * which in a browser it doesn't.
  */
-export const beside_icon: Style = { flexShrink: 1, minWidth: '0%' };
+export const beside_icon: Style = { flexShrink: 1, minWidth: 0 };
 
 /** Shared with whatever else shows a label, an icon or both. */
 export const styles = { button, labelButton, innerText };

@@ -6,7 +6,7 @@ import { drawn_by_looks } from '../drawn_by_looks';
 import { awaited_of } from '../element_notes';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
-import { draw_plain_view, draw_view, element_look } from '../styles/element_look';
+import { draw_view, element_look } from '../styles/element_look';
 import { placement_style } from '../styles/layoutHooks';
 
 const look = element_look(
@@ -22,9 +22,8 @@ const look = element_look(
 export const GroupElement = drawn_by_looks([look], (instance, [found], within, key) => {
   const { element } = instance;
   const children = in_container(instance, within);
-  return awaited_of(element).taps
-    ? draw_view(instance, found, { children, ...as_button(element) }, key)
-    : draw_plain_view(instance, found, children, key);
+  const role = awaited_of(element).taps && as_button(element);
+  return draw_view(instance, found, { children, ...role }, key);
 });
 
 /** On a phone a view that is read out as one thing hides what it holds. */

@@ -4,7 +4,7 @@ import { fixed_look } from '../hooks/look';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
-import { draw_plain_view, ElementView, element_look } from '../styles/element_look';
+import { draw_view, ElementView, element_look } from '../styles/element_look';
 import { getContainerStyle, placement_style } from '../styles/layoutHooks';
 import type { Style } from '../styles/rules';
 import { GestureContext } from './GestureContext';
@@ -50,5 +50,5 @@ GroupItemElement.looks = [look];
 GroupItemElement.draw_fixed = (instance, draw_children, key) => {
   const list = instance.parent()?.element.type() ?? '';
   const found = lists_that_tell.includes(list) ? undefined : fixed_look(instance, look);
-  return found && draw_plain_view(instance, found, draw_children(), key);
+  return found && draw_view(instance, found, { children: draw_children() }, key);
 };

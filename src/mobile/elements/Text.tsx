@@ -13,7 +13,7 @@ import { drawn_by_looks } from '../drawn_by_looks';
 import { useLook } from '../hooks/look';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
-import { draw_plain_view, draw_text, element_look } from '../styles/element_look';
+import { draw_text, draw_view, element_look } from '../styles/element_look';
 import { placement_style } from '../styles/layoutHooks';
 import { read, type Style, type StyleRule } from '../styles/rules';
 import { BBcodeToNative, type OuterFontStyle } from './BBcodeToNative';
@@ -58,7 +58,7 @@ export const TextElement = drawn_by_looks(
     ) : (
       draw_text(instance, look, { testID: instance.toUniqueString(), children: text })
     );
-    return draw_plain_view(instance, box, children, key);
+    return draw_view(instance, box, { children }, key);
   },
 );
 

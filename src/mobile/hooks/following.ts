@@ -19,7 +19,7 @@ type Compute<T> = (last?: T) => T;
 /** Keeps a value that can't change beyond the component, for others that will ask for the same. */
 export interface Memory<T> {
   recall(): T | undefined;
-  keep(value: T): T;
+  keep(value: T): void;
 }
 
 /**
@@ -77,7 +77,7 @@ export class Following<T> {
       return;
     }
     watcher.destroy();
-    if (is_ready && memory) this.value = memory.keep(this.value as T);
+    if (is_ready) memory?.keep(this.value as T);
   }
 
   private pull(watcher: Autorun<T>): boolean {

@@ -13,8 +13,6 @@ import { compute_once, Following, type Memory, useFollowing } from './following'
  */
 export interface Look<T extends object> {
   (instance: ElementInstance, last?: T): T;
-  /** Prepares a look that will never change. */
-  fix?: (look: T) => T;
   /** What is known of it, by element. */
   known?: WeakMap<GenericElement, Known>;
 }
@@ -97,11 +95,7 @@ function known_look<T extends object>(instance: ElementInstance, look: Look<T>):
 
 const memory_of = <T extends object>(instance: ElementInstance, look: Look<T>): Memory<T> => ({
   recall: () => known_look(instance, look),
-  keep(computed) {
-    const found = look.fix ? look.fix(computed) : computed;
-    remember(instance, look, found);
-    return found;
-  },
+  keep: (found) => remember(instance, look, found),
 });
 
 function remember(instance: ElementInstance, look: AnyLook, found: object | undefined): void {

@@ -40,18 +40,5 @@ export function read_part<T>(fn: () => T, otherwise: T | undefined): T | undefin
   return otherwise;
 }
 
-/** What the computation that runs has read last. */
-export const last_read = (): unknown => ReactiveGlobalState.CurrentAutoRun?.depsTail;
-
-/** Never tells of a change either. */
-const border = Dependency();
-
-/** The same before a part begins: it has read nothing that can change if the answer stays. */
-export function read_before(): unknown {
-  // Else a part that reads the same source as the one before it would leave no trace.
-  if (last_read()) border.register();
-  return last_read();
-}
-
 /** Whether the computation that runs has read anything that can change. */
 export const has_read = (): boolean => !!ReactiveGlobalState.CurrentAutoRun?.depsTail;

@@ -166,14 +166,12 @@ test('a look that can not change is computed once for all that stand in the same
   const look = vi.fn((instance: ElementInstance) => ({
     text: instance.element === element ? 'Hello' : visits(),
   }));
-  const fix = vi.fn(Object.freeze) as <T>(found: T) => T;
-  const with_fix = Object.assign(look, { fix });
-  const use = ({ instance }: { instance: ElementInstance }) => useLook(instance, with_fix);
+  const use = ({ instance }: { instance: ElementInstance }) => useLook(instance, look);
   const rows = [];
   for (const instance of [fixed, fixed, following, following]) {
     rows.push(await follow(use, { instance }));
   }
-  expect([look.mock.calls.length, vi.mocked(fix).mock.calls.length]).toEqual([3, 1]);
+  expect(look).toHaveBeenCalledTimes(3);
   expect(rows[0]?.seen[0]).toBe(rows[1]?.seen[0]);
   visits(2);
   await settle();

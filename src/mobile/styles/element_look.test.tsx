@@ -9,12 +9,9 @@ vi.hoisted(() => Object.assign(globalThis, { isNativeRuntime: true }));
 import '@/core/core_elements';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import type { ElementInstance } from '@/core/element_instance';
-import { evaluate_property } from '@/lang/evaluation/element_eval';
-import { Box, Watcher } from '@/u/shared/async/autorun';
+import { Box } from '@/u/shared/async/autorun';
 import { ensure_ready, MakeKey } from '@/u/shared/async/k_async';
 import { GroupElement } from '../elements/Group';
-import { element_look } from './element_look';
-import type { StyleRule } from './rules';
 
 const padding = { padding_top: 7 };
 
@@ -61,35 +58,4 @@ test('while one property loads, the others show', async () => {
   key.turn();
   await settle();
   expect(look()).toEqual(['7px', 'rgba(255, 255, 255, 1.00)']);
-});
-
-test('what can change is read anew, and all else once for all instances of the element', async () => {
-  const read = vi.fn();
-  const rule = (name: string): StyleRule => ({
-    get(instance) {
-      read(name);
-      return { [name]: evaluate_property(instance, name) };
-    },
-  });
-  // Two that follow the same source stand side by side.
-  const compute = element_look(rule('width'), rule('top'), rule('left'), rule('height'));
-  const place = Box(1);
-  const properties = { width: 5, top: { type: 'Place' }, left: { type: 'Place' }, height: 6 };
-  const view = open_view(
-    { one: { properties } },
-    { sources: { Place: source('number', () => place()) } },
-  );
-  const [one] = view.children as [ElementInstance];
-  const look = () => {
-    read.mockClear();
-    const watcher = Watcher(() => compute(one).style);
-    return watcher;
-  };
-  const first = look();
-  expect(first.get_current()).toEqual([true, { width: 5, top: 1, left: 1, height: 6 }]);
-  expect(read).toHaveBeenCalledTimes(4);
-  const next = look();
-  place(2);
-  expect(next.get_current()).toEqual([true, { width: 5, top: 2, left: 2, height: 6 }]);
-  expect(read.mock.calls.flat()).toEqual(['top', 'left']);
 });

@@ -2,7 +2,6 @@ import { type ReactNode, useRef } from 'react';
 import {
   type HostInstance,
   Platform,
-  StyleSheet,
   Text,
   type TextProps,
   View,
@@ -10,13 +9,9 @@ import {
 } from 'react-native';
 import Animated from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
-import type { GenericElement } from '@/lang/elements/GenericElement';
-import { Lib } from '@/lib';
-import { BareText, BareView, below_text_style, said_of_texts } from '@/platform/bare_views';
-import { awaited_of } from '../element_notes';
 import { ElementWrapper, type GestureProps } from '../elementWrapper';
-import { holder_of, type Look, useLook } from '../hooks/look';
-import { has_read, last_read, read_before, read_part } from '../hooks/parts';
+import { type Look, useLook } from '../hooks/look';
+import { has_read, read_part } from '../hooks/parts';
 import {
   type BackgroundLayer,
   background_style,
@@ -34,8 +29,6 @@ export interface ElementLook {
   style: Style;
   moving: MovingStyle[] | undefined;
   background: BackgroundLayer | undefined;
-  /** Whether it never changes. */
-  is_fixed?: true;
   /** The style of each rule, for as long as its next one loads. */
   parts: (Style | undefined)[];
 }
@@ -46,42 +39,16 @@ export interface ElementLook {
  */
 export function element_look(...rules: StyleRule[]): Look<ElementLook> {
   const has_background = rules.includes(background_style);
-  const fixed_parts = new WeakMap<GenericElement, FixedParts>();
-  const compute: Look<ElementLook> = (instance, last) => {
-    let refusal: unknown;
-    const read = <T,>(fn: () => T, otherwise: T | undefined): T | undefined => {
-      try {
-        return read_part(fn, otherwise);
-      } catch (refused) {
-        refusal = refused;
-        return undefined;
-      }
-    };
+  return (instance, last) => {
     const background = has_background
-      ? read(() => get_background_layer(instance), last?.background)
+      ? read_part(() => get_background_layer(instance), last?.background)
       : undefined;
-    const parent = holder_of(instance);
-    const element = instance.element.stored_node;
-    const kept = fixed_parts.get(element);
-    const known = kept && kept.parent === parent ? kept.parts : undefined;
-    const fixed = known ?? [];
-    const parts = rules.map((rule, at) => {
-      if (fixed[at]) return fixed[at];
-      const before = known ? undefined : read_before();
-      const part = read(() => rule.get(instance), last?.parts[at]);
-      if (!known && before === last_read()) fixed[at] = part;
-      return part;
-    });
-    const may_change = !!refusal || has_read();
-    if (may_change && !known && !instance.is_destroyed()) {
-      fixed_parts.set(element, { parent, parts: fixed });
-    }
-    // Whoever wants only what can't change leaves the fixed parts for those who come later.
-    if (refusal) throw refusal;
+    const parts = rules.map((rule, at) => read_part(() => rule.get(instance), last?.parts[at]));
+    const may_change = has_read();
     const look: ElementLook = { style: {}, moving: undefined, background, parts };
     rules.forEach(({ moves }, at) => {
       const style = parts[at];
-      const transitions = may_change && !fixed[at] && moves && find_transitions(instance, moves);
+      const transitions = may_change && moves && find_transitions(instance, moves);
       if (transitions) {
         look.moving ??= [];
         look.moving.push(moving_style(style, transitions, moves));
@@ -89,68 +56,7 @@ export function element_look(...rules: StyleRule[]): Look<ElementLook> {
     });
     return look;
   };
-  compute.fix = fix;
-  return compute;
 }
-
-/**
- * Of a look that can change most styles can't: they are worked out once for all instances of the element,
- * as long as they stand in the same parent element.
- */
-interface FixedParts {
-  parent: object | undefined;
-  /** By the place of the rule; nothing for one that can change. */
-  parts: (Style | undefined)[];
-}
-
-/** What a view is without a word: a style that never changes needn't say it. */
-const plain: Style = {
-  alignContent: 'flex-start',
-  backgroundColor: 'transparent',
-  borderRadius: 0,
-  borderWidth: 0,
-  flexDirection: 'column',
-  flexShrink: 0,
-  flexWrap: 'nowrap',
-  height: 'auto',
-  justifyContent: 'flex-start',
-  minHeight: 0,
-  minWidth: 0,
-  opacity: 1,
-  paddingBottom: 0,
-  paddingLeft: 0,
-  paddingRight: 0,
-  paddingTop: 0,
-  width: 'auto',
-};
-
-/** Styles that never change, by their content. */
-const registered = new Map<string, Style>();
-
-function register(style: Style): Style {
-  const told: Record<string, unknown> = {};
-  let content = '';
-  // One pass without lists: a view that opens for the first time registers hundreds.
-  for (const key in style) {
-    const value = style[key as keyof Style];
-    if (value === undefined || value === plain[key as keyof Style]) continue;
-    told[key] = value;
-    content += `${key}:${typeof value === 'number' ? value : JSON.stringify(value)};`;
-  }
-  let known = registered.get(content);
-  if (!known) {
-    known = StyleSheet.create({ style: told }).style as Style;
-    registered.set(content, known);
-  }
-  return known;
-}
-
-const fix = ({ style, ...look }: ElementLook): ElementLook => ({
-  ...look,
-  style: register(style),
-  is_fixed: true,
-  parts: [],
-});
 
 /** What the view has been moved to, over all other styles. */
 interface AtRest {
@@ -190,7 +96,7 @@ export function draw_view(
   const given = { ...props, ref: viewRef, children: with_background(instance, look, children) };
   if (props.role === 'button') Object.assign(given, keeps_finger);
   Object.assign(given, sizing_of(instance, viewRef, props.onLayout));
-  const PlainView = is_animated(style) ? Animated.View : 'accessible' in props ? View : BareView;
+  const PlainView = is_animated(style) ? Animated.View : View;
   const view = look?.moving ? (
     <MovingView
       key={key}
@@ -213,33 +119,12 @@ export function draw_view(
   });
 }
 
-/**
- * The same where nothing is said of the view but what it holds. Hundreds of these may never change: such a
- * one is drawn without the detours, and without a ref until somebody asks for its size (`scroll_to_self`).
- */
-export function draw_plain_view(
-  instance: ElementInstance,
-  look: ElementLook | undefined,
-  children: ReactNode,
-  key?: string,
-): ReactNode {
-  const { taps, presses } = awaited_of(instance.element);
-  const is_plain = look?.is_fixed && !look.background && !instance.asked && !taps && !presses;
-  if (!is_plain || Lib()?.workflow.debugger) return draw_view(instance, look, { children }, key);
-  return (
-    <BareView key={key} style={look.style}>
-      {children}
-    </BareView>
-  );
-}
-
 /** What a view holds keeps its place when it gets a background, or loses it. */
 function with_background(
   instance: ElementInstance,
   look: ElementLook | undefined,
   children: ReactNode,
 ): ReactNode {
-  if (look?.is_fixed && !look.background) return children;
   return (
     <>
       {look?.background && <ElementBackground data={{ ...look.background, instance }} />}
@@ -302,7 +187,7 @@ export function draw_text(
       <MovingText {...props} instance={instance} moving={moving} style={[look.style, style]} />
     );
   }
-  return <BareText {...said_of_texts} {...props} style={[below_text_style, look?.style, style]} />;
+  return <Text {...props} style={[look?.style, style]} />;
 }
 
 function MovingText({ instance, moving, style, ...props }: TextProps & MovingProps) {
