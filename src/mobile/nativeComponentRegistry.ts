@@ -11,8 +11,6 @@ export interface NativeComponent {
   (props: { instance: ElementInstance; children?: ReactNode }): ReactNode;
   /** What it asks of each element, so that it can be worked out before a view opens. */
   looks?: readonly AnyLook[];
-  /** Works out what else it asks of each element, for the same reason. */
-  read_ahead?(element: GenericElement): void;
   /** Draws an element that never changes without a component; nothing for any other. */
   draw_fixed?(
     instance: ElementInstance,

@@ -73,7 +73,7 @@ export const ImageElement: NativeComponent = ({ instance }) => {
 ImageElement.looks = [look, get_picture];
 
 /** A percent sign that begins no escape stays. */
-export const decode_escapes = (address: string): string =>
+const decode_escapes = (address: string): string =>
   address.replace(/(?:%[\da-f]{2})+/gi, (escapes) => {
     try {
       return decodeURIComponent(escapes);
@@ -83,7 +83,7 @@ export const decode_escapes = (address: string): string =>
   });
 
 /** A query may hold a key, and a data address is somebody's picture. */
-export const public_part = (address: string): string =>
+const public_part = (address: string): string =>
   address.startsWith('data:')
     ? (address.split(',', 1)[0] as string)
     : (address.split('?', 1)[0] as string);

@@ -45,7 +45,6 @@ import { useHeaderHeightCustom, usePageSafeArea } from '../styles/safeAreaHandli
 import { is_animated } from '../styles/transitions';
 import { useFieldInSight } from './field_in_sight';
 import { usePageKeyboard } from './page_keyboard';
-import { is_typed_in } from './typed_in';
 
 interface PageProps {
   instance: ElementInstance;
@@ -62,19 +61,7 @@ interface Room {
 
 type BodyProps = PageProps & Room;
 
-/** Most views have no use for the keyboard. */
-export const PageElement: NativeComponent = (props) =>
-  is_typed_in(props.instance.element) ? <TypedPage {...props} /> : <PageFrame {...props} />;
-
-PageElement.looks = [
-  getContainerStyle,
-  layer_of,
-  ...[background_style, opacity_style, padding_style, shadow_style].map(({ get }) => get),
-];
-
-PageElement.read_ahead = is_typed_in;
-
-function TypedPage(props: PageProps) {
+export const PageElement: NativeComponent = (props) => {
   const { scope, follower, ...room } = usePageKeyboard();
   return (
     <KeyboardContext value={scope}>
@@ -82,7 +69,13 @@ function TypedPage(props: PageProps) {
       {follower}
     </KeyboardContext>
   );
-}
+};
+
+PageElement.looks = [
+  getContainerStyle,
+  layer_of,
+  ...[background_style, opacity_style, padding_style, shadow_style].map(({ get }) => get),
+];
 
 /** The body of a view, between two hosts for what floats under and over its elements. */
 function PageFrame(props: BodyProps) {

@@ -48,7 +48,7 @@ export function WebViewImpl({ href, zoomDisabled }: Props) {
 }
 
 /** Whoever signs in within a page of the app is signed in here, too. */
-export function take_session(text: unknown, from: string): void {
+function take_session(text: unknown, from: string): void {
   if (typeof text !== 'string' || !text || !is_page_of_app(from)) return;
   updateSessionUID(text);
   recheck_uid();

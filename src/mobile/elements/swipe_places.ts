@@ -61,7 +61,7 @@ export const sum = (widths: readonly number[]): number => {
 };
 
 /** The share of the side between each action and the row's content, from 0 to 1. */
-export function find_positions(side: Side, widths: readonly number[]): number[] {
+function find_positions(side: Side, widths: readonly number[]): number[] {
   'worklet';
   const total = sum(widths);
   return widths.map((_, at) => {

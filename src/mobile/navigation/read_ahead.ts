@@ -103,7 +103,6 @@ function read(instance: ElementInstance): void {
     element.needs_register();
     awaited_of(element);
     for (const look of Component?.looks ?? []) fixed_look(instance, look);
-    Component?.read_ahead?.(element);
     if (has_children) put_in_order(instance, [...instance.current_children]);
   } catch {
     // What can't be read fails again when the view opens, where it is told.
