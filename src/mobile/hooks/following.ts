@@ -26,7 +26,7 @@ export interface Memory<T> {
  * One computation that a component follows. It runs while the component is drawn, so that the first
  * frame has the value. If it read nothing that can change, nothing is left of it but the value.
  */
-export class Following<T> {
+class Following<T> {
   /** What was ready last. */
   value: T | undefined = undefined;
   watcher: Autorun<T> | undefined = undefined;
@@ -56,13 +56,6 @@ export class Following<T> {
     this.watcher = undefined;
     if (known === undefined) this.start(fn, memory);
     else this.value = known;
-  }
-
-  /** The value is known, and can't change. */
-  know(value: T): void {
-    this.dependencies = undefined;
-    this.watcher = undefined;
-    this.value = value;
   }
 
   private start(fn: Compute<T>, memory?: Memory<T>): void {

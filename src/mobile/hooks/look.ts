@@ -1,10 +1,9 @@
-import { useLayoutEffect, useState } from 'react';
 import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { without_changing } from '@/lang/evaluation/element_eval';
 import { notes_of } from '../element_notes';
 import { follows_content } from '../follows_content';
-import { compute_once, Following, type Memory, useFollowing } from './following';
+import { compute_once, type Memory, useFollowing } from './following';
 
 /**
  * Everything that a component needs to know of an element to draw it, computed in one run: a function
@@ -39,40 +38,9 @@ export function useLook<T extends object>(instance: ElementInstance, look: Look<
   return useFollowing((last) => look(instance, last), [instance, look], { memory });
 }
 
-/** Several looks, for the hooks of one. The list of them is always the same. */
-export function useLooks<L extends readonly AnyLook[]>(
-  instance: ElementInstance,
-  looks: L,
-): Found<L> {
-  const [{ followed }, set] = useState(() => ({
-    followed: looks.map(() => new Following<object>()),
-  }));
-  const found: unknown[] = [];
-  const watchers: Following<object>['watcher'][] = [];
-  for (let at = 0; at < followed.length; at++) {
-    const following = followed[at] as Following<object>;
-    const look = looks[at] as AnyLook;
-    const known = known_look(instance, look);
-    if (known) following.know(known);
-    else {
-      const memory = memory_of<object>(instance, look);
-      following.read((last) => look(instance, last), [instance, look], { memory });
-    }
-    found.push(following.value);
-    watchers.push(following.watcher);
-  }
-  useLayoutEffect(() => {
-    const redraw = () => set({ followed });
-    followed.forEach((following, at) => {
-      following.show(watchers[at], found[at] as object | undefined, redraw);
-    });
-  });
-  const leave = () => {
-    for (const following of followed) following.leave();
-  };
-  useLayoutEffect(() => leave, [followed]);
-  return found as Found<L>;
-}
+/** The same for several. The list of them is always the same. */
+export const useLooks = <L extends readonly AnyLook[]>(instance: ElementInstance, looks: L) =>
+  looks.map((look) => useLook(instance, look)) as Found<L>;
 
 /** The look of the element if it can't change, for those that are drawn without hooks. */
 export function fixed_look<T extends object>(
