@@ -1,4 +1,5 @@
 import type { ApiDefinition } from '@/lang/contracts/api_definition';
+import { is_plain_record } from '../../src/u/shared/k_object/kinds.ts';
 import type { Stored } from './stored_forms.ts';
 
 const CREDENTIALS = new Set(
@@ -20,10 +21,9 @@ export const is_secret = (part: Stored, name: string): boolean =>
  * is marked as private.
  */
 export const public_apis = <Apis extends Record<string, ApiDefinition>>(apis: Apis): Apis =>
-  JSON.parse(JSON.stringify(apis, (_, part) => (is_record(part) ? without_secrets(part) : part)));
-
-export const is_record = (part: unknown): part is Stored =>
-  typeof part === 'object' && part !== null && !Array.isArray(part);
+  JSON.parse(
+    JSON.stringify(apis, (_, part) => (is_plain_record(part) ? without_secrets(part) : part)),
+  );
 
 const without_secrets = (part: Stored): Stored =>
   Object.fromEntries(Object.entries(part).filter(([name]) => !is_secret(part, name)));

@@ -1,3 +1,4 @@
+import { is_plain_record } from '../../src/u/shared/k_object/kinds.ts';
 import { bad_request } from './refusal.ts';
 
 /** Gives the value when it has the shape. Otherwise it throws, and names the place. */
@@ -48,14 +49,11 @@ export const list =
     return value.map((one, index) => item(one, `${place}[${index}]`));
   };
 
-const is_record = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** By names that the sender may choose. */
 export const table =
   <T>(item: Shape<T>): Shape<Record<string, T>> =>
   (value, place) => {
-    if (!is_record(value)) throw bad_request(`${place} has to be a record`);
+    if (!is_plain_record(value)) throw bad_request(`${place} has to be a record`);
     return Object.fromEntries(
       Object.entries(value).map(([key, one]) => [key, item(one, `${place}.${key}`)]),
     );
@@ -69,7 +67,7 @@ type Members<Shapes> = {
 export const record =
   <Shapes extends Record<string, Shape<unknown>>>(shapes: Shapes): Shape<Members<Shapes>> =>
   (value, place) => {
-    if (!is_record(value)) throw bad_request(`${place} has to be a record`);
+    if (!is_plain_record(value)) throw bad_request(`${place} has to be a record`);
     return Object.fromEntries(
       Object.entries(shapes).map(([name, shape]) => [
         name,

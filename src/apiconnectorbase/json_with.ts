@@ -1,3 +1,4 @@
+import { is_record } from '@/u/shared/k_object';
 import { is_json_text } from './is_json_text';
 import { in_json } from './parameter_values';
 
@@ -35,8 +36,6 @@ const is_filled = (template: string, text: string): boolean =>
 
 function has_members_of(template: unknown, body: unknown): boolean {
   if (is_place(template) || template === body) return true;
-  if (!is_record(template) || !is_record(body)) return false;
-  if (Array.isArray(template) !== Array.isArray(body)) return false;
   if (Array.isArray(template) && Array.isArray(body) && template.some(is_place)) {
     const first = template.findIndex(is_place);
     const rest = template.slice(template.findLastIndex(is_place) + 1);
@@ -45,8 +44,10 @@ function has_members_of(template: unknown, body: unknown): boolean {
       has_members_of(rest, body.slice(body.length - rest.length))
     );
   }
+  if (!is_record(template) || !is_record(body)) return false;
   const names = Object.keys(template);
   return (
+    Array.isArray(template) === Array.isArray(body) &&
     names.length === Object.keys(body).length &&
     names.every(
       (name) =>
@@ -54,8 +55,6 @@ function has_members_of(template: unknown, body: unknown): boolean {
     )
   );
 }
-const is_record = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null;
 
 /** How many members have the name of another one: some services take the first of them, some the last. */
 const repeated = (text: string): number =>

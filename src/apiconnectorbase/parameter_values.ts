@@ -1,7 +1,7 @@
 import type { ApiCallDefinition, ApiParameter } from '@/lang/contracts/api_definition';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { warn } from '@/logger';
-import { is_empty, own } from '@/u/shared/k_object';
+import { is_blank, is_empty, own } from '@/u/shared/k_object';
 import { name_of, type ParameterGroup } from './parameters';
 
 /** Supplies what neither the expression nor the definition gives. */
@@ -12,8 +12,6 @@ export type MissingValue = (asked: {
 }) => AuthorValue;
 
 export type ValueOf = (group: ParameterGroup, id: string, entry: ApiParameter) => AuthorValue;
-
-export const is_blank = (value: unknown): boolean => value == null || value === '';
 
 /** As a text stands in a body of JSON, whose template supplies the quotes. */
 export const in_json = (text: string): string => text.replace(/\r\n|\r|\n/g, '\\n');

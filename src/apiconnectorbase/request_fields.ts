@@ -5,9 +5,9 @@ import { or_throw } from '@/lib';
 import { masker } from '@/shared/secrets';
 import { PromiseClass, promise_array } from '@/u/shared/async/k_async';
 import { OwnerError } from '@/u/shared/errors';
-import { is_empty } from '@/u/shared/k_object';
+import { is_blank, is_empty } from '@/u/shared/k_object';
 import { decode_uri_component } from '@/u/shared/uri';
-import { in_json, is_blank, type ValueOf } from './parameter_values';
+import { in_json, type ValueOf } from './parameter_values';
 import { is_secret, method_uses_body } from './parameters';
 
 type Fields = Record<string, AuthorValue>;

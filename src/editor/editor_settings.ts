@@ -1,7 +1,7 @@
 import { eraseCookie, local_storage_get, local_storage_put, readCookie } from '@/u/client_storage';
 import { BoxClass } from '@/u/shared/async/autorun';
 import { UnexpectedError } from '@/u/shared/errors';
-import { own } from '@/u/shared/k_object';
+import { is_plain_record, own } from '@/u/shared/k_object';
 
 /** The author's preferences, which this browser keeps for all apps. Null stands for the default. */
 const defaults = {
@@ -51,13 +51,10 @@ type Setting = keyof Settings;
 
 const KEY = 'kestro_editor_settings';
 
-const is_record = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** The key is in no list of those that may be written, so the check is passed over. */
 function stored_settings(): Record<string, unknown> {
   const stored = local_storage_get(KEY, true);
-  if (stored !== null) return is_record(stored) ? stored : {};
+  if (stored !== null) return is_plain_record(stored) ? stored : {};
   const settings = from_cookie();
   store(settings);
   return settings;
@@ -71,7 +68,7 @@ function from_cookie(): Record<string, unknown> {
   eraseCookie(KEY);
   try {
     const settings: unknown = JSON.parse(text || '{}');
-    return is_record(settings) ? settings : {};
+    return is_plain_record(settings) ? settings : {};
   } catch {
     return {};
   }

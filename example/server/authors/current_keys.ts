@@ -1,4 +1,5 @@
-import { is_record, is_secret } from '../../app/public_apis.ts';
+import { is_plain_record } from '../../../src/u/shared/k_object/kinds.ts';
+import { is_secret } from '../../app/public_apis.ts';
 import type { Definition } from '../../app/ship.ts';
 import type { Stored } from '../../app/stored_forms.ts';
 
@@ -17,7 +18,7 @@ const is_same_place = (older: string, newer: string) =>
   !/^\w*:?\/\//.test(older) || older.split('?')[0] === newer.split('?')[0];
 
 function renewed(older: unknown, newer: unknown, takes: Takes): unknown {
-  if (!is_record(older) || !is_record(newer)) return older;
+  if (!is_plain_record(older) || !is_plain_record(newer)) return older;
   return Object.fromEntries(
     Object.entries(older).map(([name, own]) => {
       const other = newer[name];

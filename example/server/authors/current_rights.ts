@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
+import { is_plain_record } from '../../../src/u/shared/k_object/kinds.ts';
 import type { Definition } from '../../app/ship.ts';
 import { followed_by, type Stored } from '../../app/stored_forms.ts';
 import { with_current_keys } from './current_keys.ts';
@@ -42,9 +43,7 @@ const is_expression = (stored: unknown): stored is Stored =>
 
 /** The older one's members, with what only the newer one has. */
 function joined(older: unknown, newer: unknown): unknown {
-  const is_record = (one: unknown): one is Stored =>
-    typeof one === 'object' && one !== null && !Array.isArray(one);
-  if (!is_record(older) || !is_record(newer)) return older ?? newer;
+  if (!is_plain_record(older) || !is_plain_record(newer)) return older ?? newer;
   const members = Object.entries(older).map(([name, one]) => [name, joined(one, newer[name])]);
   const added = Object.entries(newer).filter(([name]) => !Object.hasOwn(older, name));
   return Object.fromEntries([...members, ...added]);

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { is_record } from '../../../src/u/shared/k_object/kinds.ts';
 
 /** Anything in a definition with short keys. */
 export type Stored = unknown;
@@ -6,9 +7,6 @@ export type Stored = unknown;
 export type Path = readonly string[];
 
 type Places = Record<string, Stored>;
-
-export const is_record = (value: Stored): value is Places =>
-  typeof value === 'object' && value !== null;
 
 /** Keys are data: "constructor" and "__proto__" may be among them. */
 const entry = (value: Stored, key: string): Stored =>

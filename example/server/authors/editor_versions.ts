@@ -1,16 +1,10 @@
 import { isDeepStrictEqual } from 'node:util';
+import { is_record } from '../../../src/u/shared/k_object/kinds.ts';
 import type { Definition } from '../../app/ship.ts';
 import type { Store } from '../data/store.ts';
 import { app_forms } from '../runtime.ts';
 import { after, type Change, EditedVersion, type Numbered } from './edited_version.ts';
-import {
-  hash_of,
-  is_record,
-  type Path,
-  type Stored,
-  value_at,
-  with_value,
-} from './editor_places.ts';
+import { hash_of, type Path, type Stored, value_at, with_value } from './editor_places.ts';
 import type { Versions } from './versions.ts';
 
 /** "test" is where the authors work, "live" is what phones run. */
