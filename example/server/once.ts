@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { A_MONTH, type Store } from './data/store.ts';
 import { hourly } from './hourly.ts';
 
@@ -14,7 +14,7 @@ export function once(store: Store) {
   return (name: string | null, body: unknown, change: () => unknown): unknown => {
     if (!name) return change();
     forget_old();
-    const digest = createHash('sha256').update(JSON.stringify(body)).digest('hex');
+    const digest = hash('sha256', JSON.stringify(body));
     const first = known.get(name);
     if (first?.digest === digest) return first.answer;
     return store.together(() => {

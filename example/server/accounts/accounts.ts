@@ -1,4 +1,4 @@
-import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { hash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import type { Store } from '../data/store.ts';
 import { guesses, place_of } from './guesses.ts';
@@ -33,7 +33,7 @@ const LINKS_AN_HOUR = 5;
 const KEYS = ['new password', 'log in', 'browser login'];
 
 export const digest_password = promisify<string, string, number, Buffer>(scrypt);
-const digest = (token: string) => createHash('sha256').update(token).digest('hex');
+const digest = (token: string) => hash('sha256', token);
 
 /** Passwords, and tokens that stand for one for a while. Neither can be read from the store. */
 export function accounts(store: Store) {

@@ -1,4 +1,4 @@
-import { createHash, randomUUID } from 'node:crypto';
+import { hash, randomUUID } from 'node:crypto';
 import { NO_USER } from '../../../src/constants/db.ts';
 import type { Routes } from '../answer.ts';
 import { body_of, optional, record, text } from '../body.ts';
@@ -30,7 +30,7 @@ export function devices(store: Store) {
   /** Begin with the session, and go on with the database and the id. */
   const in_sessions = store.kept<true>('device in session');
   const key_of = (token: string, database: string): string =>
-    `${database} ${createHash('sha256').update(token).digest('hex')}`;
+    `${database} ${hash('sha256', token)}`;
 
   return {
     /** A phone that has a new token stays the same thing. */

@@ -1,4 +1,4 @@
-import { createHash, randomBytes, randomInt } from 'node:crypto';
+import { hash, randomBytes, randomInt } from 'node:crypto';
 import { Secret, TOTP } from 'otpauth';
 import { A_MONTH, type Store } from '../data/store.ts';
 import { Refusal } from '../refusal.ts';
@@ -39,7 +39,7 @@ const CODE_LENGTH = 10;
 const LETTERS = 'abcdefghjkmnpqrstuvwxyz23456789';
 const MOST_CODES = 50;
 
-const digest = (token: string) => createHash('sha256').update(token).digest('hex');
+const digest = (token: string) => hash('sha256', token);
 const hash_code = async (code: string, salt: string): Promise<string> =>
   (await digest_password(code, salt, 32)).toString('hex');
 const new_code = (): string =>

@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { A_MONTH, type Change, type Store } from '../data/store.ts';
 
 export type Sessions = ReturnType<typeof sessions>;
@@ -49,9 +49,7 @@ const name_at = (address: string, name = COOKIE): string =>
 
 /** Where the session of a cookie is kept. The store tells nobody how to come in as somebody else. */
 export const key_of_cookie = (cookie: string): string =>
-  createHash('sha256')
-    .update(cookie.slice(cookie.indexOf('=') + 1))
-    .digest('hex');
+  hash('sha256', cookie.slice(cookie.indexOf('=') + 1));
 
 /** Apps have no other's cookies, and may hold one from before it had the longer name. */
 function is_own(cookie: string, { url, headers }: Request, name: string): boolean {

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { is_record } from '../../../src/u/shared/k_object/kinds.ts';
 
 /** Anything in a definition with short keys. */
@@ -37,8 +37,7 @@ const LARGEST = 100_000;
 /** Pages and mobile views: each is had by its hash. */
 const WHOLE = ['%p3', 'mobile_views'];
 
-export const hash_of = (value: Stored): string =>
-  createHash('sha256').update(JSON.stringify(value)).digest('hex');
+export const hash_of = (value: Stored): string => hash('sha256', JSON.stringify(value));
 
 export function piece_at(stored: Stored, path: Path): Piece {
   const data = value_at(stored, path);

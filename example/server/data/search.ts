@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import ngeohash from 'ngeohash';
 import {
   row_order,
@@ -108,8 +108,7 @@ function sorting(
   if (sort_field === '_id') return [{ extract: by_id, descending: !!descending }];
   if (sort_field === '_random_sorting') {
     // One order for all pages of a list, and another one when the app is opened again.
-    const shuffled = ({ thing }: Found) =>
-      createHash('md5').update(`${visit}${thing.id}`).digest('hex');
+    const shuffled = ({ thing }: Found) => hash('md5', `${visit}${thing.id}`);
     return [{ extract: shuffled }];
   }
   if (typeof sort_field === 'string') {

@@ -1,4 +1,4 @@
-import { createHash, randomUUID } from 'node:crypto';
+import { createHash, hash, randomUUID } from 'node:crypto';
 import type { Accounts } from '../accounts/accounts.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import type { Routes } from '../answer.ts';
@@ -223,7 +223,7 @@ export function files({ store, privacy, sessions, accounts, uploaders }: World) 
     /** Keeps what an outside service gave the app, for all to see; tells the path of its address. */
     keep(name: string, type: string, content: Buffer): string {
       const key = randomUUID();
-      const digest = createHash('sha256').update(content).digest('hex');
+      const digest = hash('sha256', content);
       const known = { name: last_of(name), size: content.length, type, database: 'live', digest };
       store.together(() => {
         for (let at = 0; at === 0 || at < content.length; at += PART) {

@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
 
@@ -80,7 +80,7 @@ export function catalogue_accounts() {
       const grant = codes.get(code);
       codes.delete(code);
       const verifier = form.get('code_verifier');
-      const proof = verifier ? createHash('sha256').update(verifier).digest('base64url') : '';
+      const proof = verifier ? hash('sha256', verifier, 'base64url') : '';
       const is_asked_by_app =
         grant &&
         form.get('client_id') === grant.client_id &&

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { parse_exactly } from '../../../src/u/shared/exact_json.ts';
 import { get_or_make } from '../../../src/u/shared/get_or_make.ts';
 import type { Definition } from '../../app/ship.ts';
@@ -19,7 +19,7 @@ interface World extends Hosts {
   planned: Pick<ReturnType<typeof planned_runs>, 'outcome_of'>;
 }
 
-const digest = (text: string): string => createHash('sha256').update(text).digest('hex');
+const digest = (text: string): string => hash('sha256', text);
 
 /** Those that the author has given to other services, each with its name. */
 function tokens_of({ settings }: Definition): string[] {

@@ -1,6 +1,6 @@
-import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
+import { createCipheriv, createDecipheriv, hash, randomBytes } from 'node:crypto';
 
-const key_of = (text: string) => createHash('sha256').update(`sealed by ${text}`).digest();
+const key_of = (text: string) => hash('sha256', `sealed by ${text}`, 'buffer');
 
 /** Nobody reads the value who doesn't know the text: the store doesn't hold that. */
 export function seal(value: unknown, text: string): string {

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { NO_USER } from '../../../src/constants/db.ts';
 import type {
   OpenServerAction,
@@ -97,7 +97,7 @@ export class WorkflowCalls {
     const id = call.server_call_id;
     const { timezone_string: _, page_url: __, languages: ___, ...own } = call;
     const text = JSON.stringify(own);
-    const digest = createHash('sha256').update(text).digest('hex');
+    const digest = hash('sha256', text);
     const known = this.running.get(id) ?? this.answers.get(id);
     if (!known) {
       const told = new ToldEvents();
