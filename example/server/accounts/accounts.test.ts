@@ -30,10 +30,10 @@ test('what has ended of links and uploads is not kept for ever', () => {
   const store = open_store();
   const count = () => ['token', 'mailed links'].map((kind) => store.kept(kind).under('').length);
   accounts(store).make_mailed_token({ kind: 'log in', user_id: 'ann' }, 60_000);
-  accounts(store);
+  void accounts(store);
   expect(count()).toEqual([1, 1]);
   vi.setSystemTime(Date.now() + 2 * 60 * 60_000);
-  accounts(store);
+  void accounts(store);
   expect(count()).toEqual([0, 0]);
 });
 

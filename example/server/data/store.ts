@@ -1,5 +1,7 @@
 import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
 import { Refusal } from '../refusal.ts';
+import { kept_records } from './kept_records.ts';
+import { stored_files } from './stored_files.ts';
 import { thing_lists } from './thing_lists.ts';
 
 /** For so long a phone that asks again gets the answer that it has missed. */
@@ -72,18 +74,10 @@ export class DiskFault extends Refusal {
 /** A phone loads them before its workflow goes on. It hears of the others as everybody does. */
 const MOST_TOLD = 100;
 
-export type Store = ReturnType<typeof open_store>;
+/** Prepares a statement that writes. */
+export type MakeWriter = (sql: string) => { run(...values: SQLInputValue[]): void };
 
-/** Records of one kind that are no things, each under its key. */
-export interface Kept<T> {
-  get(key: string): T | undefined;
-  put(key: string, value: T): void;
-  drop(key: string): void;
-  /** Those that were put here before that time, in milliseconds since the epoch. */
-  drop_before(time: number): void;
-  /** Those whose keys begin with the text, in the order of their keys. */
-  under(prefix: string): Array<[key: string, value: T]>;
-}
+export type Store = ReturnType<typeof open_store>;
 
 /**
  * The app's data, in a file or in memory. Each database ("live", "test", or a temporary one) is a
@@ -98,13 +92,6 @@ export function open_store(file = ':memory:') {
       database TEXT, id TEXT, type TEXT, version INTEGER, data TEXT, PRIMARY KEY (database, id)
     );
     CREATE INDEX IF NOT EXISTS things_by_type ON things (database, type, id);
-    CREATE TABLE IF NOT EXISTS file_parts (
-      key TEXT, part INTEGER, data BLOB, PRIMARY KEY (key, part)
-    );
-    CREATE TABLE IF NOT EXISTS kept (
-      kind TEXT, key TEXT, value TEXT, put_at INTEGER, PRIMARY KEY (kind, key)
-    );
-    CREATE INDEX IF NOT EXISTS kept_by_age ON kept (kind, put_at);
   `);
   /** Why nothing of the open transaction can stay. */
   let fault: DiskFault | undefined;
@@ -118,13 +105,10 @@ export function open_store(file = ':memory:') {
       throw fault;
     }
   }
-  function writer(sql: string) {
+  const writer: MakeWriter = (sql) => {
     const statement = sqlite.prepare(sql);
-    return { run: (...values: SQLInputValue[]) => attempt(() => statement.run(...values)) };
-  }
-
-  // The keys of uploads have a space until these are whole. Here are those that a killed server has left.
-  sqlite.exec("DELETE FROM file_parts WHERE key LIKE '% %'");
+    return { run: (...values) => attempt(() => statement.run(...values)) };
+  };
 
   const by_id = sqlite.prepare('SELECT * FROM things WHERE database = ? AND id = ?');
   const version_by_id = sqlite.prepare('SELECT version FROM things WHERE database = ? AND id = ?');
@@ -146,26 +130,6 @@ export function open_store(file = ':memory:') {
   const first_staged = sqlite.prepare('SELECT id, type FROM staged WHERE batch = ? LIMIT ?');
   const staged_ids = sqlite.prepare('SELECT id FROM staged WHERE batch = ? ORDER BY id');
   const drop_staged = writer('DELETE FROM staged WHERE batch = ?');
-
-  const kept_by_key = sqlite.prepare('SELECT value FROM kept WHERE kind = ? AND key = ?');
-  const kept_under = sqlite.prepare(
-    'SELECT key, value FROM kept WHERE kind = ? AND key >= ? AND key < ? || char(1114111) ORDER BY key',
-  );
-  const keep = writer('REPLACE INTO kept VALUES (?, ?, ?, ?)');
-  const drop = writer('DELETE FROM kept WHERE kind = ? AND key = ?');
-  const drop_before = writer('DELETE FROM kept WHERE kind = ? AND put_at < ?');
-
-  const file_sizes = sqlite.prepare(
-    'SELECT length(data) AS size FROM file_parts WHERE key = ? ORDER BY part',
-  );
-  const file_piece = sqlite.prepare(
-    'SELECT substr(data, ?, ?) AS data FROM file_parts WHERE key = ? AND part = ?',
-  );
-  const add_to_file = writer(
-    'INSERT INTO file_parts SELECT ?, count(*), ? FROM file_parts WHERE key = ?',
-  );
-  const rename_file = writer('UPDATE file_parts SET key = ? WHERE key = ?');
-  const drop_file = writer('DELETE FROM file_parts WHERE key = ?');
 
   const listeners: Array<(written: Written[]) => void> = [];
   const arrival_listeners: Array<(arrival: Arrival) => void> = [];
@@ -296,54 +260,8 @@ export function open_store(file = ':memory:') {
       if (untold) later.push(fn);
       else fn();
     },
-    kept: <T>(kind: string): Kept<T> => ({
-      get(key) {
-        const row = kept_by_key.get(kind, key);
-        return row && JSON.parse(String(row.value));
-      },
-      put: (key, value) => void keep.run(kind, key, JSON.stringify(value), Date.now()),
-      drop: (key) => void drop.run(kind, key),
-      drop_before: (time) => void drop_before.run(kind, time),
-      under: (prefix) =>
-        kept_under
-          .all(kind, prefix, prefix)
-          .map(({ key, value }) => [String(key), JSON.parse(String(value))]),
-    }),
-    /** The content of a file from one byte to another, which is left out. It is read while it is sent. */
-    file(
-      key: string,
-      from = 0,
-      to = Number.POSITIVE_INFINITY,
-    ): ReadableStream<Uint8Array> | undefined {
-      const sizes = file_sizes.all(key).map(({ size }) => Number(size));
-      if (!sizes.length) return undefined;
-      let [part, begin] = [0, 0];
-      return new ReadableStream({
-        pull(controller) {
-          // An upload may end with an empty part.
-          const wanted = Math.max(from, begin);
-          while (part < sizes.length && begin + (sizes[part] as number) <= wanted) {
-            begin += sizes[part++] as number;
-          }
-          const size = sizes[part];
-          if (size === undefined || begin >= to) {
-            controller.close();
-            return;
-          }
-          const start = Math.max(0, from - begin);
-          const piece = file_piece.get(start + 1, Math.min(size, to - begin) - start, key, part);
-          begin += size;
-          part++;
-          // Somebody may have deleted it meanwhile.
-          if (piece) controller.enqueue(piece.data as Uint8Array);
-          else controller.error(new Error('The file is gone'));
-        },
-      });
-    },
-    /** Files may be larger than the database takes in one piece. */
-    add_to_file: (key: string, data: Uint8Array): void => void add_to_file.run(key, data, key),
-    rename_file: (from: string, to: string): void => void rename_file.run(to, from),
-    drop_file: (key: string): void => void drop_file.run(key),
+    kept: kept_records(sqlite, writer),
+    ...stored_files(sqlite, writer),
     /** Many new things of a type. Of these no other listener hears. */
     on_arrival: (listener: (arrival: Arrival) => void) => void arrival_listeners.push(listener),
     /** Whether one of the databases has it: the published app and its test version share accounts. */

@@ -4,7 +4,8 @@ import type {
   OpenServerAction,
   WorkflowCallOutcome,
 } from '../../../src/lang/contracts/workflow_start.ts';
-import { A_MONTH, type Kept } from '../data/store.ts';
+import type { Kept } from '../data/kept_records.ts';
+import { A_MONTH } from '../data/store.ts';
 import { hourly } from '../hourly.ts';
 import { error_record, Refusal, SIGN_IN_FIRST } from '../refusal.ts';
 import type { AppRuntime, Call, TellText } from '../runtime/host.ts';

@@ -231,12 +231,10 @@ export class Oauth2 extends OauthBase {
   private ask_for_tokens(fields: Record<string, unknown>): PromiseClass<AuthorValue> {
     const [client_id, client_secret] = [this.get_public_key(), this.get_secret_key()];
     const url = this.get_property('generate_token_from_code_uri');
-    const request = this.get_property('add_basic_authentication')
-      ? form_request(url, fields)
-      : form_request(url, { ...fields, client_id, client_secret });
-    if (this.get_property('add_basic_authentication')) {
-      add_basic_authentication(request, null, this);
-    }
+    const is_basic = this.get_property('add_basic_authentication');
+    const keys = is_basic ? {} : { client_id, client_secret };
+    const request = form_request(url, { ...fields, ...keys });
+    if (is_basic) add_basic_authentication(request, null, this);
     return ask_provider(this, request, this.get_property('data_type'));
   }
 }
