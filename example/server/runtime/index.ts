@@ -12,7 +12,8 @@ import type { AppForms, AppRuntime, Host, OpenApp, ShipApp, TellText, Wire } fro
 import { call_outside } from './outside_calls.ts';
 import { page_words } from './page_words.ts';
 import { run_planned } from './planned.ts';
-import { run_call, type Tell } from './run.ts';
+import { run_call } from './run.ts';
+import type { Tell } from './run_results.ts';
 import { told_error } from './told_error.ts';
 
 export const open: OpenApp = (definition, storage) => {

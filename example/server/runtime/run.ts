@@ -1,14 +1,10 @@
 import { randomInt } from 'node:crypto';
-import { child_context, nothing_returned } from '@/client/workflow/custom_workflows';
-import { read_step } from '@/client/workflow/run_context';
-import { KestroSSEType } from '@/constants/streams';
+import { child_context } from '@/client/workflow/custom_workflows';
 import { dehydrate_wf_params } from '@/core/core_datasources/utilities/core_ds_workflow_utilities';
-import { dehydrate_tree, rehydrate_tree } from '@/db/hydrate';
+import { dehydrate_tree } from '@/db/hydrate';
 import type { MakeCall } from '@/lang/contracts/service';
-import type { StreamEvent } from '@/lang/contracts/stream';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
-import type { StateChange, StepResult } from '@/lang/contracts/workflow_start';
 import { evaluate_event_condition } from '@/lang/evaluation/node_eval';
 import type { Action } from '@/lang/workflow/Action';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
@@ -17,22 +13,15 @@ import { log } from '@/logger';
 import type { PromiseClass } from '@/u/shared/async/k_async';
 import { ExpectedError, ensure_kestro_error, OwnerError } from '@/u/shared/errors';
 import { make_run, type Run, runs_later, within } from './app.ts';
-import { context_of, RESULT, with_parameters } from './contexts.ts';
+import { context_of, with_parameters } from './contexts.ts';
 import { changed_things, type SeenDB } from './databases.ts';
 import { ShownElements } from './elements.ts';
 import type { Call, Done, Host, Outcome, Stop } from './host.ts';
 import { make_call } from './make_call.ts';
 import { ask_slowly, type Step } from './methods.ts';
 import { on_own_page } from './own_page.ts';
-import {
-  at_once,
-  type Changes,
-  do_action,
-  draws_of,
-  evaluate,
-  nothing_done,
-  result_changes,
-} from './steps.ts';
+import { RunResults, results_in, type Tell, type Workflow } from './run_results.ts';
+import { at_once, do_action, draws_of, evaluate, nothing_done, result_changes } from './steps.ts';
 import { told_error } from './told_error.ts';
 import { refuse_calls_in_lists } from './told_lists.ts';
 
@@ -41,20 +30,6 @@ type Parameters = Record<string, unknown>;
 /** Who pays twice is worse off than who has to look. */
 const MAY_BE_DONE =
   'The server was interrupted while it waited for another service. Please check whether that has done its part before you try again.';
-
-/** One workflow of a run: the one that the phone has started, or a custom one that this triggers. */
-interface Workflow {
-  context: WorkflowRunContext;
-  /** Begins the names of its steps: the ids of the triggers that led to it, each with a "." behind it. */
-  path: string;
-  triggered_by?: { workflow: Workflow; trigger: Action };
-  results: Record<string, StepResult>;
-  changes: Record<string, Changes>;
-  returned?: unknown;
-}
-
-/** Hears of each step as soon as it is done, and of what outside services write. */
-export type Tell = (step: string, event: StreamEvent) => void;
 
 /**
  * Runs the server's share of one workflow. It may have begun long ago, without a connection, but not in days
@@ -101,11 +76,8 @@ class Share {
   private readonly elements: ShownElements;
   /** Of an earlier try that the server didn't survive. */
   private readonly done: Record<string, Done>;
-  /** Results that no phone may know, such as the link that lets somebody in. */
-  private readonly secrets: string[] = [];
   private readonly own_seed = randomInt(2 ** 48 - 1);
-  /** By state key: what the steps have given so far. */
-  private readonly results: Record<string, unknown> = {};
+  private readonly results: RunResults;
 
   constructor(call: Call, in_step: Run, tell: Tell = () => {}) {
     this.call = call;
@@ -115,6 +87,7 @@ class Share {
     this.host = in_step.host;
     this.elements = new ShownElements(call.client_state);
     this.done = this.host.done();
+    this.results = new RunResults(in_step, tell);
   }
 
   async run(): Promise<Outcome> {
@@ -152,21 +125,19 @@ class Share {
     if (!stop) {
       throw new ExpectedError('The workflow has not stopped at this action');
     }
-    Object.assign(this.results, stop.results);
+    Object.assign(this.results.given, stop.results);
     const workflow = this.first_workflow(action.event(), stop);
     const outermost = this.callers_of(workflow, stop);
     let ending = await this.run_action(workflow, action, additional_parameters);
     ending ??= await this.run_actions(workflow, action);
     for (let inner = workflow; ending !== 'left' && inner.triggered_by; ) {
       const { workflow: caller, trigger } = inner.triggered_by;
-      this.give_result(caller, trigger, inner.returned);
+      this.results.give(caller, trigger, inner.returned);
       ending = await this.run_actions(caller, trigger);
       inner = caller;
     }
     return outcome_of(outermost);
   }
-
-  // What workflows are evaluated with.
 
   private first_workflow(event: GenericEvent, stop?: Stop): Workflow {
     const context = within(this.in_step, () => context_of(this.call, event, this.elements, stop));
@@ -194,8 +165,6 @@ class Share {
     }
     return inner;
   }
-
-  // Running actions.
 
   /**
    * Does a step, unless it was done before the server stopped. All that it changes stays, or nothing.
@@ -283,7 +252,7 @@ class Share {
       if (leaves) this.host.note_stop(this.call.run_id, this.stop_at(workflow, action, made));
       return leaves ? { ...made, ending: 'left' } : made;
     });
-    this.take(workflow, action, done);
+    this.results.take(workflow, action, done);
     if (done.ending === 'ended') workflow.returned = done.returned;
     return done.ending;
   }
@@ -298,7 +267,7 @@ class Share {
         parameters: dehydrate_wf_params(context, dehydrate_tree),
       });
     }
-    const results = { ...this.results, ...results_in(changes) };
+    const results = { ...this.results.given, ...results_in(changes) };
     return { action_id: action.id() as string, callers, results };
   }
 
@@ -321,7 +290,7 @@ class Share {
     if (!runs) {
       workflow.results[id] = { return_value: {}, ...draws_of(context) };
       workflow.changes[id] = result_changes(trigger, null);
-      this.give_result(workflow, trigger);
+      this.results.give(workflow, trigger);
       return undefined;
     }
     const custom: Workflow = {
@@ -335,59 +304,10 @@ class Share {
     workflow.results[id] = { return_value: custom.results, ...draws_of(context) };
     // The phone reads them as it reads the results.
     workflow.changes[id] = custom.changes as never;
-    this.tell_step(workflow, id);
+    this.results.tell_step(workflow, id);
     if (ending === 'left') return 'left';
-    this.give_result(workflow, trigger, custom.returned);
+    this.results.give(workflow, trigger, custom.returned);
     return undefined;
-  }
-
-  // What later steps read.
-
-  private take(workflow: Workflow, action: Action, { result, changes }: Done): void {
-    const id = action.id() as string;
-    read_step(workflow.context, result);
-    this.remember(workflow.context, changes);
-    const { return_value, ...draws } = result;
-    const is_secret = !action.safe_to_send();
-    if (is_secret && typeof return_value === 'string') this.secrets.push(return_value);
-    workflow.results[id] = is_secret || this.has_secret(return_value) ? draws : result;
-    workflow.changes[id] = this.told_of(changes, is_secret);
-    this.tell_step(workflow, id);
-  }
-  /** Also what a later step has made of it, as a mail that is kept for somebody else to send. */
-  private has_secret(value: unknown): boolean {
-    const text = this.secrets.length ? (JSON.stringify(value) ?? '') : '';
-    return this.secrets.some((secret) => text.includes(secret));
-  }
-  /** What has a secret the phone reads anew, as far as it may see it. */
-  private told_of(changes: Changes, is_secret: boolean): Changes {
-    const told = Object.entries(changes).flatMap(([key, change]): [string, StateChange][] => {
-      const hides = 'v' in change && this.has_secret(change.v);
-      if (key.startsWith(RESULT) && (is_secret || hides)) return [];
-      return [[key, hides ? { x: true } : change]];
-    });
-    return Object.fromEntries(told);
-  }
-  private tell_step({ path, results, changes }: Workflow, id: string): void {
-    const data = { step_results: { [id]: results[id] }, state_changes: { [id]: changes[id] } };
-    this.tell(path + id, { event: KestroSSEType.Metadata, data: { type: 'stepRes', data } });
-  }
-  private give_result({ context }: Workflow, trigger: Action, returned?: unknown): void {
-    const changes = within(this.in_step, () => {
-      const event = trigger.get_custom_event();
-      const result = returned ?? (event && dehydrate_tree(nothing_returned(event)));
-      return result ? result_changes(trigger, result) : {};
-    });
-    this.remember(context, changes);
-  }
-  private remember({ frozen_state }: WorkflowRunContext, changes: Changes): void {
-    Object.assign(this.results, results_in(changes));
-    within(this.in_step, () => {
-      for (const [key, change] of Object.entries(changes)) {
-        if ('x' in change) frozen_state.clear(key);
-        else frozen_state.set(key, rehydrate_tree(this.db, change.v));
-      }
-    });
   }
 }
 
@@ -410,10 +330,3 @@ const outcome_of = ({ results, changes }: Workflow): Outcome => ({
   step_results: results,
   state_changes: changes,
 });
-
-const results_in = (changes: Changes): Record<string, unknown> =>
-  Object.fromEntries(
-    Object.entries(changes).flatMap(([key, change]) =>
-      key.startsWith(RESULT) && 'v' in change ? [[key, change.v]] : [],
-    ),
-  );
