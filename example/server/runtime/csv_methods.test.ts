@@ -110,7 +110,7 @@ test.each([
   ['a quotation mark', 'name\nTea\n"Soup', 'Line 3: a quotation mark is missing, or one too many'],
   [
     'more than the memory bears',
-    `name\n${'a\n'.repeat(1e5)}`,
+    `name\n${'a\n'.repeat(2e5)}`,
     'The file is too large. Please upload it in parts.',
   ],
   ['nothing', '', 'The file is empty'],

@@ -15,7 +15,7 @@ const LONGEST_PIECE = 100_000;
 const PIECE = 200;
 
 /** Two characters are a line already, whose thing takes a thousand times the room: as much as twenty cells. */
-const MOST_CELLS = 2_000_000;
+const MOST_CELLS = 3_000_000;
 const CELLS_OF_LINE = 20;
 
 const turn_of_others = () => new Promise<void>((resolve) => setTimeout(resolve));
