@@ -36,13 +36,13 @@ for (const signal of ['SIGINT', 'SIGTERM']) {
   process.once(signal, () => server.end().finally(() => process.exit()));
 }
 
-const { _id } = definition;
-const site = ADDRESS || web_address(server.url, _id);
+const { _id, pages } = definition;
+const sites = [ADDRESS || web_address(server.url, _id), web_address(server.url, 'elements')];
 console.log(`
   The ${APP ? `app "${_id}"` : 'example app'} is at ${ADDRESS ? `${ADDRESS}/phone` : server.url}
   All element types are at ${server.url}/elements
   A service of books, for apps to call, is at ${server.catalogue_url}/books
-  As web pages: ${site} and ${web_address(server.url, 'elements')}
+  As web pages: ${sites.slice(pages ? 0 : 1).join(' and ')}
   Its author changes it at ${web_address(server.url, 'editor')}/page?id=${_id}&tab=Design#${server.author()}
 `);
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { open_store } from '../data/store.ts';
 import { reference } from '../references.ts';
 import { DEVICE, devices } from './devices.ts';
@@ -38,4 +38,9 @@ test('a phone gets no more messages for whoever has ended its session elsewhere'
   note({ token: 'own', type: 'ios' }, sign_in('bob'));
   all.close_all('ann');
   expect(holders().toSorted()).toEqual([reference('bob'), null]);
+  // Nobody ends a session that has grown too old.
+  vi.useFakeTimers({ now: Date.now() + 400 * 24 * 60 * 60_000 });
+  sign_in('ann');
+  vi.useRealTimers();
+  expect(holders()).toEqual([null, null]);
 });

@@ -1,5 +1,6 @@
 import { hash, randomBytes } from 'node:crypto';
 import { A_MONTH, type Change, type Store } from '../data/store.ts';
+import { hourly } from '../hourly.ts';
 
 export type Sessions = ReturnType<typeof sessions>;
 
@@ -68,7 +69,6 @@ const cookies_of = (request: Request, name = COOKIE): string[] =>
 export function sessions(store: Store, codes = no_codes) {
   const kept = store.kept<Session>('session');
   const listeners: Array<(key: string, user_id: string) => void> = [];
-  for (const [key, { until }] of kept.under('')) if (until < Date.now()) kept.drop(key);
 
   const session_of = (key: string): Session | undefined => {
     const session = kept.get(key);
@@ -80,11 +80,17 @@ export function sessions(store: Store, codes = no_codes) {
     kept.drop(key);
     for (const tell of listeners) tell(key, session.user_id);
   }
+  let end_old: (() => void) | undefined;
+  const end_all_old = (): void => {
+    for (const [key, { until }] of kept.under('')) if (until < Date.now()) end(key);
+  };
   const key_of = (request: Request): string | undefined =>
     cookies_of(request).map(key_of_cookie).find(session_of);
 
   /** Signs the user in at that address of the server, and gives the `Cookie` header of the session. */
   function open(user_id: string, address = '', has_code = false): string {
+    end_old ??= hourly(end_all_old);
+    end_old();
     const cookie = `${name_at(address)}=${randomBytes(24).toString('base64url')}`;
     kept.put(key_of_cookie(cookie), { user_id, until: Date.now() + A_YEAR * 1000, has_code });
     return cookie;
