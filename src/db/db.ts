@@ -21,6 +21,7 @@ import type { ResultCacheEntry, ResultRange } from './results/result_cache';
 import * as results from './results/result_cache';
 import type { SearchConstraint } from './search_constraints';
 import { build_search_path, get_current_search_path_for_plan } from './search_path';
+import type { ReplyCallback } from './server_channel';
 import { Local, type Version } from './things/local';
 import { NoUser } from './things/no_user';
 import * as things from './things/thing_cache';
@@ -118,11 +119,7 @@ export abstract class DB {
   // What subclasses supply
 
   /** Asks the server; calls back once, with an error or the reply. */
-  abstract elasticsearch(
-    command: string,
-    data: object,
-    callback: (error: unknown, reply?: AuthorValue) => void,
-  ): void;
+  abstract elasticsearch(command: string, data: object, callback: ReplyCallback): void;
   /** Calls back with what the server says of the topic, until the function that it gives is called. */
   abstract watch_topic(
     topic: string[],

@@ -51,10 +51,6 @@ beforeAll(() => {
       current_user,
       location,
       rv: () => base,
-      workflow: {
-        wait_for_server: (callback: () => void) => callback(),
-        wait_for_saved: (callback: () => void) => callback(),
-      },
     },
   });
 });

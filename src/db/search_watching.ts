@@ -1,7 +1,6 @@
 import { type Notice, watch } from '@/client/notifier_client';
 import { range_states } from '@/constants/db';
 import { SearchNotificationTopic } from '@/constants/notifier_topics';
-import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
 import { wait_for_updates } from '@/u/shared/async/autorun';
@@ -10,15 +9,9 @@ import { LONGEST_TIMER } from '@/u/shared/async/keys';
 import { OfflineError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import type { QueryNode } from './db';
+import type { WatchSearchCall } from './plans/plan_kind';
 import { report_search_update, type SearchUpdate } from './report_search_update';
-import type { SearchConstraint } from './search_constraints';
-
-/** The search on which the results of a plan rest. */
-export interface WatchSearchCall {
-  type: string;
-  constraints: SearchConstraint[];
-  is_group_by?: true;
-}
+import type { ReplyCallback } from './server_channel';
 
 /** What the watching asks of its database. */
 export interface WatchedDatabase {
@@ -36,11 +29,7 @@ export interface WatchedDatabase {
   known_length(search: WatchSearchCall): number | null | undefined;
   /** Whether the thing has news of its own. */
   is_watching(id: string): boolean;
-  elasticsearch(
-    command: string,
-    data: object,
-    cb: (error: unknown, reply?: AuthorValue) => void,
-  ): void;
+  elasticsearch(command: string, data: object, cb: ReplyCallback): void;
 }
 
 interface WatchedPlan {

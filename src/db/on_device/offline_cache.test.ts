@@ -56,16 +56,22 @@ beforeAll(() => {
 beforeEach(() => stored().then(clear));
 afterAll(() => server.close());
 
-/** The titles of the books, as the view shows them. */
-const titles = (db: ClientDB, view: string, constraints: SearchConstraint[] = []): string[] => {
+/** As an element of the view reads it. */
+const in_view = <T>(view: string, read: () => T): T => {
   const node = { owner: { root: () => ({ id: () => view }) }, serialize: () => view };
-  return with_eval_node(node as unknown as AppNode, () =>
+  return with_eval_node(node as unknown as AppNode, read);
+};
+/** The titles of the books, as the view shows them. */
+const titles = (db: ClientDB, view: string, constraints: SearchConstraint[] = []): string[] =>
+  in_view(view, () =>
     db
       .find(BOOK, constraints)
       .all()
       .map((book) => book.child('title_text').get()),
   );
-};
+const titled = (title: string) => [{ key: 'title_text', constraint_type: 'equals', value: title }];
+const count = (db: ClientDB, constraints: SearchConstraint[] = []): number =>
+  in_view('home', () => db.find(BOOK, constraints).length());
 async function ready<T>(read: () => T): Promise<T> {
   try {
     return read();
@@ -77,6 +83,10 @@ async function ready<T>(read: () => T): Promise<T> {
 }
 /** The device's store is written a moment later. */
 const stored = () => new Promise((resolve) => setTimeout(resolve, 250));
+
+/** The device learns only later that it has no connection. */
+const lose_connection = () =>
+  vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
 
 /** As the app does at its start. */
 function start(): ClientDB {
@@ -97,10 +107,7 @@ test('what a view has read is there at the next start, until no view reads it an
 
   // Both views are shown again, and read something else.
   const db = start();
-  for (const view of ['home', 'other']) {
-    const node = { owner: { root: () => ({ id: () => view }) } } as unknown as AppNode;
-    with_eval_node(node, () => db.thing_is_read('something'));
-  }
+  for (const view of ['home', 'other']) in_view(view, () => db.thing_is_read('something'));
   await stored();
   expect(titles(start(), 'third')).toEqual(all);
   clear();
@@ -108,9 +115,6 @@ test('what a view has read is there at the next start, until no view reads it an
 });
 
 test('without a connection a view gives up nothing, however often the app is started', async () => {
-  const titled = (title: string) => [
-    { key: 'title_text', constraint_type: 'equals', value: title },
-  ];
   const db = start();
   for (const title of ['Emma', 'Odes']) await ready(() => titles(db, 'book', titled(title)));
   await stored();
@@ -148,15 +152,12 @@ test.each<[kind: string, size: number, questions: Array<(list: ListWrapper) => u
       );
     write({ author_text: 'Ann' });
     const constraints = [{ key: 'author_text', constraint_type: 'equals', value: 'Ann' }];
-    const node = { owner: { root: () => ({ id: () => 'pages' }) }, serialize: () => 'pages' };
     const ask = (db: ClientDB, question: (typeof questions)[number]) =>
-      with_eval_node(node as unknown as AppNode, () =>
-        question(db.find(BOOK, constraints, [{ sort_field: 'title_text' }])),
-      );
+      in_view('pages', () => question(db.find(BOOK, constraints, [{ sort_field: 'title_text' }])));
     const db = start();
     const answers: unknown[] = [];
     for (const question of questions) answers.push(await ready(() => ask(db, question)));
-    const post = vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
+    const post = lose_connection();
     try {
       expect(questions.map((question) => ask(db, question))).toEqual(answers);
       await stored();
@@ -170,17 +171,13 @@ test.each<[kind: string, size: number, questions: Array<(list: ListWrapper) => u
 );
 
 test('what a view gave up with a connection is there without one, however often the app is started', async () => {
-  const titled = (title: string) => [
-    { key: 'title_text', constraint_type: 'equals', value: title },
-  ];
   const first = start();
   for (const title of ['Emma', 'Odes']) await ready(() => titles(first, 'book', titled(title)));
   await stored();
   const second = start();
   expect(await ready(() => titles(second, 'book', titled('Emma')))).toEqual(['Emma']);
   await stored();
-  // The device tells only later that it has no connection.
-  const post = vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
+  const post = lose_connection();
   for (const title of ['Emma', 'Odes', 'Odes']) {
     expect(titles(start(), 'book', titled(title))).toEqual([title]);
     await stored();
@@ -240,13 +237,10 @@ test('what was added to a thing that the server does not know yet is there at th
 });
 
 test('a count has what was made without a connection, once, however often the app is started', async () => {
-  const node = { owner: { root: () => ({ id: () => 'home' }) }, serialize: () => 'home' };
-  const count = (db: ClientDB) =>
-    with_eval_node(node as unknown as AppNode, () => db.find(BOOK, []).length());
   let db = start();
   expect(await ready(() => count(db))).toBe(2);
   await stored();
-  const post = vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
+  const post = lose_connection();
   db.create(BOOK, { title_text: 'Walden' }, 'walden');
   for (let run = 0; run < 3; run++) {
     const edit = read_edit(db, 'walden') as UnsavedEdit;
@@ -259,37 +253,31 @@ test('a count has what was made without a connection, once, however often the ap
 });
 
 test('a count has what others changed while it was shown, at the next start, too', async () => {
-  const node = { owner: { root: () => ({ id: () => 'home' }) }, serialize: () => 'home' };
-  const titled = [{ key: 'title_text', constraint_type: 'equals', value: 'Emma' }];
-  const count = (db: ClientDB) =>
-    with_eval_node(node as unknown as AppNode, () => db.find(BOOK, titled).length());
+  const count_emmas = (db: ClientDB) => count(db, titled('Emma'));
   // The count is no newer than the thing: what that changes in it needs no server.
   server.write([{ id: 'Odes', type: BOOK, changes: { title_text: 'Odes' } }], 'test');
   const db = start();
-  expect(await ready(() => count(db))).toBe(1);
+  expect(await ready(() => count_emmas(db))).toBe(1);
   await ready(() => db.get('Odes').exists());
   await stored();
-  const post = vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
+  const post = lose_connection();
   const shown: number[] = [];
-  const reader = autorun(() => void shown.push(count(db)));
+  const reader = autorun(() => void shown.push(count_emmas(db)));
   db._set_data('Odes', { ...db._get_data('Odes'), title_text: 'Emma' }, BOOK, Date.now() + 1000);
   await expect.poll(() => shown.at(-1)).toBe(2);
   await stored();
   reader.destroy();
-  expect(count(start())).toBe(2);
+  expect(count_emmas(start())).toBe(2);
   post.mockRestore();
 });
 
 test('a count has what was changed without a connection, however often the app is started', async () => {
-  const node = { owner: { root: () => ({ id: () => 'home' }) }, serialize: () => 'home' };
-  const titled = [{ key: 'title_text', constraint_type: 'equals', value: 'Emma' }];
-  const count = (db: ClientDB) =>
-    with_eval_node(node as unknown as AppNode, () => db.find(BOOK, titled).length());
+  const count_emmas = (db: ClientDB) => count(db, titled('Emma'));
   let db = start();
-  expect(await ready(() => count(db))).toBe(1);
+  expect(await ready(() => count_emmas(db))).toBe(1);
   await ready(() => ['Emma', 'Odes'].map((id) => db.get(id).exists()));
   await stored();
-  const post = vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
+  const post = lose_connection();
   const title = (id: string, text: string) => db.get(id).child('title_text').set(text);
   const restart = async () => {
     await stored();
@@ -298,30 +286,30 @@ test('a count has what was changed without a connection, however often the app i
     for (const edit of edits) restore_edit(db, edit);
   };
   title('Odes', 'Emma');
-  expect(count(db)).toBe(2);
+  expect(count_emmas(db)).toBe(2);
   await restart();
-  expect(count(db)).toBe(2);
+  expect(count_emmas(db)).toBe(2);
   await restart();
   // Nobody has looked at the count by then.
   title('Odes', 'Odes');
   title('Emma', 'Persuasion');
-  expect(count(db)).toBe(0);
+  expect(count_emmas(db)).toBe(0);
   await restart();
-  expect(count(db)).toBe(0);
+  expect(count_emmas(db)).toBe(0);
   // What the server has saved is counted by then, too.
   title('Odes', 'Emma');
   db.ensure_object_updates({ Odes: 1000 });
   db.local_changes.delete('Odes');
   await restart();
-  expect(count(db)).toBe(1);
+  expect(count_emmas(db)).toBe(1);
   // Also where nobody has looked at the count since the start.
   title('Odes', 'Odes');
   await restart();
   db.ensure_object_updates({ Odes: 2000 });
   db.local_changes.delete('Odes');
-  expect(count(db)).toBe(0);
+  expect(count_emmas(db)).toBe(0);
   await restart();
-  expect(count(db)).toBe(0);
+  expect(count_emmas(db)).toBe(0);
   post.mockRestore();
 });
 
@@ -365,11 +353,8 @@ test('what was saved while a list was on its way is in it at the next start', as
 });
 
 test('a list of which the kept part is gone since is not taken for an empty one', async () => {
-  const node = { owner: { root: () => ({ id: () => 'home' }) }, serialize: () => 'home' };
   const next_book = (db: ClientDB) => () =>
-    with_eval_node(node as unknown as AppNode, () =>
-      db.find(BOOK, []).get_children(0, 1),
-    )[0]?._id();
+    in_view('home', () => db.find(BOOK, []).get_children(0, 1))[0]?._id();
   expect(await ready(next_book(start()))).toBe('Emma');
   await stored();
   const db = start();
@@ -413,8 +398,7 @@ test('a view that stays open for days keeps on the device what it still reads', 
   hours_pass(db, 24);
   await stored();
   expect(kept()).toHaveLength(2);
-  const node = { owner: { root: () => ({ id: () => 'home' }) } } as unknown as AppNode;
-  with_eval_node(node, () => db.thing_is_read('Emma'));
+  in_view('home', () => db.thing_is_read('Emma'));
   // Some networks are off at the same hour of each day.
   location.online_box.set(false);
   await stored();
@@ -471,10 +455,9 @@ test('a visitor who gets an id keeps what was shown', async () => {
 });
 
 test('groups that were read one after the other are all there at the next start, whatever was changed between', async () => {
-  const node = { owner: { root: () => ({ id: () => 'home' }) }, serialize: () => 'home' };
   const by = { groupings: [{ message: 'title_text' }], aggregations: [{ fn: 'count' }] };
   const group = (db: ClientDB, at: number) =>
-    with_eval_node(node as unknown as AppNode, () =>
+    in_view('home', () =>
       db
         .find(BOOK)
         .group_by(by as never)
@@ -486,7 +469,7 @@ test('groups that were read one after the other are all there at the next start,
   create(db, 'custom.other', {});
   expect(await ready(() => group(db, 1))).toEqual(['Odes']);
   await stored();
-  const post = vi.spyOn(location, 'post').mockImplementation(() => new PromiseClass());
+  const post = lose_connection();
   const next = start();
   expect([0, 1, 2].flatMap((at) => group(next, at))).toEqual(['Emma', 'Odes']);
   post.mockRestore();

@@ -19,7 +19,6 @@ beforeAll(() => {
   open_world({
     lib: {
       db_instance: () => db,
-      workflow: { wait_for_server: (callback: () => void) => callback() },
     },
   });
 });

@@ -225,9 +225,13 @@ export function eval_property_with_states(
   return eval_property(winner ?? node, name, context);
 }
 
-export function get_property_watcher(instance: Instance, name: string): Watcher<AuthorValue> {
+export function get_property_watcher(
+  instance: Instance,
+  name: string,
+  asked_by = 'get_property_watcher',
+): Watcher<AuthorValue> {
   const watcher = property_watcher(instance, name);
-  if (!watcher) throw new UnexpectedError('get_property_watcher called recursively');
+  if (!watcher) throw new UnexpectedError(`${asked_by} called recursively`);
   return watcher;
 }
 
@@ -274,11 +278,8 @@ export function on_property_change(
 const have_same_members = (a: Record<string, AuthorValue>, b: Record<string, AuthorValue>) =>
   Object.keys(a).every((name) => k_object.compare(a[name], b[name]));
 
-function changing_property(instance: Instance, name: string): Watcher<AuthorValue> {
-  const watcher = property_watcher(instance, name);
-  if (!watcher) throw new UnexpectedError('on_property_change called recursively');
-  return watcher;
-}
+const changing_property = (instance: Instance, name: string) =>
+  get_property_watcher(instance, name, 'on_property_change');
 
 /**
  * A callback that meets a value still loading is called again with the same value, unless it has

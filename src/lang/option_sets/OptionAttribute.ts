@@ -7,12 +7,6 @@ import type { OptionSet } from './OptionSet';
 export class OptionAttribute extends CustomFieldState {
   static override lang_constructor = 'OptionAttribute';
 
-  deleted(): boolean {
-    return !!this.json.child('deleted').get();
-  }
-  override name(): string {
-    return this.json.name();
-  }
   parent(): OptionSet {
     return create('OptionSet', holder(this.json));
   }

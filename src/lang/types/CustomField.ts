@@ -8,12 +8,6 @@ import type { CustomType } from './CustomType';
 export class CustomField extends CustomFieldState {
   static override lang_constructor = 'CustomField';
 
-  deleted(): boolean {
-    return !!this.json.child('deleted').get();
-  }
-  override name(): string {
-    return this.json.name();
-  }
   parent(): CustomType {
     return create('CustomType', holder(this.json));
   }

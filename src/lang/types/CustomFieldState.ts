@@ -16,7 +16,12 @@ const types_with_default = new Set([
 export abstract class CustomFieldState extends AppNode {
   static override lang_constructor = 'CustomFieldState';
 
-  abstract name(): string;
+  name(): string {
+    return this.json.name();
+  }
+  deleted(): boolean {
+    return !!this.json.child('deleted').get();
+  }
 
   display(): string | null {
     return this.json.text('display');

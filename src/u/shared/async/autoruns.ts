@@ -3,7 +3,7 @@ import { batch, open_queue, schedule } from './autorun_scheduler';
 import type { WatcherFace } from './fixed_watchers';
 import { autorun_top } from './outside';
 
-interface Conditional {
+export interface Conditional {
   do: () => unknown;
   /** The effect pauses, with everything that it made, while this is false. */
   while?: (() => unknown) | null;

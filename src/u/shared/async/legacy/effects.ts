@@ -3,6 +3,7 @@ import { ensure_kestro_error, NotReadyError, UnexpectedError } from '@/u/shared/
 import { LUID } from '@/u/shared/ids';
 import * as k_object from '@/u/shared/k_object';
 import { on_server } from '@/u/shared/run_environment';
+import type { Conditional } from '../autoruns';
 import { Dependency } from '../dependency_legacy';
 import type { KeyBase } from '../keys';
 import { autorun_top } from '../outside';
@@ -151,14 +152,6 @@ export class Autorun implements Reader {
 /** The reader hears when the key turns. */
 export const register = (key: KeyBase, reader: Reader): void =>
   (key.turned_dependency() as unknown as { register(reader: Reader): void }).register(reader);
-
-interface Conditional {
-  do: () => unknown;
-  /** The effect pauses, with everything that it made, while this is false. */
-  while?: (() => unknown) | null;
-  /** Called once, when the effect is destroyed. */
-  finally?: (() => void) | null;
-}
 
 /**
  * Runs the function now, and again whenever something that it read has changed, until the
