@@ -267,7 +267,11 @@ test.each([
   const node = find(id);
   const property = node.property(name);
   const classic = rows.get_generate_message_list_elements(
-    ...([node, property, 'group_type', 'the type', 'setting'] as const),
+    node,
+    property,
+    'group_type',
+    'the type',
+    'setting',
   );
   const view: ElementView = {
     node,
@@ -277,14 +281,15 @@ test.each([
     commit: () => undefined,
   };
   const redesigned = metadata.get_generate_message_list_elements(
-    ...([view, 'group_type', 'the type', 'setting'] as const),
+    view,
+    'group_type',
+    'the type',
+    'setting',
   );
   expect([classic?.message, redesigned?.message]).toEqual([message, message]);
   rows.set_group_type_list_elements(node, property, 'group_type');
-  expect(host.told()[0]).toEqual([
-    ...['set_property', id, 'group_type'],
-    name === 'Books' ? 'custom.book' : 'custom.poem',
-  ]);
+  const type = name === 'Books' ? 'custom.book' : 'custom.poem';
+  expect(host.told()[0]).toEqual(['set_property', id, 'group_type', type]);
 });
 
 test('parameters of a link are offered once they are switched on', () => {
@@ -292,7 +297,8 @@ test('parameters of a link are offered once they are switched on', () => {
   const link = find('in_plain');
   expect(shown_rows(link, fields)).toEqual(['add_parameters']);
   expect(that_apply(link, metadata.add_parameters_to_link())).toEqual([
-    ...['add_parameters', 'keep_current_page_params'],
+    'add_parameters',
+    'keep_current_page_params',
   ]);
   Object.assign(link, { get_static_property: () => true });
   expect(shown_rows(link, fields)).toEqual(['add_parameters', 'url_parameters']);

@@ -13,27 +13,18 @@ import { DEFAULT_USER_TOKENS } from '@/constants/user_tokens';
 import { token_setting } from '@/lib/token_setting';
 import { hexToRGB, is_hex, rgb_to_hex, rgba_to_array } from '@/u/shared/colors';
 import { deep_copy, own } from '@/u/shared/k_object';
-import { add_token, delete_token } from './user_tokens';
+import { add_token, delete_token, type Token, type Tokens } from './user_tokens';
 
 /** Colours by token and variant. */
 type ColorTokens = Record<string, Record<string, string>>;
 
-interface UserColorToken {
+interface UserColorToken extends Token {
   rgba: string;
-  name: string;
-  description: string;
-  /** Its place among the tokens of its variant. */
-  order: number;
-  /** It still has its colour. */
-  deleted: boolean;
 }
-
-/** By variant and id. */
-type UserColorTokens = Record<string, Record<string, UserColorToken>>;
 
 const get_color_tokens = (): ColorTokens => token_setting('color_tokens') ?? DEFAULT_COLOR_TOKENS;
 
-export const get_user_color_tokens = (): UserColorTokens =>
+export const get_user_color_tokens = (): Tokens<UserColorToken> =>
   token_setting('color_tokens_user') ?? deep_copy({}, DEFAULT_USER_TOKENS);
 
 export const is_user_color_token = (token: string): boolean =>

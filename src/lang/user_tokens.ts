@@ -6,7 +6,7 @@ import { own } from '@/u/shared/k_object';
 
 /* How authors add colours and fonts of their own, and delete them. */
 
-interface Token {
+export interface Token {
   name: string;
   description: string;
   /** Its place among the tokens of its variant. */

@@ -2,10 +2,9 @@ import { or_throw } from '@/lib';
 import { UnexpectedError } from '@/u/shared/errors';
 
 /** Currencies without a smaller unit: the payment services take their amounts as they are. */
-const ZERO_DECIMAL_CURRENCIES: ReadonlySet<string> = new Set([
-  ...['BIF', 'CLP', 'DJF', 'GNF', 'JPY', 'KMF', 'KRW', 'MGA'],
-  ...['PYG', 'RWF', 'UGX', 'VND', 'VUV', 'XAF', 'XOF', 'XPF'],
-]);
+const ZERO_DECIMAL_CURRENCIES: ReadonlySet<string> = new Set(
+  'BIF CLP DJF GNF JPY KMF KRW MGA PYG RWF UGX VND VUV XAF XOF XPF'.split(' '),
+);
 
 type Amount = number | null | undefined;
 

@@ -95,6 +95,14 @@ function start(): ClientDB {
   return db;
 }
 
+/** The home view has shown all books, and the device has kept them. */
+async function start_at_home(): Promise<ClientDB> {
+  const db = start();
+  expect(await ready(() => titles(db, 'home'))).toEqual(['Emma', 'Odes']);
+  await stored();
+  return db;
+}
+
 test('what a view has read is there at the next start, until no view reads it any more', async () => {
   const all = ['Emma', 'Odes'];
   const first = start();
@@ -314,9 +322,7 @@ test('a count has what was changed without a connection, however often the app i
 });
 
 test('what was saved just before the connection went is there at the next start', async () => {
-  const db = start();
-  expect(await ready(() => titles(db, 'home'))).toEqual(['Emma', 'Odes']);
-  await stored();
+  const db = await start_at_home();
   server.misbehave({ path: '/elasticsearch/mget', drop: true });
   db.get('Emma').child('title_text').set('Persuasion');
   db.ensure_object_updates({ Emma: 1000 });
@@ -325,9 +331,7 @@ test('what was saved just before the connection went is there at the next start'
 });
 
 test('what was made and deleted since a list was searched is so at the next start, too', async () => {
-  const db = start();
-  expect(await ready(() => titles(db, 'home'))).toEqual(['Emma', 'Odes']);
-  await stored();
+  const db = await start_at_home();
   server.misbehave({ path: '/elasticsearch/mget', drop: true, times: 2 });
   db.create(BOOK, { title_text: 'Walden' }, 'Walden');
   db.get('Odes').delete();
@@ -338,9 +342,7 @@ test('what was made and deleted since a list was searched is so at the next star
 });
 
 test('what was saved while a list was on its way is in it at the next start', async () => {
-  const db = start();
-  expect(await ready(() => titles(db, 'home'))).toEqual(['Emma', 'Odes']);
-  await stored();
+  const db = await start_at_home();
   server.misbehave({ path: '/elasticsearch/search', delay: 1000 });
   for (const key of db.result_cache.keys()) db.invalidate_plan(key);
   expect(() => titles(db, 'home')).toThrow(NotReadyError);
@@ -369,9 +371,7 @@ const hours_pass = (db: ClientDB, hours: number) => {
 };
 
 test('what nobody has read for hours is let go, and is there again without a connection', async () => {
-  const db = start();
-  expect(await ready(() => titles(db, 'home'))).toEqual(['Emma', 'Odes']);
-  await stored();
+  const db = await start_at_home();
   const seen: string[] = [];
   const reader = autorun(() => void seen.push(db.get('Emma').child('title_text').get()));
   hours_pass(db, 2);
@@ -391,9 +391,7 @@ test('what nobody has read for hours is let go, and is there again without a con
 });
 
 test('a view that stays open for days keeps on the device what it still reads', async () => {
-  const db = start();
-  await ready(() => titles(db, 'home'));
-  await stored();
+  const db = await start_at_home();
   const kept = () => getAllKeys()?.filter((key) => key.includes('_kestro_thing_'));
   hours_pass(db, 24);
   await stored();
@@ -447,9 +445,7 @@ test('nothing that one user was sent or has saved is shown to the next', async (
 test('a visitor who gets an id keeps what was shown', async () => {
   updateSessionUID(undefined);
   recheck_uid();
-  const db = start();
-  await ready(() => titles(db, 'home'));
-  await stored();
+  await start_at_home();
   updateSessionUID('ida');
   expect(titles(start(), 'home')).toEqual(['Emma', 'Odes']);
 });
