@@ -9,7 +9,7 @@ import { log } from '@/logger';
 import { type Autorun, autorun_top, type Watcher } from '@/u/shared/async/autorun';
 import { Dependency, type DependencyClass } from '@/u/shared/async/dependency';
 import { ensure_ready, FakeKey, type Key, WaitFor } from '@/u/shared/async/k_async';
-import { run_cache } from '@/u/shared/cached';
+import { cache_methods, run_cache } from '@/u/shared/cached';
 import { ensure_kestro_error, UnexpectedError } from '@/u/shared/errors';
 import { injected_context, prop_eval_context } from './context';
 import { key_of, lifecycle_statuses, reach, type StepKeys } from './lifecycle';
@@ -551,11 +551,7 @@ export class ElementInstance implements Instance {
   }
 
   static {
-    const { prototype } = ElementInstance;
-    prototype.is_self_nested_custom = run_cache(
-      'is_self_nested_custom',
-      prototype.is_self_nested_custom,
-    );
+    cache_methods(ElementInstance, run_cache, ['is_self_nested_custom']);
   }
 }
 

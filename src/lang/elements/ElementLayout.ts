@@ -1,5 +1,5 @@
 import type { AuthorValue } from '@/lang/contracts/values';
-import { run_cache } from '@/u/shared/cached';
+import { cache_methods, run_cache } from '@/u/shared/cached';
 import { ElementProperties } from './ElementProperties';
 import type { GenericElement } from './GenericElement';
 import type { Root } from './Root';
@@ -172,16 +172,13 @@ export abstract class ElementLayout extends ElementProperties {
   }
 
   static {
-    const { prototype } = ElementLayout;
-    const asked_by_each_instance = [
+    // Each instance asks for these.
+    cache_methods(ElementLayout, run_cache, [
       'added_to_container',
       'container_layout',
       'is_visible_on_page_load',
       'needs_register',
       'should_add_extra_wrapper_native',
-    ] as const;
-    for (const name of asked_by_each_instance) {
-      prototype[name] = run_cache<() => never>(name, prototype[name] as () => never);
-    }
+    ]);
   }
 }

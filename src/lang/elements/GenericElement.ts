@@ -26,7 +26,7 @@ import {
 } from '@/lang/nodes';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
-import { run_cache, run_cache_1_param } from '@/u/shared/cached';
+import { cache_methods, run_cache, run_cache_1_param } from '@/u/shared/cached';
 import { is_edit_mode, on_client } from '@/u/shared/run_environment';
 import type { CustomState } from './CustomState';
 import { load_element_definition } from './definition';
@@ -296,19 +296,15 @@ export class GenericElement extends ElementLayout {
   }
 
   static {
-    const { prototype } = GenericElement;
-    prototype.id = run_cache('id', prototype.id);
-    prototype.type = run_cache('type', prototype.type);
-    prototype.exists = run_cache('exists', prototype.exists);
-    prototype.root = run_cache('root', prototype.root);
-    prototype.elements = run_cache('elements', prototype.elements);
-    prototype.events = run_cache('events', prototype.events);
-    prototype.has_transitions = run_cache('has_transitions', prototype.has_transitions);
-    prototype.solid_component = run_cache('solid_component', prototype.solid_component);
-    prototype.element_version = run_cache_1_param('element_version', prototype.element_version);
-    prototype.get_related_workflows = run_cache_1_param(
-      'get_related_workflows',
-      prototype.get_related_workflows,
-    );
+    cache_methods(GenericElement, run_cache, [
+      'id',
+      'type',
+      'exists',
+      'root',
+      'elements',
+      'events',
+    ]);
+    cache_methods(GenericElement, run_cache, ['has_transitions', 'solid_component']);
+    cache_methods(GenericElement, run_cache_1_param, ['element_version', 'get_related_workflows']);
   }
 }

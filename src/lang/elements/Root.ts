@@ -1,7 +1,7 @@
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
-import { run_cache } from '@/u/shared/cached';
+import { cache_methods, run_cache } from '@/u/shared/cached';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { on_server } from '@/u/shared/run_environment';
 import { GenericElement } from './GenericElement';
@@ -99,7 +99,6 @@ export abstract class Root extends GenericElement {
   }
 
   static {
-    const { prototype } = Root;
-    prototype.events_by_element = run_cache('events_by_element', prototype.events_by_element);
+    cache_methods(Root, run_cache, ['events_by_element']);
   }
 }

@@ -13,7 +13,7 @@ import {
   to_raw,
 } from '@/lang/nodes';
 import * as logger from '@/logger';
-import { run_cache } from '@/u/shared/cached';
+import { cache_methods, run_cache } from '@/u/shared/cached';
 import type { GenericElement } from './GenericElement';
 
 /** What a state answers as the element does that has it; false where that one has no answer. */
@@ -114,16 +114,13 @@ export class State extends AnsweringNode {
   }
 
   static {
-    const { prototype } = State;
-    prototype.property_names = run_cache('property_names', prototype.property_names);
-    prototype.condition = run_cache('condition', prototype.condition);
-    prototype.condition_key = run_cache('condition_key', prototype.condition_key);
+    cache_methods(State, run_cache, ['property_names', 'condition', 'condition_key']);
     for (const name of answered_by_element) {
       const value = function (this: State, ...args: unknown[]) {
         const element: AuthorValue = this.context_element();
         return element[name] ? element[name](...args) : false;
       };
-      Object.defineProperty(prototype, name, { value, configurable: true, writable: true });
+      Object.defineProperty(State.prototype, name, { value, configurable: true, writable: true });
     }
   }
 }

@@ -19,7 +19,7 @@ import {
 } from '@/lang/nodes';
 import { type LibObject, or_throw } from '@/lib';
 import * as logger from '@/logger';
-import { run_cache, run_cache_1_param } from '@/u/shared/cached';
+import { cache_methods, run_cache, run_cache_1_param } from '@/u/shared/cached';
 import { is_edit_mode } from '@/u/shared/run_environment';
 import { load_element_definition } from './definition';
 import type { Precomputed } from './ElementProperties';
@@ -182,10 +182,8 @@ export class Style extends HasProperties {
   }
 
   static {
-    const { prototype } = Style;
-    prototype.field_names = run_cache('field_names', prototype.field_names);
-    prototype.states = run_cache('states', prototype.states);
-    prototype.for_element_type = run_cache_1_param('for_element_type', prototype.for_element_type);
+    cache_methods(Style, run_cache, ['field_names', 'states']);
+    cache_methods(Style, run_cache_1_param, ['for_element_type']);
   }
 }
 

@@ -1,7 +1,7 @@
 import type { FieldNames, FieldRecord } from '@/lang/contracts/fields';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { type EnhancedArray, enhance_array, new_expression } from '@/lang/nodes';
-import { run_cache } from '@/u/shared/cached';
+import { cache_methods, run_cache } from '@/u/shared/cached';
 import { Expression } from './Expression';
 import { get_static_object_literal, is_static } from './static_values';
 
@@ -73,6 +73,6 @@ export class ObjectLiteral extends Expression {
   }
 
   static {
-    ObjectLiteral.prototype.entries = run_cache('entries', ObjectLiteral.prototype.entries);
+    cache_methods(ObjectLiteral, run_cache, ['entries']);
   }
 }

@@ -2,7 +2,7 @@ import type { FieldNames } from '@/lang/contracts/fields';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import * as ktypes from '@/lang/ktypes';
 import { type EnhancedArray, enhance_array, new_expression } from '@/lang/nodes';
-import { run_cache } from '@/u/shared/cached';
+import { cache_methods, run_cache } from '@/u/shared/cached';
 import { Expression } from './Expression';
 import { get_static_text_expression, is_static } from './static_values';
 
@@ -45,6 +45,6 @@ export class TextExpression extends Expression {
   }
 
   static {
-    TextExpression.prototype.entries = run_cache('entries', TextExpression.prototype.entries);
+    cache_methods(TextExpression, run_cache, ['entries']);
   }
 }

@@ -6,7 +6,7 @@ import type { Expression } from '@/lang/expressions/Expression';
 import type { ObjectLiteral } from '@/lang/expressions/ObjectLiteral';
 import { S, shrink } from '@/lang/json/shrinks';
 import { list_type } from '@/lang/ktype_ids';
-import { run_cache, run_cache_1_param } from '@/u/shared/cached';
+import { cache_methods, run_cache, run_cache_1_param } from '@/u/shared/cached';
 import { own } from '@/u/shared/k_object';
 import { AppNode } from './AppNode';
 import { new_expression } from './node_registry';
@@ -75,12 +75,7 @@ export abstract class HasProperties extends AppNode {
   }
 
   static {
-    const { prototype } = HasProperties;
-    prototype.property = run_cache_1_param('property', prototype.property);
-    prototype.get_static_property = run_cache_1_param(
-      'get_static_property',
-      prototype.get_static_property,
-    );
-    prototype.properties = run_cache('properties', prototype.properties);
+    cache_methods(HasProperties, run_cache_1_param, ['property', 'get_static_property']);
+    cache_methods(HasProperties, run_cache, ['properties']);
   }
 }

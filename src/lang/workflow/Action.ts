@@ -12,7 +12,7 @@ import { type EnhancedArray, filter_array, type NodeFilter, new_event } from '@/
 import { or_throw } from '@/lib';
 import { traceSpan } from '@/monitoring/apm';
 import type { PromiseClass } from '@/u/shared/async/k_async';
-import { run_cache } from '@/u/shared/cached';
+import { cache_methods, run_cache } from '@/u/shared/cached';
 import { UnexpectedError } from '@/u/shared/errors';
 import type { API } from './API';
 import { action_at, type GenericEvent, WorkflowObject } from './WorkflowObject';
@@ -228,9 +228,7 @@ export class Action extends WorkflowObject {
   }
 
   static {
-    const { prototype } = Action;
-    prototype.next = run_cache('next', prototype.next);
-    prototype.event = run_cache('event', prototype.event);
+    cache_methods(Action, run_cache, ['next', 'event']);
   }
 }
 

@@ -26,7 +26,7 @@ import type { CustomParameter } from '@/lang/nodes/HasProperties';
 import { create, new_workflow_item } from '@/lang/nodes/node_registry';
 import { or_throw } from '@/lib';
 import { base64 } from '@/u/client/buffer';
-import { run_cache } from '@/u/shared/cached';
+import { cache_methods, run_cache } from '@/u/shared/cached';
 import { UnexpectedError } from '@/u/shared/errors';
 import type { Action } from './Action';
 import type { API } from './API';
@@ -94,8 +94,7 @@ export abstract class WorkflowObject extends HasID {
   }
 
   static {
-    const { prototype } = WorkflowObject;
-    prototype.element_id = run_cache('element_id', prototype.element_id);
+    cache_methods(WorkflowObject, run_cache, ['element_id']);
   }
 }
 

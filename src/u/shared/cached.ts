@@ -57,6 +57,16 @@ function memoised(method: Method): Method {
   };
 }
 
+/** Has the methods of a class remember, in one of the ways above. */
+export function cache_methods<T extends object>(
+  { prototype }: { prototype: T },
+  cache: typeof all_cache,
+  names: (keyof T & string)[],
+): void {
+  const methods = prototype as Record<string, Method>;
+  for (const name of names) methods[name] = cache(name, methods[name] as Method);
+}
+
 const wrappers: Record<string, typeof all_cache> = {
   'all 0': all_cache,
   'run 0': run_cache,
