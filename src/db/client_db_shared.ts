@@ -48,16 +48,12 @@ export abstract class ClientDBShared extends DB {
   /** Counts the changes of the user whose data these are. */
   private user_changes = 0;
 
-  constructor(
-    temp_db: string | undefined,
-    appname: string,
-    app_version: string,
-    can_watch: boolean,
-  ) {
-    super(temp_db, appname, app_version, can_watch);
-    const database = { appname, app_version, temp_db: this.cur_temp_db() };
-    this.is_temporary = !!database.temp_db;
-    this.channel = new ServerChannel(database);
+  constructor(...given: ConstructorParameters<typeof DB>) {
+    super(...given);
+    const { appname, app_version } = this;
+    const temp_db = this.cur_temp_db();
+    this.is_temporary = !!temp_db;
+    this.channel = new ServerChannel({ appname, app_version, temp_db });
   }
 
   protected abstract has_reader(dependency: DependencyClass): boolean;

@@ -9,12 +9,7 @@ import type { ClientDBObject } from './values/ClientDBObject';
 
 /** The databases of the running app, all of one class. */
 export function open_databases<DB extends ClientDBShared>(
-  Database: new (
-    temp_db: string | undefined,
-    appname: string,
-    app_version: string,
-    can_watch: boolean,
-  ) => DB,
+  Database: new (...given: ConstructorParameters<typeof ClientDBShared>) => DB,
 ) {
   const databases = new Map<string, DB>();
 

@@ -1,7 +1,12 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { get_current_eval_node, with_eval_node } from '@/lang/evaluation/eval_node_state';
 import { schedule } from '@/u/shared/async/autorun_scheduler';
-import { register_dependency, tell_readers, updateSources } from '@/u/shared/async/dependency_new';
+import {
+  forget_sources,
+  register_dependency,
+  tell_readers,
+  updateSources,
+} from '@/u/shared/async/dependency_new';
 import { type KeyBase, throw_not_ready } from '@/u/shared/async/k_async';
 import {
   type InvalidationLevel,
@@ -85,8 +90,7 @@ export class ClientDBWatcher implements Source, Subscriber {
   private end(): void {
     this._dirty = true;
     this._check = false;
-    this.depsTail = null;
-    updateSources(this);
+    forget_sources(this);
     this.on_end?.();
   }
 

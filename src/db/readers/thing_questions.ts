@@ -1,9 +1,9 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import {
+  forget_sources,
   has_needed_reader,
   register_dependency,
   tell_readers,
-  unlinkSub,
 } from '@/u/shared/async/dependency_new';
 import {
   type Link,
@@ -111,9 +111,7 @@ export class ThingReader implements Subscriber {
     return this.is_asked(this.id);
   }
   _invalidate(): void {
-    for (let link = this.deps; link; ) link = unlinkSub(link);
-    this.deps = null;
-    this.depsTail = null;
+    forget_sources(this);
     this.parts.clear();
     this.changed(this.id);
   }

@@ -2,11 +2,11 @@ import { error, info } from '@/logger';
 import { is_production } from '@/shared/environment_utilities';
 import { batch, type Effect, schedule } from './autorun_scheduler';
 import {
+  forget_sources,
   type InvalidationLevel,
   type Link,
   type Source,
   type Subscriber,
-  unlinkSub,
   updateSources,
 } from './dependency_new';
 import { tell } from './telling';
@@ -160,7 +160,7 @@ export abstract class Computation implements Source, Subscriber, Effect {
 
   destroy(): void {
     this._is_destroyed = true;
-    this.unlink_sources();
+    forget_sources(this);
     this.destroy_subs();
     this._check = false;
     this._dirty = false;
@@ -169,16 +169,9 @@ export abstract class Computation implements Source, Subscriber, Effect {
   protected end_reading(): void {
     if (this._is_destroyed) {
       // By its own function, which may have read and made more since.
-      this.unlink_sources();
+      forget_sources(this);
       this.destroy_subs();
     } else if (!this.run_once) updateSources(this);
-  }
-
-  private unlink_sources(): void {
-    let link = this.deps;
-    while (link) link = unlinkSub(link);
-    this.deps = null;
-    this.depsTail = null;
   }
 }
 

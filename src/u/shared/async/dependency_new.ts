@@ -78,6 +78,12 @@ export function updateSources(sub: Subscriber | null = ReactiveGlobalState.Curre
   while (unread) unread = unlinkSub(unread);
 }
 
+/** The subscriber hears of nothing any more that it has read. */
+export function forget_sources(sub: Subscriber): void {
+  sub.depsTail = null;
+  updateSources(sub);
+}
+
 /** Tells whoever has read the source. None of them runs before the walk is over. */
 export function tell_readers(source: Source, level: InvalidationLevel): void {
   if (!source.subs) return;

@@ -1,4 +1,4 @@
-import { updateSources } from './dependency_new';
+import { forget_sources } from './dependency_new';
 import type { KeyBase } from './keys';
 import { run_for, type Subscriber } from './reactive_state_new';
 
@@ -15,7 +15,6 @@ export function fixed_value<T>(fn: () => T): { value: T } | undefined {
   } catch {
     // Whoever follows the function then meets the failure again, and reports it.
   }
-  reader.depsTail = null;
-  updateSources(reader);
+  forget_sources(reader);
   return undefined;
 }

@@ -1,5 +1,10 @@
 import { LUID } from '@/u/shared/ids';
-import { type InvalidationLevel, type Link, type Subscriber, unlinkSub } from './dependency_new';
+import {
+  forget_sources,
+  type InvalidationLevel,
+  type Link,
+  type Subscriber,
+} from './dependency_new';
 import { run_for } from './reactive_state_new';
 
 /** Only records what is read, and can tell whether any of it has changed since. */
@@ -30,10 +35,7 @@ class MockAutoRun implements Subscriber {
   }
 
   destroy(): void {
-    let link = this.deps;
-    while (link) link = unlinkSub(link);
-    this.deps = null;
-    this.depsTail = null;
+    forget_sources(this);
   }
 }
 
