@@ -1,7 +1,8 @@
 /**
  * The way from the first line of code to the first drawn view, in a browser that starts anew each
- * time, and how long a tap may have to wait after that: `npm run bench:start`. A browser with a debugger takes a tenth of a second for each error
- * that is thrown, so none is attached, and the page reports by itself.
+ * time, and how long a tap may have to wait after that: `npm run bench:start`. A browser with a
+ * debugger takes a tenth of a second for each error that is thrown, so none is attached, and the page
+ * reports by itself.
  */
 import { execFile } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -9,10 +10,9 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { runnerImport } from 'vite';
 import { built_file } from '../example/server/pages/built_files.ts';
 import { chromium } from '../test/chromium.ts';
-import config from '../vitest.config.ts';
+import { in_turn, load, median } from './work.ts';
 
 const RUNS = 9;
 const MEGABYTES = 5;
@@ -131,8 +131,6 @@ async function start(data: object, counts = false): Promise<Report> {
   }
 }
 
-const load = async <T>(file: string) =>
-  (await runnerImport<T>(file, { resolve: config.resolve, logLevel: 'error' })).module;
 const { ship } = await load<typeof import('../example/app/ship.ts')>('./example/app/ship.ts');
 const { definition } = await load<typeof import('../example/app/definition.ts')>(
   './example/app/definition.ts',
@@ -144,13 +142,14 @@ const apps = Object.entries({
   [`${MEGABYTES} MB`]: ship(generate(MEGABYTES)),
 });
 const table: Record<string, Record<string, number | string>> = {};
-const median = (numbers: number[]): number =>
-  numbers.toSorted((a, b) => a - b)[numbers.length >> 1] ?? Number.NaN;
-const reports = apps.map((): Report[] => []);
-// In turn, so that a busy machine treats them alike.
-for (let run = 0; run < RUNS; run++) {
-  for (const [index, [, data]] of apps.entries()) reports[index]?.push(await start(data));
-}
+const reports = await in_turn(
+  RUNS,
+  apps.map(
+    ([, data]) =>
+      () =>
+        start(data),
+  ),
+);
 for (const [index, [name, data]] of apps.entries()) {
   const of_app = reports[index] ?? [];
   for (const step of Object.keys(of_app[0]?.steps ?? {})) {

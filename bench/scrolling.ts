@@ -4,14 +4,11 @@
  * machine hardly matters.
  */
 import { chromium as browsers, type CDPSession, type Page } from '@playwright/test';
-import { runnerImport } from 'vite';
 import { startServer } from '../example/server/server.ts';
 import { chromium } from '../test/chromium.ts';
-import config from '../vitest.config.ts';
+import { follow_work, load, open_by_hand } from './work.ts';
 
-const load = async <T>(file: string) =>
-  (await runnerImport<T>(file, { resolve: config.resolve, logLevel: 'error' })).module;
-const { ship } = await load<typeof import('../example/app/ship.ts')>('./example/app/ship.ts');
+const { open_app } = await load<typeof import('../test/views.ts')>('./test/views.ts');
 const { definition } = await load<typeof import('../example/app/definition.ts')>(
   './example/app/definition.ts',
 );
@@ -32,17 +29,11 @@ const list = {
   properties: { ...books, separators: 'inset' },
   elements: { item },
 };
-const settings = { client_safe: { kestro_version: 30, initial_mobile_view: 'scrolled' } };
-const app = ship({
-  ...definition,
-  settings,
-  global_elements: {},
-  mobile_views: { scrolled: { ...view('scrolled', { list }, {}, { view_type: 'vertical_list' }) } },
-});
+const scrolled = { ...view('scrolled', { list }, {}, { view_type: 'vertical_list' }) };
 
 const COUNT = 10_000;
 const DISTANCE = 15_000;
-const server = await startServer({});
+const server = await startServer();
 const number = (at: number) => String(at).padStart(5, '0');
 server.write(
   Array.from({ length: COUNT }, (_, at) => ({
@@ -52,27 +43,11 @@ server.write(
   })),
 );
 const browser = await browsers.launch({ executablePath: chromium() });
-const size = { viewport: { width: 390, height: 844 } };
 
-const subjects: Record<string, () => Promise<Page>> = {
-  async 'by hand'() {
-    const page = await browser.newPage(size);
-    await page.route('**/index-*.js', (route) => route.fulfill({ path: 'dist/list_by_hand.js' }));
-    await page.goto(server.url);
-    return page;
-  },
-  async runtime() {
-    const page = await browser.newPage(size);
-    const data = { ...app, base_url: server.url, translation_data: { en_us: {} } };
-    await page.addInitScript(
-      (given) => {
-        globalThis.example_start_properties = given as never;
-      },
-      { originallyBundledAppData: data },
-    );
-    await page.goto(server.url);
-    return page;
-  },
+const subjects: Record<string, (page: Page) => Promise<void>> = {
+  'by hand': (page) => open_by_hand(page, server, 'list_by_hand.js'),
+  runtime: (page) =>
+    open_app(page, server, { views: [scrolled], user_types: definition.user_types }),
 };
 
 const scroller = `[...document.querySelectorAll('div')].findLast((one) => one.scrollHeight > one.clientHeight + 500 && getComputedStyle(one).overflowY !== 'visible')`;
@@ -110,11 +85,12 @@ async function scroll(page: Page, session: CDPSession, label: string) {
   });
 }
 
-async function measure(name: string, open: () => Promise<Page>) {
-  const page = await open();
+async function measure(name: string, open: (page: Page) => Promise<void>) {
+  const viewport = { width: 390, height: 844 };
+  const page = await browser.newPage({ baseURL: server.url, viewport });
+  await open(page);
   await page.getByText('Book 00001').waitFor();
-  const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const session = await follow_work(page);
   await scroll(page, session, `${name}, at the top`);
   await scroll(page, session, `${name}, at the top again`);
   const begin = Date.now();

@@ -1,22 +1,26 @@
-/**
- * Views that the runtime draws, beside the same ones written by hand: `npm run bench:views`. Counts the
- * time that the page's main thread works, so that other work on the machine hardly matters.
- */
+/** Views that the runtime draws, beside the same ones written by hand: `npm run bench:views`. */
 import { chromium as browsers, type Page } from '@playwright/test';
 import { startServer } from '../example/server/server.ts';
 import { chromium } from '../test/chromium.ts';
-import { follow_work, load, median, work_of } from './work.ts';
+import { follow_work, in_turn, load, median, open_by_hand, work_of } from './work.ts';
 
-const { ship } = await load<typeof import('../example/app/ship.ts')>('./example/app/ship.ts');
+const { element, open_app, reusable, view } =
+  await load<typeof import('../test/views.ts')>('./test/views.ts');
+const { value } = await load<typeof import('../example/app/stored_forms.ts')>(
+  './example/app/stored_forms.ts',
+);
 
 const RUNS = 3;
 /** The first of them warm up the code. */
 const OPENINGS = 16;
 const CHANGES = 40;
 
+const many = <T>(count: number, make: (order: number) => T) =>
+  Array.from({ length: count }, (_, order) => make(order));
+const fixed = { container_layout: 'column', background_style: 'bgcolor', fit_height: true };
+
 /** As many groups with one group in each. The colour of one can follow a parameter of the view. */
-function groups_app(count: number, changes: boolean) {
-  const fixed = { container_layout: 'column', background_style: 'bgcolor', fit_height: true };
+function groups(count: number, changes: boolean) {
   const inner = { ...fixed, order: 1, min_height_css: '10px', bgcolor: '#FFFFFF' };
   const outer = {
     ...fixed,
@@ -29,104 +33,68 @@ function groups_app(count: number, changes: boolean) {
     padding_left: 4,
     border_roundness: 8,
   };
-  const group = (order: number, states?: object) => ({
-    id: `outer${order}`,
-    type: 'Group',
-    properties: { ...outer, order },
-    elements: { inner: { id: `inner${order}`, type: 'Group', properties: inner, states } },
-  });
-  const is_marked = {
-    type: 'GetElement',
-    properties: { element_id: 'groups' },
-    next: { type: 'Message', name: 'param_marked' },
-  };
-  const follows = { 0: { condition: is_marked, properties: { bgcolor: '#FF0000' } } };
-  const view = (id: string, elements: object, parameters = {}) => ({
-    id,
-    name: id,
-    type: 'Page',
-    is_mobile_view: true,
-    elements,
-    properties: {
-      container_layout: 'column',
-      element_version: 5,
-      responsive_version: 1,
-      parameters,
-    },
-  });
+  const condition = value('GetElement', { element_id: 'groups' }, { name: 'param_marked' });
+  const follows = { 0: { condition, properties: { bgcolor: '#FF0000' } } };
   const marked = { param_id: 'marked', param_name: 'Marked', editor_type: 'Checkbox' };
-  const elements = Array.from({ length: count }, (_, at) =>
-    group(at, changes && !at ? follows : undefined),
-  );
-  const texts = Array.from({ length: 100 }, (_, order) => ({
-    id: `text${order}`,
-    type: 'Text',
-    properties: { text: `Text ${order}`, order, fit_height: true, font_size: 16 },
-  }));
-  const buttons = Array.from({ length: 20 }, (_, number) => ({
-    id: `button${number}`,
-    type: 'Button',
-    properties: {
-      text: `Button ${number}`,
-      button_type: 'label_icon',
-      icon: 'phosphor star',
-      order: 100 + number,
-      single_height: true,
-      min_height_css: '48px',
-    },
-  }));
-  // A card of a text and a button: a hundred of them written out, and one that is placed as often.
-  const card_properties = { ...fixed, min_height_css: '80px', bgcolor: '#EEF2F5' };
-  const card = (end: string) => ({
-    text: { id: `card_text${end}`, type: 'Text', properties: { text: 'A card', order: 1 } },
-    button: { id: `card_button${end}`, type: 'Button', properties: { text: 'Open', order: 2 } },
+  const elements = many(count, (order) => {
+    const states = changes && !order ? follows : undefined;
+    const inside = element('Group', `inner${order}`, inner, { states });
+    return element('Group', `outer${order}`, { ...outer, order }, { elements: [inside] });
   });
-  const cards = Array.from({ length: 100 }, (_, order) => ({
-    id: `card${order}`,
-    type: 'Group',
-    elements: card(`${order}`),
-    properties: { ...card_properties, order },
-  }));
-  const placements = Array.from({ length: 100 }, (_, order) => ({
-    id: `placed${order}`,
-    type: 'CustomElement',
-    properties: { custom_id: 'card', fit_height: true, min_height_css: '80px', order },
-  }));
-  const definition = {
-    id: 'card',
-    name: 'card',
-    type: 'CustomDefinition',
-    elements: card(''),
-    properties: { ...card_properties, element_version: 5, responsive_version: 1 },
-  };
-  // Views are opened by workflows, and read as soon as one leads to them.
-  const leads_on = {
-    id: 'leads_on',
-    type: 'ButtonClicked',
-    properties: { element_id: 'first' },
-    actions: {
-      ...['groups', 'texts', 'written_out', 'placed'].map((element_id) => ({
-        id: `to_${element_id}`,
-        type: 'MobileNavigate',
-        properties: { element_id },
-      })),
-    },
-  };
-  return ship({
-    element_definitions: { card: definition },
-    _id: 'groups',
-    app_version: 'live',
-    last_change: 1,
-    settings: { client_safe: { kestro_version: 30, initial_mobile_view: 'first' } },
-    mobile_views: {
-      first: { ...view('first', {}), workflows: { 0: leads_on } },
-      groups: view('groups', { ...elements }, { 0: marked }),
-      texts: view('texts', { ...[...texts, ...buttons] }),
-      written_out: view('written_out', { ...cards }),
-      placed: view('placed', { ...placements }),
-    },
-  });
+  return view('groups', { parameters: { 0: marked } }, { elements });
 }
+
+const text = (order: number) =>
+  element('Text', `text${order}`, {
+    text: `Text ${order}`,
+    order,
+    fit_height: true,
+    font_size: 16,
+  });
+const button = (number: number) =>
+  element('Button', `button${number}`, {
+    text: `Button ${number}`,
+    button_type: 'label_icon',
+    icon: 'phosphor star',
+    order: 100 + number,
+    single_height: true,
+    min_height_css: '48px',
+  });
+const texts = view('texts', {}, { elements: [...many(100, text), ...many(20, button)] });
+
+// A card of a text and a button: a hundred of them written out, and one that is placed as often.
+const card = { ...fixed, min_height_css: '80px', bgcolor: '#EEF2F5' };
+const on_card = (end = '') => ({
+  elements: [
+    element('Text', `card_text${end}`, { text: 'A card', order: 1 }),
+    element('Button', `card_button${end}`, { text: 'Open', order: 2 }),
+  ],
+});
+const written_out = many(100, (order) =>
+  element('Group', `card${order}`, { ...card, order }, on_card(`${order}`)),
+);
+const placed = many(100, (order) =>
+  element('CustomElement', `placed${order}`, {
+    custom_id: 'card',
+    fit_height: true,
+    min_height_css: '80px',
+    order,
+  }),
+);
+
+/** Views are opened by workflows, and read as soon as one leads to them. */
+const leads_on = {
+  id: 'leads_on',
+  type: 'ButtonClicked',
+  properties: { element_id: 'first' },
+  actions: {
+    ...['groups', 'texts', 'written_out', 'placed'].map((element_id) => ({
+      id: `to_${element_id}`,
+      type: 'MobileNavigate',
+      properties: { element_id },
+    })),
+  },
+};
 
 /** Runs in a page of the runtime: the steps that the page written by hand brings itself. */
 function steps_of_runtime(): void {
@@ -140,32 +108,27 @@ function steps_of_runtime(): void {
 }
 
 const server = await startServer();
-const { url } = server;
 const browser = await browsers.launch({ executablePath: chromium() });
 
-type Open = () => Promise<Page>;
+type Open = (page: Page) => Promise<void>;
 
-const by_hand: Open = async () => {
-  const page = await browser.newPage();
-  await page.route('**/index-*.js', (route) => route.fulfill({ path: 'dist/by_hand.js' }));
-  await page.goto(url);
-  return page;
-};
+const by_hand: Open = (page) => open_by_hand(page, server, 'by_hand.js');
 
 const by_runtime =
   (count: number, changes = false): Open =>
-  async () => {
-    const page = await browser.newPage();
-    const data = { ...groups_app(count, changes), base_url: url, translation_data: { en_us: {} } };
-    await page.addInitScript(
-      (given) => {
-        globalThis.example_start_properties = given as never;
-      },
-      { originallyBundledAppData: data },
-    );
-    await page.goto(url);
+  async (page) => {
+    const views = [
+      view('first', {}, { workflows: [leads_on] }),
+      groups(count, changes),
+      texts,
+      view('written_out', {}, { elements: written_out }),
+      view('placed', {}, { elements: placed }),
+    ];
+    await open_app(page, server, {
+      views,
+      element_definitions: [reusable('card', card, on_card())],
+    });
     await page.evaluate(steps_of_runtime);
-    return page;
   };
 
 /** Makes the step, and waits until as many views as come or go with it are painted. */
@@ -182,7 +145,8 @@ const paint = (page: Page, step: string, views: number) =>
   })`);
 
 async function start(open: Open) {
-  const page = await open();
+  const page = await browser.newPage({ baseURL: server.url });
+  await open(page);
   await page.waitForFunction('steps.is_ready()');
   await page.waitForTimeout(1500);
   return { page, session: await follow_work(page) };
@@ -233,11 +197,10 @@ const subjects: Array<[name: string, measure: () => Promise<Figures>]> = [
   ['runtime, 10 groups', () => measure_changes(by_runtime(10, true), 10)],
   ['runtime, 1000 groups', () => measure_changes(by_runtime(1000, true), 1000)],
 ];
-const results = subjects.map((): Figures[] => []);
-// In turn, so that a busy machine treats them alike.
-for (let run = 0; run < RUNS; run++) {
-  for (const [at, [, measure]] of subjects.entries()) results[at]?.push(await measure());
-}
+const results = await in_turn(
+  RUNS,
+  subjects.map(([, measure]) => measure),
+);
 const table: Record<string, Record<string, string>> = {};
 for (const [at, [name]] of subjects.entries()) {
   const of_subject = results[at] ?? [];
