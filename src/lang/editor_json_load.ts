@@ -5,6 +5,7 @@ import { or_throw } from '@/lib';
 import { MakeKey, MakeKeyList, PromiseClass } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
+import { set_own } from '@/u/shared/k_object';
 import { running_test } from '@/u/shared/run_environment';
 
 /*
@@ -136,7 +137,7 @@ class Version {
           outcome.reject(error);
           return;
         }
-        define(data, key, loaded.data);
+        set_own(data, key, loaded.data);
         oldest = older(oldest, loaded.last_change);
         if (--left === 0) outcome.resolve({ data, last_change: oldest });
       });
@@ -157,15 +158,6 @@ class Version {
     });
   }
 }
-
-/** Keys are data, "__proto__" too. */
-const define = (record: object, key: string, value: AuthorValue) =>
-  Object.defineProperty(record, key, {
-    value,
-    enumerable: true,
-    configurable: true,
-    writable: true,
-  });
 
 const older = (one: Loaded['last_change'], other: Loaded['last_change']) =>
   one === null || (other !== null && Number(other) < Number(one)) ? other : one;

@@ -9,7 +9,7 @@ import { autorun_top, Watcher } from '@/u/shared/async/autorun';
 import { FakeKey, type Key, MakeKey, PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { OfflineError } from '@/u/shared/errors';
 import { is_UUID, UUID } from '@/u/shared/ids';
-import { is_record, json_deep_copy, own } from '@/u/shared/k_object';
+import { is_record, json_deep_copy, own, set_own } from '@/u/shared/k_object';
 import type { DB } from '../db';
 import { count_saved, count_saved_edit, set_aside } from '../results/kept_numbers';
 import type { ClientDBObject } from '../values/ClientDBObject';
@@ -286,7 +286,7 @@ export function set_local(
     if (owner_changes() !== before) return;
     const data: Raw = json_deep_copy(get_data(db, id)) ?? {};
     if (path) put(data, path, value);
-    else for (const [name, member] of Object.entries(value)) define(data, name, member);
+    else for (const [name, member] of Object.entries(value)) set_own(data, name, member);
     set_data(db, id, data, null, LOCAL_VERSION);
   });
 }
@@ -295,16 +295,10 @@ function put(data: Raw, path: readonly string[], value: AuthorValue): void {
   let place = data;
   for (const name of path.slice(0, -1)) {
     const inner = own(place, name) ?? {};
-    define(place, name, inner);
+    set_own(place, name, inner);
     place = inner;
   }
-  define(place, path.at(-1) as string, value);
-}
-
-/** A name such as "__proto__" is one like any other. */
-function define(record: Raw, name: string, value: AuthorValue): void {
-  const plain = { value, writable: true, enumerable: true, configurable: true };
-  Object.defineProperty(record, name, plain);
+  set_own(place, path.at(-1) as string, value);
 }
 
 export function create(

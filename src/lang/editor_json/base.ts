@@ -5,13 +5,13 @@ import { create } from '@/lang/nodes';
 import { type Autorun, Watcher } from '@/u/shared/async/autorun';
 import { ensure_ready, type Key, type KeyBase, Switch, WaitFor } from '@/u/shared/async/k_async';
 import { run_outside } from '@/u/shared/async/reactive_state';
-import { is_record, own } from '@/u/shared/k_object';
+import { is_record, own, set_own } from '@/u/shared/k_object';
 import { id_safe } from '@/u/shared/k_string';
 import { get_next_uid } from '../editor_uid_counter';
 import { is_empty, Readers, type Scalar } from './readers';
 import { set_value, type WriteMetadata } from './set';
 import { after_step, in_one_step } from './steps';
-import { delete_key, firebase_compare, put_key } from './values';
+import { delete_key, firebase_compare } from './values';
 
 /**
  * One place in a definition that its author edits. It offers what `RuntimeJSON` offers over a shipped
@@ -249,7 +249,7 @@ export abstract class EditorJSONBase extends JSONBase {
     if (!is_record(value)) return value;
     const safe = {};
     for (const [key, member] of Object.entries(value)) {
-      if (key) put_key(safe, id_safe(key), this.safe_index_value(member));
+      if (key) set_own(safe, id_safe(key), this.safe_index_value(member));
     }
     return safe;
   }
@@ -372,6 +372,6 @@ export abstract class EditorJSONBase extends JSONBase {
 
 function with_key(record: Record<string, StoredJSON>, key: string, value: StoredJSON) {
   if (is_empty(value)) delete_key(record, key);
-  else put_key(record, key, value);
+  else set_own(record, key, value);
   return record;
 }

@@ -1,6 +1,6 @@
 import type { StoredJSON } from '@/lang/contracts/values';
 import { error, warn } from '@/logger';
-import { is_record, own } from '@/u/shared/k_object';
+import { is_record, own, set_own } from '@/u/shared/k_object';
 
 /*
  * Stored values, as the server keeps them. What is null is not there; a list and a record of the same
@@ -32,17 +32,10 @@ export function simplify_data(given: StoredJSON, base_path = '', warn_only = fal
   const copy = {};
   for (const key of Object.keys(value)) {
     const member = simplify_data(value[key], base_path, warn_only);
-    if (member !== null) put_key(copy, key, member);
+    if (member !== null) set_own(copy, key, member);
   }
   return copy;
 }
-
-/** Keys are data, "__proto__" too. */
-export function put_key(record: Record<string, StoredJSON>, key: string, value: StoredJSON): void {
-  if (key !== '__proto__') record[key] = value;
-  else Object.defineProperty(record, key, { value, ...plain_member });
-}
-const plain_member = { enumerable: true, configurable: true, writable: true };
 
 export function delete_key(record: object, key: string): void {
   Reflect.deleteProperty(record, key);
@@ -80,7 +73,7 @@ export function with_value_at(
   if (made === old) return value;
   const record = is_record(value) && !Array.isArray(value) ? value : { ...as_places(value) };
   if (made === null) delete_key(record, key);
-  else put_key(record, key, made);
+  else set_own(record, key, made);
   return record;
 }
 

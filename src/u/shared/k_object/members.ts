@@ -9,6 +9,15 @@ export function own<T>(
   return is_record(record) && Object.hasOwn(record, name) ? record[name] : undefined;
 }
 
+/** A JSON text may hold "__proto__": as any other name, it ends up as a member. */
+export function set_own(record: Record<string, AuthorValue>, name: string, value: unknown): void {
+  if (name !== '__proto__') record[name] = value;
+  else {
+    const plain = { value, configurable: true, enumerable: true, writable: true };
+    Object.defineProperty(record, name, plain);
+  }
+}
+
 /** Names of all members, operations and hidden ones included, from the value up to `stop`. */
 export function all_keys(value: unknown, stop: unknown = Object.prototype): string[] {
   const names: string[] = [];

@@ -1,21 +1,10 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { UnexpectedError } from '@/u/shared/errors';
 import { is_record } from './kinds';
+import { set_own } from './members';
 
 type Dynamic = Record<string, AuthorValue>;
 type Given<S> = [NonNullable<S>] extends [never] ? unknown : NonNullable<S>;
-
-/** A JSON text may hold "__proto__": as any other key, it must end up as a member. */
-function put(target: Dynamic, key: string, value: unknown): void {
-  if (key === '__proto__') {
-    Object.defineProperty(target, key, {
-      value,
-      configurable: true,
-      enumerable: true,
-      writable: true,
-    });
-  } else target[key] = value;
-}
 
 /**
  * Copies the members of up to four sources onto the target and returns it. Later sources win; null
@@ -51,7 +40,7 @@ function copy_members(target: Dynamic, source: AuthorValue): void {
   for (let at = 0; at < keys.length; at++) {
     const key = keys[at] as string;
     const value = source[key];
-    if (value !== undefined) put(target, key, value);
+    if (value !== undefined) set_own(target, key, value);
   }
 }
 
@@ -83,7 +72,7 @@ function merge(destination: Dynamic, source: AuthorValue): void {
     // Own members only: "constructor" would otherwise find, and fill in, the class itself.
     const held = is_record(value) && Object.hasOwn(destination, key) && destination[key];
     if (is_record(held)) merge(held, value);
-    else if (value !== undefined) put(destination, key, copy(value));
+    else if (value !== undefined) set_own(destination, key, copy(value));
   }
 }
 
@@ -94,7 +83,7 @@ function copy(value: AuthorValue): AuthorValue {
   for (let at = 0; at < keys.length; at++) {
     const key = keys[at] as string;
     const member = value[key];
-    if (member !== undefined) put(made, key, copy(member));
+    if (member !== undefined) set_own(made, key, copy(member));
   }
   return made;
 }
