@@ -2,7 +2,7 @@ import { HYDRATE_STRING } from '@/constants/hydration';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { is_list, list_element_type } from '@/lang/ktype_ids';
 import { UnexpectedError } from '@/u/shared/errors';
-import { is_plain_record } from '@/u/shared/k_object';
+import { is_plain_record, map_values } from '@/u/shared/k_object';
 import type { DB } from './db';
 import * as value_registry from './values/value_registry';
 
@@ -100,7 +100,7 @@ export function rehydrate_tree(db: DB, tree: AuthorValue, ktype_id?: string | nu
 /** Keeps the order of the keys, and a key "__proto__" an ordinary one. */
 function each_member(tree: AuthorValue, change: (member: AuthorValue) => AuthorValue) {
   if (Array.isArray(tree)) return tree.map((member) => change(member));
-  return Object.fromEntries(Object.entries(tree).map(([key, member]) => [key, change(member)]));
+  return map_values(tree, (member) => change(member));
 }
 
 /** True for the JSON form of a literal value or a list: {"_class": "StaticNode", …}. */

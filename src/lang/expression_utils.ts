@@ -1,7 +1,7 @@
 import { dehydrate_tree } from '@/db/hydrate';
 import type { DatasourcePlugin } from '@/lang/contracts/datasource';
 import type { AuthorValue, StoredJSON } from '@/lang/contracts/values';
-import { is_record } from '@/u/shared/k_object';
+import { is_record, map_values } from '@/u/shared/k_object';
 import { S } from './json/shrinks';
 import {
   type Predicate,
@@ -77,8 +77,7 @@ export function with_plain_literals(stored: StoredJSON): StoredJSON {
     const { val, value_id } = stored[S.properties];
     return lit_eval_value(typeof val) === value_id ? val : stored;
   }
-  const members = Object.entries<StoredJSON>(stored);
-  return Object.fromEntries(members.map(([key, part]) => [key, with_plain_literals(part)]));
+  return map_values(stored, with_plain_literals);
 }
 
 /** Stands for a data source that nothing installed provides, so that the rest still evaluates. */

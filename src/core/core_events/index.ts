@@ -3,7 +3,7 @@ import { get_plugin_and_type } from '@/lang/plugin_names';
 import { getCommonFieldNames } from '@/lang/workflow/workflow_utils';
 import { get_plugin } from '@/services/shared/plugin_getter';
 import { on_plugin_registration } from '@/services/shared/plugin_registry';
-import { own } from '@/u/shared/k_object';
+import { map_values, own } from '@/u/shared/k_object';
 import { on_demand } from '@/u/shared/on_demand';
 import { backend_events, custom_event, element_events, page_events } from './definitions';
 import { register_page_announcement } from './page_announcements';
@@ -13,9 +13,7 @@ export { build_wf_error_object, handle_uncaught_error } from './uncaught_errors'
 type Make = (type: string, definition: EventDefinition) => EventDefinition;
 
 const built = (events: Record<string, () => EventDefinition>, make: Make) =>
-  Object.fromEntries(
-    Object.entries(events).map(([type, define]) => [type, () => make(type, define())]),
-  );
+  map_values(events, (define, type) => () => make(type, define()));
 
 /** Nothing on a phone waits for these: actions start the first, the server the others. */
 const make_started_event: Make = (type, definition) =>

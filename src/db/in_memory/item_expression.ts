@@ -4,7 +4,7 @@ import { S } from '@/lang/json/shrinks';
 import { kestro_null } from '@/lang/ktype_ids';
 import { or_throw } from '@/lib';
 import { get_or_make } from '@/u/shared/get_or_make';
-import { is_record } from '@/u/shared/k_object';
+import { is_record, map_values } from '@/u/shared/k_object';
 
 /*
  * An expression about the items of a list is evaluated for each of them, and anew with every letter
@@ -95,8 +95,7 @@ function with_parts_inside(stored: StoredJSON): StoredJSON {
     if (is_record(copy[member])) copy[member] = with_parts(copy[member]);
   }
   if (copy[S.type] === 'TextExpression') {
-    const entries = Object.entries<StoredJSON>(copy[S.entries] ?? {});
-    copy[S.entries] = Object.fromEntries(entries.map(([key, entry]) => [key, with_parts(entry)]));
+    copy[S.entries] = map_values<StoredJSON, StoredJSON>(copy[S.entries] ?? {}, with_parts);
   }
   return copy;
 }

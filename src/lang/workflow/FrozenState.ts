@@ -13,7 +13,7 @@ import { run_once } from '@/u/shared/async/autorun';
 import { ensure_ready, type PromiseClass } from '@/u/shared/async/k_async';
 import { timestamp } from '@/u/shared/dates';
 import { NotReadyError } from '@/u/shared/errors';
-
+import { map_values } from '@/u/shared/k_object';
 import type { Action } from './Action';
 import { type Beginning, read_by_node, read_by_workflow } from './beginnings';
 import { type Upload, upload_underway } from './uploads_underway';
@@ -259,9 +259,7 @@ export class FrozenState implements Frozen {
     copy.values = new Map(Array.from(this.values, ([key, held]) => [key, { ...held }]));
     copy.read_ahead = new Map(this.read_ahead);
     copy.uploads = new Map(this.uploads);
-    copy.element_state = Object.fromEntries(
-      Object.entries(this.element_state).map(([instance, states]) => [instance, { ...states }]),
-    );
+    copy.element_state = map_values(this.element_state, (states) => ({ ...states }));
     copy.other_data = { ...this.other_data };
     return copy;
   }
@@ -294,4 +292,4 @@ const is_shown_input = (instance: ElementInstance): boolean =>
   instance.element.get_states().includes('value_that_is_valid') && instance.is_visible();
 
 const states_from = (record: Record<string, unknown> | null): ElementStates =>
-  Object.fromEntries(Object.entries(record ?? {}).map(([name, value]) => [name, { value }]));
+  map_values(record ?? {}, (value) => ({ value }));

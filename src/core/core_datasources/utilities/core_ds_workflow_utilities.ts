@@ -2,7 +2,7 @@ import { LEGACY_PARAM_ID } from '@/constants/core';
 import type { DataSource, DataSources, EvalContext } from '@/lang/contracts/context';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { UUID } from '@/u/shared/ids';
-import { own } from '@/u/shared/k_object';
+import { map_values, own } from '@/u/shared/k_object';
 
 /** By parameter id. A function stands for the value that it gives. */
 export type WorkflowParameters = Record<string, AuthorValue>;
@@ -44,9 +44,7 @@ export function dehydrate_wf_params(
   pack: (value: AuthorValue) => unknown,
 ): Record<string, unknown> {
   const parameters: WorkflowParameters = datasources?.get_wf_param?.({ param_id: ALL }) ?? {};
-  return Object.fromEntries(
-    Object.entries(parameters).map(([id, parameter]) => [id, pack(value_of(parameter))]),
-  );
+  return map_values(parameters, (parameter) => pack(value_of(parameter)));
 }
 
 /** For the server: what a phone has sent of the parameters. */
@@ -56,10 +54,5 @@ export function rehydrate_wf_params(
 ): WorkflowParameters {
   const { current_wf_item, current_wf_params = {} } = sent;
   const legacy = current_wf_item === undefined ? {} : { [LEGACY_PARAM_ID]: current_wf_item };
-  return Object.fromEntries(
-    Object.entries({ ...current_wf_params, ...legacy }).map(([id, value]) => [
-      id,
-      unpack(value, id),
-    ]),
-  );
+  return map_values<unknown, AuthorValue>({ ...current_wf_params, ...legacy }, unpack);
 }
