@@ -1,800 +1,127 @@
 /*
+ * Each line has the code of its first glyph, and the names of the glyphs that follow one another from there,
+ * each with its other names.
+ *
  * As one text: whatever is a key in the code of a phone's app, its engine takes in at each start, and phones
  * draw none of these.
  */
 const glyphs = `
-f000 fa-glass
-f001 fa-music
-f002 fa-search
-f003 fa-envelope-o
-f004 fa-heart
-f005 fa-star
-f006 fa-star-o
-f007 fa-user
-f008 fa-film
-f009 fa-th-large
-f00a fa-th
-f00b fa-th-list
-f00c fa-check
-f00d fa-remove
-f00d fa-close
-f00d fa-times
-f00e fa-search-plus
-f010 fa-search-minus
-f011 fa-power-off
-f012 fa-signal
-f013 fa-gear
-f013 fa-cog
-f014 fa-trash-o
-f015 fa-home
-f016 fa-file-o
-f017 fa-clock-o
-f018 fa-road
-f019 fa-download
-f01a fa-arrow-circle-o-down
-f01b fa-arrow-circle-o-up
-f01c fa-inbox
-f01d fa-play-circle-o
-f01e fa-rotate-right
-f01e fa-repeat
-f021 fa-refresh
-f022 fa-list-alt
-f023 fa-lock
-f024 fa-flag
-f025 fa-headphones
-f026 fa-volume-off
-f027 fa-volume-down
-f028 fa-volume-up
-f029 fa-qrcode
-f02a fa-barcode
-f02b fa-tag
-f02c fa-tags
-f02d fa-book
-f02e fa-bookmark
-f02f fa-print
-f030 fa-camera
-f031 fa-font
-f032 fa-bold
-f033 fa-italic
-f034 fa-text-height
-f035 fa-text-width
-f036 fa-align-left
-f037 fa-align-center
-f038 fa-align-right
-f039 fa-align-justify
-f03a fa-list
-f03b fa-dedent
-f03b fa-outdent
-f03c fa-indent
-f03d fa-video-camera
-f03e fa-photo
-f03e fa-image
-f03e fa-picture-o
-f040 fa-pencil
-f041 fa-map-marker
-f042 fa-adjust
-f043 fa-tint
-f044 fa-edit
-f044 fa-pencil-square-o
-f045 fa-share-square-o
-f046 fa-check-square-o
-f047 fa-arrows
-f048 fa-step-backward
-f049 fa-fast-backward
-f04a fa-backward
-f04b fa-play
-f04c fa-pause
-f04d fa-stop
-f04e fa-forward
-f050 fa-fast-forward
-f051 fa-step-forward
-f052 fa-eject
-f053 fa-chevron-left
-f054 fa-chevron-right
-f055 fa-plus-circle
-f056 fa-minus-circle
-f057 fa-times-circle
-f058 fa-check-circle
-f059 fa-question-circle
-f05a fa-info-circle
-f05b fa-crosshairs
-f05c fa-times-circle-o
-f05d fa-check-circle-o
-f05e fa-ban
-f060 fa-arrow-left
-f061 fa-arrow-right
-f062 fa-arrow-up
-f063 fa-arrow-down
-f064 fa-mail-forward
-f064 fa-share
-f065 fa-expand
-f066 fa-compress
-f067 fa-plus
-f068 fa-minus
-f069 fa-asterisk
-f06a fa-exclamation-circle
-f06b fa-gift
-f06c fa-leaf
-f06d fa-fire
-f06e fa-eye
-f070 fa-eye-slash
-f071 fa-warning
-f071 fa-exclamation-triangle
-f072 fa-plane
-f073 fa-calendar
-f074 fa-random
-f075 fa-comment
-f076 fa-magnet
-f077 fa-chevron-up
-f078 fa-chevron-down
-f079 fa-retweet
-f07a fa-shopping-cart
-f07b fa-folder
-f07c fa-folder-open
-f07d fa-arrows-v
-f07e fa-arrows-h
-f080 fa-bar-chart-o
-f080 fa-bar-chart
-f081 fa-twitter-square
-f082 fa-facebook-square
-f083 fa-camera-retro
-f084 fa-key
-f085 fa-gears
-f085 fa-cogs
-f086 fa-comments
-f087 fa-thumbs-o-up
-f088 fa-thumbs-o-down
-f089 fa-star-half
-f08a fa-heart-o
-f08b fa-sign-out
-f08c fa-linkedin-square
-f08d fa-thumb-tack
-f08e fa-external-link
-f090 fa-sign-in
-f091 fa-trophy
-f092 fa-github-square
-f093 fa-upload
-f094 fa-lemon-o
-f095 fa-phone
-f096 fa-square-o
-f097 fa-bookmark-o
-f098 fa-phone-square
-f099 fa-twitter
-f09a fa-facebook-f
-f09a fa-facebook
-f09b fa-github
-f09c fa-unlock
-f09d fa-credit-card
-f09e fa-feed
-f09e fa-rss
-f0a0 fa-hdd-o
-f0a1 fa-bullhorn
-f0f3 fa-bell
-f0a3 fa-certificate
-f0a4 fa-hand-o-right
-f0a5 fa-hand-o-left
-f0a6 fa-hand-o-up
-f0a7 fa-hand-o-down
-f0a8 fa-arrow-circle-left
-f0a9 fa-arrow-circle-right
-f0aa fa-arrow-circle-up
-f0ab fa-arrow-circle-down
-f0ac fa-globe
-f0ad fa-wrench
-f0ae fa-tasks
-f0b0 fa-filter
-f0b1 fa-briefcase
-f0b2 fa-arrows-alt
-f0c0 fa-group
-f0c0 fa-users
-f0c1 fa-chain
-f0c1 fa-link
-f0c2 fa-cloud
-f0c3 fa-flask
-f0c4 fa-cut
-f0c4 fa-scissors
-f0c5 fa-copy
-f0c5 fa-files-o
-f0c6 fa-paperclip
-f0c7 fa-save
-f0c7 fa-floppy-o
-f0c8 fa-square
-f0c9 fa-navicon
-f0c9 fa-reorder
-f0c9 fa-bars
-f0ca fa-list-ul
-f0cb fa-list-ol
-f0cc fa-strikethrough
-f0cd fa-underline
-f0ce fa-table
-f0d0 fa-magic
-f0d1 fa-truck
-f0d2 fa-pinterest
-f0d3 fa-pinterest-square
-f0d4 fa-google-plus-square
-f0d5 fa-google-plus
-f0d6 fa-money
-f0d7 fa-caret-down
-f0d8 fa-caret-up
-f0d9 fa-caret-left
-f0da fa-caret-right
-f0db fa-columns
-f0dc fa-unsorted
-f0dc fa-sort
-f0dd fa-sort-down
-f0dd fa-sort-desc
-f0de fa-sort-up
-f0de fa-sort-asc
-f0e0 fa-envelope
-f0e1 fa-linkedin
-f0e2 fa-rotate-left
-f0e2 fa-undo
-f0e3 fa-legal
-f0e3 fa-gavel
-f0e4 fa-dashboard
-f0e4 fa-tachometer
-f0e5 fa-comment-o
-f0e6 fa-comments-o
-f0e7 fa-flash
-f0e7 fa-bolt
-f0e8 fa-sitemap
-f0e9 fa-umbrella
-f0ea fa-paste
-f0ea fa-clipboard
-f0eb fa-lightbulb-o
-f0ec fa-exchange
-f0ed fa-cloud-download
-f0ee fa-cloud-upload
-f0f0 fa-user-md
-f0f1 fa-stethoscope
-f0f2 fa-suitcase
-f0a2 fa-bell-o
-f0f4 fa-coffee
-f0f5 fa-cutlery
-f0f6 fa-file-text-o
-f0f7 fa-building-o
-f0f8 fa-hospital-o
-f0f9 fa-ambulance
-f0fa fa-medkit
-f0fb fa-fighter-jet
-f0fc fa-beer
-f0fd fa-h-square
-f0fe fa-plus-square
-f100 fa-angle-double-left
-f101 fa-angle-double-right
-f102 fa-angle-double-up
-f103 fa-angle-double-down
-f104 fa-angle-left
-f105 fa-angle-right
-f106 fa-angle-up
-f107 fa-angle-down
-f108 fa-desktop
-f109 fa-laptop
-f10a fa-tablet
-f10b fa-mobile-phone
-f10b fa-mobile
-f10c fa-circle-o
-f10d fa-quote-left
-f10e fa-quote-right
-f110 fa-spinner
-f111 fa-circle
-f112 fa-mail-reply
-f112 fa-reply
-f113 fa-github-alt
-f114 fa-folder-o
-f115 fa-folder-open-o
-f118 fa-smile-o
-f119 fa-frown-o
-f11a fa-meh-o
-f11b fa-gamepad
-f11c fa-keyboard-o
-f11d fa-flag-o
-f11e fa-flag-checkered
-f120 fa-terminal
-f121 fa-code
-f122 fa-mail-reply-all
-f122 fa-reply-all
-f123 fa-star-half-empty
-f123 fa-star-half-full
-f123 fa-star-half-o
-f124 fa-location-arrow
-f125 fa-crop
-f126 fa-code-fork
-f127 fa-unlink
-f127 fa-chain-broken
-f128 fa-question
-f129 fa-info
-f12a fa-exclamation
-f12b fa-superscript
-f12c fa-subscript
-f12d fa-eraser
-f12e fa-puzzle-piece
-f130 fa-microphone
-f131 fa-microphone-slash
-f132 fa-shield
-f133 fa-calendar-o
-f134 fa-fire-extinguisher
-f135 fa-rocket
-f136 fa-maxcdn
-f137 fa-chevron-circle-left
-f138 fa-chevron-circle-right
-f139 fa-chevron-circle-up
-f13a fa-chevron-circle-down
-f13b fa-html5
-f13c fa-css3
-f13d fa-anchor
-f13e fa-unlock-alt
-f140 fa-bullseye
-f141 fa-ellipsis-h
-f142 fa-ellipsis-v
-f143 fa-rss-square
-f144 fa-play-circle
-f145 fa-ticket
-f146 fa-minus-square
-f147 fa-minus-square-o
-f148 fa-level-up
-f149 fa-level-down
-f14a fa-check-square
-f14b fa-pencil-square
-f14c fa-external-link-square
-f14d fa-share-square
-f14e fa-compass
-f150 fa-toggle-down
-f150 fa-caret-square-o-down
-f151 fa-toggle-up
-f151 fa-caret-square-o-up
-f152 fa-toggle-right
-f152 fa-caret-square-o-right
-f153 fa-euro
-f153 fa-eur
-f154 fa-gbp
-f155 fa-dollar
-f155 fa-usd
-f156 fa-rupee
-f156 fa-inr
-f157 fa-cny
-f157 fa-rmb
-f157 fa-yen
-f157 fa-jpy
-f158 fa-ruble
-f158 fa-rouble
-f158 fa-rub
-f159 fa-won
-f159 fa-krw
-f15a fa-bitcoin
-f15a fa-btc
-f15b fa-file
-f15c fa-file-text
-f15d fa-sort-alpha-asc
-f15e fa-sort-alpha-desc
-f160 fa-sort-amount-asc
-f161 fa-sort-amount-desc
-f162 fa-sort-numeric-asc
-f163 fa-sort-numeric-desc
-f164 fa-thumbs-up
-f165 fa-thumbs-down
-f166 fa-youtube-square
-f167 fa-youtube
-f168 fa-xing
-f169 fa-xing-square
-f16a fa-youtube-play
-f16b fa-dropbox
-f16c fa-stack-overflow
-f16d fa-instagram
-f16e fa-flickr
-f170 fa-adn
-f171 fa-bitbucket
-f172 fa-bitbucket-square
-f173 fa-tumblr
-f174 fa-tumblr-square
-f175 fa-long-arrow-down
-f176 fa-long-arrow-up
-f177 fa-long-arrow-left
-f178 fa-long-arrow-right
-f179 fa-apple
-f17a fa-windows
-f17b fa-android
-f17c fa-linux
-f17d fa-dribbble
-f17e fa-skype
-f180 fa-foursquare
-f181 fa-trello
-f182 fa-female
-f183 fa-male
-f184 fa-gittip
-f184 fa-gratipay
-f185 fa-sun-o
-f186 fa-moon-o
-f187 fa-archive
-f188 fa-bug
-f189 fa-vk
-f18a fa-weibo
-f18b fa-renren
-f18c fa-pagelines
-f18d fa-stack-exchange
-f18e fa-arrow-circle-o-right
-f190 fa-arrow-circle-o-left
-f191 fa-toggle-left
-f191 fa-caret-square-o-left
-f192 fa-dot-circle-o
-f193 fa-wheelchair
-f194 fa-vimeo-square
-f195 fa-turkish-lira
-f195 fa-try
-f196 fa-plus-square-o
-f197 fa-space-shuttle
-f198 fa-slack
-f199 fa-envelope-square
-f19a fa-wordpress
-f19b fa-openid
-f19c fa-institution
-f19c fa-bank
-f19c fa-university
-f19d fa-mortar-board
-f19d fa-graduation-cap
-f19e fa-yahoo
-f1a0 fa-google
-f1a1 fa-reddit
-f1a2 fa-reddit-square
-f1a3 fa-stumbleupon-circle
-f1a4 fa-stumbleupon
-f1a5 fa-delicious
-f1a6 fa-digg
-f1a7 fa-pied-piper-pp
-f1a8 fa-pied-piper-alt
-f1a9 fa-drupal
-f1aa fa-joomla
-f1ab fa-language
-f1ac fa-fax
-f1ad fa-building
-f1ae fa-child
-f1b0 fa-paw
-f1b1 fa-spoon
-f1b2 fa-cube
-f1b3 fa-cubes
-f1b4 fa-behance
-f1b5 fa-behance-square
-f1b6 fa-steam
-f1b7 fa-steam-square
-f1b8 fa-recycle
-f1b9 fa-automobile
-f1b9 fa-car
-f1ba fa-cab
-f1ba fa-taxi
-f1bb fa-tree
-f1bc fa-spotify
-f1bd fa-deviantart
-f1be fa-soundcloud
-f1c0 fa-database
-f1c1 fa-file-pdf-o
-f1c2 fa-file-word-o
-f1c3 fa-file-excel-o
-f1c4 fa-file-powerpoint-o
-f1c5 fa-file-photo-o
-f1c5 fa-file-picture-o
-f1c5 fa-file-image-o
-f1c6 fa-file-zip-o
-f1c6 fa-file-archive-o
-f1c7 fa-file-sound-o
-f1c7 fa-file-audio-o
-f1c8 fa-file-movie-o
-f1c8 fa-file-video-o
-f1c9 fa-file-code-o
-f1ca fa-vine
-f1cb fa-codepen
-f1cc fa-jsfiddle
-f1cd fa-life-bouy
-f1cd fa-life-buoy
-f1cd fa-life-saver
-f1cd fa-support
-f1cd fa-life-ring
-f1ce fa-circle-o-notch
-f1d0 fa-ra
-f1d0 fa-resistance
-f1d0 fa-rebel
-f1d1 fa-ge
-f1d1 fa-empire
-f1d2 fa-git-square
-f1d3 fa-git
-f1d4 fa-y-combinator-square
-f1d4 fa-yc-square
-f1d4 fa-hacker-news
-f1d5 fa-tencent-weibo
-f1d6 fa-qq
-f1d7 fa-wechat
-f1d7 fa-weixin
-f1d8 fa-send
-f1d8 fa-paper-plane
-f1d9 fa-send-o
-f1d9 fa-paper-plane-o
-f1da fa-history
-f1db fa-circle-thin
-f1dc fa-header
-f1dd fa-paragraph
-f1de fa-sliders
-f1e0 fa-share-alt
-f1e1 fa-share-alt-square
-f1e2 fa-bomb
-f1e3 fa-soccer-ball-o
-f1e3 fa-futbol-o
-f1e4 fa-tty
-f1e5 fa-binoculars
-f1e6 fa-plug
-f1e7 fa-slideshare
-f1e8 fa-twitch
-f1e9 fa-yelp
-f1ea fa-newspaper-o
-f1eb fa-wifi
-f1ec fa-calculator
-f1ed fa-paypal
-f1ee fa-google-wallet
-f1f0 fa-cc-visa
-f1f1 fa-cc-mastercard
-f1f2 fa-cc-discover
-f1f3 fa-cc-amex
-f1f4 fa-cc-paypal
-f1f5 fa-cc-stripe
-f1f6 fa-bell-slash
-f1f7 fa-bell-slash-o
-f1f8 fa-trash
-f1f9 fa-copyright
-f1fa fa-at
-f1fb fa-eyedropper
-f1fc fa-paint-brush
-f1fd fa-birthday-cake
-f1fe fa-area-chart
-f200 fa-pie-chart
-f201 fa-line-chart
-f202 fa-lastfm
-f203 fa-lastfm-square
-f204 fa-toggle-off
-f205 fa-toggle-on
-f206 fa-bicycle
-f207 fa-bus
-f208 fa-ioxhost
-f209 fa-angellist
-f20a fa-cc
-f20b fa-shekel
-f20b fa-sheqel
-f20b fa-ils
-f20c fa-meanpath
-f20d fa-buysellads
-f20e fa-connectdevelop
-f210 fa-dashcube
-f211 fa-forumbee
-f212 fa-leanpub
-f213 fa-sellsy
-f214 fa-shirtsinbulk
-f215 fa-simplybuilt
-f216 fa-skyatlas
-f217 fa-cart-plus
-f218 fa-cart-arrow-down
-f219 fa-diamond
-f21a fa-ship
-f21b fa-user-secret
-f21c fa-motorcycle
-f21d fa-street-view
-f21e fa-heartbeat
-f221 fa-venus
-f222 fa-mars
-f223 fa-mercury
-f224 fa-intersex
-f224 fa-transgender
-f225 fa-transgender-alt
-f226 fa-venus-double
-f227 fa-mars-double
-f228 fa-venus-mars
-f229 fa-mars-stroke
-f22a fa-mars-stroke-v
-f22b fa-mars-stroke-h
-f22c fa-neuter
-f22d fa-genderless
-f230 fa-facebook-official
-f231 fa-pinterest-p
-f232 fa-whatsapp
-f233 fa-server
-f234 fa-user-plus
-f235 fa-user-times
-f236 fa-hotel
-f236 fa-bed
-f237 fa-viacoin
-f238 fa-train
-f239 fa-subway
-f23a fa-medium
-f23b fa-yc
-f23b fa-y-combinator
-f23c fa-optin-monster
-f23d fa-opencart
-f23e fa-expeditedssl
-f240 fa-battery-4
-f240 fa-battery
-f240 fa-battery-full
-f241 fa-battery-3
-f241 fa-battery-three-quarters
-f242 fa-battery-2
-f242 fa-battery-half
-f243 fa-battery-1
-f243 fa-battery-quarter
-f244 fa-battery-0
-f244 fa-battery-empty
-f245 fa-mouse-pointer
-f246 fa-i-cursor
-f247 fa-object-group
-f248 fa-object-ungroup
-f249 fa-sticky-note
-f24a fa-sticky-note-o
-f24b fa-cc-jcb
-f24c fa-cc-diners-club
-f24d fa-clone
-f24e fa-balance-scale
-f250 fa-hourglass-o
-f251 fa-hourglass-1
-f251 fa-hourglass-start
-f252 fa-hourglass-2
-f252 fa-hourglass-half
-f253 fa-hourglass-3
-f253 fa-hourglass-end
-f254 fa-hourglass
-f255 fa-hand-grab-o
-f255 fa-hand-rock-o
-f256 fa-hand-stop-o
-f256 fa-hand-paper-o
-f257 fa-hand-scissors-o
-f258 fa-hand-lizard-o
-f259 fa-hand-spock-o
-f25a fa-hand-pointer-o
-f25b fa-hand-peace-o
-f25c fa-trademark
-f25d fa-registered
-f25e fa-creative-commons
-f260 fa-gg
-f261 fa-gg-circle
-f262 fa-tripadvisor
-f263 fa-odnoklassniki
-f264 fa-odnoklassniki-square
-f265 fa-get-pocket
-f266 fa-wikipedia-w
-f267 fa-safari
-f268 fa-chrome
-f269 fa-firefox
-f26a fa-opera
-f26b fa-internet-explorer
-f26c fa-tv
-f26c fa-television
-f26d fa-contao
-f26e fa-500px
-f270 fa-amazon
-f271 fa-calendar-plus-o
-f272 fa-calendar-minus-o
-f273 fa-calendar-times-o
-f274 fa-calendar-check-o
-f275 fa-industry
-f276 fa-map-pin
-f277 fa-map-signs
-f278 fa-map-o
-f279 fa-map
-f27a fa-commenting
-f27b fa-commenting-o
-f27c fa-houzz
-f27d fa-vimeo
-f27e fa-black-tie
-f280 fa-fonticons
-f281 fa-reddit-alien
-f282 fa-edge
-f283 fa-credit-card-alt
-f284 fa-codiepie
-f285 fa-modx
-f286 fa-fort-awesome
-f287 fa-usb
-f288 fa-product-hunt
-f289 fa-mixcloud
-f28a fa-scribd
-f28b fa-pause-circle
-f28c fa-pause-circle-o
-f28d fa-stop-circle
-f28e fa-stop-circle-o
-f290 fa-shopping-bag
-f291 fa-shopping-basket
-f292 fa-hashtag
-f293 fa-bluetooth
-f294 fa-bluetooth-b
-f295 fa-percent
-f296 fa-gitlab
-f297 fa-wpbeginner
-f298 fa-wpforms
-f299 fa-envira
-f29a fa-universal-access
-f29b fa-wheelchair-alt
-f29c fa-question-circle-o
-f29d fa-blind
-f29e fa-audio-description
-f2a0 fa-volume-control-phone
-f2a1 fa-braille
-f2a2 fa-assistive-listening-systems
-f2a3 fa-asl-interpreting
-f2a3 fa-american-sign-language-interpreting
-f2a4 fa-deafness
-f2a4 fa-hard-of-hearing
-f2a4 fa-deaf
-f2a5 fa-glide
-f2a6 fa-glide-g
-f2a7 fa-signing
-f2a7 fa-sign-language
-f2a8 fa-low-vision
-f2a9 fa-viadeo
-f2aa fa-viadeo-square
-f2ab fa-snapchat
-f2ac fa-snapchat-ghost
-f2ad fa-snapchat-square
-f2ae fa-pied-piper
-f2b0 fa-first-order
-f2b1 fa-yoast
-f2b2 fa-themeisle
-f2b3 fa-google-plus-circle
-f2b3 fa-google-plus-official
-f2b4 fa-fa
-f2b4 fa-font-awesome
-f2b5 fa-handshake-o
-f2b6 fa-envelope-open
-f2b7 fa-envelope-open-o
-f2b8 fa-linode
-f2b9 fa-address-book
-f2ba fa-address-book-o
-f2bb fa-vcard
-f2bb fa-address-card
-f2bc fa-vcard-o
-f2bc fa-address-card-o
-f2bd fa-user-circle
-f2be fa-user-circle-o
-f2c0 fa-user-o
-f2c1 fa-id-badge
-f2c2 fa-drivers-license
-f2c2 fa-id-card
-f2c3 fa-drivers-license-o
-f2c3 fa-id-card-o
-f2c4 fa-quora
-f2c5 fa-free-code-camp
-f2c6 fa-telegram
-f2c7 fa-thermometer-4
-f2c7 fa-thermometer
-f2c7 fa-thermometer-full
-f2c8 fa-thermometer-3
-f2c8 fa-thermometer-three-quarters
-f2c9 fa-thermometer-2
-f2c9 fa-thermometer-half
-f2ca fa-thermometer-1
-f2ca fa-thermometer-quarter
-f2cb fa-thermometer-0
-f2cb fa-thermometer-empty
-f2cc fa-shower
-f2cd fa-bathtub
-f2cd fa-s15
-f2cd fa-bath
-f2ce fa-podcast
-f2d0 fa-window-maximize
-f2d1 fa-window-minimize
-f2d2 fa-window-restore
-f2d3 fa-times-rectangle
-f2d3 fa-window-close
-f2d4 fa-times-rectangle-o
-f2d4 fa-window-close-o
-f2d5 fa-bandcamp
-f2d6 fa-grav
-f2d7 fa-etsy
-f2d8 fa-imdb
-f2d9 fa-ravelry
-f2da fa-eercast
-f2db fa-microchip
-f2dc fa-snowflake-o
-f2dd fa-superpowers
-f2de fa-wpexplorer
-f2e0 fa-meetup
+f000 glass music search envelope-o heart star star-o user film th-large th th-list check
+f00d remove=close=times search-plus
+f010 search-minus power-off signal gear=cog trash-o home file-o clock-o road download
+f01a arrow-circle-o-down arrow-circle-o-up inbox play-circle-o rotate-right=repeat
+f021 refresh list-alt lock flag headphones volume-off volume-down volume-up qrcode barcode tag tags
+f02d book bookmark print camera font bold italic text-height text-width align-left align-center
+f038 align-right align-justify list dedent=outdent indent video-camera photo=image=picture-o
+f040 pencil map-marker adjust tint edit=pencil-square-o share-square-o check-square-o arrows
+f048 step-backward fast-backward backward play pause stop forward
+f050 fast-forward step-forward eject chevron-left chevron-right plus-circle minus-circle
+f057 times-circle check-circle question-circle info-circle crosshairs times-circle-o check-circle-o
+f05e ban
+f060 arrow-left arrow-right arrow-up arrow-down mail-forward=share expand compress plus minus
+f069 asterisk exclamation-circle gift leaf fire eye
+f070 eye-slash warning=exclamation-triangle plane calendar random comment magnet chevron-up
+f078 chevron-down retweet shopping-cart folder folder-open arrows-v arrows-h
+f080 bar-chart-o=bar-chart twitter-square facebook-square camera-retro key gears=cogs comments
+f087 thumbs-o-up thumbs-o-down star-half heart-o sign-out linkedin-square thumb-tack external-link
+f090 sign-in trophy github-square upload lemon-o phone square-o bookmark-o phone-square twitter
+f09a facebook-f=facebook github unlock credit-card feed=rss
+f0a0 hdd-o bullhorn bell-o certificate hand-o-right hand-o-left hand-o-up hand-o-down
+f0a8 arrow-circle-left arrow-circle-right arrow-circle-up arrow-circle-down globe wrench tasks
+f0b0 filter briefcase arrows-alt
+f0c0 group=users chain=link cloud flask cut=scissors copy=files-o paperclip save=floppy-o square
+f0c9 navicon=reorder=bars list-ul list-ol strikethrough underline table
+f0d0 magic truck pinterest pinterest-square google-plus-square google-plus money caret-down caret-up
+f0d9 caret-left caret-right columns unsorted=sort sort-down=sort-desc sort-up=sort-asc
+f0e0 envelope linkedin rotate-left=undo legal=gavel dashboard=tachometer comment-o comments-o
+f0e7 flash=bolt sitemap umbrella paste=clipboard lightbulb-o exchange cloud-download cloud-upload
+f0f0 user-md stethoscope suitcase bell coffee cutlery file-text-o building-o hospital-o ambulance
+f0fa medkit fighter-jet beer h-square plus-square
+f100 angle-double-left angle-double-right angle-double-up angle-double-down angle-left angle-right
+f106 angle-up angle-down desktop laptop tablet mobile-phone=mobile circle-o quote-left quote-right
+f110 spinner circle mail-reply=reply github-alt folder-o folder-open-o
+f118 smile-o frown-o meh-o gamepad keyboard-o flag-o flag-checkered
+f120 terminal code mail-reply-all=reply-all star-half-empty=star-half-full=star-half-o
+f124 location-arrow crop code-fork unlink=chain-broken question info exclamation superscript
+f12c subscript eraser puzzle-piece
+f130 microphone microphone-slash shield calendar-o fire-extinguisher rocket maxcdn
+f137 chevron-circle-left chevron-circle-right chevron-circle-up chevron-circle-down html5 css3
+f13d anchor unlock-alt
+f140 bullseye ellipsis-h ellipsis-v rss-square play-circle ticket minus-square minus-square-o
+f148 level-up level-down check-square pencil-square external-link-square share-square compass
+f150 toggle-down=caret-square-o-down toggle-up=caret-square-o-up toggle-right=caret-square-o-right
+f153 euro=eur gbp dollar=usd rupee=inr cny=rmb=yen=jpy ruble=rouble=rub won=krw bitcoin=btc file
+f15c file-text sort-alpha-asc sort-alpha-desc
+f160 sort-amount-asc sort-amount-desc sort-numeric-asc sort-numeric-desc thumbs-up thumbs-down
+f166 youtube-square youtube xing xing-square youtube-play dropbox stack-overflow instagram flickr
+f170 adn bitbucket bitbucket-square tumblr tumblr-square long-arrow-down long-arrow-up
+f177 long-arrow-left long-arrow-right apple windows android linux dribbble skype
+f180 foursquare trello female male gittip=gratipay sun-o moon-o archive bug vk weibo renren
+f18c pagelines stack-exchange arrow-circle-o-right
+f190 arrow-circle-o-left toggle-left=caret-square-o-left dot-circle-o wheelchair vimeo-square
+f195 turkish-lira=try plus-square-o space-shuttle slack envelope-square wordpress openid
+f19c institution=bank=university mortar-board=graduation-cap yahoo
+f1a0 google reddit reddit-square stumbleupon-circle stumbleupon delicious digg pied-piper-pp
+f1a8 pied-piper-alt drupal joomla language fax building child
+f1b0 paw spoon cube cubes behance behance-square steam steam-square recycle automobile=car cab=taxi
+f1bb tree spotify deviantart soundcloud
+f1c0 database file-pdf-o file-word-o file-excel-o file-powerpoint-o
+f1c5 file-photo-o=file-picture-o=file-image-o file-zip-o=file-archive-o file-sound-o=file-audio-o
+f1c8 file-movie-o=file-video-o file-code-o vine codepen jsfiddle
+f1cd life-bouy=life-buoy=life-saver=support=life-ring circle-o-notch
+f1d0 ra=resistance=rebel ge=empire git-square git y-combinator-square=yc-square=hacker-news
+f1d5 tencent-weibo qq wechat=weixin send=paper-plane send-o=paper-plane-o history circle-thin header
+f1dd paragraph sliders
+f1e0 share-alt share-alt-square bomb soccer-ball-o=futbol-o tty binoculars plug slideshare twitch
+f1e9 yelp newspaper-o wifi calculator paypal google-wallet
+f1f0 cc-visa cc-mastercard cc-discover cc-amex cc-paypal cc-stripe bell-slash bell-slash-o trash
+f1f9 copyright at eyedropper paint-brush birthday-cake area-chart
+f200 pie-chart line-chart lastfm lastfm-square toggle-off toggle-on bicycle bus ioxhost angellist cc
+f20b shekel=sheqel=ils meanpath buysellads connectdevelop
+f210 dashcube forumbee leanpub sellsy shirtsinbulk simplybuilt skyatlas cart-plus cart-arrow-down
+f219 diamond ship user-secret motorcycle street-view heartbeat
+f221 venus mars mercury intersex=transgender transgender-alt venus-double mars-double venus-mars
+f229 mars-stroke mars-stroke-v mars-stroke-h neuter genderless
+f230 facebook-official pinterest-p whatsapp server user-plus user-times hotel=bed viacoin train
+f239 subway medium yc=y-combinator optin-monster opencart expeditedssl
+f240 battery-4=battery=battery-full battery-3=battery-three-quarters battery-2=battery-half
+f243 battery-1=battery-quarter battery-0=battery-empty mouse-pointer i-cursor object-group
+f248 object-ungroup sticky-note sticky-note-o cc-jcb cc-diners-club clone balance-scale
+f250 hourglass-o hourglass-1=hourglass-start hourglass-2=hourglass-half hourglass-3=hourglass-end
+f254 hourglass hand-grab-o=hand-rock-o hand-stop-o=hand-paper-o hand-scissors-o hand-lizard-o
+f259 hand-spock-o hand-pointer-o hand-peace-o trademark registered creative-commons
+f260 gg gg-circle tripadvisor odnoklassniki odnoklassniki-square get-pocket wikipedia-w safari
+f268 chrome firefox opera internet-explorer tv=television contao 500px
+f270 amazon calendar-plus-o calendar-minus-o calendar-times-o calendar-check-o industry map-pin
+f277 map-signs map-o map commenting commenting-o houzz vimeo black-tie
+f280 fonticons reddit-alien edge credit-card-alt codiepie modx fort-awesome usb product-hunt
+f289 mixcloud scribd pause-circle pause-circle-o stop-circle stop-circle-o
+f290 shopping-bag shopping-basket hashtag bluetooth bluetooth-b percent gitlab wpbeginner wpforms
+f299 envira universal-access wheelchair-alt question-circle-o blind audio-description
+f2a0 volume-control-phone braille assistive-listening-systems
+f2a3 asl-interpreting=american-sign-language-interpreting deafness=hard-of-hearing=deaf glide
+f2a6 glide-g signing=sign-language low-vision viadeo viadeo-square snapchat snapchat-ghost
+f2ad snapchat-square pied-piper
+f2b0 first-order yoast themeisle google-plus-circle=google-plus-official fa=font-awesome handshake-o
+f2b6 envelope-open envelope-open-o linode address-book address-book-o vcard=address-card
+f2bc vcard-o=address-card-o user-circle user-circle-o
+f2c0 user-o id-badge drivers-license=id-card drivers-license-o=id-card-o quora free-code-camp
+f2c6 telegram thermometer-4=thermometer=thermometer-full thermometer-3=thermometer-three-quarters
+f2c9 thermometer-2=thermometer-half thermometer-1=thermometer-quarter
+f2cb thermometer-0=thermometer-empty shower bathtub=s15=bath podcast
+f2d0 window-maximize window-minimize window-restore times-rectangle=window-close
+f2d4 times-rectangle-o=window-close-o bandcamp grav etsy imdb ravelry eercast microchip snowflake-o
+f2dd superpowers wpexplorer
+f2e0 meetup
 `;
 
 /** The glyphs of Font Awesome 4.7 by class name, each a character of its font. */
-export const ICONS_CONTENT: Record<string, string> = Object.fromEntries(
-  Array.from(glyphs.matchAll(/(\w+) (.+)/g), ([, code = '', name = '']) => [
-    name,
-    String.fromCharCode(Number.parseInt(code, 16)),
-  ]),
-);
+export const ICONS_CONTENT: Record<string, string> = {};
+
+for (const line of glyphs.trim().split('\n')) {
+  const [first = '', ...names] = line.split(' ');
+  for (const [at, same] of names.entries()) {
+    const glyph = String.fromCharCode(Number.parseInt(first, 16) + at);
+    for (const name of same.split('=')) ICONS_CONTENT[`fa-${name}`] = glyph;
+  }
+}
