@@ -3,7 +3,7 @@ import { flowing } from '../../example/app/older_layout.ts';
 import { on_tap, type Stored, value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
 import { boxes, drawn, older_page, type Place, places } from '../older_pages.ts';
-import { open_page } from '../views.ts';
+import { open_page, while_it } from '../views.ts';
 
 const item = value('ElementParent');
 const split = { name: 'split_by', properties: { separator: ',' } };
@@ -65,6 +65,26 @@ test('a list of an older page turns its pages, and keeps blank places at its end
   await button(page).click();
   await expect(cells(page)).toHaveText(['7', '8']);
   await expect(page.locator('.list-dummy:visible')).toHaveCount(4);
+});
+
+test('the cells of an older list make room for a border that comes later', async ({
+  page,
+  server,
+}) => {
+  const states = while_it('is_hovered', { border_style: 'solid', border_width: 6 });
+  const look = { layout_style: 'show_all', rows: 1, columns: 1, separator_style: 'none' };
+  const elements = { list: { ...list([0, 0, 300, 100], numbers(1), look), states } };
+  await page.setViewportSize({ width: 300, height: 300 });
+  const data = flowing(300, elements, [[['list']]]);
+  await open_page(page, server, {
+    pages: [older_page({ width: 300, height: 200 }, elements, data)],
+  });
+  const width = () => cells(page).evaluate((cell) => cell.getBoundingClientRect().width);
+  await expect.poll(width).toBe(300);
+  await page.mouse.move(150, 50);
+  await expect.poll(width).toBe(288);
+  await page.mouse.move(150, 250);
+  await expect.poll(width).toBe(300);
 });
 
 test('a list with pages has as many places as its width has room for, and leaves nothing out', async ({

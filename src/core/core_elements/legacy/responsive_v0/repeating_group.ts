@@ -1,9 +1,4 @@
-import {
-  _get_cell_width,
-  _get_separator_width,
-  get_external_border_width,
-  get_min_width,
-} from '@/core/core_elements/shared/repeating_groups';
+import { _get_cell_width, get_min_width } from '@/core/core_elements/shared/repeating_groups';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { LegacyElementModification } from './element_modifications';
 import { OlderList } from './lists/older_list';
@@ -46,12 +41,9 @@ function fit_to_width(given: WebElementInstance, width?: number): void {
   if (!(layout instanceof OlderListLayout) || element.get_static_property('fixed_width')) return;
   const { grid, list } = layout;
   if (!grid.is_row && width) {
-    const separator = _get_separator_width(element);
-    const share = (columns: number) =>
-      (width - separator * (columns - 1) - get_external_border_width(element)) / columns;
-    const target = wanted_width(instance, width, share);
+    const target = wanted_width(instance, width, (columns) => grid.share(width, columns));
     grid.choose_columns(target ? Math.max(Math.floor(width / target), 1) : 1);
-    grid.given_width = share(grid.columns);
+    grid.given_width = width;
   }
   list?.restyle();
 }

@@ -3,6 +3,7 @@ import {
   get_external_border_height,
   get_external_border_width,
 } from '@/core/core_elements/shared/repeating_groups';
+import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { is_rtl } from '@/languages';
 import { or_throw } from '@/lib';
 import { Box } from '@/u/shared/async/autorun';
@@ -17,7 +18,7 @@ export type LayoutStyle =
   | 'limit_items';
 
 /** A list chooses its columns by the width that it is given. */
-export type ListInstance = WebElementInstance & { columns?: number };
+type ListInstance = WebElementInstance & { columns?: number };
 
 export const layout_style = (instance: WebElementInstance): LayoutStyle =>
   instance.element.get_static_property('layout_style');
@@ -51,8 +52,12 @@ interface Look {
 export class CellGrid {
   readonly instance: ListInstance;
   readonly style: LayoutStyle;
-  /** The width that the list's own width gives the cells, once that is known. */
+  /** Of the list, where it follows the page. */
   given_width: number | undefined = undefined;
+  /** Reactive: its border may come and go by a condition. */
+  private readonly shown = {
+    get_static_property: (name: string) => evaluate_property(this.instance, name),
+  };
   private readonly chosen_columns = Box<number | undefined>(undefined);
 
   constructor(instance: ListInstance) {
@@ -99,19 +104,22 @@ export class CellGrid {
   separator_width(): number {
     return this.is_outlined ? 1 : _get_separator_width(this.instance.element);
   }
+  border_height(): number {
+    return get_external_border_height(this.shown);
+  }
+  /** Of one cell, if there were so many beside each other in the list's width. */
+  share(width: number, columns: number): number {
+    const lines = this.separator_width() * (columns - 1);
+    return (width - get_external_border_width(this.shown) - lines) / columns;
+  }
   cell_width(): number {
-    const { element } = this.instance;
-    const lines = this.separator_width() * (this.columns - 1);
-    return to_tenth(
-      (element.get_width() - get_external_border_width(element) - lines) / this.columns,
-    );
+    const width = this.given_width ?? this.instance.element.get_width();
+    return to_tenth(this.share(width, this.columns));
   }
   cell_height(): number {
-    const { element } = this.instance;
     const lines = this.separator_width() * (this.rows - 1);
-    return to_tenth(
-      (element.get_height() - get_external_border_height(element) - lines) / this.rows,
-    );
+    const height = this.instance.element.get_height();
+    return to_tenth((height - this.border_height() - lines) / this.rows);
   }
 
   look(): Look {
@@ -124,7 +132,7 @@ export class CellGrid {
       zindex: `${element.get_zindex() ?? ''}`,
       separator,
       line: separator ? `${separator}px ${style} ${color}` : 'none',
-      width: this.given_width ?? this.cell_width(),
+      width: this.cell_width(),
       height: this.cell_height(),
     };
   }

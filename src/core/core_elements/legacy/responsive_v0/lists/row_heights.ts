@@ -1,5 +1,4 @@
 import type { GroupItem } from '@/core/core_elements/shared/group_item_node';
-import { get_external_border_height } from '@/core/core_elements/shared/repeating_groups';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import type { CellGrid } from './cell_grid';
 
@@ -77,7 +76,7 @@ export class RowHeights {
     const rows = this.last_row();
     if (!rows) return 0;
     const usual = this.grid.cell_height();
-    let height = get_external_border_height(this.grid.instance.element);
+    let height = this.grid.border_height();
     for (let row = 1; row <= rows; row++) {
       height += this.separator_above(row) + (this.rows.get(row) ?? usual);
     }
