@@ -60,6 +60,7 @@ const languages: Record<string, Case[]> = {
     [date, ['1/2/26'], '01/02/26yy', '>'],
     [date, ['12/3'], '12/3d/yyyy', '>'],
     [{ content_format: 'date_2' }, [...all, paste('1990-03-04')], '04.03.1990', 'Mar 4, 1990'],
+    [{ content_format: 'date_2' }, [paste('1990-03-04')], '04.03.1990', 'Mar 4, 1990'],
     [date, [...all, paste(' 1990/3/4')], '03/04/1990', 'Mar 4, 1990'],
   ],
   de_de: [

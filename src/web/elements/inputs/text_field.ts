@@ -63,7 +63,7 @@ export function read_field(instance: ElementInstance, field: HTMLInputElement): 
 }
 
 interface MaskedField extends HTMLInputElement {
-  inputmask?: { opts: object; originalPlaceholder: string; setValue(text: string): void };
+  inputmask?: { originalPlaceholder: string; unmaskedvalue(): string };
 }
 
 /** The widget of a mask writes its own now and then, and then back what it knows. */
@@ -118,9 +118,16 @@ function follow_strength(instance: ElementInstance, field: HTMLInputElement): vo
 }
 
 function apply_mask(instance: ElementInstance, field: MaskedField, mask: InputMask): void {
-  // Of a text that is deleted at once the widget would keep a sign. It answers for the field's value.
+  // The widget follows single signs: of a text that is deleted at once it would keep one, and would turn round
+  // one that a keyboard suggests. It answers for the field's value.
   const own_value = () => Reflect.get(HTMLInputElement.prototype, 'value', field);
-  field.addEventListener('input', () => own_value() || field.inputmask?.setValue(''), true);
+  const take_whole = (event: Event) => {
+    const { data, isComposing } = event as InputEvent;
+    if (!own_value()) field.value = '';
+    else if (data && data.length > 1 && !isComposing && field.inputmask?.unmaskedvalue() === '')
+      field.value = data;
+  };
+  field.addEventListener('input', take_whole, true);
   // It shows the places for the signs a moment after somebody has come, though he may have gone on by then.
   field.addEventListener('blur', () =>
     setTimeout(() => {
