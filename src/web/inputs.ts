@@ -86,7 +86,7 @@ interface ShownValue {
 /**
  * Has a field show the element's value, but for what its user has typed, and while he types. A reset
  * counts for more than both: what was typed has gone where it belongs. It waits for the value, though,
- * and leaves alone what somebody has typed by then, unless that was for another thing.
+ * and leaves alone what somebody has typed by then, unless it comes from another thing.
  */
 export function follow_value(instance: ElementInstance, { is_kept, write }: ShownValue): void {
   const is_changed = is_kept ?? (() => !!instance.state('has_been_changed'));
@@ -103,8 +103,12 @@ export function follow_value(instance: ElementInstance, { is_kept, write }: Show
     const has_typed_on = typing.has(instance) || !!instance.state('has_been_changed');
     if (has_typed_on && !shows_another) shown = latest;
     if (latest === shown && (stays || instance.state('is_focused'))) return;
-    write(instance.state('value'));
-    shown = latest;
+    const value = instance.state('value');
+    // It was meant for the thing that has been shown until now.
+    if (shows_another && typing.has(instance)) instance.message('reset_input', true);
+    write(value);
+    shown = resets.dangerously_peek();
+    shows_another = false;
   });
 }
 

@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test';
 import {
   followed_by,
   on_change,
@@ -99,27 +100,24 @@ const user_types = { person: { display: 'Person', fields, privacy_role: { everyo
 const write = (server: RunningServer, name_text: string, note_text: string) =>
   server.write([{ id: name_text, type: 'custom.person', changes: { name_text, note_text } }]);
 
+const people = value('Search', { type_to_find: 'custom.person', sort_field: 'name_text' });
+const first = followed_by(people, { name: 'first_element' });
+const notes = `db.find('custom.person', []).all().map((one) => one.child('note_text').get())`;
+
+/** A page that shows somebody, with an input for the note about him. */
+const page_about = (data_source: object, type = 'Input') => {
+  const note = element(type, 'note', { auto_binding: true, bind_field: 'note_text', ...size });
+  const shown = { group_type: 'custom.person', data_source };
+  return web_page('index', {}, { elements: [group('card', 200, shown, { elements: [note] })] });
+};
+
 for (const type of ['Input', 'MultiLineInput']) {
   test(`what is typed for Ann is not saved with whoever takes her place: ${type}`, async ({
     page,
     server,
   }) => {
     write(server, 'Ann', 'likes tea');
-    const people = value('Search', { type_to_find: 'custom.person', sort_field: 'name_text' });
-    const first = followed_by(people, { name: 'first_element' });
-    const elements = [
-      element(type, 'note', { auto_binding: true, bind_field: 'note_text', ...size }),
-    ];
-    const card = group(
-      'card',
-      200,
-      { group_type: 'custom.person', data_source: first },
-      { elements },
-    );
-    await open_page(page, server, {
-      pages: [web_page('index', {}, { elements: [card] })],
-      user_types,
-    });
+    await open_page(page, server, { pages: [page_about(first, type)], user_types });
     const note = page.locator(`.${type}`);
     await expect(note).toHaveValue('likes tea');
     await note.focus();
@@ -128,30 +126,60 @@ for (const type of ['Input', 'MultiLineInput']) {
     write(server, 'Aaron', 'likes coffee');
     await expect(note).toHaveValue('likes coffee');
     await expect(note).not.toBeFocused();
-    const notes = `db.find('custom.person', []).all().map((one) => one.child('note_text').get())`;
     await expect
       .poll(() => read(page, `${notes}.sort()`))
       .toEqual(['likes coffee', 'likes tea and milk']);
   });
 }
 
+test('what is typed while the data of the next thing are on their way is saved with the one in sight', async ({
+  page,
+  server,
+}) => {
+  const meet = (friend: string) => {
+    const friend_custom_person = `1348695171700984260__LOOKUP__${friend}`;
+    const changes = { name_text: 'Ann', friend_custom_person };
+    server.write([{ id: 'Ann', type: 'custom.person', changes }]);
+  };
+  write(server, 'Bob', 'likes tea');
+  write(server, 'Cid', 'likes coffee');
+  meet('Bob');
+  const friend = { friend_custom_person: { display: 'friend', value: 'custom.person' } };
+  const person = { ...user_types.person, fields: { ...fields, ...friend } };
+  const pages = [page_about(followed_by(first, { name: 'friend_custom_person' }))];
+  await open_page(page, server, { pages, user_types: { person } });
+  const note = page.locator('.Input');
+  await expect(note).toHaveValue('likes tea');
+
+  // First it asks for Ann anew, then for Cid.
+  const asked: Route[] = [];
+  await page.route('**/mget', async (route) => {
+    if (asked.push(route) === 1) await route.continue();
+  });
+  meet('Cid');
+  await expect.poll(() => asked.length).toBe(2);
+  await note.focus();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' and milk');
+  await asked[1]?.continue();
+  await page.unroute('**/mget');
+  await expect(note).toHaveValue('likes coffee');
+  const told = `['Bob', 'Cid'].map((id) => db.get(id).child('note_text').get())`;
+  await expect.poll(() => read(page, told)).toEqual(['likes tea and milk', 'likes coffee']);
+});
+
 test('who only copies from a field takes nothing back that others write into it', async ({
   page,
   server,
 }) => {
   write(server, 'Ann', 'likes tea');
-  const first = value('Search', { type_to_find: 'custom.person' }, { name: 'first_element' });
-  const bound = element('Input', 'note', { auto_binding: true, bind_field: 'note_text', ...size });
-  const shown = { group_type: 'custom.person', data_source: first };
-  const elements = [group('card', 200, shown, { elements: [bound] })];
-  await open_page(page, server, { pages: [web_page('index', {}, { elements })], user_types });
+  await open_page(page, server, { pages: [page_about(first)], user_types });
   const note = page.locator('.Input');
   await expect(note).toHaveValue('likes tea');
   await note.focus();
   await page.keyboard.press('Control+a');
   await page.keyboard.press('Control+c');
   write(server, 'Ann', 'likes coffee');
-  const notes = `db.find('custom.person', []).all().map((one) => one.child('note_text').get())`;
   await expect.poll(() => read(page, notes)).toEqual(['likes coffee']);
   await note.blur();
   await expect(note).toHaveValue('likes coffee');

@@ -50,11 +50,17 @@ export function get_input_autobind_thing(instance: ElementInstance, type_only = 
   return page_type ? target(page_type, () => or_throw().pageparam.get()) : {};
 }
 
+/** Inputs with the thing whose field they show, also while that of the next one is on its way. */
+const shown = new WeakMap<ElementInstance, Target>();
+
 export function get_input_autobind_thing_field(instance: ElementInstance): AuthorValue {
   // What a view reads is kept for times without a connection.
-  return with_eval_node(instance.element, () =>
-    read_field(get_input_autobind_thing(instance), instance.get_static_property('bind_field')),
-  );
+  return with_eval_node(instance.element, () => {
+    const target = get_input_autobind_thing(instance);
+    const value = read_field(target, instance.get_static_property('bind_field'));
+    shown.set(instance, target);
+    return value;
+  });
 }
 
 function read_field({ type, thing }: Target, field: string | null): AuthorValue {
@@ -77,11 +83,16 @@ const may_write = (instance: ElementInstance, field_type: string): boolean => {
   return !!k_object.own(type_content_format_mapping, field_type)?.includes(format);
 };
 
-/** Where the input writes to at this moment: nothing unless it is bound, and its thing is there. */
+/** The thing that the input shows at this moment: nothing unless it is bound, and its thing is there. */
 export function present_target(instance: ElementInstance): Target | undefined {
   if (!instance.get_static_property('auto_binding')) return undefined;
-  const found = run_once(TIMEOUT, () => get_input_autobind_thing(instance)).inspect();
-  return found.state === 'fulfilled' ? found.value : undefined;
+  const read = () => {
+    const target = get_input_autobind_thing(instance);
+    read_field(target, instance.get_static_property('bind_field'));
+    return target;
+  };
+  const found = run_once(TIMEOUT, read).inspect();
+  return found.state === 'fulfilled' ? found.value : shown.get(instance);
 }
 
 /**

@@ -1,6 +1,7 @@
 import '@/mobile/prelude';
 import { expect, test, vi } from 'vitest';
 import client_config from '@/client_config';
+import { STATE_NOT_READY } from '@/constants/elements';
 import '@/core/core_elements';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import type { ElementInstance } from '@/core/element_instance';
@@ -273,6 +274,24 @@ test('what is typed goes to the thing for which it was meant, though another has
   await settle();
   expect(db.get('walden').child('title_text').get()).toBe('Walden Pond');
 });
+
+test.each(['user_change', 'user_submit'])(
+  'what is typed while the next thing is on its way is meant for the one that is still shown: %s',
+  async (message) => {
+    const { input, group, db } = open('Input', bound('title_text'));
+    db.add('custom.book', { walden: { title_text: 'Walden' } });
+    expect(input.state('value')).toBe('Emma');
+    await settle();
+    group.message('set_group_data', STATE_NOT_READY);
+    await settle();
+    input.message(message, 'Emma Woodhouse');
+    group.message('set_group_data', db.get('walden'));
+    await settle();
+    expect(input.state('value')).toBe('Walden');
+    const titles = [emma, 'walden'].map((id) => db.get(id).child('title_text').get());
+    expect(titles).toEqual(['Emma Woodhouse', 'Walden']);
+  },
+);
 
 test('who returns to what he had before keeps it, though the answer to that comes only now', async () => {
   const replies: Array<(error: unknown, versions?: object) => void> = [];

@@ -8,7 +8,7 @@ import { owner_error } from '@/logger';
 import { on_visibility_change } from '@/platform/visibility';
 import { Watcher } from '@/u/shared/async/autorun';
 import * as k_object from '@/u/shared/k_object';
-import { present_target, run_auto_binding } from './auto_binding';
+import { present_target, run_auto_binding, type Target } from './auto_binding';
 import { forget_at_log_out } from './secrets';
 import { pending, typing } from './typing';
 
@@ -78,8 +78,14 @@ function submit_when_left(instance: ElementInstance): void {
   });
 }
 
+/** The thing that somebody sees, or has seen when he began to type. */
+function target_of(instance: ElementInstance): Target | undefined {
+  const typed = typing.get(instance);
+  return typed ? typed.target : present_target(instance);
+}
+
 function submit(instance: ElementInstance, value: AuthorValue): void {
-  const target = pending.get(instance);
+  const target = pending.get(instance) ?? target_of(instance);
   pending.delete(instance);
   typed_into.delete(instance);
   run_auto_binding(instance, value, false, target);
@@ -108,8 +114,7 @@ export const input_answers: Answers = {
     if (!change(instance, value)) return;
     typed_at.set(instance, Date.now());
     if (!pending.has(instance)) {
-      const typed = typing.get(instance);
-      pending.set(instance, typed ? typed.target : present_target(instance));
+      pending.set(instance, target_of(instance));
       submit_when_left(instance);
     }
   },
