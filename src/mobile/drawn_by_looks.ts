@@ -24,22 +24,10 @@ export function drawn_by_looks<const L extends readonly AnyLook[]>(
     with_size(instance, draw(instance, useLooks(instance, looks), children));
   Component.looks = looks;
   Component.draw_fixed = (instance, draw_children, key) => {
-    const found = fixed_looks(instance, looks);
-    return found && draw(instance, found, draw_children(), key);
+    const found = looks.map((look) => fixed_look(instance, look));
+    return found.every(Boolean)
+      ? draw(instance, found as Found<L>, draw_children(), key)
+      : undefined;
   };
   return Component;
-}
-
-/** Nothing if one of them can change. */
-function fixed_looks<L extends readonly AnyLook[]>(
-  instance: ElementInstance,
-  looks: L,
-): Found<L> | undefined {
-  const found: unknown[] = [];
-  for (const look of looks) {
-    const fixed = fixed_look(instance, look);
-    if (!fixed) return undefined;
-    found.push(fixed);
-  }
-  return found as Found<L>;
 }
