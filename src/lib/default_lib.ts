@@ -14,7 +14,6 @@ import { PageParamService } from '@/services/client/page_param_service';
 import { load_plugin, type PluginPrefixes, type_to_prefix } from '@/services/shared/plugin_loader';
 import { Box } from '@/u/shared/async/autorun';
 import { require_date_library } from '@/u/shared/dates';
-import { is_edit_mode, on_client } from '@/u/shared/run_environment';
 import { http_request_client } from './http_request';
 import { type AppIndicator, getLibFactory } from './lib_factory';
 import { Locale } from './locale';
@@ -75,17 +74,10 @@ function current_timezone(): string {
   return time_zone();
 }
 
-/** That of the app, whose settings change in the editor alone. A view asks for it hundreds of times. */
-let known_version: { app: unknown; version: number } | undefined;
-
-function kestro_version(): number {
-  if (globalThis.kestro_version != null) return to_known_version(globalThis.kestro_version);
-  const app = or_throw().app();
-  if (known_version?.app === app) return known_version.version;
-  const version = to_known_version(app.get_public_setting('kestro_version'));
-  if (on_client() && !is_edit_mode()) known_version = { app, version };
-  return version;
-}
+const kestro_version = (): number =>
+  to_known_version(
+    globalThis.kestro_version ?? or_throw().app().get_public_setting('kestro_version'),
+  );
 
 const plugin_prefixes = () =>
   Object.fromEntries(
