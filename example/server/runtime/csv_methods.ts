@@ -26,11 +26,6 @@ async function lines_of(text: string, delimiter: string): Promise<Line[]> {
   const parser = parse({ delimiter, info: true, relax_column_count: true, skip_empty_lines: true });
   parser.on('data', ({ record, info }: { record: string[]; info: { lines: number } }) => {
     cells += record.length + CELLS_OF_LINE;
-    if (cells > MOST_CELLS) {
-      parser.destroy(
-        new UserError('INVALID_FILE', 'The file is too large. Please upload it in parts.'),
-      );
-    }
     const breaks = record.reduce((sum, cell) => sum + (cell.match(/\r\n|\r|\n/g)?.length ?? 0), 0);
     // A row has room for more cells than it holds.
     if (record.some(Boolean)) lines.push({ number: info.lines - breaks, cells: record.slice() });
@@ -40,10 +35,11 @@ async function lines_of(text: string, delimiter: string): Promise<Line[]> {
   for (let at = 0; at < text.length && !parser.errored; at += LONGEST_PIECE) {
     parser.write(text.slice(at, at + LONGEST_PIECE));
     await turn_of_others();
+    if (cells <= MOST_CELLS) continue;
+    throw new UserError('INVALID_FILE', 'The file is too large. Please upload it in parts.');
   }
   if (!parser.errored) parser.end();
-  await end.catch((error: CsvError | UserError) => {
-    if (error instanceof UserError) throw error;
+  await end.catch((error: CsvError) => {
     throw fault_in(Number(error.lines), 'a quotation mark is missing, or one too many');
   });
   return lines;
