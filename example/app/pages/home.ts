@@ -9,7 +9,7 @@ import {
   row,
   words,
 } from '../parts/basics.ts';
-import { cover, same_book } from '../parts/books.ts';
+import { cover, in_state, same_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { floating, page } from '../parts/frames.ts';
 import { shown_rating } from '../plugins/stars.ts';
@@ -36,11 +36,7 @@ const books = (state: 'reading' | 'was_read' | undefined, ...messages: Message[]
       descending: true,
       ...(state && {
         constraints: {
-          0: {
-            key: 'state_option_state',
-            constraint_type: 'equals',
-            value: option('state', state),
-          },
+          0: in_state(option('state', state)),
         },
       }),
     },

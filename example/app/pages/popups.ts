@@ -12,7 +12,14 @@ import {
   width,
   words,
 } from '../parts/basics.ts';
-import { cover, cover_frame, drawn_cover, in_address, same_book } from '../parts/books.ts';
+import {
+  cover,
+  cover_frame,
+  drawn_cover,
+  in_address,
+  its_cover,
+  same_book,
+} from '../parts/books.ts';
 import { option, options_of } from '../parts/choices.ts';
 import {
   type Action,
@@ -127,12 +134,7 @@ const large_cover = popup(
     large_cover: {
       type: 'Image',
       properties: {
-        src: drawn_cover(
-          its('genre_option_genre', 'display'),
-          its('title_text', in_address),
-          its('author_text', in_address),
-        ),
-        alt_tag: text('Cover of ', its('title_text')),
+        ...its_cover,
         ...cover_frame(300),
       },
     },

@@ -34,6 +34,23 @@ export const drawn_cover = (genre: unknown, title: unknown, author: unknown) =>
     '.svg',
   );
 
+/** Of the book that the group around it shows. */
+export const its_cover = {
+  src: drawn_cover(
+    its('genre_option_genre', 'display'),
+    its('title_text', in_address),
+    its('author_text', in_address),
+  ),
+  alt_tag: text('Cover of ', its('title_text')),
+};
+
+/** For a search: those that are being read, say. */
+export const in_state = (state: unknown) => ({
+  key: 'state_option_state',
+  constraint_type: 'equals',
+  value: state,
+});
+
 const tail = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 14 4"><path fill="#E5432E" d="M0 0h14v4L7 0 0 4z"/></svg>',
 )}`;
@@ -113,12 +130,7 @@ export function cover(
   const picture = {
     type: 'Image',
     properties: {
-      src: drawn_cover(
-        its('genre_option_genre', 'display'),
-        its('title_text', in_address),
-        its('author_text', in_address),
-      ),
-      alt_tag: text('Cover of ', its('title_text')),
+      ...its_cover,
       ...cover_frame(wide),
     },
     states: {

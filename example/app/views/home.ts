@@ -15,7 +15,7 @@ import {
   words,
   yes_or_no,
 } from '../parts/basics.ts';
-import { book_row, cover, opens_book } from '../parts/books.ts';
+import { book_row, cover, in_state, opens_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { list_view, placed, view } from '../parts/frames.ts';
 import { by_id, type Message, on_tap, type Stored, text, told_by, value } from '../stored_forms.ts';
@@ -60,9 +60,7 @@ const shown_books = text(
 const being_read = {
   sort_field: 'Created Date',
   descending: true,
-  constraints: {
-    0: { key: 'state_option_state', constraint_type: 'equals', value: option('state', 'reading') },
-  },
+  constraints: { 0: in_state(option('state', 'reading')) },
 };
 
 /** Around a field without an edge of its own, so that an icon stands in it, too. */

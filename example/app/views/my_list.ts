@@ -16,7 +16,7 @@ import {
   words,
   yes_or_no,
 } from '../parts/basics.ts';
-import { book_row, finish, finished_on, is_mine, opens_book } from '../parts/books.ts';
+import { book_row, finish, finished_on, in_state, is_mine, opens_book } from '../parts/books.ts';
 import { option } from '../parts/choices.ts';
 import { floating, floats, list_view, view } from '../parts/frames.ts';
 import {
@@ -44,12 +44,6 @@ const mine = (constraints: Stored[], ...messages: Message[]) =>
     },
     ...messages,
   );
-
-const in_state = (state: unknown) => ({
-  key: 'state_option_state',
-  constraint_type: 'equals',
-  value: state,
-});
 
 const state_is = (name: string, ...more: Message[]) =>
   its('state_option_state', { name: 'equals', args: option('state', name) }, ...more);
