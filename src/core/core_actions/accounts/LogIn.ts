@@ -1,6 +1,7 @@
 import { refresh_current_user } from '@/client/login_utilities';
 import type { ActionDefinition } from '@/lang/contracts/action';
 import { remember_email } from '../utilities/account';
+import { after_server } from '../utilities/server_work';
 
 export const LogIn: ActionDefinition = {
   field_names: {
@@ -11,11 +12,8 @@ export const LogIn: ActionDefinition = {
   },
   server_method: 'log_in',
   requires_cookies: true,
-  run(action, properties, context, callback) {
-    context.get_server_outcome(action, (error, outcome) => {
-      if (properties.remember_email) remember_email(properties.email);
-      callback(error, outcome);
-    });
-  },
+  run: after_server((_error, properties) => {
+    if (properties.remember_email) remember_email(properties.email);
+  }),
   data_to_refresh: refresh_current_user,
 };
