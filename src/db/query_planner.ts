@@ -67,25 +67,11 @@ export class QueryPlanner {
   readonly root = new Map<string, ConstraintsNode>();
 
   /** Sorts the constraints in place, as all operations here do. */
-  update(
+  update<Sorts extends SortSpec[] | null | undefined>(
     type: string,
     constraints: SearchConstraint[],
-    sorts_list: null | undefined,
-    statistics: ConstraintsStatistics,
-    only_if_greater?: boolean,
-  ): void;
-  update(
-    type: string,
-    constraints: SearchConstraint[],
-    sorts_list: SortSpec[],
-    statistics: SearchStatistics,
-    only_if_greater?: boolean,
-  ): void;
-  update(
-    type: string,
-    constraints: SearchConstraint[],
-    sorts_list: SortSpec[] | null | undefined,
-    statistics: ConstraintsStatistics | SearchStatistics,
+    sorts_list: Sorts,
+    statistics: Sorts extends SortSpec[] ? SearchStatistics : ConstraintsStatistics,
     only_if_greater = false,
   ): void {
     const above = this.make_node(type, sort_constraints(constraints));

@@ -37,7 +37,7 @@ export const CallAggregate: PlanKind = {
     const { type, constraints, agg_fn, field, options } = plan;
     const planner = this.query_planner();
     const started = aggregate_started_key(agg_fn, field, options);
-    planner.update(type, constraints, null, { [started]: true as const });
+    planner.update(type, constraints, null, { [started]: true });
     const body = {
       appname: this.appname,
       app_version: this.app_version,
