@@ -10,6 +10,7 @@ import { field_style } from '@/platform/field_style';
 import { LUID } from '@/u/shared/ids';
 import { handleColor } from '../handleColor';
 import { useLook } from '../hooks/look';
+import { useRoomForKeyboard } from '../scopes/KeyboardContext';
 import { SheetContext } from '../scopes/SheetContext';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
@@ -66,6 +67,7 @@ function Field({
   autoComplete = 'off',
   ...keyboard
 }: Props) {
+  useRoomForKeyboard();
   const edit = useTextEdit(instance, contentFormat);
   const { label, ...settings } = useLook(instance, get_settings) ?? no_settings;
   // An empty field is read out with its placeholder as it is.

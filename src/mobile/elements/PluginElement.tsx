@@ -7,6 +7,7 @@ import { get_packages } from '@/services/shared/plugin_getter';
 import { TrackedComponent } from '../hooks/tracked_draw';
 import { useWatcher } from '../hooks/watchers';
 import type { NativeComponent } from '../nativeComponentRegistry';
+import { useRoomForKeyboard } from '../scopes/KeyboardContext';
 import { background_style, ElementBackground, useBackgroundData } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
 import { ElementView, element_look } from '../styles/element_look';
@@ -37,6 +38,7 @@ const nothing_yet = { kestro: {} };
 
 /** Draws what a plugin's own code makes of its element. */
 export const PluginElement: NativeComponent = ({ instance }: { instance: PluginInstance }) => {
+  useRoomForKeyboard();
   const { E } = instance.element;
   const properties: AuthorValue = useWatcher(
     () =>

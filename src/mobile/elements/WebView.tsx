@@ -3,6 +3,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import { opacity_style, rotation_style, shadow_style } from '@/native/style_hooks';
 import { useLook } from '../hooks/look';
 import type { NativeComponent } from '../nativeComponentRegistry';
+import { useRoomForKeyboard } from '../scopes/KeyboardContext';
 import { background_style } from '../styles/backgrounds';
 import { border_style } from '../styles/borders';
 import { ElementView, element_look } from '../styles/element_look';
@@ -26,6 +27,7 @@ const get_page = (instance: ElementInstance) => ({
 
 /** Shows a page of the app's web version within a view. */
 export const WebViewElement: NativeComponent = ({ instance }) => {
+  useRoomForKeyboard();
   const page = useLook(instance, get_page);
   return (
     <ElementView instance={instance} look={look}>

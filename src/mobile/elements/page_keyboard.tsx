@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useRef, useState } from 'react';
 import { type LayoutChangeEvent, Platform } from 'react-native';
 import { makeMutable, type SharedValue, useAnimatedReaction } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
@@ -22,11 +22,9 @@ interface PageKeyboard {
 
 /** How a view makes way for the keyboard. */
 export function usePageKeyboard(): PageKeyboard {
-  const [scope] = useState(keyboard_scope);
   const [follows, follow] = useState(false);
+  const [scope] = useState(() => keyboard_scope(() => follow(true)));
   const [keyboard_height, set_keyboard_height] = useState(0);
-  // What the view shows comes first. The libraries for it have run by then.
-  useEffect(() => after_first_view(() => follow(true)), []);
 
   const window_height = useScreenDimensions().height;
   const content_height = useRef(0);
@@ -48,7 +46,7 @@ export function usePageKeyboard(): PageKeyboard {
 }
 
 /** Its value is made for whoever asks first: a floating group, or the view itself once it follows. */
-function keyboard_scope(): KeyboardScope {
+function keyboard_scope(follow: () => void): KeyboardScope {
   let covered: SharedValue<number> | undefined;
   return {
     shouldHandleKeyboardEvents: true,
@@ -56,6 +54,8 @@ function keyboard_scope(): KeyboardScope {
       covered ??= makeMutable(0);
       return covered;
     },
+    // What the view shows comes first. The libraries for it have run by then.
+    make_room: () => after_first_view(follow),
   };
 }
 

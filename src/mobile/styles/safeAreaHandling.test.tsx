@@ -31,7 +31,11 @@ const list = { list: { type: 'VerticalList' } };
 /** On a phone whose header is 91 points high, its tab bar 83 and its keyboard as said. */
 async function show(view: ElementInstance, Shown: () => ReactNode, keyboard = 0) {
   const tab_bar = open_view({});
-  const scope = { shouldHandleKeyboardEvents: true, keyboardAdjustment: makeMutable(keyboard) };
+  const scope = {
+    shouldHandleKeyboardEvents: true,
+    keyboardAdjustment: makeMutable(keyboard),
+    make_room: () => () => {},
+  };
   const { place } = await draw(
     <HeaderHeightContext value={91}>
       <BottomTabBarHeightContext value={83}>
