@@ -376,7 +376,6 @@ const expo_members: Record<string, AuthorValue> = {
     documentDirectory: 'file:///',
     FileSystemFile: NoFile,
     FileSystemDirectory: NoFile,
-    downloadFileAsync: async () => 'file:///come',
   },
   ExpoLocalization: { getLocales: () => [{ languageTag: 'en-US', languageCode: 'en' }] },
   ExpoNotificationPermissionsModule: { getPermissionsAsync: async () => ({ granted: false }) },

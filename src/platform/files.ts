@@ -1,5 +1,5 @@
 import { requireNativeModule } from 'expo';
-import { Directory, File, Paths } from 'expo-file-system';
+import { Directory, type File, Paths } from 'expo-file-system';
 import { limit_silence } from '@/lib/silence';
 // The package names them to nobody else.
 import type device_files from '../../node_modules/expo-file-system/build/ExpoFileSystem';
@@ -54,7 +54,16 @@ export const download = (address: string, path: string): Promise<void> =>
 
 async function download_into(file: File, address: string): Promise<void> {
   const { signal, renew, end } = limit_silence();
-  await File.downloadFileAsync(address, file, { signal, onProgress: renew }).finally(end);
+  const progress = device().addListener('downloadProgress', ({ uuid }) => {
+    if (uuid === file.uri) renew();
+  });
+  signal.addEventListener('abort', () => device().cancelDownloadAsync(file.uri));
+  try {
+    await device().downloadFileAsync(address, file, {}, file.uri);
+  } finally {
+    end();
+    progress.remove();
+  }
 }
 
 export async function remove(path: string): Promise<void> {
