@@ -8,7 +8,7 @@ import { get_canonical, get_face_and_variant, standardized_name } from './values
  */
 
 /** A font that can be chosen, with the address of each variant's file. */
-export interface FontInfo {
+interface FontInfo {
   family: string;
   files: Record<string, string>;
 }

@@ -46,8 +46,8 @@ const app_data = ({ url }: RunningServer) => ({
 async function open_editor(
   browser: Browser,
   server: RunningServer,
-  errors: string[],
-  name = 'home',
+  name = 'index',
+  errors: string[] = [],
 ): Promise<Page> {
   const page = await browser.newPage({ ignoreHTTPSErrors: true });
   await sign_in_author(page.context(), server);
@@ -72,7 +72,20 @@ async function write(page: Page, label: string, text: string): Promise<void> {
   await field.blur();
 }
 
+async function publish(author: Page): Promise<void> {
+  await press(author, 'Publish');
+  await expect(author.getByLabel('Publishing')).toHaveText('Published');
+}
+
 const canvas = (page: Page) => page.getByLabel('Canvas');
+
+/** The phone has the app as it is now, and is still to open it. */
+const install = (phone: Page, server: RunningServer, base_url = '') =>
+  host_gives(phone, {
+    originallyBundledAppData: { ...app_data(server), base_url },
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '7',
+  });
 
 test('two authors make an app side by side, also in a tunnel, and its phone follows', async ({
   browser,
@@ -81,15 +94,11 @@ test('two authors make an app side by side, also in a tunnel, and its phone foll
   baseURL,
 }) => {
   server.serve(definition);
-  await host_gives(phone, {
-    originallyBundledAppData: { ...app_data(server), base_url: String(baseURL) },
-    originallyBundledMetadata: { timestamp: Date.now() },
-    runtimeVersion: '7',
-  });
+  await install(phone, server, baseURL);
   const errors: string[] = [];
   const [ann, bob] = await Promise.all([
-    open_editor(browser, server, errors),
-    open_editor(browser, server, errors),
+    open_editor(browser, server, 'home', errors),
+    open_editor(browser, server, 'home', errors),
   ]);
   await phone.goto('/index.html');
   await expect(phone.getByText('To do')).toBeVisible();
@@ -142,13 +151,9 @@ test('an app made from nothing, with a step taken back, opens on phones with its
 }) => {
   const empty = { ...definition, mobile_views: {}, pages: {}, settings: { client_safe: {} } };
   server.serve(empty as unknown as Definition);
-  await host_gives(phone, {
-    originallyBundledAppData: { ...app_data(server), base_url: String(baseURL) },
-    originallyBundledMetadata: { timestamp: 1 },
-    runtimeVersion: '7',
-  });
+  await install(phone, server, baseURL);
   const errors: string[] = [];
-  const author = await open_editor(browser, server, errors);
+  const author = await open_editor(browser, server, 'home', errors);
   await press(author, 'New view');
   await author.getByLabel('New element').selectOption('Text');
   await press(author, 'Text');
@@ -165,8 +170,7 @@ test('an app made from nothing, with a step taken back, opens on phones with its
   await press(author, 'Done');
   await press(author, 'Delete Done');
   await expect(author.getByRole('button', { name: 'Done', exact: true })).toHaveCount(0);
-  await press(author, 'Publish');
-  await expect(author.getByLabel('Publishing')).toHaveText('Published');
+  await publish(author);
   await phone.goto('/index.html');
   await expect(phone.getByText('Quotes and invoices')).toBeVisible();
   expect(errors).toEqual([]);
@@ -178,7 +182,7 @@ test('who has a web page open hears that it was published anew, and finds the la
   server,
 }) => {
   server.serve(definition);
-  const author = await open_editor(browser, server, [], 'index');
+  const author = await open_editor(browser, server);
   await press(author, 'hours');
   await visitor.goto(web_address(server));
   await expect(visitor.getByText('Closed')).toBeVisible();
@@ -202,10 +206,7 @@ test('a request to publish that comes late takes back nothing that a colleague h
   server,
 }) => {
   server.serve(definition);
-  const [ann, bob] = [
-    await open_editor(browser, server, [], 'index'),
-    await open_editor(browser, server, [], 'index'),
-  ];
+  const [ann, bob] = [await open_editor(browser, server), await open_editor(browser, server)];
   const edit = async (author: Page, words: string) => {
     await press(author, 'hours');
     await write(author, 'text', words);
@@ -240,14 +241,13 @@ test('what fails on a page that nobody has open, its author hears before his use
     pages: { ...definition.pages, shop },
     global_elements: by_id(element('TabBar', 'bar', {}, { elements: [tab] })),
   } as unknown as Definition);
-  const author = await open_editor(browser, server, [], 'index');
+  const author = await open_editor(browser, server);
   const asked: string[] = [];
   author.on('dialog', (dialog) => asked.push(dialog.message()));
   await press(author, 'hours');
   for (const words of ['Open', 'Open daily']) {
     await write(author, 'text', words);
-    await press(author, 'Publish');
-    await expect(author.getByLabel('Publishing')).toHaveText('Published');
+    await publish(author);
   }
   expect(asked).toHaveLength(1);
   expect(asked[0]).toContain('price: An expression reads from a deleted element');
@@ -261,7 +261,7 @@ test('what an author is typing stays while others edit beside him, and so does w
   server,
 }) => {
   server.serve(definition);
-  const open = () => open_editor(browser, server, [], 'index');
+  const open = () => open_editor(browser, server);
   const [ann, bob] = await Promise.all([open(), open()]);
   const types = ann.getByLabel('Data types as text');
   const add_type = async (author: Page, name: string) => {
@@ -319,7 +319,7 @@ test('what an author adds to a new page is seen on the canvas, one below the oth
   server,
 }) => {
   server.serve(definition);
-  const author = await open_editor(browser, server, [], 'index');
+  const author = await open_editor(browser, server);
   await press(author, 'New page');
   await expect(author.getByRole('button', { name: 'done', pressed: true })).toBeVisible();
   for (const type of ['Input', 'Dropdown']) {
@@ -342,7 +342,7 @@ test('an element is copied to another page with its workflow, and cut to stand e
   server,
 }) => {
   server.serve(definition);
-  const author = await open_editor(browser, server, [], 'index');
+  const author = await open_editor(browser, server);
   const add = (type: string) => author.getByLabel('New element').selectOption(type);
   const button = author.getByLabel('Elements').getByRole('button', { name: 'Button' });
   await add('Button');
@@ -362,15 +362,14 @@ test('an element is copied to another page with its workflow, and cut to stand e
   await expect(button).toHaveCount(0);
   await press(author, 'Paste');
   await expect(button).toHaveCount(1);
-  await press(author, 'Publish');
-  await expect(author.getByLabel('Publishing')).toHaveText('Published');
+  await publish(author);
   await visitor.goto(web_address(server));
   await expect(visitor.getByRole('button')).toBeVisible();
 });
 
 test('a reusable element is made, placed and seen', async ({ browser, page: visitor, server }) => {
   server.serve(definition);
-  const author = await open_editor(browser, server, [], 'index');
+  const author = await open_editor(browser, server);
   const add = (type: string) =>
     author.getByLabel('New element').selectOption({ label: type }, { timeout: 30_000 });
   await press(author, 'New reusable element');
@@ -381,8 +380,7 @@ test('a reusable element is made, placed and seen', async ({ browser, page: visi
   await press(author, 'index');
   await add('Done');
   await expect(canvas(author)).toContainText('Fern & Sons');
-  await press(author, 'Publish');
-  await expect(author.getByLabel('Publishing')).toHaveText('Published');
+  await publish(author);
   await visitor.goto(web_address(server));
   await expect(visitor.getByText('Fern & Sons')).toBeVisible();
 });
@@ -404,9 +402,9 @@ test('the editor opens although its server fails at first, and goes along with a
     server.misbehave({ path: `/appeditor/${path}`, status: 500, body: { message: 'Not now' } });
   }
   const errors: string[] = [];
-  const bob = await open_editor(browser, server, errors, 'index');
+  const bob = await open_editor(browser, server, 'index', errors);
   for (const name of ['hours', 'home', 'index']) await press(bob, name);
-  const ann = await open_editor(browser, server, errors, 'index');
+  const ann = await open_editor(browser, server, 'index', errors);
   await press(ann, 'Rename');
   await expect(bob.getByRole('button', { name: 'Delete done' })).toBeVisible();
   await bob.reload();
@@ -433,7 +431,7 @@ test('who edits a step of a workflow finds his words in that step when a colleag
   } as unknown as Definition);
   const authors = await Promise.all(
     ['ann', 'bob'].map(async () => {
-      const author = await open_editor(browser, server, [], 'index');
+      const author = await open_editor(browser, server);
       await press(author, 'Workflow');
       await press(author, 'hours is clicked');
       await author.getByText('Workflow as text').click();
@@ -468,7 +466,7 @@ test('an author installs a plugin and mends its code, and visitors have it when 
   server,
 }) => {
   server.serve(definition);
-  const author = await open_editor(browser, server, [], 'index');
+  const author = await open_editor(browser, server);
   const clock = (shown: string) => {
     const fn = `function(instance, context) { instance.canvas.append(${shown}); }`;
     const code = { initialize: { fn } };
@@ -487,8 +485,7 @@ test('an author installs a plugin and mends its code, and visitors have it when 
   await press(author, 'Design');
   await author.getByLabel('New element').selectOption({ label: 'Clock' }, { timeout: 30_000 });
   await expect(author.getByRole('button', { name: 'Clock', exact: true })).toBeVisible();
-  await press(author, 'Publish');
-  await expect(author.getByLabel('Publishing')).toHaveText('Published');
+  await publish(author);
   await visitor.goto(web_address(server));
   await expect(visitor.getByText('Noon')).toBeVisible();
 

@@ -1,5 +1,8 @@
-import { PADDING_VERSION } from '@/constants/elements';
-import { PaddingFields, PaddingText } from '@/core/property_applications/paddings';
+import {
+  after_text_padding,
+  PaddingFields,
+  PaddingText,
+} from '@/core/property_applications/paddings';
 import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
 import { Dimensions } from '@/core/property_applications/sizes';
 import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
@@ -54,11 +57,7 @@ export const Alert: ElementDefinition = {
   property_applications: [
     new Dimensions(),
     new PaddingText(),
-    new PaddingFields({
-      minimum_element_version: PADDING_VERSION,
-      no_vertical_if_legacy_center: true,
-      allow_legacy: true,
-    }),
+    new PaddingFields(after_text_padding),
     new Border(),
     new BoxShadow(),
     new Font(),

@@ -1,6 +1,5 @@
-import { PADDING_VERSION } from '@/constants/elements';
 import type { ElementInstance } from '@/core/element_instance';
-import { InputPadding, PaddingFields } from '@/core/property_applications/paddings';
+import { after_padding, InputPadding, PaddingFields } from '@/core/property_applications/paddings';
 import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
 import { Dimensions } from '@/core/property_applications/sizes';
 import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
@@ -63,11 +62,7 @@ export const AutocompleteDropdown: ElementDefinition = {
     new Font(fields),
     new FontSpacing(fields, { left_alone: ['line_height'] }),
     new InputPadding(fields),
-    new PaddingFields({
-      selector: fields,
-      minimum_element_version: PADDING_VERSION,
-      allow_legacy: true,
-    }),
+    new PaddingFields({ selector: fields, ...after_padding }),
     new PlaceholderColor(fields),
     new ResponsiveElement(),
     new Opacity(),

@@ -13,6 +13,7 @@ import { get_auto_binding_field_names, get_disabled_field_name } from './shared/
 import { bound_field_or, is_filled } from './shared/inputs/starting_content';
 import { state_while } from './shared/new_states';
 import { plain_input, press_events } from './shared/plain_element';
+import { state_message } from './shared/state_message';
 
 const in_style = { in_style: true };
 
@@ -79,12 +80,8 @@ export const Checkbox: ElementDefinition = {
   content_validated: is_filled,
   add_specific_messages(messages, element) {
     if (!element.root_is_mobile()) return;
-    messages.get_checkbox_label = {
-      description: "'s label",
-      section: 'States',
-      ret_ktype: 'text',
-      is_client_state: true,
-      fn: (instance?: ElementInstance) => evaluate_property(instance, 'label'),
-    };
+    messages.get_checkbox_label = state_message("'s label", 'text', (instance?: ElementInstance) =>
+      evaluate_property(instance, 'label'),
+    );
   },
 };

@@ -1,6 +1,5 @@
-import { PADDING_VERSION } from '@/constants/elements';
 import type { ElementInstance } from '@/core/element_instance';
-import { InputPadding, PaddingFields } from '@/core/property_applications/paddings';
+import { after_padding, InputPadding, PaddingFields } from '@/core/property_applications/paddings';
 import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
 import { Dimensions } from '@/core/property_applications/sizes';
 import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
@@ -88,11 +87,7 @@ export const DateInput: ElementDefinition = {
     new Font('input'),
     new FontSpacing('input', { left_alone: ['line_height'] }),
     new InputPadding('input'),
-    new PaddingFields({
-      selector: 'input',
-      minimum_element_version: PADDING_VERSION,
-      allow_legacy: true,
-    }),
+    new PaddingFields({ selector: 'input', ...after_padding }),
     new PlaceholderColor('input'),
     new ResponsiveElement(),
     new Opacity(),

@@ -1,5 +1,8 @@
-import { PADDING_VERSION } from '@/constants/elements';
-import { PaddingFields, PaddingText } from '@/core/property_applications/paddings';
+import {
+  after_text_padding,
+  PaddingFields,
+  PaddingText,
+} from '@/core/property_applications/paddings';
 import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
 import { Dimensions } from '@/core/property_applications/sizes';
 import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
@@ -65,12 +68,7 @@ export const FileInput: ElementDefinition = {
     new Font(shown_name),
     new FontSpacing(shown_name),
     new PaddingText(shown_name),
-    new PaddingFields({
-      selector: shown_name,
-      minimum_element_version: PADDING_VERSION,
-      no_vertical_if_legacy_center: true,
-      allow_legacy: true,
-    }),
+    new PaddingFields({ selector: shown_name, ...after_text_padding }),
     new ResponsiveElement(),
     new Opacity(),
   ],

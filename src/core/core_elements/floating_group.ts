@@ -1,12 +1,12 @@
-import { PaddingFields } from '@/core/property_applications/paddings';
-import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
-import { Dimensions, ResponsiveContainer } from '@/core/property_applications/sizes';
-import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
 import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { start_workflow_field_names } from './core_elements_utilities/element_workflows';
 import { check_error_floating_group, floating_field_names } from './shared/floating_groups';
-import { container_field_names, state_value_helper_for_group } from './shared/groups';
+import {
+  container_field_names,
+  group_element_definition,
+  state_value_helper_for_group,
+} from './shared/groups';
 import { plain_element, press_events } from './shared/plain_element';
 
 /** Right under a reusable element it takes its place in there. */
@@ -44,16 +44,7 @@ export const FloatingGroup: ElementDefinition = {
     ...container_field_names,
   },
   defaults: { floating_reference: 'top', width: 400, height: 250 },
-  property_applications: [
-    new Dimensions(),
-    new Background(),
-    new Border(),
-    new BoxShadow(),
-    new ResponsiveContainer(),
-    new ResponsiveElement(),
-    new PaddingFields(),
-    new Opacity(),
-  ],
+  property_applications: group_element_definition.property_applications,
   properties_for_new: { container_layout: 'column' },
   updated_default_sizing: { width: 320 },
 };

@@ -1,6 +1,5 @@
-import { PADDING_VERSION } from '@/constants/elements';
 import type { ElementInstance } from '@/core/element_instance';
-import { Padding, PaddingFields } from '@/core/property_applications/paddings';
+import { after_padding, Padding, PaddingFields } from '@/core/property_applications/paddings';
 import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
 import { Dimensions } from '@/core/property_applications/sizes';
 import { Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
@@ -11,10 +10,10 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { is_record, json_parse } from '@/u/shared/k_object';
 import { injects_into } from './shared/injected_value';
-import { state_message } from './shared/lists';
 import { follow_markers } from './shared/map_markers';
 import { DEFAULT_ZOOM, getCenterAndZoom, type MapInstance } from './shared/map_utils';
 import { plain_element } from './shared/plain_element';
+import { state_message } from './shared/state_message';
 
 const fixed = { no_states: true };
 const styled = { in_style: true };
@@ -143,7 +142,7 @@ export const GoogleMap: ElementDefinition = {
     new Border(),
     new BoxShadow(),
     new Padding(),
-    new PaddingFields({ minimum_element_version: PADDING_VERSION, allow_legacy: true }),
+    new PaddingFields(after_padding),
     new ResponsiveElement(),
     new Opacity(),
   ],

@@ -1,5 +1,4 @@
-import { PADDING_VERSION } from '@/constants/elements';
-import { Padding, PaddingFields } from '@/core/property_applications/paddings';
+import { after_padding, Padding, PaddingFields } from '@/core/property_applications/paddings';
 import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
 import { Dimensions } from '@/core/property_applications/sizes';
 import { Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
@@ -43,7 +42,7 @@ export const HTML: ElementDefinition = {
   property_applications: [
     new Dimensions(),
     new Padding(),
-    new PaddingFields({ minimum_element_version: PADDING_VERSION, allow_legacy: true }),
+    new PaddingFields(after_padding),
     new Border(),
     new BoxShadow(),
     new ResponsiveElement(),

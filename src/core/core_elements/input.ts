@@ -1,7 +1,6 @@
 import { get_remember_email_key } from '@/client/login_utilities';
-import { PADDING_VERSION } from '@/constants/elements';
 import type { ElementInstance } from '@/core/element_instance';
-import { InputPadding, PaddingFields } from '@/core/property_applications/paddings';
+import { after_padding, InputPadding, PaddingFields } from '@/core/property_applications/paddings';
 import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
 import { Dimensions } from '@/core/property_applications/sizes';
 import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
@@ -26,6 +25,7 @@ import { additional_field_names_for_text_inputs, default_for_inputs } from './sh
 import { is_pw_valid } from './shared/inputs/password_policy';
 import { is_bound, is_mandatory, is_unknown_place } from './shared/inputs/starting_content';
 import { plain_input } from './shared/plain_element';
+import { state_message } from './shared/state_message';
 
 const fixed = { no_states: true };
 
@@ -75,7 +75,7 @@ export const Input: ElementDefinition = {
     new Font(),
     new FontSpacing(null, { left_alone: ['line_height'] }),
     new InputPadding(),
-    new PaddingFields({ minimum_element_version: PADDING_VERSION, allow_legacy: true }),
+    new PaddingFields(after_padding),
     new PlaceholderColor(),
     new ResponsiveElement(),
     new Opacity(),
@@ -91,15 +91,13 @@ export const Input: ElementDefinition = {
   },
   add_specific_messages(messages, element) {
     if (format_of(element) !== 'password') return;
-    messages.get_pw_strength = {
-      description: "'s password strength",
-      section: 'States',
-      ret_ktype: 'number',
-      is_client_state: true,
-      fn(instance?: ElementInstance) {
+    messages.get_pw_strength = state_message(
+      "'s password strength",
+      'number',
+      function (instance?: ElementInstance) {
         return instance?.state('pw_strength') ?? this.ret_ktype_null();
       },
-    };
+    );
   },
   is_secure: (instance) => secure_formats.includes(format_of(instance)),
 

@@ -1,6 +1,9 @@
-import { PADDING_VERSION } from '@/constants/elements';
 import { ToolTip } from '@/core/property_applications/behaviours';
-import { PaddingFields, PaddingText } from '@/core/property_applications/paddings';
+import {
+  after_text_padding,
+  PaddingFields,
+  PaddingText,
+} from '@/core/property_applications/paddings';
 import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
 import { Dimensions } from '@/core/property_applications/sizes';
 import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
@@ -59,11 +62,7 @@ export const Link: ElementDefinition = {
     new FontShadow(),
     new FontSpacing(),
     new PaddingText(),
-    new PaddingFields({
-      minimum_element_version: PADDING_VERSION,
-      no_vertical_if_legacy_center: true,
-      allow_legacy: true,
-    }),
+    new PaddingFields(after_text_padding),
     new Border(),
     new BoxShadow(),
     new Background(),

@@ -7,7 +7,11 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { by_id, element_record } from '@/lang/mobile_views/element_records';
 import { list_item } from './shared/list_item';
-import { add_list_data_message, list_of, loading_message } from './shared/lists';
+import {
+  add_list_data_message,
+  loading_message,
+  state_value_helper_for_list,
+} from './shared/lists';
 import { plain_element } from './shared/plain_element';
 
 const fixed = { no_states: true };
@@ -20,8 +24,7 @@ const list: ElementDefinition = {
   draws_own_children: true,
   events: [],
   get_states: () => ['list_data'],
-  get_state_value: (element, state) =>
-    state === 'list_data' ? list_of(element.get_static_property('group_type')) : undefined,
+  get_state_value: state_value_helper_for_list,
   register(instance) {
     instance.state('list_data', () => evaluate_property(instance, 'data_source') ?? null);
   },

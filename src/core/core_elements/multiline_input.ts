@@ -1,6 +1,5 @@
-import { PADDING_VERSION } from '@/constants/elements';
 import type { ElementInstance } from '@/core/element_instance';
-import { Padding, PaddingFields } from '@/core/property_applications/paddings';
+import { after_padding, Padding, PaddingFields } from '@/core/property_applications/paddings';
 import { ResponsiveElement } from '@/core/property_applications/ResponsiveElement';
 import { Dimensions } from '@/core/property_applications/sizes';
 import { Background, Border, BoxShadow, Opacity } from '@/core/property_applications/surfaces';
@@ -36,7 +35,7 @@ export const MultiLineInput: ElementDefinition = {
     new Font(),
     new FontSpacing(),
     new Padding(),
-    new PaddingFields({ minimum_element_version: PADDING_VERSION, allow_legacy: true }),
+    new PaddingFields(after_padding),
     new PlaceholderColor(),
     new ResponsiveElement(),
     new Opacity(),

@@ -8,9 +8,14 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { _check_for_errors_datasource_set_to_self } from './shared/data_source_check';
-import { add_list_data_message, list_of, loading_message, state_message } from './shared/lists';
+import {
+  add_list_data_message,
+  loading_message,
+  state_value_helper_for_list,
+} from './shared/lists';
 import { plain_element } from './shared/plain_element';
 import { get_fixed_cell_rg_column_count, get_min_width } from './shared/repeating_groups';
+import { state_message } from './shared/state_message';
 
 type Messages = Record<string, MessageSpec>;
 
@@ -110,8 +115,7 @@ export const RepeatingGroup: ElementDefinition = {
   get_min_width,
 
   get_states: () => ['list_data', 'show_range', 'loading'],
-  get_state_value: (element, state) =>
-    state === 'list_data' ? list_of(element.get_static_property('group_type')) : undefined,
+  get_state_value: state_value_helper_for_list,
   get_messages: () => [
     'set_list_data',
     'clear_list',

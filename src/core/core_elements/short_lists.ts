@@ -12,7 +12,7 @@ import { by_id, type ElementRecord, element_record } from '@/lang/mobile_views/e
 import { or_throw } from '@/lib';
 import { start_workflow_field_names } from './core_elements_utilities/element_workflows';
 import { list_item, marks_cells_of_list } from './shared/list_item';
-import { add_list_data_message, list_of } from './shared/lists';
+import { add_list_data_message, list_of, state_value_helper_for_list } from './shared/lists';
 import { plain_element, press_events } from './shared/plain_element';
 import { RepeatingGroupLayoutStyle } from './shared/repeating_layout';
 import {
@@ -114,8 +114,7 @@ export const ShortList: ElementDefinition = {
 
   get_states: () => ['list_data'],
   get_messages: () => ['set_list_data', 'clear_list'],
-  get_state_value: (element, state) =>
-    state === 'list_data' ? list_of(element.get_static_property('group_type')) : undefined,
+  get_state_value: state_value_helper_for_list,
   add_specific_messages: add_choices_message,
   register,
 };

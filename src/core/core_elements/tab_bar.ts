@@ -8,6 +8,7 @@ import type { ElementDefinition } from '@/lang/contracts/element_definition';
 import { buttonFieldNames } from './shared/buttons';
 import { get_default_icon } from './shared/icons';
 import { plain_element } from './shared/plain_element';
+import { state_message } from './shared/state_message';
 import { DEFAULT_TAB_BAR_HEIGHT, DEFAULT_TAB_ITEM_HEIGHT } from './shared/tab_bar_utils';
 
 /** The tabs of an app, which all its views share. */
@@ -106,12 +107,8 @@ export const TabItem: ElementDefinition = {
   get_states: () => ['tab_item_selected'],
   get_state_value: (_item, state) => (state === 'tab_item_selected' ? 'sys.bool' : undefined),
   add_specific_messages(messages) {
-    messages.get_tab_item_selected = {
-      description: ' is selected',
-      section: 'States',
-      ret_ktype: 'sys.bool',
-      is_client_state: true,
-      fn: (instance) => instance?.state('tab_item_selected'),
-    };
+    messages.get_tab_item_selected = state_message(' is selected', 'sys.bool', (instance) =>
+      instance?.state('tab_item_selected'),
+    );
   },
 };

@@ -7,7 +7,11 @@ import type { FieldRecord } from '@/lang/contracts/fields';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import { reset_inputs_and_groups } from './core_elements_utilities/element_utils';
-import { add_list_data_message, list_of, loading_message } from './shared/lists';
+import {
+  add_list_data_message,
+  loading_message,
+  state_value_helper_for_list,
+} from './shared/lists';
 import { plain_element } from './shared/plain_element';
 import {
   DEFAULT_COLUMN_WIDTH,
@@ -102,8 +106,7 @@ export const Table: ElementDefinition = {
   },
   generate_default_children: new_table_parts,
 
-  get_state_value: (element, state) =>
-    state === 'list_data' ? list_of(element.get_static_property('group_type')) : undefined,
+  get_state_value: state_value_helper_for_list,
   get_messages: () => ['show_previous', 'show_next', 'go_to_page'],
   get_private_messages: () => ['set_list_data', 'clear_list'],
   add_specific_messages(messages, element) {

@@ -1,3 +1,4 @@
+import { PADDING_VERSION } from '@/constants/elements';
 import { application } from './PropertyApplication';
 
 const overridable = { default: 0, allow_overrides: true };
@@ -25,6 +26,16 @@ interface PaddingOptions {
   no_vertical_if_legacy_center?: boolean;
   disable_vertical_padding?: boolean;
 }
+
+/** For types whose elements had one of the older paddings below, which those keep. */
+export const after_padding: PaddingOptions = {
+  minimum_element_version: PADDING_VERSION,
+  allow_legacy: true,
+};
+export const after_text_padding: PaddingOptions = {
+  ...after_padding,
+  no_vertical_if_legacy_center: true,
+};
 
 /** One padding for each side. */
 export class PaddingFields extends FourSides {

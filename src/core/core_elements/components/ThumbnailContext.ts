@@ -4,7 +4,7 @@ import { type Component, createContext } from 'solid-js';
 type Supplied = Component<any>;
 
 /** What previews of elements draw in place of what only a running app can show. */
-export interface ThumbnailContextValue {
+interface ThumbnailContextValue {
   repeatingGroupImplementation?: Supplied;
   editRepeatingTable?: Supplied;
   webViewPreviewComponent?: Supplied;

@@ -33,7 +33,7 @@ export interface ComponentCache<Computed = AuthorValue> {
 }
 
 /** What whoever draws an element gives, with whatever the component of its type knows beside that. */
-export interface GivenProps {
+interface GivenProps {
   instance: WebElementInstance;
   children?: JSX.Element;
   [more: string]: unknown;

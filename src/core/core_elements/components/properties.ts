@@ -8,7 +8,7 @@ import { apply_css_fallbacks, fixValue, type StyleRecord, toDashes } from './css
 type Getter<T> = () => T;
 type Compute<T> = (instance: ElementInstance) => T | null | undefined;
 
-export interface PropertyOptions<T> {
+interface PropertyOptions<T> {
   /** Stands in while the function gives nothing. */
   fallback?: T;
   alwaysDynamic?: boolean;
@@ -87,7 +87,7 @@ export class ComponentProperty<T = AuthorValue> {
   }
 }
 
-export interface StyleOptions
+interface StyleOptions
   extends Pick<PropertyOptions<StyleRecord>, 'alwaysDynamic' | 'noWaitVisible'> {
   /** The nodes below the element that are styled in its place; from the page's root with "@at-root". */
   selector?: string;

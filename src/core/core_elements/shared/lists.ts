@@ -5,11 +5,15 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { kestro_null, list_type } from '@/lang/ktype_ids';
 import { or_throw } from '@/lib';
+import { state_message } from './state_message';
 
 type Messages = Record<string, MessageSpec>;
 
 export const list_of = (item_type: string | null | undefined): string =>
   item_type ? list_type(item_type) : kestro_null;
+
+export const state_value_helper_for_list = (element: GenericElement, state: string) =>
+  state === 'list_data' ? list_of(element.get_static_property('group_type')) : undefined;
 
 /**
  * Equal for equal items of a list: things are known by their ids, others by their value.
@@ -36,13 +40,6 @@ export class ListBeginning {
     return is_another;
   }
 }
-
-/** An operator that reads what only the phone knows of an element. */
-export const state_message = (
-  description: string,
-  ret_ktype: MessageSpec['ret_ktype'],
-  fn: MessageSpec['fn'],
-): MessageSpec => ({ description, section: 'States', ret_ktype, is_client_state: true, fn });
 
 /** Nothing until the list has begun to load. */
 export const loading_message = state_message(

@@ -3,7 +3,7 @@ import { log } from '@/logger';
 import { run_once } from '@/u/shared/async/autorun';
 
 /** What a list shows of its items: `start` is the first of them, from 0. */
-export interface ShownPage {
+interface ShownPage {
   start: number;
   /** Items on a page. */
   size: number;

@@ -13,7 +13,8 @@ import {
 } from '@/lang/mobile_views/list_scaffolds';
 import { or_throw } from '@/lib';
 import type { Watcher } from '@/u/shared/async/autorun';
-import { key_of, state_message } from './lists';
+import { key_of } from './lists';
+import { state_message } from './state_message';
 
 /* What a user has selected of a list: the positions of the entries, counted from 1. */
 

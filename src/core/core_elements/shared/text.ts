@@ -11,7 +11,7 @@ import {
   change_web_addresses,
 } from './bare_addresses';
 
-export interface TextProperties {
+interface TextProperties {
   text: AuthorValue;
   /** That of the links that are made here; without one they look like the text. */
   link_color?: string | null;

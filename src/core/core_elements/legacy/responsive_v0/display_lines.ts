@@ -92,7 +92,7 @@ export function margins_of({ boxes }: DisplayLine): Margin[] {
   return [...before, { size: last?.right ?? 0, is_free: last?.box.align !== 'right' }];
 }
 
-export interface LineSizes {
+interface LineSizes {
   /** Of the boxes. */
   widths: number[];
   /** Drawn margins, as `margins_of` orders them. */
