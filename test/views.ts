@@ -130,3 +130,21 @@ export async function open_page(
   );
   await page.goto(`${web_address(server, 'small-app')}/${name}`);
 }
+
+/** What an app needs whose users sign in at the catalogue of books. */
+export function readers_login({ catalogue_url }: RunningServer) {
+  const plugin_api = {
+    human: 'Readers',
+    auth: 'oauth2_user' as const,
+    add_to_header: true,
+    authentication_url: `${catalogue_url}/login`,
+    generate_token_from_code_uri: `${catalogue_url}/token`,
+    oauth_user_data_call: `${catalogue_url}/me`,
+    id_path: 'reader.id',
+  };
+  return {
+    plugins: { readers: { plugin_api } },
+    settings: { plugins: { readers: '1.0.0' }, readers_appid: 'reading-list' },
+    secrets: { readers_appsecret: 'secret-of-the-reading-list' },
+  };
+}

@@ -6,7 +6,7 @@ import { on_tap, text, value } from '../../example/app/stored_forms.ts';
 import { expect, see_view, sign_in, test } from '../fixtures.ts';
 import { read } from '../page_data.ts';
 import { app_data, host_gives } from '../start.ts';
-import { element, open_app, view } from '../views.ts';
+import { element, open_app, readers_login, view } from '../views.ts';
 
 async function open_book(page: Page, title: string): Promise<void> {
   await see_view(page, 'Home');
@@ -167,18 +167,6 @@ test('a plugin signs readers in at its service, which tells who they are', async
   page,
   server,
 }) => {
-  const { catalogue_url } = server;
-  const readers = {
-    plugin_api: {
-      human: 'Readers',
-      auth: 'oauth2_user' as const,
-      add_to_header: true,
-      authentication_url: `${catalogue_url}/login`,
-      generate_token_from_code_uri: `${catalogue_url}/token`,
-      oauth_user_data_call: `${catalogue_url}/me`,
-      id_path: 'reader.id',
-    },
-  };
   const number = value('CurrentUser', {}, { name: 'oauth_user_data_call' }, { name: 'id' });
   const home = view(
     'home',
@@ -193,9 +181,7 @@ test('a plugin signs readers in at its service, which tells who they are', async
   );
   await open_app(page, server, {
     views: [home],
-    plugins: { readers },
-    settings: { plugins: { readers: '1.0.0' }, readers_appid: 'reading-list' },
-    secrets: { readers_appsecret: 'secret-of-the-reading-list' },
+    ...readers_login(server),
   });
   await page.exposeFunction('sign_in_there', async (address: string) => {
     const body = new URLSearchParams({ name: 'Clara', password: 'wuthering' });

@@ -1,6 +1,6 @@
 import { on_tap, told_by, value, text as words } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
-import { element, open_page, web_address, web_page } from '../views.ts';
+import { element, open_page, readers_login, web_address, web_page } from '../views.ts';
 
 const button = (id: string) =>
   element('Button', id, { text: id, single_height: true, min_height_css: '40px' });
@@ -125,18 +125,6 @@ test('on another page a workflow still knows what was typed when it began', asyn
 
 test.describe('who comes back from the login of a service', () => {
   test.beforeEach(async ({ page, server }) => {
-    const { catalogue_url } = server;
-    const readers = {
-      plugin_api: {
-        human: 'Readers',
-        auth: 'oauth2_user' as const,
-        add_to_header: true,
-        authentication_url: `${catalogue_url}/login`,
-        generate_token_from_code_uri: `${catalogue_url}/token`,
-        oauth_user_data_call: `${catalogue_url}/me`,
-        id_path: 'reader.id',
-      },
-    };
     const enter = on_tap(
       'enter',
       ['OAuthLogin', { oauth_provider: 'readers' }],
@@ -145,9 +133,7 @@ test.describe('who comes back from the login of a service', () => {
     const elements = [button('enter'), hidden('welcome')];
     await open_page(page, server, {
       pages: [web_page('index', {}, { elements, workflows: [enter] })],
-      plugins: { readers },
-      settings: { plugins: { readers: '1.0.0' }, readers_appid: 'reading-list' },
-      secrets: { readers_appsecret: 'secret-of-the-reading-list' },
+      ...readers_login(server),
     });
     // The service knows that address alone.
     await page.goto(web_address(server));
