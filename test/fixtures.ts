@@ -1,4 +1,10 @@
-import { type BrowserContext, test as base, expect, type Page } from '@playwright/test';
+import {
+  type BrowserContext,
+  test as base,
+  expect,
+  type Locator,
+  type Page,
+} from '@playwright/test';
 import { example_reader } from '../example/server/first_things.ts';
 import { type RunningServer, startServer } from '../example/server/server.ts';
 
@@ -35,6 +41,10 @@ export const test = base.extend<World>({
 });
 
 export { expect };
+
+/** A text on the newest view that has it: those that it covers keep their texts, and so do hidden tabs. */
+export const seen = (page: Page, text: string): Locator =>
+  page.getByText(text, { exact: true }).filter({ visible: true }).last();
 
 /** Waits until the view of that name has the focus. A page that restarts meanwhile can't be asked. */
 export const see_view = (page: Page, name: string): Promise<void> =>

@@ -1,10 +1,10 @@
 import type { Page } from '@playwright/test';
 import { on_tap, text, value } from '../../example/app/stored_forms.ts';
-import { expect, test } from '../fixtures.ts';
+import { expect, seen, test } from '../fixtures.ts';
 import { element, group, open_app, view } from '../views.ts';
 
 const button = (label: string, order: number) => element('Button', label, { text: label, order });
-const tap = (page: Page, label: string) => page.getByText(label, { exact: true }).last().click();
+const tap = (page: Page, label: string) => seen(page, label).click();
 const typed = (element_id: string) => value('GetElement', { element_id }, { name: 'get_data' });
 
 test('what a workflow has shown takes the place at the top, or the keyboard, at once', async ({

@@ -63,8 +63,11 @@ for (const [place, picker] of Object.entries(places)) {
     const [first, last] = ['Option 1', `Option ${COUNT}`].map((one) =>
       page.getByText(one, { exact: true }),
     ) as [Locator, Locator];
-    const top = async (of: Locator) => (await of.boundingBox())?.y ?? 0;
-    const height = async () => (await top(page.getByText('That is all'))) - (await top(first));
+    const height = async () =>
+      first.evaluate(
+        (one, other) => (other?.getBoundingClientRect().y ?? 0) - one.getBoundingClientRect().y,
+        await page.getByText('That is all').elementHandle(),
+      );
     const expected = await height();
 
     await first.hover();

@@ -3,7 +3,7 @@ import { open_store } from '../../example/server/data/store.ts';
 import { example_reader } from '../../example/server/first_things.ts';
 import { type RunningServer, startServer } from '../../example/server/server.ts';
 import type { Appointment } from '../../example/server/workflows/appointments.ts';
-import { expect, see_view, sign_in, test } from '../fixtures.ts';
+import { expect, see_view, seen, sign_in, test } from '../fixtures.ts';
 import { read } from '../page_data.ts';
 
 const ida = '1700000000010x000000000000000001';
@@ -31,9 +31,6 @@ const open_list = async (page: Page) => {
   await page.getByRole('tab', { name: 'My list' }).click();
   await see_view(page, 'My list');
 };
-
-/** On the newest view that has it: those that it covers keep their texts. */
-const seen = (page: Page, text: string) => page.getByText(text, { exact: true }).last();
 
 async function add(page: Page, title: string): Promise<void> {
   await page.getByRole('button', { name: 'Add', exact: true }).click();

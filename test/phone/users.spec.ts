@@ -4,7 +4,7 @@ import { its } from '../../example/app/parts/basics.ts';
 import { on_tap, text, value } from '../../example/app/stored_forms.ts';
 import { example_reader } from '../../example/server/first_things.ts';
 import { reference } from '../../example/server/references.ts';
-import { expect, sign_in, test } from '../fixtures.ts';
+import { expect, seen, sign_in, test } from '../fixtures.ts';
 import { element, open_app, view } from '../views.ts';
 
 const me = value('CurrentUser', {}, { name: 'name_text' });
@@ -90,7 +90,7 @@ test('nothing of a user is left on the phone for the next one, however slow the 
   context,
   server,
 }) => {
-  const tap = (label: string) => page.getByText(label, { exact: true }).last().click();
+  const tap = (label: string) => seen(page, label).click();
   const shelf = page.getByText(/Read by all: ./);
   await sign_in(context, server);
   await page.addInitScript('globalThis.device_answers = { works_offline: () => true }');

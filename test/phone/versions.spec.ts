@@ -11,7 +11,7 @@ import {
 } from '../../example/app/stored_forms.ts';
 import { translation_data } from '../../example/app/texts.ts';
 import type { RunningServer } from '../../example/server/server.ts';
-import { expect, see_view, test } from '../fixtures.ts';
+import { expect, see_view, seen, test } from '../fixtures.ts';
 import { read } from '../page_data.ts';
 import { host_gives } from '../start.ts';
 import { element, view } from '../views.ts';
@@ -115,7 +115,7 @@ test('a new version waits for who is in the middle of something', async ({
   server,
   baseURL,
 }) => {
-  const tap = (label: string) => page.getByText(label, { exact: true }).last().click();
+  const tap = (label: string) => seen(page, label).click();
   /** As long as a phone takes that has nothing to wait for. */
   const has_come = async (version: number) => {
     server.serve(notebook(version));
