@@ -3,9 +3,11 @@ import { expect, see_view, test } from '../fixtures.ts';
 import { element, group, open_app, view } from '../views.ts';
 
 const colours = ['#FF0000', '#00FF00', '#0000FF'];
-const tall = colours.map((bgcolor, at) => group(`group${at}`, 600, { bgcolor, order: at }));
 /** The keyboard concerns only views that have one. */
-const field = element('Input', 'field', { is_visible: false, order: 9 });
+const field = element('Input', 'field');
+const tall = colours.map((bgcolor, at) =>
+  group(`group${at}`, 600, { bgcolor, order: at }, { elements: [field] }),
+);
 
 /** How far down the screen the view's element stands. */
 const top_of = (page: Page, colour: string) =>
@@ -39,7 +41,7 @@ async function move_keyboard(page: Page, height: number): Promise<void> {
 }
 
 test('a view scrolls to an element, and stays above the keyboard', async ({ page, server }) => {
-  await open_app(page, server, { views: [view('scrolls', {}, { elements: [...tall, field] })] });
+  await open_app(page, server, { views: [view('scrolls', {}, { elements: tall })] });
   await see_view(page, 'scrolls');
   const blue = () => top_of(page, 'rgb(0, 0, 255)');
   expect(await blue()).toBe(1200);
@@ -55,7 +57,7 @@ test('a view scrolls to an element, and stays above the keyboard', async ({ page
 });
 
 test('a view that stands still has the room that the keyboard leaves', async ({ page, server }) => {
-  const elements = [...tall.slice(0, 1), field];
+  const elements = tall.slice(0, 1);
   const stands = view('stands', { view_type: 'not_scrollable' }, { elements });
   await open_app(page, server, { views: [stands] });
   await see_view(page, 'stands');
@@ -74,7 +76,7 @@ test('a view has the room that a keyboard leaves which is there already', async 
     const visualViewport = Object.assign(new EventTarget(), { scale: 1, height: 544 });
     Object.defineProperty(window, 'visualViewport', { value: visualViewport });
   `);
-  const elements = [...tall.slice(0, 1), field];
+  const elements = tall.slice(0, 1);
   const stands = view('stands', { view_type: 'not_scrollable' }, { elements });
   await open_app(page, server, { views: [stands] });
   await see_view(page, 'stands');
