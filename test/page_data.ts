@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-/** What an expression over the app's data gives in the page, once all that it reads has loaded. */
+/** What an expression over the app's data gives in the page: "loading" until all that it reads has come. */
 export async function read(page: Page, expression: string): Promise<unknown> {
   // A page that has just been opened may have no app yet.
   await page.waitForFunction('globalThis.Lib?.()');

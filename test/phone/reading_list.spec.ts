@@ -1,6 +1,6 @@
 import type { Browser, Page } from '@playwright/test';
 import { open_store } from '../../example/server/data/store.ts';
-import { example_reader } from '../../example/server/first_things.ts';
+import { example_reader, first_things } from '../../example/server/first_things.ts';
 import { type RunningServer, startServer } from '../../example/server/server.ts';
 import type { Appointment } from '../../example/server/workflows/appointments.ts';
 import { expect, see_view, seen, sign_in, test } from '../fixtures.ts';
@@ -191,12 +191,9 @@ test('a phone that names the book of somebody else changes nothing of it, and re
 }) => {
   const hers = await phone_of(browser, server, ida);
   const id_of = (title: string) =>
-    read(
-      hers,
-      `db.find('custom.book', [{ key: 'title_text', constraint_type: 'equals', value: '${title}' }]).all()[0]._id()`,
-    ) as Promise<string>;
-  const own = [await id_of('Treasure Island'), await id_of('The Moonstone')];
-  const foreign = await id_of('Walden');
+    first_things.find(({ changes }) => changes?.title_text === title)?.id ?? '';
+  const own = [id_of('Treasure Island'), id_of('The Moonstone')];
+  const foreign = id_of('Walden');
   server.write([{ id: foreign, type: 'custom.book', changes: { notes_text: 'A pond of my own' } }]);
   await hers.route('**/workflow/start', (route) =>
     route.continue({
