@@ -245,7 +245,7 @@ export const my_list = view({
     mine_add_place: only_when(
       can_add,
       floating('right', {
-        mine_add: button('main', 'Add', { icon: 'phosphor plus', ...width(100), ...floats }),
+        mine_add: button('main', 'Add', { icon: 'phosphor plus', ...width(112), ...floats }),
       }),
     ),
     mine_offline: only_when(is_offline, offline),
