@@ -201,11 +201,13 @@ test('what the server refuses after a restart is taken back, and the user is tol
   await expect.poll(() => shown(page)).toContain('milk');
   const body = { error_class: 'UserError', message: 'The list is full' };
   server.misbehave({ path: '/workflow/start', status: 400, body });
-  const told = page.waitForEvent('dialog');
+  // Nothing of the page goes on while its dialog is open, the way to the server included.
+  const told = page.waitForEvent('dialog').then(async (dialog) => {
+    await dialog.accept();
+    return dialog.message();
+  });
   await page.unroute(SERVER);
-  const dialog = await told;
-  expect(dialog.message()).toBe('The list is full');
-  await dialog.accept();
+  expect(await told).toBe('The list is full');
   await expect.poll(() => shown(page)).toEqual(['apples']);
   await expect.poll(() => kept(page)).toBe(0);
 });
