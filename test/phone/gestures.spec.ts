@@ -78,14 +78,15 @@ test('an expression that asks whether an element is pressed has it feel the fing
   page,
 }) => {
   expect(await is_pressed(page, 'inner')).toBe(false);
-  await page.mouse.move(50, 225);
-  // Once it has been drawn anew.
+  // It feels a finger once it has been drawn anew. Who lets go elsewhere has not tapped.
   await expect(async () => {
+    await page.mouse.move(50, 600);
     await page.mouse.up();
+    await page.mouse.move(50, 225);
     await page.mouse.down();
     await expect.poll(() => is_pressed(page, 'inner'), { timeout: 2000 }).toBe(true);
   }).toPass();
   await page.mouse.up();
   await expect.poll(() => is_pressed(page, 'inner')).toBe(false);
-  await expect.poll(async () => [...new Set((await ran(page)) as string[])]).toEqual(['around']);
+  await expect.poll(() => ran(page)).toEqual(['around']);
 });
