@@ -24,6 +24,12 @@ const cases: [type: string, operand: unknown, passing: unknown[], failing: unkno
   ['in', [], [], ['a', null]],
   ['not in', ['a', null], ['b', null], ['a']],
   ['not in', [], ['a', null], []],
+  [
+    'in',
+    [5, paris, HYDRATE_STRING + thing],
+    [5, { ...paris, address: '' }, thing],
+    ['5', versailles],
+  ],
   ['contains', 'a', [['b', 'a']], [['b'], 'a', null]],
   ['contains', null, [], [['a'], [null]]],
   ['not contains', 'a', [['b'], null], [['a']]],
@@ -59,7 +65,7 @@ const cases: [type: string, operand: unknown, passing: unknown[], failing: unkno
 ];
 
 test.each(cases)('%s %j', (type, operand, passing, failing) => {
-  const passes = (stored: unknown) => all_search_constraints.get(type)?.(operand, stored);
+  const passes = all_search_constraints.get(type)?.(operand) ?? expect.fail();
   expect(passing.filter((stored) => !passes(stored))).toEqual([]);
   expect(failing.filter(passes)).toEqual([]);
 });

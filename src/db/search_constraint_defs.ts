@@ -7,8 +7,10 @@
  * milliseconds. A constraint without an operand sets no condition, or lets nothing through.
  */
 
-/** Whether what is stored in a thing meets the constraint's operand. */
-export type ConstraintTest = (operand: unknown, stored: unknown) => boolean;
+/** Whether what is stored in a thing meets the constraint. */
+export type StoredTest = (stored: unknown) => boolean;
+/** Reads the constraint's operand, once for all things: it may be a long text, or name thousands of them. */
+export type ConstraintTest = (operand: unknown) => StoredTest;
 
 /** A sort value as a number where it is one. A text stays one: "9", "10" and "1a" need one order. */
 export function numberify(value: unknown): unknown {
@@ -26,88 +28,122 @@ const as_list = (value: unknown): unknown[] =>
 /** A thing is named by its id or by a reference to it; other marked texts hold a value, behind "<". */
 const thing_id = (text: string) => text.replace(/^\d+__LOOKUP__(?!<)/, '');
 
-function same(a: unknown, b: unknown): boolean {
-  if (a === b) return true;
-  if (typeof a === 'string' && typeof b === 'string') {
-    return (a.endsWith(b) || b.endsWith(a)) && thing_id(a) === thing_id(b);
+/** Two values are the same when their keys are. No key of a text is the JSON of a record or a list. */
+function key_of(value: unknown): unknown {
+  if (typeof value === 'string') return `"${thing_id(value)}`;
+  if (typeof value !== 'object') return value;
+  return JSON.stringify(is_place(value) ? { lat: value.lat, lng: value.lng } : value);
+}
+
+function same(operand: unknown): StoredTest {
+  if (typeof operand === 'string') {
+    const id = thing_id(operand);
+    return (stored) => typeof stored === 'string' && stored.endsWith(id) && thing_id(stored) === id;
   }
-  if (typeof a !== 'object' || typeof b !== 'object') return false;
-  if (is_place(a) && is_place(b)) return a.lat === b.lat && a.lng === b.lng;
-  return JSON.stringify(a) === JSON.stringify(b);
+  const key = key_of(operand);
+  return (stored) => typeof stored === typeof operand && key_of(stored) === key;
 }
 
 const not =
   (test: ConstraintTest): ConstraintTest =>
-  (operand, stored) =>
-    !test(operand, stored);
+  (operand) => {
+    const passes = test(operand);
+    return (stored) => !passes(stored);
+  };
 
+const nothing: StoredTest = () => false;
+const everything: StoredTest = () => true;
 /** Without an operand everything passes. */
 const if_given =
   (test: ConstraintTest): ConstraintTest =>
-  (operand, stored) =>
-    is_missing(operand) || test(operand, stored);
+  (operand) =>
+    is_missing(operand) ? everything : test(operand);
 
-const equals: ConstraintTest = (operand, stored) =>
-  is_missing(operand) ? is_missing(stored) : same(operand, stored);
-const is_empty: ConstraintTest = (_operand, stored) => is_missing(stored);
-const contains: ConstraintTest = (operand, stored) =>
-  !is_missing(operand) && Array.isArray(stored) && stored.some((item) => same(operand, item));
-const is_in: ConstraintTest = (operand, stored) =>
-  as_list(operand).some((item) => same(item, stored));
+const equals: ConstraintTest = (operand) => (is_missing(operand) ? is_missing : same(operand));
+const is_empty: ConstraintTest = () => is_missing;
+const is_value =
+  (value: unknown): ConstraintTest =>
+  () =>
+  (stored) =>
+    stored === value;
+const contains: ConstraintTest = (operand) => {
+  if (is_missing(operand)) return nothing;
+  const is_sought = same(operand);
+  return (stored) => Array.isArray(stored) && stored.some(is_sought);
+};
+const is_in: ConstraintTest = (operand) => {
+  const keys = new Set(as_list(operand).map(key_of));
+  return (stored) => keys.has(key_of(stored));
+};
 
 /** Texts are ordered by their characters, as ids are. What has no common order passes no test. */
 const ordered = (test: (stored: number | string, operand: number | string) => boolean) =>
-  if_given((operand, stored) => {
-    const [limit, value] = [numberify(operand), numberify(stored)];
-    if (typeof value !== typeof limit) return false;
-    return (
-      (typeof value === 'number' || typeof value === 'string') && test(value, limit as typeof value)
-    );
+  if_given((operand) => {
+    const limit = numberify(operand);
+    return (stored) => {
+      const value = numberify(stored);
+      if (typeof value !== typeof limit) return false;
+      return (
+        (typeof value === 'number' || typeof value === 'string') &&
+        test(value, limit as typeof value)
+      );
+    };
   });
 
 /** As the operator " contains " of texts: capitals count. */
-const has_text: ConstraintTest = (operand, stored) =>
-  typeof stored === 'string' && stored.includes(String(operand));
+const has_text: ConstraintTest = (operand) => {
+  const sought = String(operand);
+  return (stored) => typeof stored === 'string' && stored.includes(sought);
+};
 
 /** Phone engines know no classes of letters, so the marks between words are listed. */
 const between_words = /[\s!-/:-@[-`{-\u00bf\u2000-\u206f\u3000-\u303f]+/;
-const words = (text: unknown) => String(text).toLowerCase().split(between_words).filter(Boolean);
+const words = (text: unknown) =>
+  new Set(String(text).toLowerCase().split(between_words).filter(Boolean));
 
 /** Thai, Burmese, Khmer, Japanese and Chinese are written without spaces: a word is any part of a text. */
 const unspaced = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff]/;
-const is_inside = (word: string, found: Iterable<string>) =>
-  unspaced.test(word) && [...found].some((one) => one.includes(word));
+const is_among = (word: string, found: Set<string>) =>
+  found.has(word) || (unspaced.test(word) && [...found].some((one) => one.includes(word)));
 
 /** Every word of the operand, in any order. */
-const has_words: ConstraintTest = (operand, stored) => {
-  if (is_missing(stored)) return false;
-  const [sought, found] = [words(operand), new Set(words(stored))];
-  return !!sought.length && sought.every((word) => found.has(word) || is_inside(word, found));
+const has_words: ConstraintTest = (operand) => {
+  const sought = [...words(operand)];
+  return (stored) => {
+    if (is_missing(stored) || !sought.length) return false;
+    const found = words(stored);
+    return sought.every((word) => is_among(word, found));
+  };
 };
 /** While somebody types: the last word may be unfinished. */
-const has_words_so_far: ConstraintTest = (operand, stored) => {
-  if (is_missing(stored)) return false;
-  const [sought, found] = [words(operand), words(stored)];
+const has_words_so_far: ConstraintTest = (operand) => {
+  const sought = [...words(operand)];
   const last = sought.pop();
-  if (last === undefined) return false;
-  return (
-    sought.every((word) => found.includes(word) || is_inside(word, found)) &&
-    (found.some((one) => one.startsWith(last)) || is_inside(last, found))
-  );
+  return (stored) => {
+    if (is_missing(stored) || last === undefined) return false;
+    const found = words(stored);
+    return (
+      sought.every((word) => is_among(word, found)) &&
+      (is_among(last, found) || [...found].some((one) => one.startsWith(last)))
+    );
+  };
 };
 /**
  * The stored value is the JSON text of a whole thing. Nobody looks for the names of its fields, nor
  * for references to other things.
  */
-const any_field_has_words: ConstraintTest = (operand, stored) => {
-  const found: unknown[] = [];
-  JSON.parse(String(stored ?? null), (_field, value) => {
-    if (typeof value === 'number' || (typeof value === 'string' && thing_id(value) === value)) {
-      found.push(value);
-    }
-    return value;
-  });
-  return has_words(operand, found.join(' '));
+const any_field_has_words: ConstraintTest = (operand) => {
+  const passes = has_words(operand);
+  return (stored) => {
+    const found: unknown[] = [];
+    JSON.parse(String(stored ?? null), (_field, value) => {
+      if (typeof value === 'number' || (typeof value === 'string' && thing_id(value) === value)) {
+        found.push(value);
+      }
+      return value;
+    });
+    return passes(found.join(' '));
+  };
 };
 
 interface Place {
@@ -138,11 +174,11 @@ interface Surroundings {
   range?: number | null;
   unit?: string | null;
 }
-const is_near: ConstraintTest = (operand, stored) => {
+const is_near: ConstraintTest = (operand) => {
   const { origin_address, range, unit } = (operand ?? {}) as Surroundings;
-  if (!is_place(origin_address)) return true;
-  const meters = METERS.get(unit ?? 'miles') ?? (METERS.get('miles') as number);
-  return is_place(stored) && distance(origin_address, stored) <= (range ?? 1) * meters;
+  if (!is_place(origin_address)) return everything;
+  const meters = (range ?? 1) * (METERS.get(unit ?? 'miles') ?? (METERS.get('miles') as number));
+  return (stored) => is_place(stored) && distance(origin_address, stored) <= meters;
 };
 
 type Range = [low: number, high: number];
@@ -156,22 +192,27 @@ function range_of(value: unknown): Range | undefined {
 }
 const ranges =
   (test: (stored: Range, operand: Range) => boolean): ConstraintTest =>
-  (operand, stored) => {
-    const [given, range] = [range_of(operand), range_of(stored)];
-    return !!given && !!range && test(range, given);
+  (operand) => {
+    const given = range_of(operand);
+    if (!given) return nothing;
+    return (stored) => {
+      const range = range_of(stored);
+      return !!range && test(range, given);
+    };
   };
-const range_contains = ranges((range, given) => range[0] <= given[0] && given[1] <= range[1]);
+const is_around = (outer: Range, inner: Range) => outer[0] <= inner[0] && inner[1] <= outer[1];
+const range_contains = ranges(is_around);
 const range_greater_than = ranges((range, given) => range[0] > given[1]);
 const range_less_than = ranges((range, given) => range[1] < given[0]);
 
 /** For one of a user's e-mail addresses. Capitals don't count. */
 const of_email =
   (test: (email: string, sought: string) => boolean): ConstraintTest =>
-  (operand, stored) =>
-    typeof operand === 'string' &&
-    !!operand &&
-    typeof stored === 'string' &&
-    test(stored.toLowerCase(), operand.toLowerCase());
+  (operand) => {
+    if (typeof operand !== 'string' || !operand) return nothing;
+    const sought = operand.toLowerCase();
+    return (stored) => typeof stored === 'string' && test(stored.toLowerCase(), sought);
+  };
 
 /** By constraint type. A user passes an e-mail test with any of his addresses. */
 export const EMAIL_CONSTRAINTS: ReadonlyMap<string, ConstraintTest> = new Map([
@@ -188,9 +229,9 @@ export const all_search_constraints: ReadonlyMap<string, ConstraintTest> = new M
   ['empty', is_empty],
   ['is_not_empty', not(is_empty)],
   ['not empty', not(is_empty)],
-  ['is_true', (_operand, stored) => stored === true],
-  ['is_false', (_operand, stored) => stored === false],
-  ['not true', (_operand, stored) => stored !== true],
+  ['is_true', is_value(true)],
+  ['is_false', is_value(false)],
+  ['not true', not(is_value(true))],
   ['in', is_in],
   ['not in', not(is_in)],
   ['contains', contains],
@@ -209,12 +250,12 @@ export const all_search_constraints: ReadonlyMap<string, ConstraintTest> = new M
   ['geographic_search', is_near],
   ['range_contains', range_contains],
   ['range_contains_point', range_contains],
-  ['range_contained_by', (operand, stored) => range_contains(stored, operand)],
+  ['range_contained_by', ranges((range, given) => is_around(given, range))],
   ['range_overlaps', ranges((range, given) => range[0] <= given[1] && given[0] <= range[1])],
   ['range_greater_than', range_greater_than],
   ['range_greater_than_point', range_greater_than],
   ['range_less_than', range_less_than],
   ['range_less_than_point', range_less_than],
-  ['return_empty_set', () => false],
+  ['return_empty_set', () => nothing],
   ...EMAIL_CONSTRAINTS,
 ]);

@@ -31,16 +31,26 @@ export interface Sort {
 export const value = (thing: Fields, field: string): unknown =>
   Object.hasOwn(thing, field) ? thing[field] : undefined;
 
-export function meets(thing: Fields, constraint: Constraint): boolean {
-  const { key = '', constraint_type = '', value: operand, opts = [] } = constraint;
-  if (constraint_type === 'and') return opts.every((one) => meets(thing, one));
-  if (constraint_type === 'or') return opts.some((one) => meets(thing, one));
-  // Requests name no others.
-  const test = all_search_constraints.get(constraint_type) as ConstraintTest;
-  if (EMAIL_CONSTRAINTS.has(constraint_type)) {
-    return emails(thing).some((email) => test(operand, email));
+/** What a thing has to have, as somebody sees it. */
+export type ThingTest = (thing: Fields) => boolean;
+
+/** Whether a thing meets all constraints. They are read once, for all things of a search. */
+export function meets_all(constraints: Constraint[] = []): ThingTest {
+  const tests = constraints.map(test_of);
+  return (thing) => tests.every((test) => test(thing));
+}
+
+function test_of({ key = '', constraint_type = '', value: operand, opts }: Constraint): ThingTest {
+  if (constraint_type === 'and') return meets_all(opts);
+  if (constraint_type === 'or') {
+    const tests = (opts ?? []).map(test_of);
+    return (thing) => tests.some((test) => test(thing));
   }
-  return test(operand, key === '_all' ? JSON.stringify(thing) : value(thing, key));
+  // Requests name no others.
+  const test = (all_search_constraints.get(constraint_type) as ConstraintTest)(operand);
+  if (EMAIL_CONSTRAINTS.has(constraint_type)) return (thing) => emails(thing).some(test);
+  if (key === '_all') return (thing) => test(JSON.stringify(thing));
+  return (thing) => test(value(thing, key));
 }
 
 /** Of the user's own account, and of the outside accounts that he signs in with. */
@@ -53,25 +63,24 @@ export interface Found {
   fields: Fields;
 }
 
-/** Things that are looked at in one go. */
-const PIECE = 200;
-
 /** Those among the things that he sees and that meet all constraints, by the rules that phones follow too. */
 export function* filter(
   things: readonly Thing[],
-  constraints: Constraint[] = [],
+  constraints: Constraint[] | undefined,
   see: (thing: Thing) => Fields | undefined,
 ): Work<Found[]> {
   const found: Found[] = [];
-  for (const [at, thing] of things.entries()) {
-    if (at % PIECE === 0) yield;
+  const meets = meets_all(constraints);
+  for (const thing of things) {
+    yield;
     const fields = see(thing);
-    if (fields && constraints.every((constraint) => meets(fields, constraint))) {
-      found.push({ thing, fields });
-    }
+    if (fields && meets(fields)) found.push({ thing, fields });
   }
   return found;
 }
+
+/** Things that are sorted in one go. */
+const PIECE = 200;
 
 /** The first of them when they are sorted. They come in the order of their ids, which decides where values are equal. */
 export function* first_sorted(

@@ -1,8 +1,8 @@
-import { createHmac, randomBytes } from 'node:crypto';
+import { hash, randomUUID } from 'node:crypto';
 import { get_or_make } from '../../../src/u/shared/get_or_make.ts';
 import type { Subject } from '../messages/notices.ts';
 import type { Privacy } from './privacy.ts';
-import { type Constraint, meets } from './search.ts';
+import { type Constraint, meets_all, type ThingTest } from './search.ts';
 import type { Arrival, Fields, Store, Thing, Written } from './store.ts';
 
 interface Wish {
@@ -12,8 +12,14 @@ interface Wish {
   constraints: Constraint[];
 }
 
-interface WatchedSearch extends Wish {
+interface WatchedSearch extends Omit<Wish, 'constraints'> {
   id: string;
+  meets: ThingTest;
+  /** Whoever's it is, and how much of his share it takes. */
+  owner: string;
+  length: number;
+  /** When it is forgotten, in milliseconds since the epoch. */
+  end: number;
   /** Of the last write that may have changed what the search finds. */
   version: number;
 }
@@ -26,20 +32,41 @@ const MOST_WATCHED = 2_000_000;
 
 /** The searches that phones want to hear of, for as long as they renew their wish. */
 export function watched_searches({ store, privacy }: { store: Store; privacy: Privacy }) {
-  const secret = randomBytes(32);
-  /** By their ids: what nobody wishes for anew is old after a while, and then forgotten. */
-  let searches = new Map<string, WatchedSearch>();
-  let old = new Map<string, WatchedSearch>();
-  /** Of what each has wished for since `began`. */
-  let lengths = new Map<string, number>();
-  let began = Date.now();
+  /** By their wishes, in the order in which these were renewed. */
+  const searches = new Map<string, WatchedSearch>();
+  /** Of all that each owner watches. */
+  const lengths = new Map<string, number>();
 
-  function forget(): void {
-    if (Date.now() < began + 2 * WATCH_MS) return;
-    [old, searches, lengths] = [searches, new Map(), new Map()];
-    began = Date.now();
+  function forget_old(): void {
+    for (const [key, { end, owner, length }] of searches) {
+      if (end > Date.now()) return;
+      searches.delete(key);
+      const rest = (lengths.get(owner) ?? 0) - length;
+      if (rest) lengths.set(owner, rest);
+      else lengths.delete(owner);
+    }
   }
-  const all = (): WatchedSearch[] => [...old.values(), ...searches.values()];
+
+  /** One that was forgotten has another id when it comes back: only to new ones do phones subscribe. */
+  function begin(
+    { constraints, ...wish }: Wish,
+    key: string,
+    owner: string,
+    length: number,
+  ): WatchedSearch | undefined {
+    const watched = (lengths.get(owner) ?? 0) + length;
+    if (watched > MOST_WATCHED) return undefined;
+    lengths.set(owner, watched);
+    return {
+      ...wish,
+      id: `${key}.${randomUUID()}`,
+      meets: meets_all(constraints),
+      owner,
+      length,
+      end: 0,
+      version: store.version_of_type(wish.database, wish.type),
+    };
+  }
 
   /** What is told of a search that may find something else since. */
   function news_of(search: WatchedSearch, version: number): Subject {
@@ -51,12 +78,11 @@ export function watched_searches({ store, privacy }: { store: Store; privacy: Pr
   type Seen = Map<string | undefined, Map<Thing | undefined, Fields | null>>;
 
   /** Whether the search finds the thing, as its user sees it. */
-  function found(thing: Thing | undefined, search: WatchedSearch, all_seen: Seen): boolean {
-    const { user_id, constraints } = search;
+  function found(thing: Thing | undefined, { user_id, meets }: WatchedSearch, all_seen: Seen) {
     try {
       const of_user = get_or_make(all_seen, user_id, () => new Map());
       const seen = get_or_make(of_user, thing, () => privacy.searched(thing, user_id) ?? null);
-      return !!seen && constraints.every((constraint) => meets(seen, constraint));
+      return !!seen && meets(seen);
     } catch {
       // Whoever writes has nothing to do with it. The phone finds out when it searches again.
       return true;
@@ -66,39 +92,35 @@ export function watched_searches({ store, privacy }: { store: Store; privacy: Pr
   return {
     /** Who watches too much hears of nothing more. `from` is the address of the client. */
     watch(wish: Wish, from = '') {
-      forget();
-      const { database, user_id = from, type } = wish;
+      forget_old();
       const text = JSON.stringify(wish);
-      const id = createHmac('sha256', secret).update(text).digest('hex');
+      const key = hash('sha256', text);
+      const known = searches.get(key) ?? begin(wish, key, wish.user_id ?? from, text.length);
       const expires = Date.now() + WATCH_MS;
-      if (!searches.has(id)) {
-        const length = (lengths.get(user_id) ?? 0) + text.length;
-        if (length > MOST_WATCHED) return { search_ids: [], expires };
-        lengths.set(user_id, length);
-        const version = old.get(id)?.version ?? store.version_of_type(database, type);
-        searches.set(id, { ...wish, id, version });
-        old.delete(id);
-      }
-      return { search_ids: [id], expires };
+      if (!known) return { search_ids: [], expires };
+      known.end = expires + WATCH_MS;
+      searches.delete(key);
+      searches.set(key, known);
+      return { search_ids: [known.id], expires };
     },
 
     /** Nothing once the watch has expired, and after a restart. */
     subject(id: string): Subject | undefined {
-      const version = (searches.get(id) ?? old.get(id))?.version;
-      return version === undefined ? undefined : { subject: id, version };
+      const known = searches.get(id.split('.', 1)[0] ?? '');
+      return known?.id === id ? { subject: id, version: known.version } : undefined;
     },
 
     /** Which searches may find some of many new things: to look at each would take long. */
     concerned_by: ({ database, type, version }: Arrival): Subject[] =>
-      all()
+      [...searches.values()]
         .filter((search) => search.database === database && search.type === type)
         .map((search) => news_of(search, version)),
 
     /** Which searches a write concerns, and the things for which it does. */
     concerned(written: Written[]): Array<[search: Subject, thing_ids: string[]]> {
-      forget();
+      forget_old();
       const seen: Seen = new Map();
-      return all().flatMap((search) => {
+      return [...searches.values()].flatMap((search) => {
         const things = written
           .filter(
             ({ database, after }) => database === search.database && after.type === search.type,

@@ -7,9 +7,14 @@ import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 import * as logger from '@/logger';
 import { OwnerError, UnexpectedError } from '@/u/shared/errors';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { own } from '@/u/shared/k_object';
 import { dehydrate_tree, from_json, is_json_class } from '../hydrate';
-import { all_search_constraints, EMAIL_CONSTRAINTS } from '../search_constraint_defs';
+import {
+  all_search_constraints,
+  EMAIL_CONSTRAINTS,
+  type StoredTest,
+} from '../search_constraint_defs';
 import type { SearchConstraint } from '../search_constraints';
 import { evaluate_for_item, type Recall, read_anew } from './item_expression';
 
@@ -32,23 +37,32 @@ export function local_constrain(
   // 0, "" and "no" are items like all others.
   if (thing == null) return false;
   if (typeof thing._type === 'function' && !thing._type()) return false;
-  const { key, constraint_type = '', value } = constraint;
+  const { key, constraint_type = '' } = constraint;
   if (key === ADVANCED_SEARCH_CONSTRAINT)
     return passes_expression(thing, constraint, ktype_id, recall);
   const passes = (sub: SearchConstraint) => local_constrain(thing, sub, ktype_id, recall);
   if (constraint_type === 'or') return joined(constraint).some(passes);
   if (constraint_type === 'and') return joined(constraint).every(passes);
-  const email_test = EMAIL_CONSTRAINTS.get(constraint_type);
-  if (email_test) return emails_of(thing).some((email) => email_test(value, email));
+  const test = get_or_make(tests, constraint, () => test_of(constraint));
+  if (EMAIL_CONSTRAINTS.has(constraint_type)) return emails_of(thing).some(test);
 
-  const test = all_search_constraints.get(constraint_type);
-  if (!test) throw new UnexpectedError(`bad constraint type ${constraint_type}`, { constraint });
   const has_fields = typeof thing.child === 'function' || is_api_type(ktype_id);
   if (!has_fields && !options_of(ktype_id)) return false;
   const stored = recall(`${ktype_id} ${key}`, () => stored_value(thing, key ?? '', ktype_id));
-  if (constraint_type !== 'geographic_search') return test(value, stored);
-  const origin_address = ensure_valid_location(value?.origin_address, true);
-  return test({ ...value, origin_address }, ensure_valid_location(stored, true));
+  return test(
+    constraint_type === 'geographic_search' ? ensure_valid_location(stored, true) : stored,
+  );
+}
+
+/** Each serves all things that are held against its constraint. */
+const tests = new WeakMap<SearchConstraint, StoredTest>();
+
+function test_of(constraint: SearchConstraint): StoredTest {
+  const { constraint_type = '', value } = constraint;
+  const test = all_search_constraints.get(constraint_type);
+  if (!test) throw new UnexpectedError(`bad constraint type ${constraint_type}`, { constraint });
+  if (constraint_type !== 'geographic_search') return test(value);
+  return test({ ...value, origin_address: ensure_valid_location(value?.origin_address, true) });
 }
 
 function joined(constraint: SearchConstraint): SearchConstraint[] {
