@@ -216,8 +216,8 @@ test.each<[string, () => Promise<Response>, status: number]>([
     400,
   ],
   [
-    'a request for 100,000 searches',
-    () => ask('msearch', { searches: Array(100_000).fill(search) }),
+    'a request for 1000 searches',
+    () => ask('msearch', { searches: Array(1000).fill(search) }),
     400,
   ],
   [
@@ -247,6 +247,9 @@ test.each<[string, () => Promise<Response>, status: number]>([
     400,
   ],
   ['a body of more than 100 MB', () => post('/user/apm', Buffer.alloc(100_000_001)), 413],
+  ['a body of a million records', () => post('/user/apm', `[${'{},'.repeat(1e6)}0]`), 413],
+  ['an enciphered one', () => ask_text('search', `[${'{},'.repeat(1e6)}0]`), 413],
+  ['a form with a million fields', () => post('/log_in', '&a'.repeat(1e6 + 1)), 413],
   [
     'a page of another site',
     () => post('/user/hi', '{}', { origin: 'https://elsewhere.example' }),
@@ -260,6 +263,49 @@ test.each<[string, () => Promise<Response>, status: number]>([
   ['an address that can not be read', () => fetch(`${server.url}/covers/%`), 400],
 ])('%s is refused', async (_, request, status) => {
   expect((await request()).status).toBe(status);
+});
+
+test('what is written in a text weighs nothing', async () => {
+  const text = '"{},'.repeat(1e6);
+  const reply = await post('/user/apm', JSON.stringify({ completedTransactions: [text] }));
+  expect(reply.status).toBe(200);
+});
+
+test('of what is asked together the server holds one answer, however large all of them are', async () => {
+  const changes = { title_text: 'a'.repeat(5e6) };
+  server.write([{ id: 'large', type: 'custom.book', changes }], 'junk');
+  // Nobody could hold so long a text.
+  const reply = await ask('mget', { temp_db: 'junk', ids: Array(1000).fill('large') });
+  expect(reply.status).toBe(200);
+  await reply.body?.cancel();
+  expect(await is_alive()).toBe(true);
+});
+
+test('who waits for thousands of calls costs nothing while others work', async () => {
+  const start = async (server_call_id: string, wait_for: object[] = []) => {
+    const calls = [call(item_id, { page_id: view, element_id: view, server_call_id })];
+    const body = { ...bodies['/workflow/start'], calls, wait_for };
+    return (await post('/workflow/start', JSON.stringify(body))).json();
+  };
+  /** Of the processor, for some calls of somebody else. */
+  const cost = async (name: string) => {
+    const begin = process.cpuUsage();
+    for (let at = 0; at < 5; at++) await start(`${name}${at}`);
+    const { user, system } = process.cpuUsage(begin);
+    return user + system;
+  };
+  await start('done');
+  await cost('first');
+  const alone = await cost('alone');
+  const wait_for = ['done', 'last'].map((server_call_id) => ({ server_call_id, action_id: 'a' }));
+  const thousands = [...Array(9999).fill(wait_for[0]), wait_for[1]];
+  const waiting = Array.from({ length: 20 }, (_, at) => start(`waiting${at}`, thousands));
+  await cost('arriving');
+  expect(await cost('beside')).toBeLessThan(10 * alone);
+  await start('last');
+  for (const [at, reply] of (await Promise.all(waiting)).entries()) {
+    expect(reply[`waiting${at}`]).toMatchObject({ outcome: 'success' });
+  }
 });
 
 test('of bodies that never end the largest gives way, and the others are read', async () => {

@@ -3,6 +3,7 @@ import type { IncomingMessage } from 'node:http';
 import { Readable } from 'node:stream';
 import { app_named } from './addresses.ts';
 import { bad_request, Refusal } from './refusal.ts';
+import { refuse_many_values } from './weight.ts';
 
 /** A header that the server itself adds to requests. */
 export const CLIENT_ADDRESS = 'x-client-address';
@@ -16,6 +17,8 @@ const STORAGE = '/storage';
 const FILE_IN_TEXT = '/fileupload';
 /** They change, or tell, what concerns the developer alone. */
 const FOR_TESTS = ['/misbehave', '/publish', '/devices'];
+/** Who sends a whole app there is known before it is looked at. */
+const FOR_AUTHORS = '/appeditor/';
 
 export interface Incoming {
   /** These addresses answer, too, for whoever tries the app on this machine. */
@@ -60,6 +63,8 @@ export async function read_request(
     incoming.resume();
     throw error;
   }
+  const is_whole_app = path.startsWith(FOR_AUTHORS) || FOR_TESTS.includes(path);
+  if (body && !is_whole_app) refuse_many_values(body);
   try {
     return new Request(address, {
       method,

@@ -4,6 +4,38 @@ export type Work<T> = Generator<void, T>;
 /** In milliseconds. */
 const TURN = 10;
 
+interface Waiting {
+  /** How many turns it has had. */
+  count: number;
+  go_on(): void;
+}
+const waiting: Waiting[] = [];
+
+/** Between two turns the server does whatever else there is, however many wait for one. */
+function give_turn(): void {
+  waiting.sort((one, other) => one.count - other.count);
+  waiting.shift()?.go_on();
+  if (waiting.length) setImmediate(give_turn);
+}
+
+/** The turns of one request. Whoever has had the fewest comes first: what is light passes what is heavy. */
+export class Turns {
+  private count = 0;
+  /** Who comes when others wait for a turn waits for his first one, too. */
+  private begun = waiting.length ? 0 : performance.now();
+
+  are_over(): boolean {
+    return performance.now() - this.begun > TURN;
+  }
+  async next(): Promise<void> {
+    await new Promise<void>((resolve) => {
+      if (!waiting.length) setImmediate(give_turn);
+      waiting.push({ count: ++this.count, go_on: resolve });
+    });
+    this.begun = performance.now();
+  }
+}
+
 export function at_once<T>(work: Work<T>): T {
   let step = work.next();
   while (!step.done) step = work.next();
@@ -11,14 +43,10 @@ export function at_once<T>(work: Work<T>): T {
 }
 
 /** Whatever else the server has to do goes on meanwhile. */
-export async function in_turns<T>(work: Work<T>): Promise<T> {
-  let begun = performance.now();
+export async function in_turns<T>(work: Work<T>, turns = new Turns()): Promise<T> {
   let step = work.next();
   while (!step.done) {
-    if (performance.now() - begun > TURN) {
-      await new Promise((resolve) => setImmediate(resolve));
-      begun = performance.now();
-    }
+    if (turns.are_over()) await turns.next();
     step = work.next();
   }
   return step.value;

@@ -8,8 +8,10 @@ import { CLIENT_ADDRESS } from '../incoming.ts';
 import { name_of_request, once } from '../once.ts';
 import { referred_id } from '../references.ts';
 import { bad_request, IS_GONE, Refusal, SIGN_IN_FIRST } from '../refusal.ts';
-import { at_once, in_turns, type Work } from '../turns.ts';
+import { at_once, in_turns, type Turns, type Work } from '../turns.ts';
 import { database_of } from '../visit.ts';
+import { refuse_many_values } from '../weight.ts';
+import { answer_batch, batch_of } from './batches.ts';
 import { decipher } from './cipher.ts';
 import { type Requests, requests } from './database_requests.ts';
 import type { Privacy } from './privacy.ts';
@@ -35,7 +37,7 @@ interface Asker extends Signed {
 export const OWES_CODE = 'owes_code';
 
 /** Answers one command of the database channel. */
-export type AskDatabase = (command: string, body: object, asker: Asker) => unknown;
+export type AskDatabase = (command: string, body: unknown, asker: Asker) => unknown;
 
 type Find = Pick<Requests['search'], 'type' | 'constraints'>;
 
@@ -156,27 +158,11 @@ function database_commands({ store, privacy, searches }: World) {
     return store.write(changes, database, { user_id });
   }
 
-  const quick = {
-    get,
-    mget: ({ ids }: Requests['mget'], asker: Asker) => ({
-      docs: ids.map((id) => get({ id }, asker)),
-    }),
-    modify,
-  };
+  const quick = { get, modify };
   /** They look at all things of a type. */
   const long = {
     search,
-    *msearch({ searches }: Requests['msearch'], asker: Asker) {
-      const responses: unknown[] = [];
-      for (const one of searches) responses.push(yield* search(one, asker));
-      return { responses };
-    },
     aggregate,
-    *maggregate({ aggregates }: Requests['maggregate'], asker: Asker) {
-      const responses: unknown[] = [];
-      for (const one of aggregates) responses.push(yield* aggregate(one, asker));
-      return { responses };
-    },
     group_by,
     *bulk_watch(wanted: Requests['bulk_watch'], { database, user_id, from }: Asker) {
       const watched: unknown[] = [];
@@ -216,8 +202,12 @@ export function open_database(world: World) {
   return {
     ask,
     /** The same for who can wait: others have their turns meanwhile. */
-    ask_in_turns: async (...asked: Parameters<AskDatabase>): Promise<unknown> =>
-      answer(asked, in_turns),
+    ask_in_turns: async (
+      command: string,
+      body: unknown,
+      asker: Asker,
+      turns?: Turns,
+    ): Promise<unknown> => answer([command, body, asker], (work) => in_turns(work, turns)),
   };
 }
 
@@ -240,6 +230,10 @@ export function database_routes(
         visit: request.headers.get('x-kestro-pl') ?? '',
         from: request.headers.get(CLIENT_ADDRESS) ?? '',
       };
+      const batch = batch_of(command, body);
+      if (batch) {
+        return answer_batch(batch, (one, asked, turns) => ask_in_turns(one, asked, asker, turns));
+      }
       return Response.json(
         command === 'modify'
           ? change_once(name_of_request(request), body, () => ask(command, body, asker))
@@ -251,9 +245,11 @@ export function database_routes(
 
 function read_body({ enciphered }: { enciphered: string }): object {
   try {
-    return JSON.parse(decipher(enciphered));
-  } catch {
-    throw bad_request('bad request from client');
+    const text = decipher(enciphered);
+    refuse_many_values(Buffer.from(text));
+    return JSON.parse(text);
+  } catch (error) {
+    throw error instanceof Refusal ? error : bad_request('bad request from client');
   }
 }
 

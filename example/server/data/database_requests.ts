@@ -17,8 +17,6 @@ import type { Constraint, Sort } from './search.ts';
  * What phones ask of the database, by the name of the command.
  */
 
-/** Of one request. Phones send some thirty searches together. */
-const MOST_SEARCHES = 100;
 /** What a search asks of each thing, is counted with all that is nested. */
 const MOST_PARTS = 200;
 
@@ -81,11 +79,8 @@ const grouping = record({
 
 export const requests = {
   get: record({ id: text }),
-  mget: record({ ids: list(text) }),
   search,
-  msearch: record({ searches: list(search, MOST_SEARCHES) }),
   aggregate,
-  maggregate: record({ aggregates: list(aggregate, MOST_SEARCHES) }),
   group_by: record({
     ...find,
     groupings: parts(grouping),

@@ -1,4 +1,5 @@
 import { hash } from 'node:crypto';
+import { EventEmitter, once } from 'node:events';
 import { NO_USER } from '../../../src/constants/db.ts';
 import type {
   OpenServerAction,
@@ -9,6 +10,7 @@ import { A_MONTH } from '../data/store.ts';
 import { hourly } from '../hourly.ts';
 import { error_record, Refusal, SIGN_IN_FIRST } from '../refusal.ts';
 import type { AppRuntime, Call, TellText } from '../runtime/host.ts';
+import { Turns } from '../turns.ts';
 import type { Became, Visit } from '../visit.ts';
 import { seal, unseal } from './sealed.ts';
 import { ToldEvents } from './told_events.ts';
@@ -35,13 +37,16 @@ interface RunningCall extends Pick<Answer, 'digest'> {
 
 const LONGEST_WAIT = 30_000;
 
+/** What is told of a call: a step is done, or all of it. */
+const news_of = (server_call_id: string) => `news of ${server_call_id}`;
+
 /** The calls for the server's share of workflows: those that run, and what the last ones got. */
 export class WorkflowCalls {
   private readonly world: World;
   private readonly answers: Kept<KeptAnswer>;
   private readonly steps: Kept<unknown>;
   private readonly running = new Map<string, RunningCall>();
-  private readonly waiting = new Set<() => void>();
+  private readonly news = new EventEmitter().setMaxListeners(0);
   private readonly forget_old: () => void;
 
   constructor(world: World) {
@@ -56,10 +61,6 @@ export class WorkflowCalls {
     });
   }
 
-  private wake_up(): void {
-    for (const go_on of [...this.waiting]) go_on();
-  }
-
   /** An earlier call may still be on its way, or not have come so far. */
   private is_open({ server_call_id, action_id }: OpenServerAction): boolean {
     if (this.answers.get(server_call_id)) return false;
@@ -68,18 +69,15 @@ export class WorkflowCalls {
     return !run || !!run.visit.became || !run.told.steps.has(action_id);
   }
 
+  /** For one after the other: what was done is asked no more, and nobody else's steps are of interest. */
   async wait_for(actions: OpenServerAction[]): Promise<void> {
-    const end = Date.now() + LONGEST_WAIT;
-    while (actions.some((action) => this.is_open(action)) && Date.now() < end) {
-      await new Promise<void>((resolve) => {
-        const timer = setTimeout(resolve, end - Date.now());
-        const go_on = () => {
-          clearTimeout(timer);
-          this.waiting.delete(go_on);
-          resolve();
-        };
-        this.waiting.add(go_on);
-      });
+    const end = AbortSignal.timeout(LONGEST_WAIT);
+    const turns = new Turns();
+    for (const action of actions) {
+      if (turns.are_over()) await turns.next();
+      while (!end.aborted && this.is_open(action)) {
+        await once(this.news, news_of(action.server_call_id), { signal: end }).catch(() => {});
+      }
     }
   }
 
@@ -102,7 +100,7 @@ export class WorkflowCalls {
     const known = this.running.get(id) ?? this.answers.get(id);
     if (!known) {
       const told = new ToldEvents();
-      told.follow(() => this.wake_up());
+      told.follow(() => void this.news.emit(news_of(id)));
       if (tell) told.follow(tell);
       const run = {
         digest,
@@ -143,7 +141,7 @@ export class WorkflowCalls {
       this.answers.put(call.server_call_id, { ...own, sealed: seal(outcome, text) });
       for (const [key] of this.steps.under(`${name} `)) this.steps.drop(key);
     });
-    this.wake_up();
+    this.news.emit(news_of(call.server_call_id));
     return { ...own, outcome };
   }
 }
