@@ -360,11 +360,15 @@ test('mails lead to the app, wherever a phone says that it is, and nobody makes 
   const values = Object.fromEntries(
     names.map((name) => [`PageData_${name}`, name === 'AppIsTest' || 'https://evil.example/']),
   );
-  for (const page_url of ['', 'https://evil.example//evil.example/?q=a']) {
-    await server.start([call('tap', told(values))], { page_url });
-  }
   const home = 'https://shop.example/';
-  expect(texts_of(server)).toEqual([`${home}${home}no`, `${home}${home}/evil.example/?q=ano`]);
+  const pages = [
+    ['', ''],
+    ['https://evil.example//evil.example/?q=a', '/evil.example/?q=a'],
+    // Browsers read a path here, others another host.
+    ['https://shop.example\\.evil.example/', '.evil.example/'],
+  ];
+  for (const [page_url] of pages) await server.start([call('tap', told(values))], { page_url });
+  expect(texts_of(server)).toEqual(pages.map(([, path]) => `${home}${home}${path}no`));
 });
 
 test('no phone hears of a link that was made for somebody else, whatever the next steps do with it', async () => {

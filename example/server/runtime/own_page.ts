@@ -27,9 +27,10 @@ export function on_own_page(call: Call, host: Host): Call {
   };
 }
 
+/** As browsers read it: some mail programs take `https://shop.example\\.evil.example/` for another host. */
 function own_address(page_url: string, host: Host): string {
   const page = URL.parse(page_url);
-  if (page && is_own(page, host)) return page_url;
+  if (page && is_own(page, host)) return page.href;
   const home = new URL(`${host.home()}/`);
   return page
     ? Object.assign(home, { pathname: page.pathname, search: page.search }).href

@@ -245,6 +245,7 @@ test('nobody can work out a code that the server mails, and his phone goes on wi
       actions(
         note('text_text', code, 'first'),
         ['SendEmail', { to: 'ann@example.com', subject: code }],
+        ['SendEmail', { to: 'bob@example.com', subject: code }],
         note('text_text', code, 'last'),
       ),
     ),
@@ -253,9 +254,10 @@ test('nobody can work out a code that the server mails, and his phone goes on wi
     random_string(properties, { random_generator: new Random(0.5, drawn) });
   await server.start([call('note')]);
   expect(texts_of(server).sort()).toEqual([of_seed(0), of_seed(12)].sort());
-  const [{ subject } = { subject: '' }] = server.mails;
-  expect(subject).toMatch(/^[A-Z]{6}$/);
-  expect(subject).not.toBe(of_seed(6));
+  const codes = server.mails.map(({ subject }) => subject);
+  expect(codes).toEqual([expect.stringMatching(/^[A-Z]{6}$/), expect.stringMatching(/^[A-Z]{6}$/)]);
+  // Nor does whoever gets one of them know the other.
+  expect(new Set([...codes, of_seed(6)]).size).toBe(3);
 });
 
 test('what a user may not see is neither read nor lost when an action changes the thing', async () => {

@@ -76,7 +76,6 @@ class Share {
   private readonly elements: ShownElements;
   /** Of an earlier try that the server didn't survive. */
   private readonly done: Record<string, Done>;
-  private readonly own_seed = randomInt(2 ** 48 - 1);
   private readonly results: RunResults;
 
   constructor(call: Call, in_step: Run, tell: Tell = () => {}) {
@@ -231,7 +230,7 @@ class Share {
     const work_outside = this.work_outside(path);
     const means = {
       context,
-      own_seed: this.own_seed,
+      own_seed: randomInt(2 ** 48 - 1),
       host,
       from_outside,
       ask: ask_slowly(host, in_step.waits, path),

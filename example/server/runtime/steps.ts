@@ -78,7 +78,7 @@ type Surroundings = Pick<
   Step,
   'context' | 'host' | 'ask' | 'wait' | 'work_outside' | 'meanwhile' | 'call_outside'
 > & {
-  /** Of what the server alone draws in this run. */
+  /** Of what the server alone draws in this step: who gets the code of one mail must not know the next one's. */
   own_seed: number;
   /** Given when the phone is back. */
   from_outside?: Step['from_outside'];
