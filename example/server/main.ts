@@ -46,6 +46,12 @@ console.log(`
   Its author changes it at ${web_address(server.url, 'editor')}/page?id=${_id}&tab=Design#${server.author()}
 `);
 
+if (ADDRESS && !ADDRESS_HEADER) {
+  console.log(`  Behind a proxy all clients have one address: whoever guesses passwords keeps everybody out.
+  ADDRESS_HEADER names the header in which the proxy tells whose request it is.
+`);
+}
+
 if (APP) {
   const issues = await issues_of(definition).catch((error) => [`It can't be checked: ${error}`]);
   if (issues.length) console.log(`${['  What is wrong with it:', ...issues].join('\n  ')}\n`);

@@ -58,6 +58,9 @@ const LONGEST_END = 9000;
  */
 const LONGEST_IDLE = 75_000;
 
+/** In milliseconds, until a request has come. Films are uploaded over slow networks. */
+const LONGEST_REQUEST = 60 * 60_000;
+
 interface ServerOptions extends Incoming, WorldOptions {
   port?: number;
   catalogue_port?: number;
@@ -97,6 +100,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     answers.add(answer);
   });
   server.keepAliveTimeout = LONGEST_IDLE;
+  server.requestTimeout = LONGEST_REQUEST;
   server.on('upgrade', world.news.connect);
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);

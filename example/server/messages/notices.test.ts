@@ -17,14 +17,14 @@ async function open(...topics: Parameters<typeof notices>) {
   return { socket, end };
 }
 
-test('a phone hears from its server at least once a minute: it takes a silent one for lost', async () => {
+test('a connection is never silent for a minute: proxies would end it, and phones take it for lost', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const { socket, end } = await open({});
   const heard: object[] = [];
   socket.on('message', (text) => heard.push(JSON.parse(String(text))));
   const is_time = { time: expect.any(Number) };
   await expect.poll(() => heard).toEqual([is_time]);
-  vi.advanceTimersByTime(60_000);
+  vi.advanceTimersByTime(59_000);
   await expect.poll(() => heard).toEqual([is_time, is_time]);
   end();
   expect(vi.getTimerCount()).toBe(0);

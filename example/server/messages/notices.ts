@@ -24,13 +24,14 @@ const MOST_TOPICS = 50_000;
 const MOST_UNREAD = 30_000_000;
 /** In characters. */
 const LONGEST_TOPIC = 1000;
-const A_MINUTE = 60_000;
+/** In milliseconds. Proxies end a connection that was silent for a minute. */
+const LONGEST_SILENCE = 30_000;
 
 /**
  * Tells phones over a WebSocket what changed. A phone sends its subscriptions, each with the version
  * that it holds; when the server knows a newer one, or has lost sight of the topic, it says so at
- * once. The first message to a phone is the time here, and each minute brings it again: a phone takes
- * a connection that is silent for lost, and would subscribe to everything anew.
+ * once. The first message to a phone is the time here, and it comes again before the connection is silent
+ * for long: a phone would take it for lost, and subscribe to everything anew.
  */
 export function notices(topics: Record<string, (...parts: string[]) => Subject | undefined>) {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE });
@@ -86,7 +87,7 @@ export function notices(topics: Record<string, (...parts: string[]) => Subject |
     });
   });
 
-  const clock = setInterval(() => sockets.clients.forEach(tell_time), A_MINUTE);
+  const clock = setInterval(() => sockets.clients.forEach(tell_time), LONGEST_SILENCE);
 
   return {
     publish({ subject, version, message }: Subject): void {
