@@ -1,13 +1,14 @@
-import { is_record } from '@/u/shared/k_object';
+import { is_plain_record } from '@/u/shared/k_object';
 import { is_json_text } from './is_json_text';
 import { in_json } from './parameter_values';
 
 type Write = (text: string, id: string) => string;
 
-/** Stands for a value, with quotes around it and without. */
-const PLACE = '8040201060';
-const is_place = (value: unknown): boolean =>
-  typeof value !== 'object' && String(value).includes(PLACE);
+/** Stands in each place for its value, with quotes around it and without: another number everywhere. */
+function numbers(first: 1 | 2): Write {
+  let place = 0;
+  return () => `${first}${place++}`;
+}
 
 /**
  * A body of JSON. Values may be JSON themselves, or a part of it that ends a quote and begins the next item of
@@ -15,13 +16,19 @@ const is_place = (value: unknown): boolean =>
  * sent, nor give the body around it other members.
  */
 export function json_with(fill: (write: Write) => string): string {
-  const template = fill(() => PLACE);
+  const [template, other] = [fill(numbers(1)), fill(numbers(2))];
   const keeps_body = (text: string) =>
-    is_json_text(text) && (!is_json_text(template) || is_filled(template, text));
+    is_json_text(text) &&
+    (!is_json_text(template) ||
+      (fits(JSON.parse(template), JSON.parse(other), JSON.parse(text)) &&
+        repeated(template) === repeated(text)));
   const as_told = fill(in_json);
   if (keeps_body(as_told)) return as_told;
   const mended = fill((text, id) => {
-    const alone = (one: string) => fill((_, other) => (other === id ? one : PLACE));
+    const alone = (one: string) => {
+      const number = numbers(1);
+      return fill((...value) => (value[1] === id ? one : number(...value)));
+    };
     const quoted = JSON.stringify(text);
     const as_text = quoted.slice(1, -1);
     const fitting = [in_json(text), text, as_text].find((one) => keeps_body(alone(one)));
@@ -31,29 +38,45 @@ export function json_with(fill: (write: Write) => string): string {
   return is_json_text(mended) || is_json_text(as_told) ? mended : as_told;
 }
 
-const is_filled = (template: string, text: string): boolean =>
-  has_members_of(JSON.parse(template), JSON.parse(text)) && repeated(template) === repeated(text);
-
-function has_members_of(template: unknown, body: unknown): boolean {
-  if (is_place(template) || template === body) return true;
-  if (Array.isArray(template) && Array.isArray(body) && template.some(is_place)) {
-    const first = template.findIndex(is_place);
-    const rest = template.slice(template.findLastIndex(is_place) + 1);
-    return (
-      has_members_of(template.slice(0, first), body.slice(0, first)) &&
-      has_members_of(rest, body.slice(body.length - rest.length))
-    );
+/** Whether the body is what its author wrote, with values in the places where the two templates differ. */
+function fits(template: unknown, other: unknown, body: unknown): boolean {
+  if (Array.isArray(template)) {
+    return Array.isArray(body) && fits_list(template, other as unknown[], body);
   }
-  if (!is_record(template) || !is_record(body)) return false;
+  if (is_plain_record(template)) {
+    return is_plain_record(body) && fits_record(template, other as object, body);
+  }
+  if (template === other) return body === template;
+  return typeof template === 'number' || typeof body === 'string';
+}
+
+function fits_record(
+  template: Record<string, unknown>,
+  other: object,
+  body: Record<string, unknown>,
+): boolean {
   const names = Object.keys(template);
+  const others = new Map(Object.entries(other));
   return (
-    Array.isArray(template) === Array.isArray(body) &&
     names.length === Object.keys(body).length &&
     names.every(
       (name) =>
-        is_place(name) || (Object.hasOwn(body, name) && has_members_of(template[name], body[name])),
+        !others.has(name) ||
+        (Object.hasOwn(body, name) && fits(template[name], others.get(name), body[name])),
     )
   );
+}
+
+/** A value may bring further items to the list in which it stands, which are like the one that its author wrote. */
+function fits_list(template: unknown[], others: unknown[], body: unknown[]): boolean {
+  const has_value = template.map((one, at) => JSON.stringify(one) !== JSON.stringify(others[at]));
+  /** Where in the template the last item may stand. */
+  let places = [-1];
+  for (const item of body) {
+    const next = new Set(places.flatMap((at) => (has_value[at] ? [at, at + 1] : [at + 1])));
+    places = [...next].filter((at) => at < template.length && fits(template[at], others[at], item));
+  }
+  return places.includes(template.length - 1);
 }
 
 /** How many members have the name of another one: some services take the first of them, some the last. */

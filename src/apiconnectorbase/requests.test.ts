@@ -41,11 +41,11 @@ test.each<[string, ApiCallDefinition, AuthorValue, CallRequest]>([
     'a template of JSON, with the types of values that its author gave them',
     {
       method: 'post',
-      body: '{"text":"<text>","n":<n>,"none":<none>}',
+      body: '{"text":"<text>","n":<n>,"tax":0.<n>,"none":<none>}',
       body_params: params({ key: 'text' }, { key: 'n' }, { key: 'none' }),
     },
     { body_params_text: 'a\nb $&', body_params_n: 5 },
-    { method: 'POST', headers: json, body: '{"text":"a\\nb $&","n":5,"none":null}' },
+    { method: 'POST', headers: json, body: '{"text":"a\\nb $&","n":5,"tax":0.5,"none":null}' },
   ],
   [
     'what somebody has typed with quotes, beside a record and a list that are JSON already',
@@ -68,14 +68,14 @@ test.each<[string, ApiCallDefinition, AuthorValue, CallRequest]>([
     'typed texts that would replace members of the body or add some',
     {
       method: 'post',
-      body: '{"role":"guest","name":"<name>","n":<n>,"tags":["<tag>"],"to":[{"id":"<id>"}],"by":"<by>","app":1}',
+      body: '{"role":"guest","name":"<name>","n":<n>,"tags":["<tag>"],"to":[{"id":"<id>","as":"cc"}],"by":"<by>","app":1}',
       body_params: params(...['name', 'n', 'tag', 'id', 'by'].map((key) => ({ key }))),
     },
     {
       body_params_name: 'a","role":"admin',
       body_params_n: '1,"free":true',
       body_params_tag: 'b"],"free":["c',
-      body_params_id: 'd"},{"id":"e',
+      body_params_id: 'd","as":"to"},{"id":"e',
       body_params_by: 'f","app":"2',
     },
     {
@@ -84,7 +84,7 @@ test.each<[string, ApiCallDefinition, AuthorValue, CallRequest]>([
         name: 'a","role":"admin',
         n: '1,"free":true',
         tags: ['b"],"free":["c'],
-        to: [{ id: 'd"},{"id":"e' }],
+        to: [{ id: 'd","as":"to"},{"id":"e', as: 'cc' }],
         by: 'f","app":"2',
         app: 1,
       }),
@@ -95,6 +95,28 @@ test.each<[string, ApiCallDefinition, AuthorValue, CallRequest]>([
     { method: 'post', body: '["<tags>"]', body_params: params({ key: 'tags' }) },
     { body_params_tags: 'a","b' },
     { body: '["a","b"]' },
+  ],
+  [
+    'a list whose items bring the members that its author wrote, and one that brings others',
+    {
+      method: 'post',
+      body: '{"to":[{"email":"<to>"}],"cc":[{"email":"<cc>"}],"<a>":[1],"<b>":[2]}',
+      body_params: params(...['to', 'cc', 'a', 'b'].map((key) => ({ key }))),
+    },
+    {
+      body_params_to: 'a"},{"email":"b',
+      body_params_cc: 'c"},{"email":"d","is_admin":"yes',
+      body_params_a: 'x',
+      body_params_b: 'y',
+    },
+    {
+      body: JSON.stringify({
+        to: [{ email: 'a' }, { email: 'b' }],
+        cc: [{ email: 'c"},{"email":"d","is_admin":"yes' }],
+        x: [1],
+        y: [2],
+      }),
+    },
   ],
   [
     'a body that is given whole, with fields added',
