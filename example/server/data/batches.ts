@@ -1,4 +1,5 @@
 import { anything, list, record, text } from '../body.ts';
+import { print_log } from '../log.ts';
 import { Turns } from '../turns.ts';
 
 /** Phones send some thirty searches together. */
@@ -77,7 +78,10 @@ export async function answer_batch(...asked: Parameters<typeof written>): Promis
         return;
       }
       controller.enqueue(next.value);
-      next = await pieces.next();
+      next = await pieces.next().catch((error) => {
+        print_log('error', 'An answer has broken off', error);
+        throw error;
+      });
     },
   });
   return new Response(body, { headers: { 'content-type': 'application/json' } });
