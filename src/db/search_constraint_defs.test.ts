@@ -44,6 +44,7 @@ const cases: [type: string, operand: unknown, passing: unknown[], failing: unkno
   ['text contains', '?!', [], [dog_and_bone]],
   ['not text contains', 'bones', ['bone', null], [dog_and_bone]],
   ['prefix_search', 'the bur', [dog_and_bone], ['bury them', null]],
+  ['prefix_search', 'dog the dog', [dog_and_bone], ['dog, then']],
   ['text contains', '東京', ['東京タワー', '新東京'], ['京都']],
   ['prefix_search', '東京 タ', ['東京タワー'], ['東京']],
   ['contains_all_fields', 'name', ['{"a":"His name"}'], ['{"name_text":"Rex"}']],

@@ -98,33 +98,34 @@ const has_text: ConstraintTest = (operand) => {
 
 /** Phone engines know no classes of letters, so the marks between words are listed. */
 const between_words = /[\s!-/:-@[-`{-\u00bf\u2000-\u206f\u3000-\u303f]+/;
-const words = (text: unknown) =>
-  new Set(String(text).toLowerCase().split(between_words).filter(Boolean));
+const words = (text: unknown) => String(text).toLowerCase().split(between_words).filter(Boolean);
 
 /** Thai, Burmese, Khmer, Japanese and Chinese are written without spaces: a word is any part of a text. */
 const unspaced = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff]/;
-const is_among = (word: string, found: Set<string>) =>
-  found.has(word) || (unspaced.test(word) && [...found].some((one) => one.includes(word)));
+const is_inside = (word: string, found: Set<string>) =>
+  unspaced.test(word) && [...found].some((one) => one.includes(word));
+const are_all_in = (sought: Set<string>, found: Set<string>): boolean => {
+  for (const word of sought) if (!found.has(word) && !is_inside(word, found)) return false;
+  return true;
+};
 
 /** Every word of the operand, in any order. */
 const has_words: ConstraintTest = (operand) => {
-  const sought = [...words(operand)];
-  return (stored) => {
-    if (is_missing(stored) || !sought.length) return false;
-    const found = words(stored);
-    return sought.every((word) => is_among(word, found));
-  };
+  const sought = new Set(words(operand));
+  return (stored) =>
+    !is_missing(stored) && sought.size > 0 && are_all_in(sought, new Set(words(stored)));
 };
 /** While somebody types: the last word may be unfinished. */
 const has_words_so_far: ConstraintTest = (operand) => {
-  const sought = [...words(operand)];
-  const last = sought.pop();
+  const given = words(operand);
+  const last = given.pop();
+  const sought = new Set(given);
   return (stored) => {
     if (is_missing(stored) || last === undefined) return false;
-    const found = words(stored);
+    const found = new Set(words(stored));
     return (
-      sought.every((word) => is_among(word, found)) &&
-      (is_among(last, found) || [...found].some((one) => one.startsWith(last)))
+      are_all_in(sought, found) &&
+      ([...found].some((one) => one.startsWith(last)) || is_inside(last, found))
     );
   };
 };
