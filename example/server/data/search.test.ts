@@ -9,12 +9,15 @@ test.each([
   ['prefix_search', many.join(' ')],
 ])('"%s" reads what it compares with once, not for each thing', (constraint_type, value) => {
   /** In microseconds of the processor. */
-  const cost = (things: number) => {
+  const cost = (searches: number, things: number) => {
     const begin = process.cpuUsage();
-    const meets = meets_all([{ key: 'name', constraint_type, value }]);
-    for (let at = 0; at < things; at++) meets({ name: `a name ${at}` });
-    return process.cpuUsage(begin).user;
+    for (let search = 0; search < searches; search++) {
+      const meets = meets_all([{ key: 'name', constraint_type, value }]);
+      for (let at = 0; at < things; at++) meets({ name: `a name ${at}` });
+    }
+    const { user, system } = process.cpuUsage(begin);
+    return user + system;
   };
-  cost(1);
-  expect(cost(1000)).toBeLessThan(100 * cost(1));
+  cost(20, 1);
+  expect(cost(1, 2000)).toBeLessThan(cost(40, 1));
 });
