@@ -15,14 +15,14 @@ import { GroupElement } from '../elements/Group';
 
 const padding = { padding_top: 7 };
 
-/** A group whose background is what the source says, around something that counts its beginnings. */
-async function show(evaluate: () => unknown) {
-  const properties = { ...padding, background_style: { type: 'Style' } };
+/** A group whose background may be what the source says, around something that counts its beginnings. */
+async function show(evaluate?: () => unknown) {
+  const properties = { ...padding, background_style: evaluate ? { type: 'Style' } : 'bgcolor' };
   const view = open_view(
     { group: { properties } },
     {
       definitions: { 'Element:Group': registered_elements.Group },
-      sources: { Style: source('text', evaluate) },
+      sources: { Style: source('text', () => evaluate?.()) },
       lib: { kestro_version: () => 30, workflow: {} },
     },
   );
@@ -31,13 +31,15 @@ async function show(evaluate: () => unknown) {
     useEffect(begin, []);
     return <>inside</>;
   };
-  const { place } = await draw(
-    <GroupElement instance={view.children[0] as ElementInstance}>
+  const instance = view.children[0] as ElementInstance;
+  const drawn = () => (
+    <GroupElement instance={instance}>
       <Inside />
-    </GroupElement>,
+    </GroupElement>
   );
+  const { place, redraw } = await draw(drawn());
   const group = place.firstElementChild as HTMLElement;
-  return { begin, group };
+  return { begin, group, instance, redraw: () => redraw(drawn()) };
 }
 
 test('an element that gets a background keeps what it holds', async () => {
@@ -48,6 +50,15 @@ test('an element that gets a background keeps what it holds', async () => {
   await settle();
   expect(group.children).toHaveLength(1);
   expect([group.textContent, begin.mock.calls.length]).toEqual(['inside', 1]);
+});
+
+test('an element that never changes keeps what it holds when somebody asks for its size', async () => {
+  const { begin, group, instance, redraw } = await show();
+  expect(instance.getReactAnimatedRef()).toBeUndefined();
+  instance.state('run_on_layout', true);
+  await redraw();
+  expect(instance.getReactAnimatedRef().current).toBe(group);
+  expect(begin).toHaveBeenCalledOnce();
 });
 
 test('while one property loads, the others show', async () => {

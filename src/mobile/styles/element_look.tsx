@@ -9,6 +9,9 @@ import {
 } from 'react-native';
 import Animated from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
+import { Lib } from '@/lib';
+import { BareView } from '@/platform/bare_view';
+import { awaited_of } from '../element_notes';
 import { ElementWrapper, type GestureProps } from '../elementWrapper';
 import { type Look, useLook } from '../hooks/look';
 import { has_read, read_part } from '../hooks/parts';
@@ -29,6 +32,8 @@ export interface ElementLook {
   style: Style;
   moving: MovingStyle[] | undefined;
   background: BackgroundLayer | undefined;
+  /** Whether it never changes. */
+  is_fixed: boolean;
   /** The style of each rule, for as long as its next one loads. */
   parts: (Style | undefined)[];
 }
@@ -44,19 +49,46 @@ export function element_look(...rules: StyleRule[]): Look<ElementLook> {
       ? read_part(() => get_background_layer(instance), last?.background)
       : undefined;
     const parts = rules.map((rule, at) => read_part(() => rule.get(instance), last?.parts[at]));
-    const may_change = has_read();
-    const look: ElementLook = { style: {}, moving: undefined, background, parts };
+    const is_fixed = !has_read();
+    const look: ElementLook = { style: {}, moving: undefined, background, is_fixed, parts };
     rules.forEach(({ moves }, at) => {
       const style = parts[at];
-      const transitions = may_change && moves && find_transitions(instance, moves);
+      const transitions = !is_fixed && moves && find_transitions(instance, moves);
       if (transitions) {
         look.moving ??= [];
         look.moving.push(moving_style(style, transitions, moves));
       } else Object.assign(look.style, style);
     });
+    if (is_fixed) look.style = without_needless(look.style);
     return look;
   };
 }
+
+/** What every view is without a word. Each word that is said costs a view that opens a fiftieth. */
+const unsaid: Style = {
+  alignContent: 'flex-start',
+  backgroundColor: 'transparent',
+  borderRadius: 0,
+  borderWidth: 0,
+  flexDirection: 'column',
+  flexShrink: 0,
+  flexWrap: 'nowrap',
+  height: 'auto',
+  justifyContent: 'flex-start',
+  opacity: 1,
+  paddingBottom: 0,
+  paddingLeft: 0,
+  paddingRight: 0,
+  paddingTop: 0,
+  width: 'auto',
+};
+
+const without_needless = (style: Style): Style =>
+  Object.fromEntries(
+    Object.entries(style).filter(
+      ([name, value]) => value !== undefined && value !== unsaid[name as keyof Style],
+    ),
+  );
 
 /** What the view has been moved to, over all other styles. */
 interface AtRest {
@@ -88,26 +120,35 @@ export const with_size = (instance: ElementInstance, view: ReactNode): ReactNode
 export function draw_view(
   instance: ElementInstance,
   look: ElementLook | undefined,
-  { gestureCallback, gestureType, style: own, at_rest, children, ...props }: Given,
+  given: Given,
   key?: string,
 ): ReactNode {
+  if (look?.is_fixed && only_holds(instance, look, given)) {
+    return (
+      <BareView key={key} style={look.style}>
+        {given.children}
+      </BareView>
+    );
+  }
+  const { gestureCallback, gestureType, style: own, at_rest, children, ...props } = given;
   const viewRef = view_ref(instance);
   const style = at_rest ? [own, at_rest] : own;
-  const given = { ...props, ref: viewRef, children: with_background(instance, look, children) };
-  if (props.role === 'button') Object.assign(given, keeps_finger);
-  Object.assign(given, sizing_of(instance, viewRef, props.onLayout));
-  const PlainView = is_animated(style) ? Animated.View : View;
+  const all = { ...props, ref: viewRef, children: with_background(instance, look, children) };
+  if (props.role === 'button') Object.assign(all, keeps_finger);
+  Object.assign(all, sizing_of(instance, viewRef, props.onLayout));
+  // What is read out may have names that only the component around the view knows.
+  const PlainView = is_animated(style) ? Animated.View : 'accessible' in props ? View : BareView;
   const view = look?.moving ? (
     <MovingView
       key={key}
-      {...given}
+      {...all}
       instance={instance}
       moving={look.moving}
       at_rest={at_rest}
       style={[look.style, own]}
     />
   ) : (
-    <PlainView key={key} {...given} style={style ? [look?.style, style] : look?.style} />
+    <PlainView key={key} {...all} style={style ? [look?.style, style] : look?.style} />
   );
   return ElementWrapper({
     instance,
@@ -119,12 +160,27 @@ export function draw_view(
   });
 }
 
+/**
+ * Of most views nobody wants more than what they hold. Who later asks for the size of one, or to scroll there,
+ * has it drawn anew, with all that belongs to that.
+ */
+function only_holds(
+  { asked, element }: ElementInstance,
+  { background }: ElementLook,
+  given: Given,
+): boolean {
+  const { taps, presses } = awaited_of(element);
+  const is_awaited = asked || taps || presses || Lib()?.workflow.debugger;
+  return !background && !is_awaited && Object.keys(given).every((name) => name === 'children');
+}
+
 /** What a view holds keeps its place when it gets a background, or loses it. */
 function with_background(
   instance: ElementInstance,
   look: ElementLook | undefined,
   children: ReactNode,
 ): ReactNode {
+  if (look?.is_fixed && !look.background) return children;
   return (
     <>
       {look?.background && <ElementBackground data={{ ...look.background, instance }} />}

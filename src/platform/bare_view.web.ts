@@ -1,0 +1,1 @@
+export { View as BareView } from 'react-native';
