@@ -1,5 +1,5 @@
-const { resolve } = require('node:path');
 const { getDefaultConfig } = require('expo/metro-config');
+const { ship_apps } = require('./example/ship_apps.cjs');
 const { define_late } = require('./src/platform/define_late.cjs');
 
 const config = getDefaultConfig(__dirname);
@@ -10,11 +10,9 @@ config.resolver.extraNodeModules = { path: node_for_babel, assert: node_for_babe
 
 config.serializer.customSerializer = define_late(config.serializer.customSerializer);
 
-const own_app = process.env.APP && resolve(__dirname, process.env.APP);
-const served = (name) => (name === '../served_app.ts' && own_app) || name;
-
+const apps = ship_apps();
 const list_measures = `${__dirname}/src/platform/list_measures.web.ts`;
-config.resolver.resolveRequest = (context, asked, platform, name = served(asked)) =>
+config.resolver.resolveRequest = (context, asked, platform, name = apps.get(asked) ?? asked) =>
   platform === 'web' && name === './utils/measureLayout'
     ? { type: 'sourceFile', filePath: list_measures }
     : context.resolveRequest(context, name, platform);

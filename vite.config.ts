@@ -4,6 +4,7 @@ import { promisify } from 'node:util';
 import { brotliCompress } from 'node:zlib';
 import { defineConfig, type Plugin } from 'vite';
 import solid from 'vite-plugin-solid';
+import { ship_apps } from './example/ship_apps.cjs';
 import { late_parts } from './src/platform/late_parts.ts';
 
 /** Beside the phone's libraries, what wraps them: a page that held one would hold them all. */
@@ -54,6 +55,13 @@ const packed: Plugin = {
   },
 };
 
+const shipped_apps: Plugin = {
+  name: 'shipped-apps',
+  config: () => ({
+    resolve: { alias: Array.from(ship_apps(), ([find, replacement]) => ({ find, replacement })) },
+  }),
+};
+
 /** The files that hold Solid's components; all other `.tsx` files are React's. */
 export const solid_components =
   /\/(src\/(web|editor)|core_elements\/(components|legacy)|example\/page|bench\/pages)\/.*\.tsx$/;
@@ -72,8 +80,6 @@ const files = [
   { name: 'web', tags },
 ];
 
-const { APP } = process.env;
-const own_app = APP ? [{ find: '../served_app.ts', replacement: resolve(APP) }] : [];
 const libraries = [
   { find: /^moment-timezone$/, replacement: resolve('src/web/date_library.ts') },
   // Without the six other generators that come with it.
@@ -87,11 +93,12 @@ export default defineConfig({
   define: { __DEV__: 'false' },
   resolve: {
     tsconfigPaths: true,
-    alias: [...own_app, ...libraries],
+    alias: libraries,
     // Of the reactive core a page chooses between two.
     extensions: ['.page.ts', '.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'],
   },
   plugins: [
+    shipped_apps,
     without_react,
     late_imports,
     packed,

@@ -1,2 +1,2 @@
-/** The app that `npm start` shows. For `APP=example/my_app.ts` the builds put that file in place of this one. */
+/** The app that `npm start` shows, unless `APP` names the file of another. */
 export { definition } from './app/definition.ts';

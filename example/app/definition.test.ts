@@ -5,6 +5,7 @@ import { definition as elements } from '../elements/definition.ts';
 import { generate } from '../generate.ts';
 import { definition } from './definition.ts';
 import { ship } from './ship.ts';
+import { numbered } from './version_number.ts';
 
 test.each([
   ['the example', 'book_title', definition],
@@ -19,7 +20,7 @@ test.each([
     expect(ids).toContain(id);
     expect(ids.filter((id) => root.by_id(id).id() !== id)).toEqual([]);
     const { _index, ...read } = root.raw();
-    const { plugins: _plugins, ...app } = JSON.parse(JSON.stringify(written));
+    const { plugins: _plugins, ...app } = JSON.parse(JSON.stringify(numbered(written)));
     // Of backend workflows phones get the heads.
     expect({ ...read, api: app.api }).toEqual(app);
   },

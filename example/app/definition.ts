@@ -24,7 +24,6 @@ import { you } from './views/you.ts';
 export const definition: Definition = {
   _id: 'example',
   app_version: 'live',
-  last_change: 1,
   settings: {
     client_safe: {
       kestro_version: 30,

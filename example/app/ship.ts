@@ -1,8 +1,8 @@
-import type { ApiDefinition } from '@/lang/contracts/api_definition';
 import type { PluginDefinition } from '@/lang/contracts/plugin_definition';
 import { S, shrink, shrink_object } from '@/lang/json/shrinks';
-import { public_apis } from './public_apis.ts';
+import { public_app, type Settings } from './public_app.ts';
 import { type Identified, records_in, type Stored } from './stored_forms.ts';
+import { number_of } from './version_number.ts';
 
 interface Root extends Identified {
   name: string;
@@ -29,10 +29,12 @@ export interface PrivacyRole {
   };
 }
 
-interface BackendWorkflow extends Stored {
+export interface BackendWorkflow extends Stored {
   id?: string;
   properties?: Stored & { wf_name?: string };
 }
+
+export type Plugins = Record<string, PluginDefinition>;
 
 /** An app's definition with long keys, as far as its indexes go into it. */
 export interface Definition extends Stored {
@@ -55,88 +57,17 @@ export interface Definition extends Stored {
   plugins?: Plugins;
 }
 
-/**
- * What the app's server makes of a definition before it ships it: short keys, and indexes. What
- * backend workflows do stays there, and so do the keys of outside services and the code that plugins
- * run there.
- */
-export function ship({ plugins, ...definition }: Definition, is_for_server = false) {
-  const stored: Definition = shrink_object(is_for_server ? definition : for_phones(definition));
+/** What the app's server makes of a definition before it ships it: short keys, indexes, and the version's number. */
+export function ship(definition: Definition, is_for_server = false) {
+  const { plugins, ...app } = is_for_server ? definition : public_app(definition);
+  const stored: Definition = shrink_object(app);
+  // Of what authors still edit, each edit has a number.
+  const last_change = definition.last_change ?? number_of(definition);
   return {
-    appjson: { ...stored, _index: { id_to_path: paths_by_id(stored) } },
-    kestro_run_derived: derived(definition, plugins),
-    plugins: is_for_server ? plugins : plugins && public_plugins(plugins),
+    appjson: { ...stored, last_change, _index: { id_to_path: paths_by_id(stored) } },
+    kestro_run_derived: derived(app, plugins),
+    plugins,
   };
-}
-
-function for_phones(definition: Definition): Definition {
-  const { api, ...others } = without_keys(definition);
-  return api ? { ...others, api: without_work(api) } : others;
-}
-
-/** What somebody has to know of a backend workflow who starts it: its name, and what it is given. */
-const TOLD = [
-  ...['wf_name', 'event_name', 'parameters', 'parameter_def', 'data_type'],
-  'custom_event_data_type',
-];
-
-/** Conditions, addresses and texts of backend workflows are for nobody's eyes. */
-const without_work = (api: Record<string, BackendWorkflow>): Record<string, BackendWorkflow> =>
-  Object.fromEntries(
-    records_in(api).map(([key, { id, type, properties }]) => {
-      const told = Object.entries(properties ?? {}).filter(([name]) => TOLD.includes(name));
-      return [key, { id, type, properties: Object.fromEntries(told) }];
-    }),
-  );
-
-type Plugins = Record<string, PluginDefinition>;
-
-/** A plugin may be stored as a text. Of one that can't be read nobody knows what is secret in it. */
-function definition_of(plugin: PluginDefinition | string): PluginDefinition {
-  if (typeof plugin !== 'string') return plugin;
-  try {
-    return JSON.parse(plugin);
-  } catch {
-    return {};
-  }
-}
-
-const public_plugins = (plugins: Plugins): Plugins =>
-  Object.fromEntries(
-    Object.entries(plugins).map(([id, stored]) => {
-      const { plugin_api, plugin_actions, ...plugin } = definition_of(stored);
-      const actions = records_in(plugin_actions).map(([name, { code, ...action }]) => [
-        name,
-        { ...action, code: { client: code?.client } },
-      ]);
-      const shipped = {
-        ...plugin,
-        ...(plugin_api && public_apis({ plugin_api: plugin_api as ApiDefinition })),
-        ...(plugin_actions && { plugin_actions: Object.fromEntries(actions) }),
-      };
-      return [id, shipped as PluginDefinition];
-    }),
-  );
-
-interface Settings {
-  client_safe?: { apiconnector2_apis?: Record<string, ApiDefinition> };
-  secure?: { mobile?: { app_scheme?: string } };
-}
-
-/** Of the private settings, phones have only the one that names the app to them. */
-function without_keys<App extends Stored>(definition: App): App {
-  const { secure, client_safe, ...others } = (definition.settings ?? {}) as Settings;
-  const { apiconnector2_apis: apis } = client_safe ?? {};
-  if (!secure && !apis) return definition;
-  const { app_scheme } = secure?.mobile ?? {};
-  const settings = {
-    ...others,
-    ...(client_safe && {
-      client_safe: { ...client_safe, ...(apis && { apiconnector2_apis: public_apis(apis) }) },
-    }),
-    ...(secure && { secure: app_scheme ? { mobile: { app_scheme } } : {} }),
-  };
-  return { ...definition, settings };
 }
 
 /** Whatever has an id is found by it, but nothing inside the properties of something. */

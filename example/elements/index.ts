@@ -1,21 +1,17 @@
 import type { AppData } from '@/mobile/App';
-import { app_fonts } from '../app/look.ts';
-import { ship } from '../app/ship.ts';
-import { translation_data } from '../app/texts.ts';
-import { definition, first_view } from './definition.ts';
+import { at_address } from '../app/at_address.ts';
+import type { Stored } from '../app/stored_forms.ts';
+import { shipped } from './shipped_elements.ts';
 
 /** Opens on the view of the type, or on the list. */
-export function appData(base_url: string, type = first_view): AppData {
+export function appData(base_url: string, type?: string): AppData {
+  const data = at_address(base_url, shipped);
+  const { client_safe } = data.appjson.settings as { client_safe: Stored };
   const settings = {
-    ...(definition.settings as { client_safe: object }).client_safe,
-    initial_mobile_view: type,
+    ...client_safe,
+    initial_mobile_view: type ?? client_safe.initial_mobile_view,
     // The tab bar is no part of a view: the app has one, and here only the view about it does.
     global_tab_bar: type === 'TabBar' ? 'tab_bar' : undefined,
   };
-  return {
-    ...ship({ ...definition, settings: { client_safe: settings } }),
-    base_url,
-    translation_data,
-    app_fonts: app_fonts(base_url),
-  };
+  return { ...data, appjson: { ...data.appjson, settings: { client_safe: settings } } };
 }

@@ -3,10 +3,10 @@ import '@/mobile/index';
 import { AppRegistry, Platform, type RootTag } from 'react-native';
 import client_config from '@/client_config';
 import type { StartProperties } from '@/mobile/App';
+import { at_address } from '../app/at_address.ts';
 import { database_cipher } from '../app/cipher.ts';
-import { appData } from '../app/index.ts';
 import * as elements from '../elements/index.ts';
-import { definition } from '../served_app.ts';
+import { shipped } from '../shipped_app.ts';
 
 declare global {
   /** Start-up properties to use in place of the example's own: browser tests set them. */
@@ -23,16 +23,17 @@ const server =
   'http://localhost:8400';
 
 /** The served app; at "/elements" the views of all element types, at "/elements/Button" that one. */
-function shipped_app() {
-  const [, app, type] = Platform.OS === 'web' ? window.location.pathname.split('/') : [];
-  return app === 'elements'
-    ? elements.appData(server, type || undefined)
-    : appData(server, definition);
+function shown_app() {
+  if (Platform.OS === 'web') {
+    const [, app, type] = window.location.pathname.split('/');
+    if (app === 'elements') return elements.appData(server, type || undefined);
+  }
+  return at_address(server, shipped);
 }
 
 const initialProps = {
   ...(globalThis.example_start_properties ?? {
-    originallyBundledAppData: shipped_app(),
+    originallyBundledAppData: shown_app(),
     originallyBundledMetadata: { timestamp: 1 },
     runtimeVersion: '1',
   }),

@@ -1,6 +1,6 @@
 import type { AppData } from '@/mobile/app_data';
-import { appData } from '../app/index.ts';
-import { definition } from '../served_app.ts';
+import { at_address } from '../app/at_address.ts';
+import { shipped } from '../shipped_app.ts';
 
 const { hostname, origin, search } = window.location;
 
@@ -17,7 +17,7 @@ async function load(): Promise<AppData> {
     const elements = await import('../elements/index.ts');
     return elements.appData(origin, new URLSearchParams(search).get('view') ?? undefined);
   }
-  return appData(origin, definition);
+  return at_address(origin, shipped);
 }
 
 /** It is at work before the runtime has arrived. */
