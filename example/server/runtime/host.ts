@@ -22,6 +22,7 @@ export interface Reader {
 /** One workflow whose share the server runs, for the user of a session. */
 export interface Call extends WorkflowServerCall, Reader {
   timezone_string: string;
+  app_last_change?: string;
   push_notification_token?: { token: string; type: string };
   mobile_password_reset_token?: string;
   /** Of a backend workflow that an administrator's token has called. */

@@ -7,6 +7,8 @@ import type { Planned } from '../runtime/host.ts';
 export interface Appointment extends Planned {
   user_id?: string;
   database: string;
+  /** The number of the app's version by which it was planned. */
+  version?: string;
   /** Its own. Of those that are due at once the one with the lowest comes first. */
   number: number;
   /** What stands in one queue runs one after the other. Other queues don't wait for it. */
@@ -18,7 +20,7 @@ export interface Appointment extends Planned {
 type Answer = Omit<Planned, 'due'> & Pick<Appointment, 'queue' | 'because_of'>;
 
 type Place = Pick<Appointment, 'due' | 'number'> & { id: string };
-type Planner = Pick<Appointment, 'user_id' | 'database' | 'because_of'>;
+type Planner = Pick<Appointment, 'user_id' | 'database' | 'version' | 'because_of'>;
 
 export type Appointments = ReturnType<typeof appointments>;
 
@@ -135,7 +137,9 @@ export function appointments(store: Store) {
       planner: Planner,
     ): void {
       const id = ['recurring', planner.database, ...subject].join(' ');
-      put(id, planned && made_by(planner, planned, planner.user_id ?? id));
+      // It ends for all when its author deletes the workflow.
+      const by_newest = { ...planner, version: undefined };
+      put(id, planned && made_by(by_newest, planned, planner.user_id ?? id));
       tell();
     },
 

@@ -11,8 +11,8 @@ import { type World as Hosts, host_of, wire_to } from './workflow_host.ts';
 
 interface World extends Hosts {
   sessions: Sessions;
-  /** Of the app as its authors have left it: the version that has those data. */
-  runtime: (database: string) => Promise<AppRuntime>;
+  /** Of the app as its authors have left it, unless only the version has the workflow by which it was planned. */
+  runtime: (database: string, planned: Appointment) => Promise<AppRuntime>;
   /** Where that version has its web pages, if it has any. */
   web_home?(database: string): string | undefined;
 }
@@ -63,7 +63,7 @@ export function planned_runs(world: World) {
     const { queue, database } = appointment;
     busy.add(queue);
     try {
-      await run(await world.runtime(database), id, appointment);
+      await run(await world.runtime(database, appointment), id, appointment);
     } catch (error) {
       // A server that has ended does the rest when it is back.
       if (!is_open) return;
@@ -107,6 +107,7 @@ export function planned_runs(world: World) {
         timezone_string: time_zone,
         languages: language ? [language] : [],
         because_of,
+        app_last_change: appointment.version,
         changed_thing: () => (appointments.get(id) ?? appointment).changed,
       },
       world,

@@ -54,6 +54,8 @@ interface Run {
   page_url?: string;
   timezone_string?: string;
   languages?: string[];
+  /** The number of the version by which it runs, if that needn't be the newest. */
+  app_last_change?: string;
   /** The data triggers that have led to it. */
   because_of?: string[];
   /** Of an answer to a change. */
@@ -117,6 +119,7 @@ export function host_of(
   const planner = () => ({
     user_id: visit.signed().user_id,
     database: visit.database,
+    version: run.app_last_change,
     because_of: run.because_of,
   });
   const naming = <T>(id: string, made: T): T =>
