@@ -11,7 +11,7 @@ import { after_first_view } from './first_view';
 import { mark_branch, mark_load } from './marks';
 import { ownerError } from './native_host';
 import { views_are_in_use } from './navigation/open_views';
-import { has_newer, type Release, stored_release, update } from './ota/update';
+import { look_for_newer, type Release, stored_release, update } from './ota/update';
 import { give_up, restart, run_newest, run_shipped } from './run_app';
 import { run_code } from './run_code';
 import { has_failed } from './stage';
@@ -88,7 +88,7 @@ async function start_newest(shipped: Release, runtimeVersion: string): Promise<v
     stored = await stored_release(shipped);
   } else mark_branch('at_once');
   const running = await run_newest(shipped, stored);
-  follow_app(() => has_newer(running, runtimeVersion));
+  follow_app(look_for_newer(running, runtimeVersion));
   if (!is_always_new) after_first_view(() => void update(running, runtimeVersion));
 }
 

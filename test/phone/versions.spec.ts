@@ -21,10 +21,10 @@ test.use({ https: true });
 const typed = value('GetElement', { element_id: 'note' }, { name: 'get_data' });
 
 /** A notebook, whose every version says its number, and writes it beside each note. */
-function notebook(last_change: number): Definition {
-  const note = { 0: { key: 'text_text', value: text(typed, ` by ${last_change}`) } };
+function notebook(version: number): Definition {
+  const note = { 0: { key: 'text_text', value: text(typed, ` by ${version}`) } };
   const elements = [
-    element('Text', 'number', { text: `Version ${last_change}`, order: 1 }),
+    element('Text', 'number', { text: `Version ${version}`, order: 1 }),
     element('Input', 'note', { placeholder: 'Your note', order: 2 }),
     ...['Save', 'Fill', 'Empty', 'Pay'].map((label, at) =>
       element('Button', label, { text: label, order: 3 + at }),
@@ -54,7 +54,6 @@ function notebook(last_change: number): Definition {
   return {
     _id: 'example',
     app_version: 'live',
-    last_change,
     settings: { client_safe },
     mobile_views: by_id(notes, pay) as never,
     user_types: { note: { fields: { text_text: { display: 'text', value: 'text' } } } },
@@ -151,4 +150,47 @@ test('an app that shipped without a view opens by itself as soon as there is one
   });
   await page.goto('/index.html');
   await see_version(page, 2);
+});
+
+test('what is done by a version that the server does not know yet is kept until it does', async ({
+  page,
+  server,
+  baseURL,
+}) => {
+  server.serve(notebook(1));
+  // The app was built with a file that the server hasn't been started with.
+  const built = { ...ship(notebook(2)), base_url: baseURL ?? '', translation_data };
+  await page.addInitScript('globalThis.device_answers = { works_offline: () => true }');
+  await host_gives(page, { originallyBundledAppData: built });
+  await page.goto('/index.html');
+  await see_version(page, 2);
+  const said = page.waitForEvent('dialog').then(async (dialog) => {
+    await dialog.accept();
+    return dialog.message();
+  });
+  await page.getByPlaceholder('Your note').fill('Early');
+  await seen(page, 'Save').click();
+  expect(await said).toContain('does not know this version');
+
+  server.serve(notebook(2));
+  await page.reload();
+  const notes = `db.find('custom.note').all().map((note) => note.child('text_text').get())`;
+  await expect.poll(() => read(page, notes)).toEqual(['Early by 2']);
+});
+
+test.describe('without HTTPS', () => {
+  test.use({ https: false });
+
+  test('a browser shows what was published last, and what is published while it is open', async ({
+    page,
+    server,
+  }) => {
+    server.serve(notebook(1));
+    await page.goto('/');
+    await see_version(page, 1);
+    // By then the phone hears of others.
+    await page.waitForTimeout(2000);
+    server.serve(notebook(2));
+    await see_version(page, 2);
+  });
 });

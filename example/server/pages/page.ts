@@ -32,6 +32,8 @@ export interface WebApps {
   read_words(app: Definition, reader: Reader): ReadWords;
   /** Whether the built page has the app with it. Any other it asks the server for. */
   is_built_in(app: Definition): boolean;
+  /** What a phone runs that has just taken the served app over the air. */
+  start_on_phone(address: URL): Promise<object>;
   /** What the page is called now that had the name before. */
   page_name_now(app: Definition, name: string): string | undefined;
 }
@@ -48,7 +50,7 @@ export async function page(
   const address = new URL(request.url);
   const host = app_named(address.hostname);
   const is_phone = PHONE.test(pathname);
-  const as_phone = () => built_file(is_phone ? '/index.html' : pathname, request);
+  const as_phone = () => (is_phone ? phone(request, address, apps) : built_file(pathname, request));
   if (host === undefined && address.origin !== apps.home) return as_phone();
   const app = apps.app(host, address);
   const names = records_in(app.pages).map(([, one]) => one.name);
@@ -76,6 +78,19 @@ export async function page(
   // Search engines forget a page that is gone.
   const status = is_known ? 200 : 404;
   return packed_document(text, request, { status, headers: document.headers });
+}
+
+/** A browser opens the served app as it is now: without HTTPS nothing comes to it over the air. */
+async function phone(request: Request, address: URL, apps: WebApps): Promise<Response | undefined> {
+  const document = await built_file('/index.html', request);
+  const shows_elements = address.pathname.startsWith('/elements');
+  if (!document || shows_elements || apps.is_built_in(apps.app(undefined, address)))
+    return document;
+  const properties = JSON.stringify(await apps.start_on_phone(address)).replaceAll('<', '\\u003c');
+  // Whoever has set them before the page means others.
+  const script = `<script>globalThis.example_start_properties ??= ${properties}</script>`;
+  const text = (await document.text()).replace('</head>', () => `${script}</head>`);
+  return packed_document(text, request, { status: 200, headers: document.headers });
 }
 
 /** The document, with what the page says of itself, and names what else the browser has to load for it. */

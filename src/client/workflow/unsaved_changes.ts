@@ -103,7 +103,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
   const take_reply = (error: unknown, reply?: Reply) => {
     unanswered_changes.delete(things);
     if (error != null) note_failed_calls(body);
-    if (key) forget(key);
+    if (key && !comes_again(error)) forget(key);
     cb(error, reply);
   };
   or_throw().location.post(uri, body, take_reply, {
@@ -157,7 +157,7 @@ function resend(key: string, kept: KeptRequest): void {
   workflow.all_server_completed.add_promise(answered);
   workflow.all_changes_saved.add_promise(answered);
   answered.callback((error, reply) => {
-    forget(key);
+    if (!comes_again(error)) forget(key);
     db.unanswered_changes.delete(changed);
     const failure = error ?? take_reply(request, reply, edits);
     if (error != null) {
@@ -173,6 +173,9 @@ function resend(key: string, kept: KeptRequest): void {
   const options = { fiber_id, changes_data: true, is_kept: true, waits_for, renew_body } as const;
   location.post(uri, request, answered.make_cb(), options);
 }
+
+/** The server doesn't know the version of the app yet that runs here: the next start asks it again. */
+const comes_again = (error: unknown) => (error as Error | null)?.message === 'BAD_REVISION';
 
 /** The server has refused the whole request of these calls, and may never have heard of them. */
 const failed_calls = new Set<string>();

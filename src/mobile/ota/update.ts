@@ -21,14 +21,17 @@ export async function stored_release(shipped: Release): Promise<Release | undefi
   return stored ? { data: stored.fsAppData, metadata: stored.fsMetadata } : undefined;
 }
 
-/** Whether the device has newer app data than these, once the server was asked. Never rejected. */
-export async function has_newer(
-  { data, metadata }: Release,
-  runtimeVersion: string,
-): Promise<boolean> {
-  await loadNewUserAsset(data, metadata, runtimeVersion, data.base_url).catch(log);
-  const { timestamp } = await getRuntimeMetadata(metadata);
-  return Number(timestamp) > Number(metadata.timestamp);
+/**
+ * Gives what asks the server for newer app data, and tells whether the device has some then. It is never
+ * rejected. Nothing where none can come, as in a browser without HTTPS, whose page has the newest.
+ */
+export function look_for_newer({ data, metadata }: Release, runtimeVersion: string) {
+  if (data.base_url.startsWith('http:')) return undefined;
+  return async (): Promise<boolean> => {
+    await loadNewUserAsset(data, metadata, runtimeVersion, data.base_url).catch(log);
+    const { timestamp } = await getRuntimeMetadata(metadata);
+    return Number(timestamp) > Number(metadata.timestamp);
+  };
 }
 
 /** Asks the server for newer app data and stores it for the next start. Never rejected. */
@@ -39,7 +42,10 @@ export async function update(current: Release, runtimeVersion: string): Promise<
     mark_load('loadNewAppMetadataStart');
     const newest = await loadNewAppMetadata(...known, data.base_url);
     mark_load('loadNewAppMetadataEnd');
-    if (Number(newest.timestamp) <= Number(metadata.timestamp)) {
+    // What shipped with the app may have been published since.
+    const { last_change } = data.appjson;
+    const is_running = last_change && String(newest.last_change) === String(last_change);
+    if (is_running || Number(newest.timestamp) <= Number(metadata.timestamp)) {
       mark_branch('nothing_newer');
       return;
     }
