@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { definition } from '../example/app/definition.ts';
 import { ship } from '../example/app/ship.ts';
 import { translation_data } from '../example/app/texts.ts';
+import { number_of } from '../example/app/version_number.ts';
 import type { AppData, StartProperties } from '../src/mobile/App.tsx';
 
 /** App data of the example whose first view has this name; `settings` are its public ones. */
@@ -16,6 +17,8 @@ export function app_data(
     ...definition,
     mobile_views: { ...views, home: { ...home, id: 'home', name } },
     settings: { client_safe: { ...client_safe, ...settings } },
+    // It is the example for the server, too.
+    last_change: number_of(definition),
   };
   return { ...ship(named), base_url, translation_data, ...more };
 }

@@ -92,7 +92,6 @@ export function serve(server: RunningServer, app: App) {
   const definition = {
     _id: 'small-app',
     app_version: 'live',
-    last_change: 1,
     settings: { client_safe, ...(secrets && { secure: secrets }) },
     pages: by_id(...pages) as never,
     mobile_views: by_id(...views) as never,

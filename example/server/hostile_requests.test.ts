@@ -8,6 +8,7 @@ import { NotificationTopic, SearchNotificationTopic } from '../../src/constants/
 import { encipher } from '../../test/encipher.ts';
 import { call } from '../../test/server_world.ts';
 import { definition } from '../app/definition.ts';
+import { number_of } from '../app/version_number.ts';
 import { read_request } from './incoming.ts';
 import { startServer } from './server.ts';
 
@@ -77,7 +78,7 @@ const bodies: Record<string, object> = {
     calls: [call(item_id, { page_id: view, element_id: view })],
     wait_for: [],
     timezone_string: 'UTC',
-    app_last_change: String(definition.last_change),
+    app_last_change: String(number_of(definition)),
   },
   '/apiservice/doapicallfromserver': {
     service_name: 'catalogue',
@@ -91,7 +92,7 @@ const bodies: Record<string, object> = {
       page_id: view,
     },
     serialized_context: { client_state: { values: {}, element_state: {}, other_data: {} } },
-    app_last_change: String(definition.last_change),
+    app_last_change: String(number_of(definition)),
   },
   '/fileupload/getpresignedurls': {
     file_names: ['a'],

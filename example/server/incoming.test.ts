@@ -65,9 +65,12 @@ test('behind a proxy mails lead to where phones find the server, and a new versi
   });
   expect(server.mails).toMatchObject([{ subject: 'https://shop.example/' }]);
 
-  server.serve({ ...app, last_change: 2 });
+  server.serve({ ...app, note: 2 });
   const newest = `${server.url}/api/1.1/mobile/app-metadata?currentTimestamp=1`;
-  expect(await (await fetch(newest)).json()).toEqual({ timestamp: expect.any(Number) });
+  expect(await (await fetch(newest)).json()).toEqual({
+    timestamp: expect.any(Number),
+    last_change: expect.any(Number),
+  });
 });
 
 test('pages are shown in frames of their own site, or of all when the author allows it', async () => {

@@ -135,7 +135,11 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     session: (user_id) => world.sessions.open(user_id, world.url()),
     author: world.author,
     upload_token: () => world.accounts.make_token({ kind: 'upload' }, 60 * 60_000),
-    serve: world.versions.publish,
+    serve(definition) {
+      world.versions.publish(definition);
+      // Whoever calls this has phones with the same definition.
+      world.versions.fetched();
+    },
     async end() {
       server.close();
       const is_done = Promise.all([world.stop(), ...answers]);

@@ -1,7 +1,8 @@
 import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import { definition as example } from '../app/definition.ts';
 import type { Definition } from '../app/ship.ts';
-import { definition as element_types } from '../elements/definition.ts';
+import { numbered } from '../app/version_number.ts';
+import { definition as elements } from '../elements/definition.ts';
 import { account_pages } from './accounts/account_pages.ts';
 import { accounts } from './accounts/accounts.ts';
 import { device_routes, devices } from './accounts/devices.ts';
@@ -10,7 +11,7 @@ import { sessions } from './accounts/sessions.ts';
 import { user_routes } from './accounts/user.ts';
 import { web_address } from './addresses.ts';
 import type { Routes } from './answer.ts';
-import { app_data_routes } from './authors/app_data.ts';
+import { app_data_routes, start_on_phone } from './authors/app_data.ts';
 import { authors } from './authors/authors.ts';
 import { with_current_rights } from './authors/current_rights.ts';
 import { editor_routes } from './authors/editor.ts';
@@ -39,7 +40,7 @@ import { with_private_settings } from './private_settings.ts';
 import { open_runtime } from './runtime.ts';
 import { place_routes } from './services/places.ts';
 import { database_at } from './visit.ts';
-import { appointments } from './workflows/appointments.ts';
+import { type Appointment, appointments } from './workflows/appointments.ts';
 import { call_storage } from './workflows/call_storage.ts';
 import { called_workflow_routes } from './workflows/called_workflows.ts';
 import { data_triggers } from './workflows/data_triggers.ts';
@@ -61,6 +62,9 @@ export interface WorldOptions {
   services?: string[];
 }
 
+/** The views of all element types, an app beside the served one. */
+const element_types = numbered(elements);
+
 /** Where the server and its catalogue are. They know it once they listen. */
 interface Place {
   url: string;
@@ -75,7 +79,7 @@ export async function open_world(options: WorldOptions, place: Place) {
   const ordered = misbehaviour();
   const store = open_store(options.store);
   const versions = app_versions(store, app);
-  const edited_versions = editor_versions(store, versions, app);
+  const edited_versions = editor_versions(store, versions);
   const test = test_version(versions, edited_versions);
   const own_accounts = accounts(store);
   const factors = second_factors(store, own_accounts);
@@ -164,14 +168,11 @@ export async function open_world(options: WorldOptions, place: Place) {
       const app = versions.with_page(page_id) ?? with_page(page_id, test.definition);
       return app && web_home(app);
     },
-    runtime: async (last_change, view_id, database) =>
+    runtime: async (last_change, database) =>
       open(
         database === 'test'
           ? test.definition
-          : with_current_rights(
-              versions.running(last_change, view_id, element_types),
-              versions.definition,
-            ),
+          : with_current_rights(versions.running(last_change, element_types), versions.definition),
       ),
   };
   /** Has to be done before anything is asked of the version of the app that has these data. */
@@ -188,9 +189,11 @@ export async function open_world(options: WorldOptions, place: Place) {
       const app = definition_of(database);
       return Object.keys(app.pages ?? {}).length ? web_home(app) : undefined;
     },
-    async runtime(database: string) {
+    async runtime(database: string, planned?: Appointment) {
       await ready(database);
-      return open(definition_of(database));
+      const newest = definition_of(database);
+      if (!planned || database === 'test') return open(newest);
+      return open(with_current_rights(versions.with_workflow(planned), newest));
     },
   };
   const planned = planned_runs(backend);
@@ -222,7 +225,10 @@ export async function open_world(options: WorldOptions, place: Place) {
       // Under any other name the page shows the served app.
       return all.findLast(({ _id }) => _id === name) ?? versions.definition;
     },
-    is_built_in: (shown) => shown === app || shown === element_types,
+    is_built_in: ({ app_version, last_change }) =>
+      app_version === app.app_version &&
+      [versions.shipped, element_types].some((one) => one.last_change === last_change),
+    start_on_phone: ({ origin }) => start_on_phone(versions, origin),
     read_words: page_words(open, ask),
     page_name_now: versions.page_name_now,
   };

@@ -123,7 +123,6 @@ test('an author reads and edits the app, others hear of it, and phones get what 
 
   await change('live', ['mobile_views', 'home', '%nm'], 'Start');
   expect(await over_the_air()).toMatchObject({
-    last_change: 2,
     mobile_views: { home: { '%nm': 'Start' } },
     plugins: JSON.parse(JSON.stringify(ship(definition).plugins)),
   });
@@ -135,9 +134,13 @@ test('an author reads and edits the app, others hear of it, and phones get what 
   expect(await load('live', 'mobile_views', 'home', '%nm')).toMatchObject({ data: 'Start' });
 
   server.serve({ ...definition, styles: {} });
-  expect(await news('test', 3)).toMatchObject([{ path: [], last_change: 4, action: 'overwrite' }]);
-  expect(await load('test', '%p3')).toEqual({ data: stored['%p3'], last_change: 4 });
-  expect(await load('live', 'styles')).toEqual({ data: {}, last_change: 1 });
+  // What nobody has published stays on top.
+  expect(await news('test', 3)).toMatchObject([
+    { path: [], last_change: 4, action: 'overwrite' },
+    { path: ['settings'], last_change: 5 },
+  ]);
+  expect(await load('test', '%p3')).toEqual({ data: stored['%p3'], last_change: 5 });
+  expect(await load('live', 'styles')).toEqual({ data: {}, last_change: 3 });
 
   cookie = server.session('a reader');
   await expect(load('test', 'settings')).rejects.toBeInstanceOf(Unauthorized);

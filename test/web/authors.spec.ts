@@ -21,7 +21,6 @@ const title = element('Text', 'title', { text: 'To do', order: 1 }, { style: 'Te
 const definition = {
   _id: 'example',
   app_version: 'live',
-  last_change: 1,
   settings: {
     client_safe: {
       kestro_version: 30,

@@ -290,7 +290,7 @@ test('a page tells of a newer version of its app, and loads it when its reader w
   await told;
   const news = page.getByRole('button', { name: 'new version' });
   await expect(news).toHaveCount(0);
-  server.serve({ _id: 'small-app', app_version: 'live', last_change: 2, settings });
+  server.serve({ _id: 'small-app', app_version: 'live', settings });
   await expect(page.getByText('a page')).toBeVisible();
   const loaded = page.waitForEvent('load');
   await news.click();

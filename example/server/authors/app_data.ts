@@ -33,8 +33,8 @@ const API = '/api/1.1/mobile/';
 const FOLDER = new RegExp(`${API}.*`);
 
 /**
- * Newer app data over the air: the app as its author has published it, for hosts of every kind, or a
- * package that "POST /publish" has taken from tests as JSON. `home` is where the served app has its web pages, if
+ * Newer app data over the air: a package that "POST /publish" has taken from tests as JSON, or the app as its
+ * author has published it, for hosts of every kind. `home` is where the served app has its web pages, if
  * not at the host with its name.
  */
 export function app_data_routes(versions: Versions, test: Test, home?: string): Routes {
@@ -45,20 +45,16 @@ export function app_data_routes(versions: Versions, test: Test, home?: string): 
     // Each app has an address of its own.
     const is_its_own = address.origin === home || address.hostname.startsWith(`${definition._id}.`);
     if (!is_its_own) return undefined;
-    if (database_at(address.href) === 'test') {
-      return {
-        metadata: { timestamp: test.edited() },
-        take: () => ship_app(test.definition, address.href.replace(FOLDER, '')),
-      };
-    }
-    if (!published) return undefined;
-    return {
-      metadata: { timestamp: published },
+    const offer = (app: Definition, timestamp: number, taken?: () => void): Offer => ({
+      metadata: { timestamp, last_change: app.last_change },
       take() {
-        versions.fetched();
-        return ship_app(definition, address.href.replace(FOLDER, ''));
+        taken?.();
+        return ship_app(app, address.href.replace(FOLDER, ''));
       },
-    };
+    });
+    return database_at(address.href) === 'test'
+      ? offer(test.definition, test.edited())
+      : offer(definition, published, versions.fetched);
   }
   function packaged(address: URL): Offer | undefined {
     const found = packages.get(address.searchParams.get('runtimeVersion') ?? '');
@@ -68,9 +64,7 @@ export function app_data_routes(versions: Versions, test: Test, home?: string): 
   /** Answers with the newest, or says why there is nothing to take. */
   const newest = (answer: (offer: Offer) => unknown) => async (request: Request) => {
     const address = new URL(request.url);
-    const [offer] = [published(address), packaged(address)]
-      .filter((one) => one !== undefined)
-      .sort((a, b) => Number(b.metadata.timestamp) - Number(a.metadata.timestamp));
+    const offer = packaged(address) ?? published(address);
     if (!offer) return Response.json('NO_BUNDLE');
     const known = Number(address.searchParams.get('currentTimestamp'));
     const is_known = known >= Number(offer.metadata.timestamp);
@@ -88,5 +82,16 @@ export function app_data_routes(versions: Versions, test: Test, home?: string): 
       jsonAsset: await take(),
       jsonMetadata: metadata,
     })),
+  };
+}
+
+/** What a phone starts with that has just taken the newest. */
+export async function start_on_phone(versions: Versions, base_url: string) {
+  const { definition, published } = versions.newest();
+  versions.fetched();
+  return {
+    originallyBundledAppData: await ship_app(definition, base_url),
+    originallyBundledMetadata: { timestamp: published },
+    runtimeVersion: '1',
   };
 }

@@ -4,17 +4,16 @@ import { type Path, piece_at, value_at } from './editor_places.ts';
 import { editor_versions } from './editor_versions.ts';
 import { app_versions } from './versions.ts';
 
-const shop = (motto: string) => ({
+const shop = (motto: string, more = {}) => ({
   _id: 'shop',
   app_version: 'live',
-  last_change: 7,
-  settings: { motto, secure: { token: 'secret' } },
+  settings: { motto, secure: { token: 'secret' }, ...more },
 });
 
 /** As it is after a restart: the store is all that is left. */
-async function start(store: Store, motto: string) {
-  const served = app_versions(store, shop(motto));
-  const edited = editor_versions(store, served, shop(motto));
+async function start(store: Store, motto: string, more = {}) {
+  const served = app_versions(store, shop(motto, more));
+  const edited = editor_versions(store, served);
   await edited.ready();
   const read = (name: 'test' | 'live', ...path: string[]) =>
     value_at(edited.version(name).stored, path);
@@ -30,7 +29,7 @@ test('half an edit keeps nobody from opening the editor again', async () => {
     { path: ['_id'], data: 'other' },
   ]);
   expect(first.served.definition._id).toBe('shop');
-  first.served.publish({ ...first.served.definition, last_change: 20 });
+  first.served.publish({ ...first.served.definition, note: 20 });
   const second = await start(store, 'Shop');
   expect(second.read('live', 'user_types')).toEqual({ order: null });
   second.edited.change('live', [{ path: ['user_types', 'order'], data: { '%d': 'Order' } }]);
@@ -106,7 +105,7 @@ test.each<[string, string[], Path, unknown, string[]]>([
   },
 );
 
-test('edits outlive a restart, but not the app that they were made in', async () => {
+test('edits outlive a restart, and each has its own number', async () => {
   const store = open_store();
   const first = await start(store, 'Shop');
   first.edited.change('test', [{ path: ['settings', 'motto'], data: 'Draft' }]);
@@ -125,17 +124,31 @@ test('edits outlive a restart, but not the app that they were made in', async ()
 
   const second = await start(store, 'Shop');
   expect(second.read('test', 'settings')).toEqual({ motto: 'Draft', secure: { token: 'secret' } });
-  expect(second.served.definition).toMatchObject({ last_change: 8, settings: { motto: 'Store' } });
-  expect(second.edited.version('test').last_change).toBe(8);
+  expect(second.served.definition).toMatchObject({ settings: { motto: 'Store' } });
+  expect(second.edited.version('test').last_change).toBe(2);
+});
 
-  // Its makers have changed the app itself.
-  const third = await start(store, 'New shop');
-  expect(third.served.definition.settings).toMatchObject({ motto: 'New shop' });
-  expect(third.read('live', 'last_change')).toBe(7);
-  expect(third.read('test', 'settings', 'motto')).toBe('New shop');
-  expect(third.edited.version('test').since(8)).toMatchObject([
-    { path: [], action: 'overwrite', last_change: 9 },
-  ]);
+test('a changed file takes the place of what was published, and leaves what was not', async () => {
+  const store = open_store();
+  const { edited } = await start(store, 'Shop', { colour: 'red', size: 1 });
+  const write = (name: 'test' | 'live', key: string, data: unknown) =>
+    edited.change(name, [{ path: ['settings', key], data }]);
+  for (const name of ['test', 'live'] as const) write(name, 'motto', 'Published');
+  write('test', 'size', 2);
+  write('test', 'secure', null);
+
+  const changed = await start(store, 'New shop', { colour: 'blue', size: 1 });
+  expect(changed.served.definition.settings).toMatchObject({ motto: 'New shop', colour: 'blue' });
+  expect(changed.read('live', 'settings', 'motto')).toBe('New shop');
+  expect(changed.read('test', 'settings')).toEqual({ motto: 'New shop', colour: 'blue', size: 2 });
+  const [news] = changed.edited.version('test').since(4);
+  expect(news).toMatchObject({ path: [], action: 'overwrite', last_change: 5 });
+
+  // Its owner goes back, and no number comes twice.
+  const back = await start(store, 'Shop', { colour: 'red', size: 1 });
+  expect(back.read('test', 'settings')).toEqual({ motto: 'Shop', colour: 'red', size: 2 });
+  expect(back.edited.version('test').last_change).toBeGreaterThan(5);
+  expect(back.edited.version('live').last_change).toBeGreaterThan(3);
 });
 
 test('large pages come one by one, but not the thousands of words of an index', () => {

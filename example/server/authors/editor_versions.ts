@@ -5,6 +5,7 @@ import type { Store } from '../data/store.ts';
 import { app_forms } from '../runtime.ts';
 import { after, type Change, EditedVersion, type Numbered } from './edited_version.ts';
 import { hash_of, type Path, type Stored, value_at, with_value } from './editor_places.ts';
+import { with_edits } from './unpublished_edits.ts';
 import type { Versions } from './versions.ts';
 
 /** "test" is where the authors work, "live" is what phones run. */
@@ -15,6 +16,8 @@ export const is_version = (name: string): name is VersionName =>
   (NAMES as readonly string[]).includes(name);
 
 const NAMES_OF_APP = ['_id', 'app_version'];
+/** Each version has its own. */
+const NUMBERS = ['last_change', 'last_change_date'];
 
 const PLUGINS = 'plugins';
 
@@ -45,19 +48,22 @@ type Listener = (name: VersionName, places: readonly Path[]) => void;
 export type EditorVersions = ReturnType<typeof editor_versions>;
 
 /**
- * What authors edit. Both versions begin as the definition that is served, when the first editor asks,
- * and begin anew when another app takes its place. An edit of "live" is published at once.
+ * What authors edit. Both versions begin as the definition that is served, when the first editor asks. An edit of
+ * "live" is published at once. When something else is published, as a changed file is, that is "live" from then on,
+ * and "test" has on top of it what nobody has published yet.
  */
-export function editor_versions(store: Store, served: Versions, shipped: Definition) {
+export function editor_versions(store: Store, served: Versions) {
   /** As the definition was before its edits. */
   const sources = store.kept<Definition>('edited app');
   const changes = store.kept<Change>('app edit');
+  /** They only rise: whoever has one knows which edits he has. Phones have numbers of another kind. */
   const numbers = store.kept<Numbered>('last app edit');
-  /** By their hashes: the definitions that the edits belong to. */
+  /** By its hash: the definition that is "live". */
   const known = store.kept<string>('edited app is');
   const open = new Map<VersionName, EditedVersion>();
   const listeners: Listener[] = [];
   let forms: Awaited<ReturnType<typeof app_forms>>;
+  let live: Definition | undefined;
 
   const key_of = (name: VersionName, { last_change }: Numbered) =>
     `${name} ${String(last_change).padStart(16, '0')}`;
@@ -68,32 +74,62 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
     numbers.put(name, { last_change, last_change_date });
   }
 
-  const know = (definition: Definition) => known.put('served', hash_of(definition));
-  const is_known = () => known.get('served') === hash_of(served.definition);
+  /** All of them, or none. */
+  function together(write: () => void): void {
+    try {
+      store.together(write);
+    } catch (error) {
+      open.clear();
+      throw error;
+    }
+  }
 
-  function begin(): void {
-    const { definition } = served;
-    const first = {
-      last_change: Number(definition.last_change) || 0,
-      last_change_date: Date.now(),
-    };
-    store.together(() => {
-      for (const name of NAMES) {
-        for (const [key] of changes.under(`${name} `)) changes.drop(key);
-        const last = numbers.get(name);
-        sources.put(name, definition);
-        numbers.put(name, first);
-        // Phones, too, follow the number of "live": it has to stay the one that they have.
-        if (name === 'live' || !last) continue;
-        const newest = last.last_change > first.last_change ? last : first;
-        keep(name, { path: [], data: null, ...after(newest), action: 'overwrite' });
+  function know(definition: Definition): void {
+    known.put('served', hash_of(definition));
+    store.when_it_stays(() => {
+      live = definition;
+    });
+  }
+
+  function begin(name: VersionName, definition: Definition): EditedVersion {
+    const last = numbers.get(name) ?? { last_change: 0, last_change_date: 0 };
+    for (const [key] of changes.under(`${name} `)) changes.drop(key);
+    sources.put(name, definition);
+    keep(name, { path: [], data: null, ...after(last), action: 'overwrite' });
+    open.delete(name);
+    return version(name);
+  }
+
+  /** Something else is served than what was edited here. */
+  function take(definition: Definition): void {
+    const is_same_app = sources.get('live')?._id === definition._id;
+    const [before, edited] = is_same_app ? [version('live').stored, version('test').stored] : [];
+    together(() => {
+      const { stored } = begin('live', definition);
+      const test = begin('test', definition);
+      const made = is_same_app ? with_edits(before, edited, stored) : stored;
+      for (const key of Object.keys({ ...(stored as object), ...(made as object) })) {
+        const [now, own] = [stored, made].map((value) => value_at(value, [key]));
+        if (!NUMBERS.includes(key) && !isDeepStrictEqual(now, own)) {
+          keep('test', test.change([key], own));
+        }
       }
       know(definition);
-      known.put('shipped', hash_of(shipped));
     });
-    open.clear();
     for (const tell of listeners) tell('test', [[]]);
   }
+
+  async function ready(): Promise<void> {
+    forms = await app_forms();
+    const { definition } = served;
+    if (live === definition) return;
+    if (known.get('served') === hash_of(definition)) live = definition;
+    else take(definition);
+  }
+  /** Open editors hear of what was published elsewhere. Who edits next tries again what fails here. */
+  const follow = () => void (numbers.get('live') && ready().catch(() => {}));
+  served.on_publish(follow);
+  follow();
 
   function open_version(name: VersionName): EditedVersion {
     const all = changes.under(`${name} `).map(([, change]) => change);
@@ -101,18 +137,6 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
     const first = all[0] ? { ...all[0], last_change: all[0].last_change - 1 } : numbers.get(name);
     return new EditedVersion(forms.stored(source), first as Numbered, all);
   }
-
-  if (numbers.get('live')) {
-    const is_edited = changes.under('live ').length > 0;
-    // The app was changed in its files: what the editor has made of the older one gives way.
-    if (is_edited && is_known() && known.get('shipped') !== hash_of(shipped)) {
-      served.publish(shipped);
-    }
-    if (!is_known()) begin();
-  }
-  served.on_publish(() => {
-    if (numbers.get('live') && !is_known()) begin();
-  });
 
   function version(name: VersionName): EditedVersion {
     const found = open.get(name) ?? open_version(name);
@@ -169,35 +193,25 @@ export function editor_versions(store: Store, served: Versions, shipped: Definit
 
   return {
     /** Has to be done before a version is asked for. */
-    async ready(): Promise<void> {
-      forms ??= await app_forms();
-      if (!numbers.get('live')) begin();
-    },
+    ready,
     version,
     definition: (name: VersionName): Definition => definition_of(name, version(name)),
     newest: (name: VersionName): Numbered | undefined => numbers.get(name),
     on_change: (listener: Listener) => void listeners.push(listener),
 
-    /** All of them, or none. */
     change(name: VersionName, edits: readonly Edit[]): void {
       const edited = version(name);
-      try {
-        store.together(() => {
-          for (const { path, data, steps_before } of edits) {
-            const has_to_go = is_rest(edited, path);
-            keep(name, edited.change(path, with_known_type(edited, path, data), steps_before));
-            if (has_to_go) keep(name, edited.change(path.slice(0, 2), null));
-          }
-          keep_names(name, edited);
-          if (name !== 'live') return;
-          const definition = definition_of(name, edited);
-          know(definition);
-          served.publish(definition);
-        });
-      } catch (error) {
-        open.delete(name);
-        throw error;
-      }
+      together(() => {
+        for (const { path, data, steps_before } of edits) {
+          const has_to_go = is_rest(edited, path);
+          keep(name, edited.change(path, with_known_type(edited, path, data), steps_before));
+          if (has_to_go) keep(name, edited.change(path.slice(0, 2), null));
+        }
+        keep_names(name, edited);
+        if (name !== 'live') return;
+        served.publish(definition_of(name, edited));
+        know(served.definition);
+      });
       const places = edits.map(({ path }) => path);
       for (const tell of listeners) tell(name, places);
     },

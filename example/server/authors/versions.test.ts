@@ -1,21 +1,23 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { numbered } from '../../app/version_number.ts';
 import { open_store, type Store } from '../data/store.ts';
 import { app_versions, change_of, type Versions } from './versions.ts';
 
-const app = (last_change: number, _id = 'shop') => ({ _id, app_version: 'live', last_change });
+const app = (title: number) => ({ _id: 'shop', app_version: 'live', title });
+const name_of = (title: number) => change_of(numbered(app(title)));
 const DAY = 24 * 60 * 60_000;
 
 function publish(versions: Versions, from: number, to = from, is_fetched = true): void {
-  for (let change = from; change <= to; change++) {
-    versions.publish(app(change));
+  for (let title = from; title <= to; title++) {
+    versions.publish(app(title));
     if (is_fetched) versions.fetched();
   }
 }
 /** By which of these versions phones may still run. */
 const running = (versions: Versions, to: number) =>
-  Array.from({ length: to }, (_, at) => at + 1).filter((change) => {
+  Array.from({ length: to }, (_, at) => at + 1).filter((title) => {
     try {
-      return versions.running(String(change)).last_change === change;
+      return versions.running(name_of(title)).title === title;
     } catch {
       return false;
     }
@@ -34,38 +36,58 @@ test('versions that phones have run are kept for a year, and the one that shippe
   publish(versions, 31, 40);
   const fetched = [1, 2, 3, 4, 31, 32, 33, 34, 35, 36, 37, 38, 39, 40];
   expect(running(versions, 40)).toEqual(fetched);
-  expect(() => versions.running('5')).toThrow('BAD_REVISION');
+  expect(() => versions.running(name_of(5))).toThrow('BAD_REVISION');
   // Only the last are at hand for all that looks through them.
-  expect(versions.all()).toHaveLength(12);
-  expect(versions.running('3')).toBe(versions.running('3'));
+  expect(versions.all()).toHaveLength(11);
+  expect(versions.running(name_of(3))).toBe(versions.running(name_of(3)));
 
   const restarted = app_versions(store, app(1));
-  expect(restarted.definition).toEqual(app(40));
+  expect(restarted.definition).toMatchObject(app(40));
   expect(running(restarted, 40)).toEqual(fetched);
   vi.setSystemTime(Date.now() + 6 * DAY);
   publish(restarted, 41);
   vi.setSystemTime(Date.now() + 2 * DAY);
   expect(running(restarted, 41)).toEqual([...fetched, 41]);
-  expect(restarted.all().map(change_of)).toEqual(['1', '40', '41']);
+  expect(restarted.all().map(({ title }) => title)).toEqual([40, 41]);
   vi.setSystemTime(Date.now() + 366 * DAY);
   publish(restarted, 42);
   expect(running(restarted, 42)).toEqual([1, 40, 41, 42]);
+  // Phones are built with the first one to this day.
+  expect(running(app_versions(store, app(43)), 43)).toEqual([1, 40, 41, 42, 43]);
 });
 
-test('a web page runs its own app, also when a view of another has the same id', () => {
-  const versions = app_versions(open_store(), {
-    ...app(1, 'library'),
-    mobile_views: { home: { id: 'home', name: 'Home' } },
-  });
-  versions.publish({ ...app(1), pages: { home: { id: 'home', name: 'index' } } });
-  expect(versions.running('1', 'home')._id).toBe('shop');
-});
-
-test('phones of the app that the server was started with before go on', () => {
+test('to start with a changed file is to publish it, and an unchanged one takes back nothing', () => {
   const store = open_store();
   app_versions(store, app(1));
-  app_versions(store, app(2));
-  const versions = app_versions(store, app(2));
-  expect(versions.definition).toEqual(app(2));
-  expect(running(versions, 3)).toEqual([1, 2]);
+  const edited = app_versions(store, app(1));
+  publish(edited, 2, 2, false);
+  expect(app_versions(store, app(1)).definition).toMatchObject(app(2));
+  const secure = { token: 'renewed' };
+  const renewed = app_versions(store, { ...app(1), settings: { secure } });
+  expect(renewed.definition).toMatchObject({ ...app(1), settings: { secure } });
+});
+
+test('a number tells nothing of what only the server has, and what somebody has typed is none', () => {
+  const shop = { ...app(1), settings: { secure: { token: 'a' } } };
+  const other = { last_change: 7, ...app(1), settings: { secure: { token: 'b' } } };
+  expect(numbered(shop).last_change).toBe(numbered(other).last_change);
+  expect(name_of(1)).not.toBe(name_of(2));
+});
+
+test('a store from before versions had numbers of their own still knows those of its phones', () => {
+  const former = (title: number, last_change: number) => ({ ...app(title), last_change });
+  const store = open_store();
+  store.kept('shipped').put('app', former(1, 1));
+  const versions = app_versions(store, app(1));
+  expect(versions.running('1').title).toBe(1);
+  expect(versions.definition.last_change).toBe(numbered(app(1)).last_change);
+
+  const edited = open_store();
+  edited.kept('shipped').put('app', former(1, 1));
+  const published = Date.now();
+  edited.kept('version').put(String(published), { definition: former(2, 8), published });
+  expect(app_versions(edited, app(1)).definition).toEqual(former(2, 8));
+  const changed = app_versions(edited, app(3));
+  expect(changed.definition.title).toBe(3);
+  expect(changed.running('1').title).toBe(1);
 });

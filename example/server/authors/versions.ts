@@ -1,13 +1,15 @@
+import { isDeepStrictEqual } from 'node:util';
 import { gunzipSync, gzipSync } from 'node:zlib';
 import type { Definition } from '../../app/ship.ts';
 import { records_in } from '../../app/stored_forms.ts';
-import { A_MONTH, type Store } from '../data/store.ts';
+import { numbered } from '../../app/version_number.ts';
+import type { Store } from '../data/store.ts';
 import { page_names } from '../pages/page_names.ts';
 import { Refusal } from '../refusal.ts';
 
 interface Version {
   definition: Definition;
-  /** Milliseconds since the epoch; 0 for what ships with the app. */
+  /** Milliseconds since the epoch. */
   published: number;
   /** Phones run it. */
   is_fetched?: boolean;
@@ -22,28 +24,34 @@ const A_WEEK = 7 * 24 * 60 * 60_000;
 /** So long a phone stays signed in. */
 const A_YEAR = 365 * 24 * 60 * 60_000;
 
+/** Told to whoever runs a version that nobody has published here. His phone keeps what he has done. */
+const UNKNOWN_VERSION =
+  'The server does not know this version of the app. Please close the app, and open it again later.';
+
 /**
- * The app as its author has left it, and how it was before. A phone goes on with the definition that
- * it has until it restarts, and the server's share of its workflows has to be of the same one. So
- * the last that phones have fetched are at hand for a while, and for good the one that ships with the
- * app; the others are put by. Who sees what is always for the newest to say.
+ * The app as its author has left it, and how it was before. Whoever starts the server with a changed file
+ * publishes that, as the editor does with what was edited.
+ *
+ * A phone goes on with the version that it has until it restarts, and the server's share of its workflows has
+ * to be of the same one. So the last that phones have are at hand for a while, and the others are put by. Who
+ * sees what is always for the newest to say.
  */
-export function app_versions(store: Store, shipped: Definition) {
+export function app_versions(store: Store, file: Definition) {
+  // As it comes out of the store again.
+  const shipped = numbered(JSON.parse(JSON.stringify(file)));
   const kept = store.kept<Version>('version');
   /** The newest is the last one. */
-  let versions: Version[] = [
-    { definition: shipped, published: 0 },
-    ...kept.under('').map(([, version]) => version),
-  ];
+  let versions = kept.under('').map(([, version]) => version);
   const put_by = old_versions(store);
-  const former = former_apps(store, shipped, put_by);
   const names = page_names(store);
-  if (former[0]) names.follow(former[0], shipped);
   const listeners: Array<(newest: Version) => void> = [];
   const newest = () => versions.at(-1) as Version;
   const save = (version: Version) => kept.put(String(version.published), version);
 
-  function keep(chosen: Version[]): void {
+  function forget_old(): void {
+    const since = Date.now() - A_WEEK;
+    const used = versions.filter(({ is_fetched, replaced = 0 }) => is_fetched && replaced > since);
+    const chosen = [...used.slice(-KEPT), newest()];
     for (const version of versions) {
       if (chosen.includes(version)) continue;
       if (version.is_fetched) put_by.add(version.definition);
@@ -52,43 +60,58 @@ export function app_versions(store: Store, shipped: Definition) {
     versions = chosen;
   }
 
-  function forget_old(): void {
-    const since = Date.now() - A_WEEK;
-    const used = versions.filter(({ is_fetched, replaced = 0 }) => is_fetched && replaced > since);
-    const last = new Set([...used.slice(-KEPT), newest()]);
-    const is_first = ({ definition: { _id } }: Version, at: number) =>
-      versions.findIndex(({ definition }) => definition._id === _id) === at;
-    keep(versions.filter((version, at) => last.has(version) || is_first(version, at)));
+  function find(change: string): Definition | undefined {
+    const all = [shipped, ...versions.map(({ definition }) => definition)];
+    return all.findLast((one) => change_of(one) === change) ?? put_by.find(change);
   }
+
+  function publish(given: Definition): void {
+    const definition = numbered(given);
+    const last = versions.at(-1);
+    const published = Math.max(Date.now(), (last?.published ?? 0) + 1);
+    // Its author may have gone back to what phones know.
+    const version = { definition, published, is_fetched: !!find(change_of(definition)) };
+    store.together(() => {
+      if (last) {
+        save(Object.assign(last, { replaced: published }));
+        names.follow(last.definition, definition);
+      }
+      versions.push(version);
+      save(version);
+      forget_old();
+    });
+    for (const tell of listeners) tell(version);
+  }
+
+  const last_file = store.kept<Definition>('shipped');
+  const before = last_file.get('app');
+  store.together(() => {
+    // Phones that were built with it may name it at any time.
+    if (before && !find(change_of(before))) {
+      versions.unshift({ definition: before, published: 0, is_fetched: true });
+    }
+    const is_changed = !before || !isDeepStrictEqual(numbered(before), shipped);
+    if (is_changed || !newest().published) publish(shipped);
+    else forget_old();
+    last_file.put('app', shipped);
+  });
 
   return {
     newest,
+    /** What the server was started with, and what builds take in. */
+    shipped,
     /** For those who only want to know how the app is now. */
     get definition(): Definition {
       return newest().definition;
     },
 
-    /** The newest, and all others by which phones may still run. */
-    all: (): Definition[] => [...former, ...versions.map(({ definition }) => definition)],
+    /** The last versions by which phones may still run, and the newest behind them. */
+    all: (): Definition[] => versions.map(({ definition }) => definition),
 
-    publish(definition: Definition): void {
-      const last = newest();
-      const published = Math.max(Date.now(), last.published + 1);
-      store.together(() => {
-        if (last.published) save(Object.assign(last, { replaced: published }));
-        names.follow(last.definition, definition);
-        const is_same = (other: Definition) =>
-          other._id === definition._id && change_of(other) === change_of(definition);
-        keep(versions.filter((version) => !is_same(version.definition)));
-        versions.push({ definition, published });
-        save(newest());
-        forget_old();
-      });
-      for (const tell of listeners) tell(newest());
-    },
+    publish,
     on_publish: (listener: (newest: Version) => void) => void listeners.push(listener),
 
-    /** A phone takes the newest. */
+    /** Phones have the newest. */
     fetched(): void {
       const version = newest();
       if (!version.is_fetched) save(Object.assign(version, { is_fetched: true }));
@@ -100,19 +123,19 @@ export function app_versions(store: Store, shipped: Definition) {
     with_page: (id: string): Definition | undefined =>
       with_page(id, ...versions.map(({ definition }) => definition)),
 
-    /** By which a phone runs that names its last change; `others` are served beside the app. */
-    running(
-      last_change: string | undefined,
-      view_id?: string,
-      ...others: Definition[]
-    ): Definition {
+    /** By which a phone runs that names its number; `other` is served beside the app. */
+    running(change?: string, other?: Definition): Definition {
       forget_old();
-      const all = [...versions.map(({ definition }) => definition).reverse(), ...former, ...others];
-      const same = all.filter((one) => !last_change || change_of(one) === last_change);
-      if (last_change && !same.length) same.push(...put_by.find(last_change));
-      const found = same.find((one) => has_view(one, view_id)) ?? same[0];
-      if (!found) throw new Refusal(409, 'UserError', 'BAD_REVISION');
-      return found;
+      if (!change) return newest().definition;
+      const found = other && change_of(other) === change ? other : find(change);
+      if (found) return found;
+      throw new Refusal(409, 'UserError', 'BAD_REVISION', UNKNOWN_VERSION);
+    },
+    /** The newest, unless only the version has the backend workflow by which it was planned. */
+    with_workflow({ event_id, version }: { event_id: string; version?: string }): Definition {
+      const { definition } = newest();
+      const is_there = records_in(definition.api).some(([, { id }]) => id === event_id);
+      return (!is_there && version && find(version)) || definition;
     },
   };
 }
@@ -133,40 +156,17 @@ function old_versions(store: Store) {
       packed.put(key, gzipSync(JSON.stringify(definition)).toString('base64'));
       packed.drop_before(Date.now() - A_YEAR);
     },
-    find: (last_change: string): Definition[] =>
-      packed.under(`${last_change} `).map(([key, text]) => {
-        const known = unpacked.get(key);
-        const found = known ?? JSON.parse(String(gunzipSync(Buffer.from(text, 'base64'))));
-        unpacked.delete(key);
-        unpacked.set(key, found);
-        for (const oldest of unpacked.keys()) if (unpacked.size > KEPT) unpacked.delete(oldest);
-        return found;
-      }),
+    find(change: string): Definition | undefined {
+      const [key, text] = packed.under(`${change} `)[0] ?? [];
+      if (!key || !text) return undefined;
+      const known = unpacked.get(key);
+      const found = known ?? JSON.parse(String(gunzipSync(Buffer.from(text, 'base64'))));
+      unpacked.delete(key);
+      unpacked.set(key, found);
+      for (const oldest of unpacked.keys()) if (unpacked.size > KEPT) unpacked.delete(oldest);
+      return found;
+    },
   };
-}
-
-/**
- * What the server was started with before, the last first: an author may publish by starting it with
- * another app. Phones still run the former one, and may have changes that were made without a connection.
- */
-function former_apps(
-  store: Store,
-  shipped: Definition,
-  put_by: ReturnType<typeof old_versions>,
-): Definition[] {
-  const last = store.kept<Definition>('shipped');
-  const replaced = store.kept<Definition>('former');
-  const before = last.get('app');
-  if (before && change_of(before) !== change_of(shipped)) {
-    replaced.put(String(Date.now()), before);
-    put_by.add(before);
-  }
-  if (JSON.stringify(before) !== JSON.stringify(shipped)) last.put('app', shipped);
-  replaced.drop_before(Date.now() - A_MONTH);
-  return replaced
-    .under('')
-    .map(([, definition]) => definition)
-    .reverse();
 }
 
 /** The last of the apps that has the web page. */
@@ -176,6 +176,3 @@ export const with_page = (id: string, ...apps: Definition[]): Definition | undef
 /** As phones name it. */
 export const change_of = ({ last_change = 'no_last_change' }: Definition): string =>
   String(last_change);
-
-const has_view = ({ mobile_views, pages }: Definition, id?: string) =>
-  [mobile_views, pages].some((views) => records_in(views).some(([, view]) => view.id === id));

@@ -26,13 +26,9 @@ export function outside_call_routes(world: World): Routes {
   return {
     'POST /apiservice/doapicallfromserver': async (request) => {
       const asked = await body_of(request, proxied_call);
-      const { app_last_change: change, call_location } = asked;
+      const { app_last_change: change } = asked;
       const visit = new Visit(request, world.sessions);
-      const app = await world.runtime(
-        change === 'edit' ? undefined : change,
-        call_location.page_id,
-        visit.database,
-      );
+      const app = await world.runtime(change === 'edit' ? undefined : change, visit.database);
       const { host } = host_of({ name: '', visit }, world);
       const stream = accepts_stream(request) ? event_stream() : undefined;
       const tell = stream && tell_child(stream);

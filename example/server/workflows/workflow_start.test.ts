@@ -328,7 +328,7 @@ test("a phone that runs an older version gets the server's share of that one", a
     return { add: workflow('ButtonClicked', {}, steps) };
   };
   open(add('New'));
-  const newer = { ...(served as Definition), last_change: 2 };
+  const newer = served as Definition;
   const phone = open(add('Old'));
   server.serve(newer);
   await phone.run('add');

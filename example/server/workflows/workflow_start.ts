@@ -12,8 +12,8 @@ import { workflow_request } from './workflow_request.ts';
 
 export interface World extends Hosts {
   sessions: Sessions;
-  /** Of the app as the phone runs it, told by its last change, which has the view. */
-  runtime: (last_change?: string, view_id?: string, database?: string) => Promise<AppRuntime>;
+  /** Of the version of the app that the phone names. */
+  runtime: (last_change?: string, database?: string) => Promise<AppRuntime>;
 }
 
 /** The server's share of the workflows that a phone starts. */
@@ -37,7 +37,7 @@ async function start(request: Request, world: World, running: WorkflowCalls): Pr
   };
   const { user_id: holder } = visit.signed();
   note_phone();
-  const app = await world.runtime(app_last_change, calls[0]?.page_id, visit.database);
+  const app = await world.runtime(app_last_change, visit.database);
   await running.wait_for(open);
   visit.is_refused = running.is_signed_out(user_id, open, visit);
   const reader = reader_of(request);

@@ -1,0 +1,157 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { make_dice } from '../../../test/dice.ts';
+import type { Definition } from '../../app/ship.ts';
+import { number_of } from '../../app/version_number.ts';
+import { open_store } from '../data/store.ts';
+import { value_at } from './editor_places.ts';
+import { editor_versions } from './editor_versions.ts';
+import { app_versions } from './versions.ts';
+
+/*
+ * An owner changes his app in its file, its authors change it in the editor, and phones sleep through versions.
+ * Whatever is sold has to cost what the phone has shown. GAMES=2000 plays more games, SEED=17 a single one.
+ */
+
+const GAMES = Number(process.env.GAMES ?? 60);
+const FIRST = Number(process.env.SEED ?? 1);
+const DAY = 24 * 60 * 60_000;
+
+beforeAll(() => void vi.useFakeTimers({ toFake: ['Date'] }));
+afterAll(() => void vi.useRealTimers());
+
+type Prices = Record<'tea' | 'water', number>;
+const GOODS = ['tea', 'water'] as const;
+
+const shop = (prices: Prices, token: number): Definition => ({
+  _id: 'shop',
+  app_version: 'live',
+  // Nobody has to raise it.
+  last_change: 1,
+  settings: { client_safe: { ...prices }, secure: { token } },
+});
+const prices_in = ({ settings }: Definition) => (settings as { client_safe: Prices }).client_safe;
+
+async function play(seed: number): Promise<unknown[]> {
+  const dice = make_dice(seed);
+  const store = open_store();
+  const wrong: unknown[] = [];
+  const note_if = (is_wrong: boolean, ...what: unknown[]) => is_wrong && wrong.push(what);
+  let last_price = 0;
+  const new_price = () => ++last_price;
+
+  let file: Prices = { tea: new_price(), water: new_price() };
+  const files = [file];
+  let token = 1;
+  let live = file;
+  let edited = file;
+  const start = () => {
+    const versions = app_versions(store, shop(file, token));
+    return { versions, editor: editor_versions(store, versions) };
+  };
+  let server = start();
+  const phones: { number: number; shown: Prices; unsent: [number: number, shown: Prices][] }[] = [];
+
+  function start_with(next: Prices, has_new_key = false): void {
+    if (has_new_key) token++;
+    if (next !== file || has_new_key) {
+      const [before, own] = [live, edited];
+      const left = GOODS.filter((one) => own[one] !== before[one]);
+      edited = { ...next, ...Object.fromEntries(left.map((one) => [one, own[one]])) };
+      live = next;
+    }
+    file = next;
+    server = start();
+  }
+  const place = (one: string) => ['settings', 'client_safe', one];
+  const moves: Array<() => void | Promise<void>> = [
+    () => {
+      files.push({ ...file, [dice.one_of(GOODS)]: new_price() });
+      start_with(files.at(-1) as Prices);
+    },
+    () => start_with(dice.one_of(files)),
+    () => start_with(file),
+    () => start_with(file, true),
+    async () => {
+      await server.editor.ready();
+      const one = dice.one_of(GOODS);
+      edited = { ...edited, [one]: new_price() };
+      server.editor.change('test', [{ path: place(one), data: edited[one] }]);
+    },
+    async () => {
+      await server.editor.ready();
+      const changed = GOODS.filter((one) => edited[one] !== live[one]);
+      const edits = changed.map((one) => ({ path: place(one), data: edited[one] }));
+      if (edits.length) server.editor.change('live', edits);
+      live = edited;
+    },
+    // Somebody installs the app as it was built with the file.
+    () => void phones.push({ number: number_of(shop(file, token)), shown: file, unsent: [] }),
+    () => void vi.setSystemTime(Date.now() + dice.below(20) * DAY),
+  ];
+  const on_phone = (phone: (typeof phones)[number]) => {
+    phone.unsent.push([phone.number, phone.shown]);
+    if (dice.happens(0.6)) return;
+    for (const [number, shown] of phone.unsent.splice(0)) {
+      try {
+        const sold = prices_in(server.versions.running(String(number)));
+        note_if(
+          GOODS.some((one) => sold[one] !== shown[one]),
+          'sold',
+          sold,
+          'and shown',
+          shown,
+        );
+      } catch (error) {
+        note_if(true, 'lost', shown, String(error));
+      }
+    }
+    const { definition } = server.versions;
+    if (Number(definition.last_change) === phone.number) return;
+    server.versions.fetched();
+    phone.number = Number(definition.last_change);
+    phone.shown = { ...prices_in(definition) };
+  };
+
+  const seen = { test: 0, live: 0 };
+  for (let move = 0; move < 40; move++) {
+    vi.setSystemTime(Date.now() + 60_000);
+    if (phones.length && dice.happens(0.5)) on_phone(dice.one_of(phones));
+    else await dice.one_of(moves)();
+    const now = prices_in(server.versions.definition);
+    note_if(
+      GOODS.some((one) => now[one] !== live[one]),
+      'published',
+      live,
+      'and served',
+      now,
+    );
+    if (dice.happens(0.7)) continue;
+    await server.editor.ready();
+    for (const name of ['test', 'live'] as const) {
+      const { stored, last_change } = server.editor.version(name);
+      const expected = name === 'test' ? edited : live;
+      const has = value_at(stored, ['settings', 'client_safe']) as Prices;
+      note_if(
+        GOODS.some((one) => has[one] !== expected[one]),
+        name,
+        'has',
+        has,
+        'not',
+        expected,
+      );
+      note_if(last_change < seen[name], name, 'goes back to', last_change);
+      seen[name] = last_change;
+    }
+  }
+  store.close();
+  return wrong;
+}
+
+test('after any game of owner, authors and phones nothing is lost, and all costs what was shown', async () => {
+  const lost: unknown[] = [];
+  for (let seed = FIRST; seed < FIRST + GAMES && lost.length < 5; seed++) {
+    const wrong = await play(seed);
+    if (wrong.length) lost.push({ seed, wrong: wrong.slice(0, 3) });
+  }
+  expect(lost).toEqual([]);
+}, 3_600_000);
