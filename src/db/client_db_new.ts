@@ -42,9 +42,6 @@ export class ClientDB extends ClientDBShared {
     if (id === NO_USER || reader instanceof ThingReader) this._register_dependency(id);
     else this.fields.register(id, path);
   }
-  override thing_is_outdated(id: string): void {
-    this.questions.outdated(id);
-  }
 
   execute_with_dependency(query: QueryNode, from?: number, n?: number): AuthorValue[] {
     const range_id = `${JSON.stringify(query)}_${from}_${n}`;

@@ -2,7 +2,7 @@ import { ALL_MAX } from '@/constants/db';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { kestro_null } from '@/lang/ktype_ids';
 import { get_db_version } from '@/locations';
-import type { Key, PromiseClass } from '@/u/shared/async/k_async';
+import { type Key, MakeKeyList, type PromiseClass } from '@/u/shared/async/k_async';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { incremental_json_parse, incremental_map } from '@/u/shared/incremental';
@@ -90,6 +90,8 @@ export abstract class DB {
   readonly unanswered_changes = new Set<() => Iterable<string>>();
   /** Of all things that the server has sent. */
   newest_version = 0;
+  /** Turned while no data are on their way of which the answer to a change has told. */
+  readonly newer_data = MakeKeyList();
   /** By the cache key of the plan. */
   readonly result_cache = new Map<string, ResultCacheEntry>();
   readonly _search_path_cache = new Map<string, string>();
@@ -159,8 +161,6 @@ export abstract class DB {
     for (const thing of things) thing?.precache?.();
     return incremental_map(10, things, (thing) => answer(thing, read_anew));
   }
-  /** Newer data of the thing are on their way. */
-  thing_is_outdated(_id: string): void {}
   /** Whoever asks for the thing again finds nothing, and has it loaded. */
   forget_thing(id: string): void {
     this._locals.get(id)?.end();
@@ -247,6 +247,9 @@ export abstract class DB {
   }
   _get_ready_key(id: string): Key {
     return things.get_ready_key(this, id);
+  }
+  _get_newest_key(id: string): Key {
+    return things.get_newest_key(this, id);
   }
   _register_dependency(id: string): void {
     things.register_dependency(this, id);

@@ -20,7 +20,8 @@ client_config.database_cipher = database_cipher;
 
 /** Each test has a type of its own: what one list has loaded serves others of its type. */
 const [BOOK, NOVEL, POEM, SAGA] = ['custom.book', 'custom.novel', 'custom.poem', 'custom.saga'];
-const [ESSAY, ODE, EPIC] = ['custom.essay', 'custom.ode', 'custom.epic'];
+const [ESSAY, ODE] = ['custom.essay', 'custom.ode'];
+const [EPIC, PLAY] = ['custom.epic', 'custom.play'];
 /** What the phone asked for. It subscribes to searches when it finds the time. */
 let sent: string[] = [];
 let is_watching = false;
@@ -39,7 +40,10 @@ beforeAll(() => {
     pages_number: { display: 'pages', value: 'number' },
   };
   const user_types = Object.fromEntries(
-    ['book', 'novel', 'poem', 'saga', 'essay', 'ode', 'epic'].map((name) => [name, { fields }]),
+    ['book', 'novel', 'poem', 'saga', 'essay', 'ode', 'epic', 'play'].map((name) => [
+      name,
+      { fields },
+    ]),
   );
   server.serve({ _id: 'example', app_version: 'live', user_types });
   open_world({
@@ -71,6 +75,9 @@ function shown<T>(read: () => T): T[] {
   autorun(() => values.push(read()));
   return values;
 }
+
+/** News come as soon as a list follows them. */
+const subscribed = () => new Promise((resolve) => setTimeout(resolve, 500));
 
 test('a search is watched from when it is asked for: its reader may wait for others first', async () => {
   const sagas = instance().find(SAGA, []);
@@ -109,9 +116,8 @@ test('a list shows what its reader may see again, after a time in which it was g
   const write = (changes: object | null) =>
     server.write([{ ...book('To Autumn', 2, ODE), changes } as ReturnType<typeof book>], 'test');
   await expect.poll(() => titles.at(-1)).toBe(2);
-  // Its news have come as soon as the list follows them.
   await expect.poll(() => instance().is_watching('To Autumn')).toBe(true);
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  await subscribed();
   write(null);
   await expect.poll(() => titles.at(-1)).toBe(1);
   write({ title_text: 'To Autumn' });
@@ -189,12 +195,14 @@ test('a list that could not be loaded comes by itself, later', async () => {
   await expect.poll(() => lengths).toEqual([1]);
 });
 
-test('who has asked about a thing that a workflow has changed on the server waits for its data', async () => {
+test('who asks about a thing that a workflow has changed on the server goes by what he sees until that changes', async () => {
   server.write([book('Edda', 5, SAGA)], 'test');
   const pages = () =>
     instance().ask_things('pages', ['Edda'], (edda) => edda.child('pages_number').get());
   const seen = shown(pages);
   await expect.poll(() => seen.at(-1)).toEqual([5]);
+  server.write([book('Edda', 6, SAGA)], 'test');
   instance().ensure_object_updates({ Edda: 'clear' });
-  expect(pages).toThrow(NotReadyError);
+  expect(pages()).toEqual([5]);
+  await expect.poll(() => seen.at(-1)).toEqual([6]);
 });

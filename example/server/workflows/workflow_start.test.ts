@@ -292,6 +292,37 @@ test('what the server alone has changed counts in the sum that the next step rea
   expect(phone.read('count')).toBe(before + 1000);
 });
 
+test('behind a step of the server, a run reads what that has left, no longer what was seen', async () => {
+  const write = (title_text: string) =>
+    server.write([{ id: 'atlas', type: 'custom.book', changes: { title_text } }]);
+  write('Atlas');
+  const constraints = { 0: { key: 'title_text', constraint_type: 'equals', value: 'Atlas' } };
+  const change = (pages: unknown): Step => [
+    'ChangeThing',
+    { to_change: state('atlas'), changes: { 0: { key: 'pages_number', value: pages } } },
+  ];
+  const phone = open(
+    {
+      look: tapped(
+        set_state('atlas', value('Search', { ...books, constraints }, 'first_element')),
+        set_state('title', state('atlas', 'title_text')),
+      ),
+      change: tapped(
+        change(5),
+        change(count_of()),
+        set_state('title', state('atlas', 'title_text')),
+      ),
+    },
+    { atlas: 'custom.book', title: 'text' },
+  );
+  await phone.run('look');
+  expect(phone.read('title')).toBe('Atlas');
+  write('Atlas, second edition');
+  server.misbehave({ path: '/elasticsearch/mget', delay: 300, times: 2 });
+  await phone.run('change');
+  expect(phone.read('title')).toBe('Atlas, second edition');
+});
+
 test('a request that comes again gets the first answer, also after a restart, and runs nothing', async () => {
   const phone = open({
     add: tapped(new_book({ title_text: 'Odes' })),

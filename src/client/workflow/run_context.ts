@@ -2,14 +2,15 @@ import { rehydrate_tree } from '@/db/hydrate';
 import type { ActionCallback } from '@/lang/contracts/action';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { StartingContext, WorkflowRunContext } from '@/lang/contracts/workflow_run';
-import type { StateChange, StepResult } from '@/lang/contracts/workflow_start';
+import type { StateChange, StepResult, WorkflowCallOutcome } from '@/lang/contracts/workflow_start';
 import { get_basic_datasources } from '@/lang/evaluation/page_state';
 import type { Action } from '@/lang/workflow/Action';
 import { FrozenState } from '@/lang/workflow/FrozenState';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { error as log_error } from '@/logger';
-import { PromiseClass } from '@/u/shared/async/k_async';
+import { run_once } from '@/u/shared/async/autorun';
+import { ensure_ready, PromiseClass } from '@/u/shared/async/k_async';
 import { timestamp } from '@/u/shared/dates';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_random_seed, get_uuid_seed, Random, UUID } from '@/u/shared/ids';
@@ -56,12 +57,23 @@ export function ways_to_server(
   };
 }
 
-/** Without a call of its own, the run has no share on the server. */
-const completion_of = ({ server_completion_promise }: WorkflowRunContext) =>
-  server_completion_promise ??
-  new PromiseClass<never>(() => {
-    throw new UnexpectedError('the run has no server call');
-  });
+/** Seconds that a run waits for what the server has changed. */
+const TIMEOUT = 30;
+
+/** Whoever has waited for the server goes by what that has left, no longer by what he saw when he tapped. */
+function completion_of({
+  server_completion_promise,
+}: WorkflowRunContext): PromiseClass<WorkflowCallOutcome> {
+  if (!server_completion_promise) {
+    return new PromiseClass<never>(() => {
+      throw new UnexpectedError('the run has no server call');
+    });
+  }
+  const { newer_data } = or_throw().db_instance();
+  return server_completion_promise.then((outcome) =>
+    run_once(TIMEOUT, () => ensure_ready(newer_data)).then(() => outcome),
+  );
+}
 
 /** The completions for which a run has stopped. */
 const awaited = new WeakSet<object>();

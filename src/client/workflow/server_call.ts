@@ -272,11 +272,11 @@ function note_completion(context: WorkflowRunContext): void {
 function load_updates(updates: ObjectUpdates | undefined, go_on: () => void): void {
   const db = or_throw().db_instance();
   const changed = Object.keys(updates ?? {});
-  const unknown = changed.filter((id) => !db._get_ready_key(id).is_turned());
+  const unknown = changed.filter((id) => !db._get_newest_key(id).is_turned());
   const changed_there = changed.filter((id) => !db.local_changes.has(id));
   db.ensure_object_updates(updates);
   const new_here = [...new Set([...unknown, ...changed_there])]
-    .map((id) => db._get_ready_key(id))
+    .map((id) => db._get_newest_key(id))
     .filter((key) => !key.is_turned());
   if (!new_here.length) {
     go_on();

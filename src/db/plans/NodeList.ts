@@ -62,8 +62,7 @@ function convert(db: DB, item: AuthorValue): AuthorValue {
   if (typeof item !== 'string' || !is_thing_reference(item)) return item;
   const id = item.slice(HYDRATE_STRING.length);
   db._register_dependency(id);
-  const { ready_key, raw } = db._local(id);
-  return ready_key.is_turned() && raw === null ? null : id;
+  return db._local(id).raw === null ? null : id;
 }
 
 const is_thing_reference = (text: string) =>

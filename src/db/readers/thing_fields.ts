@@ -51,8 +51,7 @@ export class ThingFields {
   register(id: string, path: Path): void {
     get_or_make(this.things, id, () => {
       const thing = this.db._local(id);
-      const data = () =>
-        thing.error || !thing.ready_key.is_turned() ? undefined : (thing.raw as Data);
+      const data = () => (thing.error ? undefined : (thing.raw as Data));
       const fields = new FieldsOfThing(data, () => this.things.delete(id));
       register_dependency(thing.dependency as Source, fields);
       return fields;

@@ -65,13 +65,12 @@ test('a list that has seen a change hears of it, too, when that is taken back', 
   expect(shown).toEqual([474]);
 });
 
-test('who asks while newer data are on their way waits for them', () => {
+test('who asks about a thing whose data were dropped waits for new ones', () => {
   db = new MemoryDB();
   db.add('custom.book', { emma: { pages: 474 } });
   const questions = new ThingQuestions(db);
   const pages = () => questions.ask('pages', ['emma'], (thing) => thing.child('pages').get());
   expect(pages()).toEqual([474]);
-  questions.outdated('emma');
   db.add('custom.book', { emma: { pages: 500 } });
   db.hold();
   db.flush('emma');

@@ -55,13 +55,6 @@ export class ThingQuestions {
     return question.answers(ids) as Answer[];
   }
 
-  /** Newer data of the thing are on their way: whoever asks anew waits for them. */
-  outdated(id: string): void {
-    const reader = this.readers.get(id);
-    if (!reader) return;
-    reader.parts.clear();
-    for (const question of this.questions.values()) question.forget(id);
-  }
   end(id: string): void {
     this.readers.delete(id);
   }
@@ -168,7 +161,7 @@ class Question implements Source {
   /** What can't be told is left to the readers: they load the thing if they still want it, or fail. */
   private still_answers(id: ThingId, answer: unknown): boolean {
     if (this.known.has(id)) return this.known.get(id) === answer;
-    if (!id || !this.db._has_local(id) || !this.db._get_ready_key(id).is_turned()) return false;
+    if (!id || !this.db._has_local(id)) return false;
     try {
       return this.work_out(id) === answer;
     } catch {

@@ -27,6 +27,7 @@ export class Local {
   private version_between?: number;
   /** The first version that followed that of the data; 0 when nobody can tell. */
   next_version?: number;
+  /** Turned while the data are here, and no answer has told of newer ones. */
   ready_key: Key;
   readonly dependency = Dependency();
   /** Kept on the device from an earlier run: loaded anew when it is first read. */
@@ -102,9 +103,8 @@ export class Local {
     this.raw = undefined;
     this.version = undefined;
   }
-  /** Reads from now on wait for the new key; who waits for the old one is told with them. */
+  /** Who waits for the old key is told with those who wait for the new one. */
   wait_again(key: Key): void {
-    this.db.thing_is_outdated(this.id);
     this._old_keys.push(this.ready_key);
     this.ready_key = key;
   }

@@ -140,16 +140,28 @@ test('data that wait for a workflow are not applied once they were dropped', () 
   expect(db._has_local('emma')).toBe(false);
 });
 
-test('what a workflow changed on the server is waited for', () => {
+test.each([2, 'clear'] as const)(
+  'what a workflow has changed on the server (%j) is read as it was until its data are here',
+  (version) => {
+    title();
+    db.add(BOOK, { emma: { title: 'Emma II' }, odes: { title: 'Odes' } });
+    db.hold();
+    db.ensure_object_updates({ emma: version, odes: 2, never_read: 'clear' });
+    expect([title(), db.newer_data.is_turned()]).toEqual(['Emma', false]);
+    expect(() => title('odes')).toThrow(NotReadyError);
+    db.release();
+    expect([title(), title('odes'), gets()]).toEqual(['Emma II', 'Odes', 3]);
+    expect(db.newer_data.is_turned()).toBe(true);
+  },
+);
+
+test('an edit of a thing whose newer data are on their way shows at once', () => {
   title();
-  db.add(BOOK, { emma: { title: 'Emma II' }, odes: { title: 'Odes' } });
+  db.add(BOOK, { emma: { title: 'Emma II' } });
   db.hold();
-  db.ensure_object_updates({ emma: 2, odes: 2 });
-  expect(() => title()).toThrow(NotReadyError);
-  db.release();
-  expect([title(), title('odes'), gets()]).toEqual(['Emma II', 'Odes', 3]);
-  db.ensure_object_updates({ emma: 'clear', never_read: 'clear' });
-  expect([title(), gets()]).toEqual(['Emma II', 4]);
+  db.ensure_object_updates({ emma: 2 });
+  db.get('emma').child('title').set('Mine');
+  expect(title()).toBe('Mine');
 });
 
 test('of two changes on their way, the answer to the first takes nothing from the second', async () => {
@@ -248,14 +260,14 @@ test('without a connection what is held is shown, and refreshed when there is on
   expect([title(), title('odes')]).toEqual(['Emma', 'Odes']);
 });
 
-test('who loses the connection before a new version has come goes on with the one he has', async () => {
+test('who loses the connection waits no longer for a new version of what he has', async () => {
   title();
   db.hold();
   db.add(BOOK, { emma: { title: 'Emma, by Jane' } });
   db.ensure_object_updates({ emma: 2 });
-  expect(() => title()).toThrow(NotReadyError);
+  expect(db.newer_data.is_turned()).toBe(false);
   is_online.set(false);
-  await expect.poll(() => title()).toBe('Emma');
+  await expect.poll(() => db.newer_data.is_turned()).toBe(true);
   db.get('emma').child('title').set('Mine');
   expect(title()).toBe('Mine');
 

@@ -45,8 +45,18 @@ export function ensure_loading(db: DB, id: string): void {
   if ((raw === undefined && !waits) || from_storage) reload(db, id);
 }
 
-export const get_ready_key = (db: DB, id: string): Key =>
+/** Turned while nothing newer is on its way of which the answer to a change has told. */
+export const get_newest_key = (db: DB, id: string): Key =>
   id === NO_USER ? FakeKey() : db._local(id).ready_key;
+
+/**
+ * What readers wait for. What is held is read, also while newer data are on their way: whoever taps goes
+ * by what he sees.
+ */
+export function get_ready_key(db: DB, id: string): Key {
+  const newest = get_newest_key(db, id);
+  return newest.is_turned() || !db._has_local(id) ? newest : FakeKey();
+}
 
 export function register_dependency(db: DB, id: string): void {
   if (id === NO_USER) new NoUser().register_dependency();
@@ -473,18 +483,20 @@ export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | un
     const waits = local.ready_key.is_turned() && is_news && !is_held;
     if (waits) {
       local.wait_again(MakeKey(30, `data ensure_object_updates loaded for ${id}`));
-      read_held_when_offline(local);
+      db.newer_data.add_key(local.ready_key);
+      go_on_when_offline(local);
     }
     if (!is_clear) local.set_latest_version(version, LatestVersionSource.EXTERNAL);
     else if (waits) {
-      local.drop_data();
+      // Whatever comes is newer.
+      local.version = undefined;
       reload(db, id);
     }
   }
 }
 
-/** A load waits for hours if there is no connection. Meanwhile what is held is read, and can be edited. */
-function read_held_when_offline(local: Local): void {
+/** A load waits for hours if there is no connection. Meanwhile what is held is the newest. */
+function go_on_when_offline(local: Local): void {
   const { ready_key } = local;
   const offline = autorun_top(() => Watcher(() => !or_throw().location.is_online()));
   offline.once_condition(true, () => {
