@@ -220,7 +220,7 @@ export abstract class ClientDBShared extends DB {
     for (const cache_key of this.result_cache.keys()) this.invalidate_plan(cache_key);
     if (is_other) this.local_changes.clear();
     for (const [id, local] of this._locals) {
-      if (is_other) local.forget();
+      if (is_other) this.forget_thing(id);
       else if (!this.local_changes.has(id)) local.flush();
     }
     this.watching.change_user();

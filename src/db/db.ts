@@ -163,8 +163,9 @@ export abstract class DB {
   }
   /** Whoever asks for the thing again finds nothing, and has it loaded. */
   forget_thing(id: string): void {
-    this._locals.get(id)?.end();
+    const local = this._locals.get(id);
     this._locals.delete(id);
+    local?.end();
   }
 
   id(): string {
@@ -283,6 +284,9 @@ export abstract class DB {
     from_storage?: boolean,
   ): PromiseClass<void> {
     return things.set_data(this, id, raw, type, version, from_storage);
+  }
+  _when_ready(id: string, change: () => void): void {
+    things.when_ready(this, id, change);
   }
   _set_local(id: string, path: readonly string[] | undefined, value: AuthorValue): void {
     things.set_local(this, id, path, value);

@@ -168,6 +168,22 @@ test('groups come from the server and follow what is written there', async () =>
     ]);
 });
 
+test('the totals of a user follow also what another one has read before him', async () => {
+  server.write([book('Faust', 300, PLAY), book('Hamlet', 200, PLAY)], 'test');
+  const pages = value('Search', { type_to_find: PLAY }, 'pages_number', 'sum');
+  const totals = shown(() => evaluate(shrink_object(pages), {})[0]);
+  const read: number[] = [];
+  const reader = autorun(() => read.push(instance().get('Faust').child('pages_number').get()));
+  await expect.poll(() => [totals.at(-1), read.at(-1)]).toEqual([500, 300]);
+  reader.destroy();
+  sent = [];
+  instance().change_user('ben', 'ann');
+  await expect.poll(() => sent).toContain('maggregate');
+  await subscribed();
+  server.write([book('Faust', 310, PLAY)], 'test');
+  await expect.poll(() => totals.at(-1)).toBe(510);
+});
+
 test('a list is searched again when a visitor signs in, who may see more then', async () => {
   recheck_uid();
   server.write([book('Ulysses', 730)], 'test');

@@ -34,9 +34,8 @@ export class Local {
   from_storage = false;
   /** The same, until somebody has changed it or the server has sent it again. */
   is_unconfirmed = false;
-  /** How often the data were dropped, and how often because another user came. */
+  /** How often the data were dropped. */
   flushes = 0;
-  owner_changes = 0;
   /** What the server had when the thing was first edited here, or has saved since; null for no thing. */
   saved_raw?: Record<string, AuthorValue> | null;
   /** What was dropped: the old data of the change that comes next. */
@@ -87,21 +86,10 @@ export class Local {
   flush(silent = false): void {
     this.flushes++;
     this.wait_again(MakeKey(null, 'reloading item after stale'));
-    this.drop_data();
-    if (!silent) this.dependency.invalidate();
-  }
-  /** The thing is another user's now: nothing is left of the data, not even for want of a connection. */
-  forget(): void {
-    this.owner_changes++;
-    this.just_created = false;
-    this.flush();
-    this.flushed_raw = undefined;
-    this.error = null;
-  }
-  drop_data(): void {
     this.flushed_raw = this.raw ?? this.flushed_raw;
     this.raw = undefined;
     this.version = undefined;
+    if (!silent) this.dependency.invalidate();
   }
   /** Who waits for the old key is told with those who wait for the new one. */
   wait_again(key: Key): void {
@@ -130,10 +118,13 @@ export class Local {
       },
     );
   }
+  /** The database has forgotten it: whoever reads it, or waits for it, asks there again. */
   end(): void {
+    this.flushes++;
     this._unwatch?.();
     this.stop_polling();
     this.dependency.invalidate();
+    this.mark_ready();
   }
   set_latest_version(version: number | undefined, source: Source): void {
     const { db, id, latest_version = 0 } = this;

@@ -135,9 +135,19 @@ test('data that wait for a workflow are not applied once they were dropped', () 
   const waiting: Array<() => void> = [];
   db._wait_for_process_updates = (_id, _version, callback) => void waiting.push(callback);
   db._set_data('emma', { title: 'for Ann alone' }, BOOK, 7);
-  db._local('emma').forget();
+  db.forget_thing('emma');
   for (const apply of waiting) apply();
   expect(db._has_local('emma')).toBe(false);
+});
+
+test('what a user has changed in a thing that has yet to come is not changed for the next one', () => {
+  db.hold();
+  const emma = db.get('emma');
+  emma.child('title').set('Mine');
+  emma.child('tags').push('mine');
+  db.forget_thing('emma');
+  db.release();
+  expect(emma.raw()).toEqual({ _id: 'emma', title: 'Emma' });
 });
 
 test.each([2, 'clear'] as const)(

@@ -282,6 +282,15 @@ export function wait_for_process_updates(
 
 // Editing
 
+/** For changes. What a user has changed in a thing that has yet to come, the next user doesn't change. */
+export function when_ready(db: DB, id: string, change: () => void): void {
+  ensure_loading(db, id);
+  const local = db._locals.get(id);
+  WaitFor(get_ready_key(db, id), () => {
+    if (db._locals.get(id) === local) change();
+  });
+}
+
 /** Without a path the members of the value replace those of the thing. */
 export function set_local(
   db: DB,
@@ -289,11 +298,7 @@ export function set_local(
   path: readonly string[] | undefined,
   value: AuthorValue,
 ): void {
-  ensure_loading(db, id);
-  const owner_changes = () => db._locals.get(id)?.owner_changes;
-  const before = owner_changes();
-  WaitFor(get_ready_key(db, id), () => {
-    if (owner_changes() !== before) return;
+  when_ready(db, id, () => {
     const data: Raw = json_deep_copy(get_data(db, id)) ?? {};
     if (path) put(data, path, value);
     else for (const [name, member] of Object.entries(value)) set_own(data, name, member);

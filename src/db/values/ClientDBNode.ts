@@ -6,8 +6,8 @@ import {
 } from '@/db/hydrate';
 import { is_equal } from '@/geolocation/k_location';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { log, error as log_error } from '@/logger';
-import { ensure_ready, WaitFor } from '@/u/shared/async/k_async';
+import { error as log_error } from '@/logger';
+import { ensure_ready } from '@/u/shared/async/k_async';
 import { OwnerError } from '@/u/shared/errors';
 import {
   is_address,
@@ -80,20 +80,7 @@ export class ClientDBNode extends NodeBase {
 
   /** A list is changed as it is then, with all earlier changes: later is better than on a guess. */
   private when_ready(change: () => void): void {
-    const id = this.parent_id();
-    this.db._ensure_loading(id);
-    const key = this.db._get_ready_key(id);
-    if (key.is_turned()) {
-      change();
-      return;
-    }
-    WaitFor(key, () => {
-      try {
-        change();
-      } catch (failure) {
-        log(failure);
-      }
-    });
+    this.db._when_ready(this.parent_id(), change);
   }
 }
 
