@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { height } from '../../example/app/parts/basics.ts';
 import {
   in_order,
@@ -11,7 +11,7 @@ import {
 import type { RunningServer } from '../../example/server/server.ts';
 import { expect, see_view, sign_in, test } from '../fixtures.ts';
 import { read } from '../page_data.ts';
-import { open_app, view } from '../views.ts';
+import { element, group, open_app, open_page, view, web_page } from '../views.ts';
 
 const treasure_island = '1700000000020x000000000000000004';
 
@@ -85,6 +85,75 @@ test('what the server refuses is taken back, and the reader hears of it', async 
   await told;
   await expect(name).toHaveValue('Ida');
 });
+
+/** Shows the first note, with a field for its text. */
+const first_note = value(
+  'Search',
+  { type_to_find: 'custom.note', sort_field: 'place_number' },
+  { name: 'first_element' },
+);
+const known = text('Known: ', told_by('note', 'get_group_data', 'text_text'));
+const field = element('Input', 'text', {
+  auto_binding: true,
+  bind_field: 'text_text',
+  placeholder: 'Note',
+  single_height: true,
+  min_height_css: '48px',
+});
+const note = {
+  elements: [
+    group(
+      'note',
+      200,
+      { group_type: 'custom.note', data_source: first_note },
+      { elements: [element('Text', 'known', { text: known }), field] },
+    ),
+  ],
+};
+
+for (const [front, open] of Object.entries({ 'a phone': open_app, 'a web page': open_page })) {
+  for (const end of ['left before', 'left later', 'taken by another thing']) {
+    test(`${front} saves words with their thing that were typed before it has come, into a field ${end}`, async ({
+      page,
+      server,
+    }) => {
+      const write = (id: string, place_number: number) =>
+        server.write([{ id, type: 'custom.note', changes: { text_text: id, place_number } }]);
+      write('second', 2);
+      const fields = {
+        text_text: { display: 'text', value: 'text' },
+        place_number: { display: 'place', value: 'number' },
+      };
+      const binding = { auto_binding: true, binding_fields: { 0: 'text_text' } };
+      const everyone = { permissions: { view_all: true, search_for: true, ...binding } };
+      const held: Route[] = [];
+      await page.route('**/elasticsearch/*search', async (route) => {
+        if (held.push(route) > 1) await route.continue();
+      });
+      await open(page, server, {
+        views: [view('start', {}, note)],
+        pages: [web_page('index', {}, note)],
+        user_types: { note: { display: 'Note', fields, privacy_role: { everyone } } },
+      });
+      const input = page.getByPlaceholder('Note');
+      await input.pressSequentially('typed');
+      if (end === 'left before') await input.blur();
+      await held[0]?.continue();
+      if (end !== 'left before') await expect(page.getByText('Known: second')).toBeVisible();
+      await expect(input).toHaveValue('typed');
+      if (end === 'left later') await input.blur();
+      if (end === 'taken by another thing') {
+        write('first', 1);
+        await expect(input).toHaveValue('first');
+      }
+      const texts = `db.find('custom.note', []).all().map((one) => one.child('text_text').get())`;
+      const saved = end === 'taken by another thing' ? ['first', 'typed'] : ['typed'];
+      await expect.poll(() => read(page, `${texts}.sort()`)).toEqual(saved);
+      await page.reload();
+      await expect.poll(() => read(page, `${texts}.sort()`)).toEqual(saved);
+    });
+  }
+}
 
 /** All books, each row with a field for its title; gives the titles as the fields show them. */
 async function open_titles(page: Page, server: RunningServer): Promise<() => Promise<string[]>> {

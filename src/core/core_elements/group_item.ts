@@ -33,9 +33,9 @@ function set_group_data(instance: ElementInstance, value: AuthorValue = null): v
     instance.parent()?.add_to_namespace(instance);
   }
   if (value === STATE_NOT_READY || k_object.compare(value, node.shown)) return;
-  const is_for_another = node.shown !== null;
+  const is_first = node.shown === null;
   node.shown = value;
-  reset_inputs_and_groups(instance, is_for_another);
+  if (!is_first) reset_inputs_and_groups(instance, true);
 }
 
 /** One cell of a list. Lists show thousands, so the type answers for them where it can. */

@@ -174,6 +174,17 @@ test.each([28, 30])(
   },
 );
 
+test.each([28, 30])(
+  'in version %i the data that a workflow gives an empty group reset its inputs',
+  async (version) => {
+    const [group] = open(version, { group: { elements: { field: { type: 'Field' } } } });
+    reset.mockClear();
+    group?.children[0]?.on_message('reset_input', reset);
+    group?.message('set_group_data', 'given');
+    await expect.poll(() => reset).toHaveBeenCalledTimes(1);
+  },
+);
+
 test.each([28, 30])('in version %i data that is still to come is waited for', async (version) => {
   const [cell] = open(version, { cell: { type: 'Cell' } }) as [ElementInstance];
   const seen = vi.fn();

@@ -5,6 +5,7 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
 import { MakeKey, throw_not_ready } from '@/u/shared/async/k_async';
+import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import * as k_object from '@/u/shared/k_object';
 
 /** From this runtime version on, data given by a workflow lies beside the group's own. */
@@ -107,14 +108,17 @@ function when_ready(value: AuthorValue): AuthorValue {
   return value;
 }
 
+/** The first data reset nothing: what somebody has typed before they came was meant for them. */
 function reset_when_another(instance: ElementInstance): () => void {
-  let last: AuthorValue = null;
+  let last: AuthorValue;
   return () => {
-    const value = instance.state('group_data');
-    if (k_object.compare(value, last)) return;
-    const is_for_another = last !== null;
+    const value = instance.state('group_data') ?? null;
+    // What is still loading reads as nothing, until this runs again.
+    if (ReactiveGlobalState.CurrentNotReadyCatcher?.length) return;
+    const before = last;
     last = value;
-    reset_inputs_and_groups(instance, is_for_another);
+    if (before === undefined || k_object.compare(value, before)) return;
+    reset_inputs_and_groups(instance, before !== null);
   };
 }
 

@@ -16,6 +16,7 @@ import { or_throw } from '@/lib';
 import { log, owner_error } from '@/logger';
 import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
+import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import * as k_object from '@/u/shared/k_object';
 import { pending, typing } from './typing';
 
@@ -58,7 +59,8 @@ export function get_input_autobind_thing_field(instance: ElementInstance): Autho
   return with_eval_node(instance.element, () => {
     const target = get_input_autobind_thing(instance);
     const value = read_field(target, instance.get_static_property('bind_field'));
-    shown.set(instance, target);
+    // What is still loading reads as nothing.
+    if (!ReactiveGlobalState.CurrentNotReadyCatcher?.length) shown.set(instance, target);
     return value;
   });
 }
@@ -91,9 +93,15 @@ export function present_target(instance: ElementInstance): Target | undefined {
     read_field(target, instance.get_static_property('bind_field'));
     return target;
   };
-  const found = run_once(TIMEOUT, read).inspect();
-  return found.state === 'fulfilled' ? found.value : shown.get(instance);
+  const reading = run_once(TIMEOUT, read);
+  const found = reading.inspect();
+  if (found.state === 'fulfilled') return found.value;
+  if (!shown.has(instance)) reading.then((target) => void shown.set(instance, target), log);
+  return shown.get(instance);
 }
+
+/** For words that were typed before their thing has come: they are meant for the first that does. */
+export const first_target = (instance: ElementInstance): Target | undefined => shown.get(instance);
 
 /**
  * Writes a value that the user has given into the field to which the input is bound, if it is: of

@@ -8,7 +8,7 @@ import { owner_error } from '@/logger';
 import { on_visibility_change } from '@/platform/visibility';
 import { Watcher } from '@/u/shared/async/autorun';
 import * as k_object from '@/u/shared/k_object';
-import { present_target, run_auto_binding, type Target } from './auto_binding';
+import { first_target, present_target, run_auto_binding, type Target } from './auto_binding';
 import { forget_at_log_out } from './secrets';
 import { pending, typing } from './typing';
 
@@ -131,7 +131,7 @@ export const input_answers: Answers = {
   },
   reset_input(instance, is_for_another) {
     typing.get(instance)?.tell_now();
-    const target = pending.get(instance);
+    const target = pending.has(instance) && (pending.get(instance) ?? first_target(instance));
     pending.delete(instance);
     typed_into.delete(instance);
     if (is_for_another && target) {
