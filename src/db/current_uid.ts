@@ -1,5 +1,5 @@
 import { uid_cookie_name } from '@/client/cookie_names';
-import { getSessionUID } from '@/client/session_uid';
+import { getSessionUID, session_news } from '@/client/session_uid';
 import { NO_USER } from '@/constants/db';
 import { get_user_language_field } from '@/languages';
 import { or_throw, wait_for_lib } from '@/lib';
@@ -14,7 +14,7 @@ export const _uid = Box<string | undefined>(undefined);
 
 type Follower = (uid: string, before: string) => void;
 const followers = new Set<Follower>();
-/** Calls back when somebody signs in or out. */
+/** Calls back when somebody signs in or out, also when it is the same user again. */
 export const when_user_changes = (callback: Follower) => followers.add(callback);
 
 /** What a visitor has left on the device belongs to whoever he turns out to be. */
@@ -31,6 +31,9 @@ export function get_temp_db(): string | undefined {
   return temp_db_of(value, or_throw().appname());
 }
 
+/** As of the last check. */
+let news = 0;
+
 /** Brings the current user in line with the server's last word, then calls back. */
 export function recheck_uid(callback?: () => void, last_request_uri?: string): void {
   wait_for_lib(() => {
@@ -42,9 +45,13 @@ export function recheck_uid(callback?: () => void, last_request_uri?: string): v
     }
     const uid = new_uid || kestro_session_uid || NO_USER;
     const before = _uid.dangerously_peek();
-    if (uid !== before) {
-      _uid.set(uid);
-      if (before) for (const follower of followers) follower(uid, before);
+    const is_new = uid !== before;
+    // What he asked for while his last session ended may have been answered as for nobody.
+    const has_signed = is_new || news !== session_news();
+    news = session_news();
+    if (is_new) _uid.set(uid);
+    if (has_signed && before) for (const follower of followers) follower(uid, before);
+    if (is_new) {
       reauth();
       // Whoever needs them asks again, so nothing is lost when this fails.
       if (uid !== NO_USER) run_once(30, load_user_early).then(null, () => {});

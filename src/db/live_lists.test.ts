@@ -168,33 +168,6 @@ test('groups come from the server and follow what is written there', async () =>
     ]);
 });
 
-test('the totals of a user follow also what another one has read before him', async () => {
-  server.write([book('Faust', 300, PLAY), book('Hamlet', 200, PLAY)], 'test');
-  const pages = value('Search', { type_to_find: PLAY }, 'pages_number', 'sum');
-  const totals = shown(() => evaluate(shrink_object(pages), {})[0]);
-  const read: number[] = [];
-  const reader = autorun(() => read.push(instance().get('Faust').child('pages_number').get()));
-  await expect.poll(() => [totals.at(-1), read.at(-1)]).toEqual([500, 300]);
-  reader.destroy();
-  sent = [];
-  instance().change_user('ben', 'ann');
-  await expect.poll(() => sent).toContain('maggregate');
-  await subscribed();
-  server.write([book('Faust', 310, PLAY)], 'test');
-  await expect.poll(() => totals.at(-1)).toBe(510);
-});
-
-test('a list is searched again when a visitor signs in, who may see more then', async () => {
-  recheck_uid();
-  server.write([book('Ulysses', 730)], 'test');
-  const titles = shown(() => instance().find(BOOK, []).all().length);
-  await expect.poll(() => titles.at(-1)).toBeGreaterThan(0);
-  sent = [];
-  updateSessionUID('ida');
-  recheck_uid();
-  await expect.poll(() => sent).toContain('search');
-});
-
 test('a list that could not be loaded comes by itself, later', async () => {
   server.write([book('Dune', 5, EPIC)], 'test');
   server.misbehave({ path: '/elasticsearch/search', status: 400 });
@@ -221,4 +194,40 @@ test('who asks about a thing that a workflow has changed on the server goes by w
   instance().ensure_object_updates({ Edda: 'clear' });
   expect(pages()).toEqual([5]);
   await expect.poll(() => seen.at(-1)).toEqual([6]);
+});
+
+// Whoever signs in has all lists searched anew for a while, so these come last.
+
+test('the totals of a user follow also what another one has read before him', async () => {
+  server.write([book('Faust', 300, PLAY), book('Hamlet', 200, PLAY)], 'test');
+  const pages = value('Search', { type_to_find: PLAY }, 'pages_number', 'sum');
+  const totals = shown(() => evaluate(shrink_object(pages), {})[0]);
+  const read: number[] = [];
+  const reader = autorun(() => read.push(instance().get('Faust').child('pages_number').get()));
+  await expect.poll(() => [totals.at(-1), read.at(-1)]).toEqual([500, 300]);
+  reader.destroy();
+  sent = [];
+  instance().change_user('ben', 'ann');
+  await expect.poll(() => sent).toContain('maggregate');
+  await subscribed();
+  server.write([book('Faust', 310, PLAY)], 'test');
+  await expect.poll(() => totals.at(-1)).toBe(510);
+});
+
+test('a list is searched again when a visitor signs in, who may see more then, and when she signs in again', async () => {
+  recheck_uid();
+  server.write([book('Ulysses', 730)], 'test');
+  const titles = shown(() => instance().find(BOOK, []).all().length);
+  await expect.poll(() => titles.at(-1)).toBeGreaterThan(0);
+  sent = [];
+  updateSessionUID('ida');
+  recheck_uid();
+  await expect.poll(() => sent).toContain('search');
+
+  // Her last session had ended: what she asked for meanwhile was answered as for nobody.
+  await expect.poll(() => titles.at(-1)).toBeGreaterThan(0);
+  sent = [];
+  updateSessionUID('ida', true);
+  recheck_uid();
+  await expect.poll(() => sent).toContain('search');
 });

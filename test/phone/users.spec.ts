@@ -38,7 +38,7 @@ const diary = view(
       element('Text', 'who', { text: text('You: ', me), order: 1 }),
       element('Text', 'shelf', { text: text('Read by all: ', any_book), order: 2 }),
       element('Input', 'name', { placeholder: 'Your name', content: me, order: 3 }),
-      ...['Write', 'Log out', 'Sign up'].map((label, at) =>
+      ...['Write', 'Log out', 'Sign up', 'Log in'].map((label, at) =>
         element('Button', label, { text: label, order: 4 + at }),
       ),
       element(
@@ -64,6 +64,10 @@ const diary = view(
     workflows: [
       on_tap('Write', ['NewThing', { thing_type: 'custom.note', initial_values: write }]),
       on_tap('Log out', ['LogOut']),
+      on_tap('Log in', [
+        'LogIn',
+        { email: example_reader.email, password: example_reader.password },
+      ]),
       on_tap('Sign up', [
         'SignUp',
         { email: 'ann@example.com', password: 'correct horse', changes: name },
@@ -120,6 +124,25 @@ test('nothing of a user is left on the phone for the next one, however slow the 
   await expect(page.getByText('Ann was here')).toBeVisible();
   await expect(page.getByText('Ida')).toHaveCount(0);
   expect(await page.evaluate('JSON.stringify(localStorage)')).not.toContain('Ida');
+});
+
+test('who signs in again as the same user sees all that is his', async ({
+  page,
+  context,
+  server,
+}) => {
+  await sign_in(context, server);
+  await open_app(page, server, { views: [diary], user_types });
+  await seen(page, 'Write').click();
+  await expect(page.getByText('Ida was here')).toBeVisible();
+  // The server ends her last session before it looks for her notes.
+  server.misbehave({ path: '/elasticsearch/search', delay: 3000 });
+  await page.reload();
+  await expect(page.getByText('You: Ida')).toBeVisible();
+  const answered = page.waitForResponse(/workflow.start/);
+  await seen(page, 'Log in').click();
+  await answered;
+  await expect(page.getByText('Ida was here')).toBeVisible();
 });
 
 test('a list that was scrolled begins at its top for the next user', async ({
