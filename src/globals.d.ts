@@ -34,7 +34,7 @@ declare global {
   var native_web_preview: { hideSplashScreen(): void } | undefined;
   /** The temporary database that a test app runs on. */
   var native_temp_db: string | undefined;
-  /** Set by a web page, to tell one visit of it from the next. */
+  /** Names the run of the app. A host that sets it makes it of random bytes: the server knows visitors by it. */
   var kestro_page_load_id: string | undefined;
   /** The page that a web page shows, whatever its address says. */
   var kestro_page_name: string | undefined;

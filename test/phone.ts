@@ -377,6 +377,9 @@ const expo_members: Record<string, AuthorValue> = {
     FileSystemFile: NoFile,
     FileSystemDirectory: NoFile,
   },
+  ExpoCrypto: {
+    getRandomValues: (bytes: Uint8Array<ArrayBuffer>) => crypto.getRandomValues(bytes),
+  },
   ExpoLocalization: { getLocales: () => [{ languageTag: 'en-US', languageCode: 'en' }] },
   ExpoNotificationPermissionsModule: { getPermissionsAsync: async () => ({ granted: false }) },
 };

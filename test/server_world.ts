@@ -47,6 +47,8 @@ interface Served {
 
 interface More {
   cookie?: string;
+  /** The name of the app's run. */
+  run?: string;
   wait_for?: object[];
   page_url?: string;
   accept?: string;
@@ -133,10 +135,10 @@ export function open_server_world({
 
   /** Sends calls as a phone does. */
   async function send(calls: WorkflowServerCall[], more: More = {}): Promise<Response> {
-    const { cookie = '', page_url = '', accept = '', wait_for = [], ...told } = more;
+    const { cookie = '', run = '', page_url = '', accept = '', wait_for = [], ...told } = more;
     const request = new Request('http://shop/workflow/start', {
       method: 'POST',
-      headers: { cookie, accept, 'x-kestro-r': page_url },
+      headers: { cookie, accept, 'x-kestro-pl': run, 'x-kestro-r': page_url },
       body: JSON.stringify({ calls, wait_for, timezone_string: 'UTC', ...told }),
     });
     await roles.ready();

@@ -13,6 +13,8 @@ export interface Became {
   stays: boolean;
   /** Where the session is kept. */
   session?: string;
+  /** He has shown his second factor by the same call. */
+  has_code?: boolean;
 }
 
 /** One request of a phone, whose user may change while it is answered. */
@@ -52,6 +54,8 @@ export class Visit {
 
   /** A workflow that the server has started by itself has no session, and its user owes nothing. */
   signed(): Signed {
+    // Another request may have given a name to the visitor meanwhile.
+    if (!this.session) this.user_id ??= this.sessions.user(this.request);
     const { user_id, session, has_code } = this;
     return session ? this.sessions.may_act(user_id, has_code) : { user_id };
   }
@@ -63,15 +67,15 @@ export class Visit {
     this.user_id = user_id;
     this.session = cookie && key_of_cookie(cookie);
     this.has_code = !!this.session && this.sessions.has_code(this.session);
-    this.became = { user_id, stays, session: this.session };
+    this.became = { user_id, stays, session: this.session, has_code: this.has_code };
+    this.sessions.note_run(this.request, this.database, this.session);
     this.cookie = set_cookie(this.request, cookie, stays);
   }
   /**
    * For a phone that may not have heard the answer: the session of that time stays, unless it was ended
    * since.
    */
-  become_again({ user_id, stays, session }: Became): void {
-    const has_code = !!session && this.sessions.has_code(session);
+  become_again({ user_id, stays, session, has_code }: Became): void {
     if (!user_id || (session && this.sessions.is_open(session)))
       this.become(user_id, stays, has_code);
   }
@@ -85,11 +89,16 @@ export class Visit {
    */
   note_code(token?: string): Change[] {
     this.has_code = true;
+    if (this.became) this.became = { ...this.became, has_code: true };
     if (token) this.spared_cookie = set_spared_cookie(this.request, token);
     return this.session ? this.sessions.note_code(this.session) : [];
   }
   end_sessions(user_id: string, but_this_one: boolean): void {
     this.sessions.close_all(user_id, but_this_one ? this.session : undefined);
+  }
+  /** Whether nobody has signed in by another request meanwhile: that is not to be taken back. */
+  is_latest(): boolean {
+    return this.sessions.is_latest(this.request, this.session);
   }
   /** Takes back what has happened since, when the function fails. */
   attempt<T>(fn: () => T): T {
@@ -107,7 +116,7 @@ export class Visit {
   }
   reply(answers: object): Response {
     const reply = Response.json(this.with_user(answers));
-    for (const cookie of [this.cookie, this.spared_cookie]) {
+    for (const cookie of [this.is_latest() && this.cookie, this.spared_cookie]) {
       if (cookie) reply.headers.append('set-cookie', cookie);
     }
     return reply;

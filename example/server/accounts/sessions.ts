@@ -1,6 +1,7 @@
 import { hash, randomBytes } from 'node:crypto';
 import { A_MONTH, type Change, type Store } from '../data/store.ts';
 import { hourly } from '../hourly.ts';
+import { visitors } from './visitors.ts';
 
 export type Sessions = ReturnType<typeof sessions>;
 
@@ -65,7 +66,7 @@ const cookies_of = (request: Request, name = COOKIE): string[] =>
     .split(/; */)
     .filter((cookie) => is_own(cookie, request, name));
 
-/** Who is signed in. A phone is known by the cookie that its session was given, and by nothing else. */
+/** Who is signed in. A phone is known by the cookie that its session was given, and an account by nothing else. */
 export function sessions(store: Store, codes = no_codes) {
   const kept = store.kept<Session>('session');
   const listeners: Array<(key: string, user_id: string) => void> = [];
@@ -80,8 +81,10 @@ export function sessions(store: Store, codes = no_codes) {
     kept.drop(key);
     for (const tell of listeners) tell(key, session.user_id);
   }
+  const nameless = visitors(store, (key) => session_of(key)?.user_id);
   let end_old: (() => void) | undefined;
   const end_all_old = (): void => {
+    nameless.drop_old();
     for (const [key, { until }] of kept.under('')) if (until < Date.now()) end(key);
   };
   const key_of = (request: Request): string | undefined =>
@@ -117,13 +120,17 @@ export function sessions(store: Store, codes = no_codes) {
     signed(request: Request): Signed {
       const key = key_of(request);
       const session = key && session_of(key);
-      return session ? may_act(session.user_id, !!session.has_code) : {};
+      return session
+        ? may_act(session.user_id, !!session.has_code)
+        : { user_id: nameless.find(request) };
     },
-    /** Who asks, whatever he may; nobody, when no session's cookie comes with the request. */
+    /** Who asks, whatever he may. */
     user(request: Request): string | undefined {
       const key = key_of(request);
-      return key && kept.get(key)?.user_id;
+      return key ? kept.get(key)?.user_id : nameless.find(request);
     },
+    note_run: nameless.note,
+    is_latest: nameless.is_latest,
     has_code: (key: string): boolean => !!session_of(key)?.has_code,
     note_unsigned(key: string, changes: Change[]): void {
       const session = session_of(key);

@@ -99,7 +99,7 @@ export const email_of = (user: AuthorValue): string => text(user.get_email());
 
 /** A visitor gets a user of his own, who has no account yet. */
 function make_visitors_user(host: Host): void {
-  if (host.user_id() || host.known_user()) return;
+  if (host.user_id() || host.known_user() || !host.is_latest()) return;
   const user = or_throw().db_instance().create('user', undefined, UUID());
   user.child('user_signed_up').set(false);
   host.become(user._id(), true);

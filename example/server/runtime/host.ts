@@ -126,6 +126,8 @@ export interface Host extends SlowHost {
   user_id(): string | null;
   /** How the run calls a user who owes the code of his second factor: until then nothing here is his. */
   known_user(): string | null;
+  /** Whether a visitor may get a user of his own: he may have signed in by another request meanwhile. */
+  is_latest(): boolean;
   ask_database(command: string, body: object, sees_all: boolean): unknown;
   write(changes: Change[]): void;
   /** Makes things, each with its id. Nobody sees them before `take_staged`, which is quick. */

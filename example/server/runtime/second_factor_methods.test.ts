@@ -9,6 +9,8 @@ import { type Message, type Stored, value } from '../../app/stored_forms.ts';
 import { CODE_FIRST } from '../accounts/code_first.ts';
 import { reference } from '../references.ts';
 
+const password = 'correct horse';
+const account = { email: 'ann@example.com', password };
 const everyone = { view_all: true, search_for: true };
 const fields = { text_text: { display: 'text', value: 'text' } };
 const me = (...names: string[]) => value('CurrentUser', {}, ...names);
@@ -45,13 +47,12 @@ const open = (settings = {}) =>
           'SendEmail',
           { condition: me('uses_2fa'), to: me('email'), subject: me('name_text'), body: '' },
         ],
+        enter: ['LogIn', account],
         rename: ['MakeChangeCurrentUser', { changes: { 0: { key: 'name_text', value: 'Eve' } } }],
       } as Record<string, [string, Stored]>).map(([id, action]) => [id, { id, ...tapped(action) }]),
     ),
   });
 
-const password = 'correct horse';
-const account = { email: 'ann@example.com', password };
 const HALF_A_MINUTE = 30_000;
 const pass = (milliseconds: number) => void vi.setSystemTime(Date.now() + milliseconds);
 
@@ -127,6 +128,19 @@ test('with the password alone a user is a visitor who is asked for his code', as
   const next = phone();
   await next.run('log_in', account);
   await expect(next.run('check_2fa_token', { token })).rejects.toThrow('WRONG_CODE');
+});
+
+test('a sign-in that comes again, word by word, is spared no code that was shown since', async () => {
+  const { start, hosts, id } = await open_with_factor({ check_2fa_page: 'code' });
+  const entering = call('enter');
+  const signed = async () => {
+    const { cookie = '' } = await start([entering]);
+    const request = new Request('http://shop', { headers: { cookie } });
+    return { key: hosts.sessions.key_of(request) ?? '', may: hosts.sessions.signed(request) };
+  };
+  const first = await signed();
+  hosts.sessions.note_code(first.key);
+  expect([first.may, (await signed()).may]).toEqual([{ owes_code: id }, { owes_code: id }]);
 });
 
 test('a phone is spared the code for a month, and no other one', async () => {

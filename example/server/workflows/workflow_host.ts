@@ -174,6 +174,7 @@ export function host_of(
     together,
     user_id: () => visit.signed().user_id ?? null,
     known_user: () => (visit.signed().owes_code ? OWES_CODE : null),
+    is_latest: () => visit.is_latest(),
     ask_database: (command, body, sees_all) =>
       ask(command, body, {
         ...visit.signed(),

@@ -3,9 +3,9 @@ import client_config from '@/client_config';
 import { format_iso_code_for_browser } from '@/languages';
 import type { Location } from '@/locations';
 import type { AjaxOptions } from '@/mobile/ajax';
+import { fill_with_random } from '@/platform/random_bytes';
 import { get_active_epoch } from '@/u/client_storage';
 import { enable_new_autorun } from '@/u/shared/async/enable_new_autorun';
-import { LUID } from '@/u/shared/ids';
 import {
   is_edit_mode,
   is_plugin_edit_mode,
@@ -38,11 +38,13 @@ export function request_options(parts: RequestParts, location: Location): AjaxOp
     dataType: stream_client ? 'text' : 'json',
     processData: false,
     xhrFields: {
-      ...(on_progress && { onprogress: on_progress }),
-      ...(address.with_credentials && { withCredentials: true }),
-      ...(stream_client && {
-        onprogress: (event: ProgressEvent) => stream_client.onProgress(event),
+      ...((on_progress || stream_client) && {
+        onprogress(event: ProgressEvent) {
+          on_progress?.();
+          stream_client?.onProgress(event);
+        },
       }),
+      ...(address.with_credentials && { withCredentials: true }),
     },
     headers: {
       ...(address.on_own_server && platform_headers(fiber_id, location)),
@@ -55,8 +57,15 @@ export function request_options(parts: RequestParts, location: Location): AjaxOp
 
 let page_load_id = globalThis.kestro_page_load_id;
 
+/** By it the server knows a visitor who has no cookie yet, so nobody may guess it. */
+function name_of_run(): string {
+  const bytes = new Uint8Array(16);
+  fill_with_random(bytes);
+  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
 function platform_headers(fiber_id: string, location: Location): Record<string, string> {
-  page_load_id ??= LUID();
+  page_load_id ??= name_of_run();
   const epoch = get_active_epoch();
   // The app may not speak the first of the device's.
   const { application_language: language } = globalThis;
