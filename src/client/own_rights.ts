@@ -4,7 +4,6 @@ import type { ApplicationVersion } from '@/lang/app/ApplicationVersion';
 import { PrivacyRole } from '@/lang/types/PrivacyRole';
 import { or_throw } from '@/lib';
 import { autotop } from '@/u/shared/async/autorun';
-import { get_or_make } from '@/u/shared/get_or_make';
 
 /**
  * What somebody may see rests on fields of his own, such as his role. When one of them changes, the app
@@ -63,11 +62,6 @@ const roles_in = (app: ApplicationVersion): PrivacyRole[] =>
     .custom_types()
     .flatMap((type) => [...type.privacy_roles()])
     .flatMap((role) => (role instanceof PrivacyRole ? [role] : []));
-
-const of_makers = new WeakMap<ApplicationVersion, boolean>();
-/** Whether the rights to some things rest on who has made them: who makes one there needs a name. */
-export const has_rights_of_makers = (app: ApplicationVersion): boolean =>
-  get_or_make(of_makers, app, () => roles_in(app).some((role) => role.asks_for_maker()));
 
 /** Of users, those that conditions of privacy roles ask of the current one. */
 function fields_that_give_rights(app: ApplicationVersion): string[] {

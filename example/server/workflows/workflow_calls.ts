@@ -1,6 +1,5 @@
 import { hash } from 'node:crypto';
 import { EventEmitter, once } from 'node:events';
-import { NO_USER } from '../../../src/constants/db.ts';
 import type {
   OpenServerAction,
   WorkflowCallOutcome,
@@ -79,16 +78,6 @@ export class WorkflowCalls {
         await once(this.news, news_of(action.server_call_id), { signal: end }).catch(() => {});
       }
     }
-  }
-
-  /** Who waits for a call by which he signs in or out may still be named as he was before. */
-  is_signed_out(user_id: string | undefined, open: OpenServerAction[], visit: Visit): boolean {
-    return (
-      !!user_id &&
-      user_id !== NO_USER &&
-      user_id !== visit.user_id &&
-      !open.some(({ server_call_id }) => this.answers.get(server_call_id)?.became)
-    );
   }
 
   /** Runs the call, unless it has come before: then it gets the answer of that time. */

@@ -89,6 +89,7 @@ const open = (workflows: Record<string, AuthorValue>, states?: Record<string, st
     },
   });
 
+const success = { outcome: 'success' };
 const new_book = (values: Stored, id?: string) => new_thing('book', values, id);
 
 const books: Stored = { type_to_find: 'custom.book' };
@@ -431,9 +432,10 @@ test('who signs up on a phone is its user from then on, and signs in on another'
 });
 
 test('who saves when his session has ended is told to sign in, and nobody has made what he saved', async () => {
-  const join = ['SignUp', { email: 'eve@example.com', password: 'correct horse' }];
+  const account = { email: 'eve@example.com', password: 'correct horse' };
   const phone = open({
-    join: tapped(join as [string, Stored]),
+    join: tapped(['SignUp', account]),
+    enter: tapped(['LogIn', account]),
     leave: tapped(['LogOut']),
     add: tapped(new_book({ title_text: 'Nobody knows' })),
   });
@@ -446,17 +448,18 @@ test('who saves when his session has ended is told to sign in, and nobody has ma
   });
   expect((await told).args.display).toBe('You are signed out. Please sign in, then try again.');
   expect(current_user()._id()).toBe('no_user');
-  const { request, reply } = sent.at(-1) as (typeof sent)[number];
-  expect(reply.object_updates).toEqual({});
+  expect(sent.at(-1)?.reply.object_updates).toEqual({});
 
-  // Behind a call by which he has signed out, the phone may name him still.
-  await phone.run('leave');
-  await expect.poll(() => sent).toHaveLength(3);
-  const [{ server_call_id = '' } = {}] = sent.at(-1)?.request.calls ?? [];
-  const [call] = request.calls;
-  const again = { ...request, user_id: eve, calls: [{ ...call, server_call_id: 'late' }] };
-  expect((await post(again)).late).toMatchObject({ outcome: 'error' });
-  const behind = { ...again, wait_for: [{ server_call_id, action_id: '' }] };
-  behind.calls = [{ ...call, server_call_id: 'behind' }] as typeof behind.calls;
-  expect((await post(behind)).behind).toMatchObject({ outcome: 'success' });
+  // What he does behind his own "Sign out" counts.
+  await phone.run('join');
+  sent = [];
+  await Promise.all([phone.run('leave'), phone.run('add')]);
+  await expect.poll(() => sent.map(outcome)).toMatchObject([success, success]);
+  expect(current_user()._id()).toBe('no_user');
+
+  // Nor is he told to sign in while he does.
+  await phone.run('enter');
+  server.write([{ id: current_user()._id(), type: 'user', changes: null }]);
+  await phone.run('join');
+  expect(sent.map(outcome).at(-1)).toMatchObject(success);
 });

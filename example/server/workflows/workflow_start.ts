@@ -1,3 +1,4 @@
+import { NO_USER } from '../../../src/constants/db.ts';
 import type { WorkflowCallOutcome } from '../../../src/lang/contracts/workflow_start.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import type { Routes } from '../answer.ts';
@@ -39,7 +40,7 @@ async function start(request: Request, world: World, running: WorkflowCalls): Pr
   note_phone();
   const app = await world.runtime(app_last_change, visit.database);
   await running.wait_for(open);
-  visit.is_refused = running.is_signed_out(user_id, open, visit);
+  visit.is_refused = !!user_id && user_id !== NO_USER && user_id !== visit.user_id;
   const reader = reader_of(request);
   const may_stream = should_stream && accepts_stream(request);
   const stream =

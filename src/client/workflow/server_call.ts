@@ -21,9 +21,9 @@ import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { UUID } from '@/u/shared/ids';
 import { json_deep_copy, json_parse } from '@/u/shared/k_object';
-import { has_rights_of_makers } from '../own_rights';
 import { failure_of_call, take_failed_request } from './call_outcomes';
 import { is_awaited } from './run_context';
+import { named_user, signing_calls } from './signing';
 import { undo_skipped } from './skipped_steps';
 import { type ChangeRequest, post_change } from './unsaved_changes';
 import type { WorkflowEngine } from './WorkflowEngine';
@@ -52,8 +52,8 @@ const TIMEOUT = 30;
 const LONGEST_LOAD = 10_000;
 /** After a request, what the platform buffers of it gets the time to leave. */
 const TIME_TO_LEAVE = 200;
-/** So long a visitor's call waits for a name. Others may wait for a service. */
-const LONGEST_NAMELESS = 8000;
+/** So long the others wait for the answer to who signs in or out before it is asked for anew. */
+const LONGEST_SILENCE = 8000;
 /** How long later calls are told to wait for this one. */
 const LONGEST_OPEN = 5 * MINUTE_MS;
 
@@ -80,7 +80,7 @@ export function start_server_call(engine: WorkflowEngine, calls: readonly Server
         things: () => open.flatMap(({ context }) => [...context.changed_things]),
         fields: (id) => fields_of(open, id),
         is_secret: holds_secret(request),
-        order: place_of(engine, open, request),
+        order: place_of(open, request),
         stream_client,
         cb: (failure, reply) => take_reply(engine, open, failure, as_record(reply)),
       });
@@ -123,6 +123,10 @@ function open_call(engine: WorkflowEngine, call: ServerCall): OpenCall {
     server_completion_promise: completed,
     server_workflow_completed: undefined,
   });
+  if (engine.uses_cookies(call.item.event())) {
+    signing_calls.add(server_call_id);
+    completed.callback(() => signing_calls.delete(server_call_id));
+  }
   engine.all_server_completed.add_promise(completed);
   if (!call.context.should_stream) engine.all_changes_saved.add_promise(completed);
   return open;
@@ -133,7 +137,7 @@ function build_request(
   calls: readonly OpenCall[],
   should_stream: boolean,
 ): WorkflowStartRequest {
-  const { app, current_timezone, current_user, native_bridge } = or_throw();
+  const { app, current_timezone, native_bridge } = or_throw();
   return {
     wait_for: json_deep_copy(engine.open_server_actions),
     app_last_change: String(app().last_change()),
@@ -141,37 +145,27 @@ function build_request(
     calls: calls.map(describe_call),
     timezone_offset: new Date().getTimezoneOffset(),
     timezone_string: current_timezone(),
-    user_id: current_user()._id(),
+    user_id: named_user(),
     push_notification_token: native_bridge?.getPushNotificationToken?.(),
     mobile_password_reset_token: native_bridge?.mobilePasswordResetToken,
     should_stream,
   };
 }
 
-/** Open calls in which somebody signs in or out. */
-const signing = new Set<string>();
-
 /**
- * Who signs in or out waits for all others, but for those that the server lets wait for him. A visitor may
- * get his name by any reply: what left before that would be somebody else's.
+ * What a user does before he signs out, or in as another, is his: that waits for all others, and so does what
+ * counts on a step of it. What nobody does is whose he turns out to be, and keeps its place.
  */
 function place_of(
-  engine: WorkflowEngine,
   calls: readonly OpenCall[],
-  { wait_for, user_id }: WorkflowStartRequest,
+  { wait_for }: WorkflowStartRequest,
 ): ChangeRequest<unknown>['order'] {
-  const holds_nobody = wait_for.some(({ server_call_id }) => signing.has(server_call_id));
-  const signs = calls.filter(({ item }) => engine.uses_cookies(item.event()));
-  for (const { server_call_id, completed } of signs) {
-    signing.add(server_call_id);
-    completed.callback(() => signing.delete(server_call_id));
-  }
-  const may_get_name = user_id === NO_USER && has_rights_of_makers(or_throw().app());
-  const asked_at = Date.now();
+  const is_nobody = or_throw().current_user()._id() === NO_USER;
+  const changes_user = [...calls, ...wait_for].some((one) => signing_calls.has(one.server_call_id));
   return {
-    waits_for: signs.length ? 'all' : may_get_name ? 'replies' : 'edits',
-    is_done: () => Date.now() - asked_at >= LONGEST_NAMELESS,
-    holds_nobody,
+    changes_user,
+    waits_for: !changes_user ? 'edits' : is_nobody ? 'replies' : 'all',
+    longest_silence: changes_user ? LONGEST_SILENCE : undefined,
     is_awaited: () => calls.some(({ completed }) => is_awaited(completed)),
   };
 }

@@ -23,6 +23,7 @@ import { PromiseClass } from '@/u/shared/async/k_async';
 import { UserError } from '@/u/shared/errors';
 import { UUID } from '@/u/shared/ids';
 import { error_of_saving, failure_of_call, take_failed_request } from './call_outcomes';
+import { named_user, signing_calls } from './signing';
 import { undo_skipped } from './skipped_steps';
 
 /*
@@ -41,7 +42,10 @@ export interface ChangeRequest<Reply> {
   /** It holds a password, and is not to be found on the device. */
   is_secret?: boolean;
   /** Its place among the others. */
-  order: Pick<RequestOptions, 'is_edit' | 'waits_for' | 'is_done' | 'holds_nobody' | 'is_awaited'>;
+  order: Pick<
+    RequestOptions,
+    'is_edit' | 'changes_user' | 'waits_for' | 'is_done' | 'longest_silence' | 'is_awaited'
+  >;
   stream_client?: StreamClient;
   // biome-ignore lint/suspicious/noExplicitAny: whoever asks knows which errors to expect.
   cb: (error: any, reply?: Reply) => void;
@@ -55,6 +59,8 @@ interface KeptRequest {
   user_id: string;
   edits: UnsavedEdit[];
   /** Somebody signs in or out. */
+  changes_user?: boolean;
+  /** He was signed in: whatever else he has done comes first. */
   is_last?: boolean;
 }
 
@@ -79,7 +85,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
   const fiber_id = UUID();
   const key = is_secret || !keeps_changes() ? undefined : next_key();
   const text = key ? JSON.stringify(body) : '';
-  const user_id = current_uid();
+  const user_id = named_user();
   const read = (): KeptRequest => {
     const db = or_throw().db_instance();
     const edits = [...new Set(things())].flatMap((id) => {
@@ -87,8 +93,10 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
       if (edit && fields) edit.fields = fields(id);
       return edit ?? [];
     });
-    const is_last = order.waits_for === 'all';
-    return { uri, body: without_failed_calls(text), fiber_id, user_id, edits, is_last };
+    const { changes_user, waits_for } = order;
+    const is_last = waits_for === 'all';
+    const renewed = without_failed_calls(text);
+    return { uri, body: renewed, fiber_id, user_id, edits, changes_user, is_last };
   };
 
   if (key) {
@@ -134,16 +142,20 @@ export function follow_unsaved_changes(): void {
 function resend_changes(): void {
   if (!keeps_changes()) return;
   const now = current_uid();
+  const found: Array<[key: string, kept: KeptRequest]> = [];
   for (const key of kept_keys()) {
     if (on_their_way.has(key)) continue;
     const kept = store.read<KeptRequest>(key);
-    if (kept && !is_other_user(kept.user_id, now)) resend(key, kept);
+    if (kept && !is_other_user(kept.user_id, now)) found.push([key, kept]);
     else if (!kept || now !== NO_USER) store.remove(key);
   }
+  // Who has gone on behind "Sign out" without a connection has done that as the one he was.
+  found.sort(([, one], [, other]) => Number(!!one.is_last) - Number(!!other.is_last));
+  for (const [key, kept] of found) resend(key, kept);
 }
 
 function resend(key: string, kept: KeptRequest): void {
-  const { uri, body, fiber_id, edits, is_last } = kept;
+  const { uri, body, fiber_id, edits, is_last, changes_user = is_last } = kept;
   const { db_instance, location, workflow } = or_throw();
   const db = db_instance();
   for (const edit of edits) restore_edit(db, edit);
@@ -156,7 +168,9 @@ function resend(key: string, kept: KeptRequest): void {
   const answered = new PromiseClass<unknown>(undefined, `sending ${uri} again`);
   workflow.all_server_completed.add_promise(answered);
   workflow.all_changes_saved.add_promise(answered);
+  if (changes_user) signing_calls.add(fiber_id);
   answered.callback((error, reply) => {
+    signing_calls.delete(fiber_id);
     if (!comes_again(error)) forget(key);
     db.unanswered_changes.delete(changed);
     const failure = error ?? take_reply(request, reply, edits);
@@ -168,10 +182,14 @@ function resend(key: string, kept: KeptRequest): void {
     for (const { id, fields } of edits) undo_change(db, id, fields);
     tell(error_of_saving(failure));
   });
-  const waits_for = is_last ? 'all' : 'earlier';
-  const renew_body = without_failed_calls;
-  const options = { fiber_id, changes_data: true, is_kept: true, waits_for, renew_body } as const;
-  location.post(uri, request, answered.make_cb(), options);
+  location.post(uri, request, answered.make_cb(), {
+    fiber_id,
+    changes_data: true,
+    is_kept: true,
+    renew_body: without_failed_calls,
+    changes_user,
+    waits_for: is_last ? 'all' : changes_user ? 'replies' : 'earlier',
+  });
 }
 
 /** The server doesn't know the version of the app yet that runs here: the next start asks it again. */

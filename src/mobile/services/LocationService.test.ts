@@ -119,7 +119,7 @@ test('the reply to a greeting from before a login does not sign anybody out', as
   order({ delay: 100 });
   const greeting = location.post('server://user/hi');
   order({ path: '/workflow/start', body: { kestro_session_uid: 'ann' } });
-  const signs = { changes_data: true, waits_for: 'all' } as const;
+  const signs = { changes_data: true, ...signs_out };
   await location.post('server://workflow/start', {}, null, signs);
   await greeting;
   expect(getSessionUID()).toBe('ann');
@@ -219,6 +219,8 @@ test.each<[string, () => unknown]>([
   expect(await attempts(told_to_wait)).toBe(1);
 });
 
+const signs_out = { waits_for: 'all', changes_user: true } as const;
+
 /** Posts edits whose pauses get ever shorter, and tells in which order the server got them for good. */
 async function order_of_edits(...edits: object[]): Promise<string[]> {
   const posts = edits.map((more, at) => {
@@ -275,19 +277,32 @@ test('an edit of what a slow workflow has written leaves once the server has tha
   order({ drop: true, times: 3 });
   order({ delay: 600 });
   const notifier = setInterval(() => location.set_server_reachable(true), 50);
-  expect(await order_of_edits(uses, uses, {}, { waits_for: 'all' })).toEqual(['1', '2', '0', '3']);
+  expect(await order_of_edits(uses, uses, {}, signs_out)).toEqual(['1', '2', '0', '3']);
   clearInterval(notifier);
   vi.stubGlobal('setTimeout', setTimeout);
 });
 
 test('who signs out does so when all is saved, also what he does next', async () => {
-  const signs = { waits_for: 'all' };
   order({ delay: 200 });
   order({ delay: 200 });
-  expect(await order_of_edits({}, signs, {})).toEqual(['0', '2', '1']);
+  expect(await order_of_edits({}, signs_out, {})).toEqual(['0', '2', '1']);
   // Without a connection, too.
   order({ drop: true, times: 3 });
-  expect(await order_of_edits(signs, {}, { waits_for: 'edits' })).toEqual(['1', '2', '0']);
+  expect(await order_of_edits(signs_out, {}, { waits_for: 'edits' })).toEqual(['1', '2', '0']);
+});
+
+test('whatever comes behind a sign-in that has left waits for its answer', async () => {
+  const names_nobody = { waits_for: 'replies', changes_user: true };
+  for (const signs of [signs_out, names_nobody]) {
+    order({ delay: 300 });
+    expect(await order_of_edits(signs, {}, { is_edit: true })).toEqual(['0', '1', '2']);
+    // On a connection that has died it would never come.
+    order({ delay: 60_000 });
+    expect(await order_of_edits({ ...signs, longest_silence: 200 }, {})).toEqual(['0', '1']);
+  }
+  // What nobody has done is whose he turns out to be.
+  order({ drop: true, times: 3 });
+  expect(await order_of_edits(names_nobody, {}, {})).toEqual(['0', '1', '2']);
 });
 
 test('where something is saved each second, he is signed out after ten seconds', async () => {
@@ -299,7 +314,7 @@ test('where something is saved each second, he is signed out after ten seconds',
   const save = () => location.post('server://slow', {}, null, { changes_data: true });
   const saves = setInterval(save, 30);
   save();
-  await location.post('server://user/hi', {}, null, { changes_data: true, waits_for: 'all' });
+  await location.post('server://user/hi', {}, null, { changes_data: true, ...signs_out });
   clearInterval(saves);
   expect(paths().findIndex((path) => path.endsWith('hi'))).toBeGreaterThan(5);
   vi.stubGlobal('setTimeout', setTimeout);

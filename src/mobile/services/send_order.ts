@@ -1,8 +1,7 @@
 /**
  * For whom a request waits in calm times, too: for edits of fields before it, since it may use what
- * they write; for all before it; for their replies, since one may make what it changes, or name the
- * visitor; or for all others. The last is for who signs in or out: whatever reached the server later
- * would be refused.
+ * they write; for all before it; for their replies, since one may make what it changes; or for all others,
+ * however new they are.
  */
 export type WaitsFor = 'edits' | 'earlier' | 'replies' | 'all';
 
@@ -11,6 +10,8 @@ export interface Ordered {
   /** It writes what a user has given, and is answered soon. */
   readonly is_edit: boolean;
   readonly waits_for?: WaitsFor;
+  /** Somebody signs in or out. */
+  readonly changes_user: boolean;
   /** Its reply may take long, or may never come: nobody waits for it. */
   readonly holds_nobody: boolean;
   /** It has been on its way for so long that the server must have it: a workflow waits for a service. */
@@ -27,11 +28,14 @@ export interface Ordered {
  *
  * In calm times none waits but for those that it names. From the first that has to be repeated on,
  * each leaves when those before it are answered, one after another, until none is left.
+ *
+ * A change of user is a wall: what was made before reaches the server before it, and whatever comes behind it waits
+ * for its answer.
  */
 export class SendOrder {
   /** Not answered yet, the oldest first. */
   private readonly open: Ordered[] = [];
-  /** Behind all of these, however new they are. */
+  /** Behind all of these, however new they are, until they leave. */
   private readonly last: Ordered[] = [];
   /** Of both, all that leave only when it is their turn, as all do that come behind one of them. */
   private readonly held = new Set<Ordered>();
@@ -39,9 +43,9 @@ export class SendOrder {
   private readonly patient = new Set<Ordered>();
 
   join(request: Ordered): void {
-    const { waits_for } = request;
+    const { waits_for, changes_user } = request;
     (waits_for === 'all' ? this.last : this.open).push(request);
-    if (waits_for === 'all' || waits_for === 'earlier') this.held.add(request);
+    if (changes_user || waits_for === 'earlier') this.held.add(request);
     if (waits_for === 'replies') this.patient.add(request);
   }
 
@@ -50,15 +54,25 @@ export class SendOrder {
     const needs_replies = request.waits_for === 'all' || this.patient.has(request);
     const before = this.holding_before(request).filter((one) => needs_replies || !one.has_arrived);
     if (before.some((one) => this.held.has(one))) this.held.add(request);
-    if (this.held.has(request) || this.patient.has(request)) return !before.length;
-    return !request.waits_for || !before.some(({ is_edit }) => is_edit);
+    const may_leave =
+      this.held.has(request) || this.patient.has(request)
+        ? !before.length
+        : !request.waits_for || !before.some(({ is_edit }) => is_edit);
+    if (may_leave && request.waits_for === 'all') this.take_place(request);
+    return may_leave;
+  }
+
+  /** The newer ones come behind it now, and are held as it is. */
+  private take_place(request: Ordered): void {
+    const place = this.last.indexOf(request);
+    this.open.push(...this.last.splice(0, place + 1));
+    this.held.add(request);
   }
 
   /** From now on it waits for no newer ones, and in calm times for edits alone. */
   end_wait(request: Ordered): void {
-    const place = this.last.indexOf(request);
-    if (place >= 0) {
-      this.open.push(...this.last.splice(place, 1));
+    if (this.last.includes(request)) {
+      this.take_place(request);
       this.held.delete(request);
     } else if (!this.patient.delete(request)) return;
     request.take_turn();
@@ -67,7 +81,10 @@ export class SendOrder {
   /** An attempt has failed, and another follows. */
   repeat(request: Ordered, has_found_server: boolean): void {
     this.held.add(request);
-    if (request.holds_nobody) this.call_next();
+    const place = this.open.indexOf(request);
+    const is_wall = request.waits_for === 'all' && place >= 0;
+    if (is_wall) this.last.unshift(...this.open.splice(place, 1));
+    if (is_wall || request.holds_nobody) this.call_next();
     if (has_found_server) return;
     // A connection may have died without a word: nobody knows how long they would wait for replies.
     for (const one of this.holding_before(request)) if (!this.held.has(one)) one.recall();

@@ -40,14 +40,14 @@ export interface RequestOptions<T = AuthorValue> {
   /** Of those that change data: it writes what a user has given into a field. */
   is_edit?: boolean;
   waits_for?: WaitsFor;
-  /** Of one that waits for replies: whether it may leave without them, or the server has done its part. */
+  /** Somebody signs in or out: whose the others are shows its reply. */
+  changes_user?: boolean;
+  /** Of one that waits for replies: whether the server has done what they will tell of. */
   is_done?: () => boolean;
-  /** Of those that change data: the others needn't wait for its reply. */
-  holds_nobody?: boolean;
   /**
-   * Of those that only read: milliseconds without a sign of the reply before it is asked for anew. A
-   * connection that has died, as in a tunnel, may give neither a reply nor an error. The server may need
-   * so long, though, so each attempt waits twice as long as the one before.
+   * Of those that only read, or for whose reply others wait: milliseconds without a sign of it before it is asked
+   * for anew. A connection that has died, as in a tunnel, may give neither a reply nor an error. The server may
+   * need so long, though, so each attempt waits twice as long as the one before.
    */
   longest_silence?: number;
   /** Of those that change data: the device keeps it until it is answered, and a failing server is no answer. */
@@ -112,8 +112,8 @@ export class ServerRequest<T> implements Ordered {
   private readonly order?: SendOrder;
   readonly is_edit: boolean;
   readonly waits_for?: WaitsFor;
+  readonly changes_user: boolean;
   private readonly is_done: () => boolean;
-  private readonly is_answered_late: boolean;
   private readonly is_kept: boolean;
   private readonly is_awaited: () => boolean;
   private readonly renew_body?: (body: string) => string;
@@ -143,14 +143,14 @@ export class ServerRequest<T> implements Ordered {
     this.first_delay = options.timeout ?? FIRST_DELAY;
     this.delay = this.first_delay;
     this.longest_silence = options.longest_silence ?? 0;
-    this.only_reads = this.longest_silence > 0;
+    this.only_reads = this.longest_silence > 0 && !options.changes_data;
     this.stream_client = options.stream_client;
     this.abort_signal = options.abort_signal;
     if (options.changes_data) this.order = transport.send_order;
     this.is_edit = !!options.is_edit;
     this.waits_for = options.waits_for;
+    this.changes_user = !!options.changes_user;
     this.is_done = options.is_done ?? (() => true);
-    this.is_answered_late = !!options.holds_nobody;
     this.is_kept = !!options.is_kept;
     this.is_awaited = options.is_awaited ?? (() => false);
     this.renew_body = options.renew_body;
@@ -160,14 +160,15 @@ export class ServerRequest<T> implements Ordered {
   }
 
   get holds_nobody(): boolean {
-    return !!this.stream_client || this.is_answered_late || this.times_passed_over >= MOST_TIMES;
+    const streams = !!this.stream_client && !this.changes_user;
+    return streams || this.times_passed_over >= MOST_TIMES;
   }
 
   start(): void {
     const { abort_signal, transport, order } = this;
     order?.join(this);
-    if (this.waits_for === 'all') this.limit_wait(LONGEST_WAIT);
-    if (this.waits_for === 'replies') this.limit_wait(TIME_TO_ARRIVE);
+    if (this.changes_user) this.limit_wait(LONGEST_WAIT);
+    else if (this.waits_for === 'replies') this.limit_wait(TIME_TO_ARRIVE);
     abort_signal?.addEventListener('abort', this.abort);
     WaitFor(this.promise.ready_key(), () => {
       abort_signal?.removeEventListener('abort', this.abort);
@@ -237,7 +238,7 @@ export class ServerRequest<T> implements Ordered {
     const context = { uri: address.url, request_data, method, fiber_id };
     this.news_when_sent = session_news();
     this.answers_seen ??= transport.answers;
-    if (this.order && !this.is_edit) this.await_arrival(this.order);
+    if (this.order && !this.is_edit && !this.changes_user) this.await_arrival(this.order);
     this.sent = ajax(address.url, request_data)
       .done(this.guarded((value, _status, reply) => this.succeed(address, value, reply)))
       .fail(
@@ -273,10 +274,11 @@ export class ServerRequest<T> implements Ordered {
       // Of a server that was asked to stream, and didn't, the whole reply is a text.
       const told = typeof result === 'string' ? json_parse(result, true) : result;
       const { kestro_session_uid } = told as { kestro_session_uid?: string };
-      const has_signed = this.waits_for === 'all';
       // Somebody may have signed in since this was sent.
       const is_outdated = this.news_when_sent !== session_news();
-      if (has_signed || !is_outdated) updateSessionUID(kestro_session_uid, has_signed);
+      if (this.changes_user || !is_outdated) {
+        updateSessionUID(kestro_session_uid, this.changes_user);
+      }
     }
     rebuild_cookies();
     // Whoever reads the reply finds the user that it speaks of.
@@ -324,7 +326,8 @@ export class ServerRequest<T> implements Ordered {
     else cut_off.delete(this);
     const is_retried = (on_own_server ? RETRIED_ON_OWN_SERVER : RETRIED).includes(status);
     if (is_cut_off || is_retried || has_failed) {
-      this.order?.repeat(this, is_answer);
+      // One that was silent may still be at work there.
+      if (!this.silence?.aborted) this.order?.repeat(this, is_answer);
       if (status === 0 && error_text) {
         warn(new UnexpectedError('Bad request not sent', { status: error_text }));
       }
