@@ -8,8 +8,8 @@ import { on_tap, type Stored, text, told_by, value } from '../../example/app/sto
 import { open_store } from '../../example/server/data/store.ts';
 import { type RunningServer, startServer } from '../../example/server/server.ts';
 import { make_dice } from '../dice.ts';
-import { open_on_phone, type Phone } from '../phone.ts';
-import { Device } from '../phone_device.ts';
+import { open_on_phone } from '../phone.ts';
+import { PhoneUser } from '../phone_user.ts';
 import { element, serve, view } from '../views.ts';
 
 /*
@@ -21,8 +21,6 @@ import { element, serve, view } from '../views.ts';
 const GAMES = Number(process.env.GAMES ?? 2);
 const FIRST = Number(process.env.SEED ?? 1);
 const STOCK = 1000;
-/** Timers run out so much faster. */
-const SPEED = 10;
 
 const goods = (...messages: Stored[]) => told_by('till', 'custom.goods_', ...messages);
 const sale = told_by('till', 'custom.sale_');
@@ -79,37 +77,9 @@ const user_types = {
   sale: { fields: { name_text, amount_number: number }, privacy_role: { everyone, seller } },
 };
 
-class Till {
-  readonly device = new Device(SPEED);
-  private readonly open: () => Phone;
-  phone?: Phone;
-
-  constructor(open: (device: Device) => Phone) {
-    this.open = () => open(this.device);
-  }
-  async start(): Promise<void> {
-    this.phone = this.open();
-    await expect.poll(() => !!this.button).toBe(true);
-  }
-  stop(): void {
-    this.phone?.switch_off();
-    this.phone = undefined;
-  }
-  private get view() {
-    return this.phone?.lib()?.native_bridge.currentView;
-  }
-  private get button() {
-    return this.view?.find_instance_by_id_no_retry('sell');
-  }
-  sell(goods: string, name: string, amount: number): void {
-    const { view, button } = this;
-    const lib = this.phone?.lib();
-    const states = { goods_: lib.db_instance().get(goods), sale_: name, amount_: amount };
-    for (const [state, value] of Object.entries(states)) view.state(`custom.${state}`, value);
-    lib.workflow.run_workflows(
-      { element: button },
-      button.element.get_related_workflows('ButtonClicked'),
-    );
+class Till extends PhoneUser {
+  sell(goods: string, sale: string, amount: number): void {
+    this.tap('sell', { goods: this.lib.db_instance().get(goods), sale, amount });
   }
   get shown(): string | undefined {
     return this.phone?.texts.findLast((text) => text.startsWith('In stock'));

@@ -17,6 +17,7 @@ const notes = view(
       in_order({
         typed: { type: 'Input', properties: { placeholder: 'New note', ...height(48) } },
         save: { type: 'Button', properties: { text: 'Save', ...height(48) } },
+        leave: { type: 'Button', properties: { text: 'Sign out', ...height(48) } },
         list: {
           type: 'ShortList',
           properties: {
@@ -39,6 +40,7 @@ const notes = view(
       }),
     ),
     workflows: [
+      on_tap('leave', ['LogOut']),
       on_tap('save', [
         'NewThing',
         { thing_type: 'custom.note', initial_values: { 0: { key: 'text_text', value: is_typed } } },
@@ -297,6 +299,26 @@ test('what somebody has saved is not sent for another, nor left on the device', 
   await page.unroute(SERVER);
   await expect.poll(() => kept(page)).toBe(0);
   await expect.poll(() => shown(page)).toEqual(['apples']);
+});
+
+test('who taps "Sign out" without a connection and goes on loses nothing when he closes the app', async ({
+  page,
+  context,
+  server,
+}) => {
+  await sign_in(context, server);
+  await open(page, server);
+  await expect.poll(() => page.evaluate('Lib().current_user()._id()')).not.toBe('no_user');
+  await page.route(SERVER, (route) => route.abort());
+  await page.getByText('Sign out').click();
+  await save(page, 'milk');
+  await save(page, 'oats');
+  await expect.poll(() => kept(page)).toBe(3);
+  await open(page, server);
+  await page.unroute(SERVER);
+  await expect.poll(() => kept(page)).toBe(0);
+  await expect.poll(() => page.evaluate('Lib().current_user()._id()')).toBe('no_user');
+  await expect.poll(() => shown(page)).toEqual(['apples', 'milk', 'oats']);
 });
 
 test('half a sentence in a bound field is there when the system has ended the app', async ({
