@@ -378,7 +378,7 @@ const expo_members: Record<string, AuthorValue> = {
     FileSystemDirectory: NoFile,
   },
   ExpoCrypto: {
-    getRandomValues: (bytes: Uint8Array<ArrayBuffer>) => crypto.getRandomValues(bytes),
+    getRandomValues: (bytes: Uint8Array) => bytes.set(bytes.map(() => Math.random() * 256)),
   },
   ExpoLocalization: { getLocales: () => [{ languageTag: 'en-US', languageCode: 'en' }] },
   ExpoNotificationPermissionsModule: { getPermissionsAsync: async () => ({ granted: false }) },
