@@ -122,12 +122,12 @@ export function sessions(store: Store, codes = no_codes) {
       const session = key && session_of(key);
       return session
         ? may_act(session.user_id, !!session.has_code)
-        : { user_id: nameless.find(request) };
+        : { user_id: nameless.find(request)?.user_id };
     },
     /** Who asks, whatever he may. */
     user(request: Request): string | undefined {
       const key = key_of(request);
-      return key ? kept.get(key)?.user_id : nameless.find(request);
+      return key ? kept.get(key)?.user_id : nameless.find(request)?.user_id;
     },
     note_run: nameless.note,
     is_latest: nameless.is_latest,
@@ -145,7 +145,7 @@ export function sessions(store: Store, codes = no_codes) {
       return session?.unsigned ?? [];
     },
     close(request: Request): void {
-      const key = key_of(request);
+      const key = key_of(request) ?? nameless.find(request)?.session;
       if (key) end(key);
     },
     is_open: (key: string): boolean => !!session_of(key),

@@ -70,6 +70,16 @@ test('the name of a run opens no account, be it of yesterday', async () => {
   expect(new Set(makers()).size).toBe(2);
 });
 
+test('who signs up before he has heard his name keeps what he has done, and nothing else opens his account', async () => {
+  const { start, tap, makers, run } = open();
+  const booking = call('book');
+  await start([booking], { run });
+  const joined = await tap('join');
+  expect(makers()).toEqual([joined.answers.kestro_session_uid]);
+  expect((await start([booking], { run: name_of_run() })).cookie).toBeUndefined();
+  expect((await start([booking], { run, cookie: joined.cookie })).cookie).toBeUndefined();
+});
+
 test('who has signed in before his first step as a visitor is done, or its answer has left, stays signed in', async () => {
   const { hosts, run, tap, store } = open();
   const visit = () =>

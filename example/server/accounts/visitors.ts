@@ -12,7 +12,7 @@ const NAME_OF_RUN = /^[\w-]{22,}$/;
 
 /**
  * Who does something without having signed in may get a user of his own by it. Until the answer has brought him the
- * cookie of that session, he is known by the run of his app. It opens no account, whoever may have read it in a log.
+ * cookie of that session, he is known by the name of the run. This opens no account, whoever may have read it in a log.
  */
 export function visitors(store: Store, user_of: (session: string) => string | undefined) {
   const named = store.kept<Named>('visitor');
@@ -39,10 +39,10 @@ export function visitors(store: Store, user_of: (session: string) => string | un
     /** Whether nobody has signed in since by another request of the run. */
     is_latest: (request: Request, session: string | undefined): boolean =>
       !key_of(request) || latest(request)?.session === session,
-    find(request: Request): string | undefined {
-      const { user_id = '', database = '' } = latest(request) ?? {};
-      const user = store.thing(database, user_id)?.data;
-      return user && !user.user_signed_up && !user.authentication ? user_id : undefined;
+    find(request: Request): { user_id: string; session: string } | undefined {
+      const last = latest(request);
+      const user = last && store.thing(last.database, last.user_id)?.data;
+      return user && !user.user_signed_up && !user.authentication ? last : undefined;
     },
     drop_old: () => named.drop_before(Date.now() - A_MONTH),
   };

@@ -154,17 +154,18 @@ function build_request(
 
 /**
  * What a user does before he signs out, or in as another, is his: that waits for all others, and so does what
- * counts on a step of it. What nobody does is whose he turns out to be, and keeps its place.
+ * counts on a step of it. What a visitor does is whose he turns out to be, and keeps its place.
  */
 function place_of(
   calls: readonly OpenCall[],
   { wait_for }: WorkflowStartRequest,
 ): ChangeRequest<unknown>['order'] {
-  const is_nobody = or_throw().current_user()._id() === NO_USER;
+  const { current_user, user } = or_throw();
+  const has_account = user?.get_logged_in_status()?.loggedIn ?? current_user()._id() !== NO_USER;
   const changes_user = [...calls, ...wait_for].some((one) => signing_calls.has(one.server_call_id));
   return {
     changes_user,
-    waits_for: !changes_user ? 'edits' : is_nobody ? 'replies' : 'all',
+    waits_for: !changes_user ? 'edits' : has_account ? 'all' : 'replies',
     longest_silence: changes_user ? LONGEST_SILENCE : undefined,
     is_awaited: () => calls.some(({ completed }) => is_awaited(completed)),
   };
