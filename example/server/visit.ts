@@ -61,7 +61,11 @@ export class Visit {
   }
 
   /** The phone is another user's from the reply on, or nobody's. */
-  become(user_id: string | undefined, stays: boolean, has_code = false): void {
+  become(user_id: string | undefined, stays: boolean): void {
+    this.sessions.close_unheard(this.request);
+    this.enter(user_id, stays);
+  }
+  private enter(user_id: string | undefined, stays: boolean, has_code = false): void {
     this.sessions.close(this.request);
     const cookie = user_id && this.sessions.enter(this.request, user_id, has_code);
     this.user_id = user_id;
@@ -77,7 +81,7 @@ export class Visit {
    */
   become_again({ user_id, stays, session, has_code }: Became): void {
     if (!user_id || (session && this.sessions.is_open(session)))
-      this.become(user_id, stays, has_code);
+      this.enter(user_id, stays, has_code);
   }
   /** Fields that will name the user once he has shown his second factor. */
   note_unsigned(changes: Change[]): void {

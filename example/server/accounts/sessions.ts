@@ -145,8 +145,13 @@ export function sessions(store: Store, codes = no_codes) {
       return session?.unsigned ?? [];
     },
     close(request: Request): void {
-      const key = key_of(request) ?? nameless.find(request)?.session;
+      const key = key_of(request);
       if (key) end(key);
+    },
+    /** Of a visitor who has signed in or out before he has heard his name. */
+    close_unheard(request: Request): void {
+      const { session } = nameless.find(request) ?? {};
+      if (session) end(session);
     },
     is_open: (key: string): boolean => !!session_of(key),
     /** Ends the user's sessions, but not the one of that key. */

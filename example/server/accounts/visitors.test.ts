@@ -62,7 +62,8 @@ test('the name of a run opens no account, be it of yesterday', async () => {
   const { start, tap, makers, run } = open();
   const booking = call('book');
   await start([booking], { run });
-  // The phone has not heard the answer, and was started anew.
+  // The phone has not heard the answer, nor the next one, and was started anew.
+  await start([booking], { run });
   const { cookie } = await start([booking], { run: name_of_run() });
   const { answers } = await tap('join', { cookie });
   expect(makers()).toEqual([answers.kestro_session_uid]);
