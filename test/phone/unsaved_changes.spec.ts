@@ -97,6 +97,10 @@ test('what is saved without a connection is there when the app was closed, and t
   const other = await browser.newPage({ baseURL });
   await open(other, server);
   await open(page, server);
+  const runs = new Set<string | undefined>();
+  page.on('request', (request) => {
+    if (request.url().endsWith('/workflow/start')) runs.add(request.headers()['x-kestro-pl']);
+  });
   await page.route(SERVER, (route) => route.abort());
   await save(page, 'milk');
   await save(page, 'bread');
@@ -112,6 +116,8 @@ test('what is saved without a connection is there when the app was closed, and t
   await expect.poll(() => shown(other)).toEqual(['apples', 'bread', 'oat milk']);
   await expect.poll(() => kept(page)).toBe(0);
   expect(await shown(page)).toEqual(['apples', 'bread', 'oat milk']);
+  // By its name the server knows whose they are.
+  expect(runs.size).toBe(1);
 });
 
 test('what the server has saved is there, too, when the app starts without a connection', async ({

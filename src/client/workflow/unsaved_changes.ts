@@ -14,7 +14,7 @@ import {
 import type { WorkflowStartRequest } from '@/lang/contracts/workflow_start';
 import { or_throw } from '@/lib';
 import { offlineSupportEnabled } from '@/mobile/offline_support';
-import type { StreamClient } from '@/mobile/services/request_options';
+import { name_of_run, type StreamClient } from '@/mobile/services/request_options';
 import type { RequestOptions } from '@/mobile/services/server_request';
 import { on_visibility_change } from '@/platform/visibility';
 import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
@@ -56,6 +56,8 @@ interface KeptRequest {
   /** By its calls and the name the server knows the request when it comes again. */
   body: string;
   fiber_id: string;
+  /** Of the app: the server may know a visitor by it alone. */
+  run?: string;
   user_id: string;
   edits: UnsavedEdit[];
   /** Somebody signs in or out. */
@@ -96,7 +98,8 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
     const { changes_user, waits_for } = order;
     const is_last = waits_for === 'all';
     const renewed = without_failed_calls(text);
-    return { uri, body: renewed, fiber_id, user_id, edits, changes_user, is_last };
+    const run = name_of_run();
+    return { uri, body: renewed, fiber_id, run, user_id, edits, changes_user, is_last };
   };
 
   if (key) {
@@ -155,7 +158,7 @@ function resend_changes(): void {
 }
 
 function resend(key: string, kept: KeptRequest): void {
-  const { uri, body, fiber_id, edits, is_last, changes_user = is_last } = kept;
+  const { uri, body, fiber_id, run, edits, is_last, changes_user = is_last } = kept;
   const { db_instance, location, workflow } = or_throw();
   const db = db_instance();
   for (const edit of edits) restore_edit(db, edit);
@@ -184,6 +187,7 @@ function resend(key: string, kept: KeptRequest): void {
   });
   location.post(uri, request, answered.make_cb(), {
     fiber_id,
+    run,
     changes_data: true,
     is_kept: true,
     renew_body: without_failed_calls,

@@ -26,13 +26,14 @@ interface RequestParts {
   method: string;
   body?: string;
   fiber_id: string;
+  run?: string;
   stream_client?: StreamClient;
   /** Hears of each part of the reply. */
   on_progress?: () => void;
 }
 
 export function request_options(parts: RequestParts, location: Location): AjaxOptions {
-  const { address, method, body, fiber_id, stream_client, on_progress } = parts;
+  const { address, method, body, stream_client, on_progress } = parts;
   return {
     type: method,
     dataType: stream_client ? 'text' : 'json',
@@ -47,7 +48,7 @@ export function request_options(parts: RequestParts, location: Location): AjaxOp
       ...(address.with_credentials && { withCredentials: true }),
     },
     headers: {
-      ...(address.on_own_server && platform_headers(fiber_id, location)),
+      ...(address.on_own_server && platform_headers(parts, location)),
       ...(body && { 'cache-control': 'no-cache' }),
       ...(stream_client && { Accept: 'text/event-stream' }),
     },
@@ -58,14 +59,21 @@ export function request_options(parts: RequestParts, location: Location): AjaxOp
 let page_load_id = globalThis.kestro_page_load_id;
 
 /** By it the server knows a visitor who has no cookie yet, so nobody may guess it. */
-function name_of_run(): string {
+export function name_of_run(): string {
+  page_load_id ??= random_name();
+  return page_load_id;
+}
+
+function random_name(): string {
   const bytes = new Uint8Array(16);
   fill_with_random(bytes);
   return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
-function platform_headers(fiber_id: string, location: Location): Record<string, string> {
-  page_load_id ??= name_of_run();
+function platform_headers(
+  { fiber_id, run = name_of_run() }: RequestParts,
+  location: Location,
+): Record<string, string> {
   const epoch = get_active_epoch();
   // The app may not speak the first of the device's.
   const { application_language: language } = globalThis;
@@ -77,7 +85,7 @@ function platform_headers(fiber_id: string, location: Location): Record<string, 
     'X-Kestro-Temp-DB': globalThis.native_temp_db || null,
     'X-Kestro-Breaking-Revision': client_config.breaking_revision,
     'X-Kestro-R': encodeURI(location.base_url),
-    'X-Kestro-PL': page_load_id,
+    'X-Kestro-PL': run,
     'X-Kestro-newautorun': enable_new_autorun,
     'X-Kestro-Epoch-ID': epoch?.id,
     'X-Kestro-Epoch-Name': epoch?.name,

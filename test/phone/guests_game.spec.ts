@@ -1,0 +1,110 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from '@playwright/test';
+import { is_creator } from '../../example/app/data.ts';
+import { on_tap, told_by } from '../../example/app/stored_forms.ts';
+import { type RunningServer, startServer } from '../../example/server/server.ts';
+import type { AuthorValue } from '../../src/lang/contracts/values.ts';
+import { make_dice } from '../dice.ts';
+import { open_on_phone } from '../phone.ts';
+import { PhoneUser } from '../phone_user.ts';
+import { element, serve, view } from '../views.ts';
+
+/*
+ * A guest without an account books seats that only he may see, on a slow line that comes and goes. Now and then he
+ * closes the app, and once he signs up. In the end he sees all that he has booked: he has been one person.
+ * GAMES=50 plays more of them, SEED=17 a single one.
+ */
+
+const GAMES = Number(process.env.GAMES ?? 2);
+const FIRST = Number(process.env.SEED ?? 2009);
+
+const seat = { 0: { key: 'name_text', value: told_by('hall', 'custom.seat_') } };
+const hall = view(
+  'hall',
+  {},
+  {
+    custom_states: { seat_: { display: 'seat', value: 'text' } },
+    elements: ['sell', 'join'].map((id) => element('Button', id, { text: id })),
+    workflows: [
+      on_tap('sell', ['NewThing', { thing_type: 'custom.booking', initial_values: seat }]),
+      on_tap('join', ['SignUp', { email: 'gus@example.com', password: 'correct horse' }]),
+    ],
+  },
+);
+const guest = { condition: is_creator, permissions: { view_all: true, search_for: true } };
+const user_types = {
+  booking: {
+    fields: { name_text: { display: 'name', value: 'text' } },
+    privacy_role: { everyone: { permissions: {} }, guest: { display: 'Guest', ...guest } },
+  },
+};
+
+async function play(seed: number, bundle: string): Promise<void> {
+  const dice = make_dice(seed);
+  const folder = mkdtempSync(join(tmpdir(), 'hall-'));
+  const store = join(folder, 'things.sqlite');
+  let server: RunningServer = await startServer({ store });
+  const { port } = new URL(server.url);
+  const properties = {
+    originallyBundledAppData: serve(server, { views: [hall], user_types }),
+    originallyBundledMetadata: { timestamp: 1 },
+    runtimeVersion: '1',
+  };
+  const gus = new PhoneUser((device) => open_on_phone(bundle, properties, device));
+  await gus.start();
+
+  const booked: string[] = [];
+  let has_joined = false;
+  const pause = (milliseconds: number) => new Promise((go_on) => setTimeout(go_on, milliseconds));
+  for (let move = 0; move < 25; move++) {
+    await pause(dice.below(80));
+    const kind = dice.below(100);
+    if (kind < 45) {
+      if (!gus.phone) continue;
+      booked.push(`${seed}.${move}`);
+      gus.tap('sell', { seat: booked.at(-1) });
+    } else if (kind < 55) {
+      if (has_joined || !gus.phone || !booked.length) continue;
+      has_joined = true;
+      gus.tap('join');
+    } else if (kind < 70) {
+      server.misbehave({ path: '/workflow/start', delay: dice.below(1500), times: 2 });
+    } else if (kind < 88) gus.device.change_network(dice.one_of(['up', 'up', 'down', 'deaf']));
+    else if (kind < 96) {
+      // What somebody has just tapped is kept a moment later.
+      await pause(200);
+      if (gus.phone) gus.stop();
+      else await gus.start();
+    } else {
+      await server.close();
+      server = await startServer({ store, port: Number(port) });
+    }
+  }
+  gus.device.change_network('up');
+  if (!gus.phone) await gus.start();
+
+  function seen(): string[] | undefined {
+    const { db_instance, workflow } = gus.lib;
+    if (!workflow.all_changes_saved.is_turned()) return undefined;
+    try {
+      const bookings: AuthorValue[] = db_instance().find('custom.booking', []).all();
+      return bookings.map((one) => one.child('name_text').get()).sort();
+    } catch {
+      // They are on their way.
+      return undefined;
+    }
+  }
+  await expect.poll(seen, { message: `SEED=${seed}`, timeout: 30_000 }).toEqual(booked.sort());
+  gus.stop();
+  await server.close();
+  rmSync(folder, { recursive: true });
+}
+
+test('a guest sees all that he has booked, however late he hears his name', async () => {
+  test.setTimeout(GAMES * 120_000);
+  const bundle = await readFile('dist/android.js', 'utf8');
+  for (let seed = FIRST; seed < FIRST + GAMES; seed++) await play(seed, bundle);
+});
