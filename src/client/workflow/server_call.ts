@@ -137,7 +137,7 @@ function build_request(
   calls: readonly OpenCall[],
   should_stream: boolean,
 ): WorkflowStartRequest {
-  const { app, current_timezone, native_bridge } = or_throw();
+  const { app, current_timezone, current_user, native_bridge } = or_throw();
   return {
     wait_for: json_deep_copy(engine.open_server_actions),
     app_last_change: String(app().last_change()),
@@ -145,7 +145,7 @@ function build_request(
     calls: calls.map(describe_call),
     timezone_offset: new Date().getTimezoneOffset(),
     timezone_string: current_timezone(),
-    user_id: named_user(),
+    user_id: named_user(current_user()._id()),
     push_notification_token: native_bridge?.getPushNotificationToken?.(),
     mobile_password_reset_token: native_bridge?.mobilePasswordResetToken,
     should_stream,

@@ -87,7 +87,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
   const fiber_id = UUID();
   const key = is_secret || !keeps_changes() ? undefined : next_key();
   const text = key ? JSON.stringify(body) : '';
-  const user_id = named_user();
+  const user_id = named_user(current_uid());
   const read = (): KeptRequest => {
     const db = or_throw().db_instance();
     const edits = [...new Set(things())].flatMap((id) => {
