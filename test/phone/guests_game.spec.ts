@@ -18,8 +18,13 @@ import { element, serve, view } from '../views.ts';
  * GAMES=50 plays more of them, SEED=17 a single one.
  */
 
-const GAMES = Number(process.env.GAMES ?? 2);
-const FIRST = Number(process.env.SEED ?? 2009);
+const { GAMES, SEED } = process.env;
+/** In the first of these he goes on in a new run before the answer to the last one has come. */
+const seeds = GAMES || SEED ? range(Number(SEED ?? 1), Number(GAMES ?? 1)) : [1011, 2009];
+
+function range(first: number, count: number): number[] {
+  return Array.from({ length: count }, (_, at) => first + at);
+}
 
 const seat = { 0: { key: 'name_text', value: told_by('hall', 'custom.seat_') } };
 const hall = view(
@@ -104,7 +109,7 @@ async function play(seed: number, bundle: string): Promise<void> {
 }
 
 test('a guest sees all that he has booked, however late he hears his name', async () => {
-  test.setTimeout(GAMES * 120_000);
+  test.setTimeout(seeds.length * 120_000);
   const bundle = await readFile('dist/android.js', 'utf8');
-  for (let seed = FIRST; seed < FIRST + GAMES; seed++) await play(seed, bundle);
+  for (const seed of seeds) await play(seed, bundle);
 });

@@ -14,7 +14,7 @@ import {
 import type { WorkflowStartRequest } from '@/lang/contracts/workflow_start';
 import { or_throw } from '@/lib';
 import { offlineSupportEnabled } from '@/mobile/offline_support';
-import { name_of_run, type StreamClient } from '@/mobile/services/request_options';
+import { go_on_as, name_of_run, type StreamClient } from '@/mobile/services/request_options';
 import type { RequestOptions } from '@/mobile/services/server_request';
 import { on_visibility_change } from '@/platform/visibility';
 import { canonicalizeLiveVersion } from '@/shared/version_control/multiple_live_versions';
@@ -152,13 +152,15 @@ function resend_changes(): void {
     if (kept && !is_other_user(kept.user_id, now)) found.push([key, kept]);
     else if (!kept || now !== NO_USER) store.remove(key);
   }
+  const run = found[0]?.[1].run;
+  if (run && now === NO_USER) go_on_as(run);
   // Who has gone on behind "Sign out" without a connection has done that as the one he was.
   found.sort(([, one], [, other]) => Number(!!one.is_last) - Number(!!other.is_last));
   for (const [key, kept] of found) resend(key, kept);
 }
 
 function resend(key: string, kept: KeptRequest): void {
-  const { uri, body, fiber_id, run, edits, is_last, changes_user = is_last } = kept;
+  const { uri, body, fiber_id, edits, is_last, changes_user = is_last } = kept;
   const { db_instance, location, workflow } = or_throw();
   const db = db_instance();
   for (const edit of edits) restore_edit(db, edit);
@@ -187,7 +189,6 @@ function resend(key: string, kept: KeptRequest): void {
   });
   location.post(uri, request, answered.make_cb(), {
     fiber_id,
-    run,
     changes_data: true,
     is_kept: true,
     renew_body: without_failed_calls,

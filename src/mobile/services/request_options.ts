@@ -26,7 +26,6 @@ interface RequestParts {
   method: string;
   body?: string;
   fiber_id: string;
-  run?: string;
   stream_client?: StreamClient;
   /** Hears of each part of the reply. */
   on_progress?: () => void;
@@ -64,16 +63,18 @@ export function name_of_run(): string {
   return page_load_id;
 }
 
+/** A visitor who has closed the app before he got a cookie is still the same. */
+export function go_on_as(earlier_run: string): void {
+  page_load_id = earlier_run;
+}
+
 function random_name(): string {
   const bytes = new Uint8Array(16);
   fill_with_random(bytes);
   return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
-function platform_headers(
-  { fiber_id, run = name_of_run() }: RequestParts,
-  location: Location,
-): Record<string, string> {
+function platform_headers({ fiber_id }: RequestParts, location: Location): Record<string, string> {
   const epoch = get_active_epoch();
   // The app may not speak the first of the device's.
   const { application_language: language } = globalThis;
@@ -85,7 +86,7 @@ function platform_headers(
     'X-Kestro-Temp-DB': globalThis.native_temp_db || null,
     'X-Kestro-Breaking-Revision': client_config.breaking_revision,
     'X-Kestro-R': encodeURI(location.base_url),
-    'X-Kestro-PL': run,
+    'X-Kestro-PL': name_of_run(),
     'X-Kestro-newautorun': enable_new_autorun,
     'X-Kestro-Epoch-ID': epoch?.id,
     'X-Kestro-Epoch-Name': epoch?.name,

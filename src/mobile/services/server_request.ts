@@ -31,8 +31,6 @@ export interface RequestOptions<T = AuthorValue> {
   timeout?: number;
   /** Names the request in the server's log and in errors, the same for all attempts. */
   fiber_id?: string;
-  /** The run of the app that has made it, where that is an earlier one. */
-  run?: string;
   /** Of the first attempt, in milliseconds since the epoch. */
   start_time?: number;
   stream_client?: StreamClient;
@@ -100,7 +98,6 @@ export class ServerRequest<T> implements Ordered {
   /** As it was at the first attempt: the caller may have changed the data since. */
   private body?: string;
   private readonly fiber_id: string;
-  private readonly run?: string;
   private readonly start_time: number;
   private readonly abort_signal?: AbortSignal;
   private stream_client?: StreamClient;
@@ -142,7 +139,6 @@ export class ServerRequest<T> implements Ordered {
     this.method = method;
     this.data = data;
     this.fiber_id = options.fiber_id ?? UUID();
-    this.run = options.run;
     this.start_time = options.start_time ?? Date.now();
     this.first_delay = options.timeout ?? FIRST_DELAY;
     this.delay = this.first_delay;
@@ -225,7 +221,7 @@ export class ServerRequest<T> implements Ordered {
   }
 
   private send(): void {
-    const { transport, method, fiber_id, run, stream_client } = this;
+    const { transport, method, fiber_id, stream_client } = this;
     this.next_attempt = undefined;
     this.refuse_when_late();
     this.waits_for_turn = !(this.order?.may_leave(this) ?? true);
@@ -241,7 +237,6 @@ export class ServerRequest<T> implements Ordered {
         method,
         body: this.body,
         fiber_id,
-        run,
         stream_client,
         on_progress: silence?.renew,
       },
