@@ -200,6 +200,6 @@ function useItems(instance: ElementInstance, is_reversed: boolean) {
     if (groupings && loaded) loading.follow(groupings, loaded);
   }, [loading, groupings, loaded]);
   useEffect(() => instance.mark_children_drawn(), [instance]);
-  const reach_end = () => groupings && loaded && loading.follow(groupings, loaded, true);
+  const reach_end = () => groupings && loaded && loading.reach_end(groupings, loaded);
   return { items, loaded, reach_end };
 }

@@ -40,7 +40,7 @@ function draw(...first: Grouping[]) {
   };
   const leave = loading.attach(follow);
   follow();
-  const reach_end = (shown = loaded) => loading.follow(groupings, shown, true);
+  const reach_end = (shown = loaded) => loading.reach_end(groupings, shown);
   return {
     loading,
     add,

@@ -101,23 +101,33 @@ class ListLoading {
 
   /**
    * To be told what the list shows. What somebody would miss is loaded at once: the first page of a
-   * section, and what comes between others. The rest waits until the end of what is shown is near: a
-   * list that grows for days has no cells for all of it.
+   * section, and what comes between others.
    */
-  follow(groupings: Grouping[], loaded: (LoadedItems | undefined)[], is_end_near = false): void {
+  follow(groupings: Grouping[], loaded: (LoadedItems | undefined)[]): void {
     const last = this.loadingIndex;
+    if (!this.find_next(groupings, loaded) || this.has_failed) return;
+    const at = this.loadingIndex;
+    if (at < last) void this.load_more(groupings.slice(0, last));
+    else if (this.count_at(at) < PAGE) void this.load_more();
+  }
+
+  /**
+   * To be told when the end of what is shown is near. The rest waits until then: a list that grows for
+   * days has no cells for all of it.
+   */
+  reach_end(groupings: Grouping[], loaded: (LoadedItems | undefined)[]): void {
+    if (this.find_next(groupings, loaded)) void this.load_more();
+  }
+
+  /** Finds the section to go on with, and tells whether it has more. */
+  private find_next(groupings: Grouping[], loaded: (LoadedItems | undefined)[]): boolean {
     const found = loaded.findIndex((section) => !section?.atEnd);
     if (found < 0) this.list.state('loading', false);
     const at = found < 0 ? loaded.length - 1 : found;
     this.groupings = groupings;
     this.loadingIndex = at;
-    const count = this.count_at(at);
     // A page that is loaded but not yet drawn may reach far enough.
-    const has_more = (loaded[at]?.children.length ?? 0) > count;
-    const is_missed = !this.has_failed && (count < PAGE || at < last);
-    if (!has_more) return;
-    if (is_end_near) void this.load_more();
-    else if (is_missed) void this.load_more(at < last ? groupings.slice(0, last) : groupings);
+    return (loaded[at]?.children.length ?? 0) > this.count_at(at);
   }
 
   /** Less than any number where no items were asked for. */
