@@ -271,8 +271,13 @@ test('an edit of what a slow workflow has written leaves once the server has tha
   order({ delay: 600 });
   expect(await order_of_edits(uses, edits, uses)).toEqual(['1', '2', '0']);
   order({ delay: 300 });
-  const is_done = () => false;
-  expect(await order_of_edits(uses, { ...edits, is_done }, uses, {})).toEqual(['3', '0', '1', '2']);
+  const needs_replies = () => true;
+  expect(await order_of_edits(uses, { ...edits, needs_replies }, uses, {})).toEqual([
+    '3',
+    '0',
+    '1',
+    '2',
+  ]);
   // After a while without a connection, too; but who signs out waits for it.
   order({ drop: true, times: 3 });
   order({ delay: 600 });

@@ -42,8 +42,8 @@ export interface RequestOptions<T = AuthorValue> {
   waits_for?: WaitsFor;
   /** Somebody signs in or out: whose the others are shows its reply. */
   changes_user?: boolean;
-  /** Of one that waits for replies: whether the server has done what they will tell of. */
-  is_done?: () => boolean;
+  /** Of one that waits for replies: whether it still needs them. If not, it waits for a while only. */
+  needs_replies?: () => boolean;
   /**
    * Of those that only read, or for whose reply others wait: milliseconds without a sign of it before it is asked
    * for anew. A connection that has died, as in a tunnel, may give neither a reply nor an error. The server may
@@ -113,7 +113,7 @@ export class ServerRequest<T> implements Ordered {
   readonly is_edit: boolean;
   readonly waits_for?: WaitsFor;
   readonly changes_user: boolean;
-  private readonly is_done: () => boolean;
+  private readonly needs_replies?: () => boolean;
   private readonly is_kept: boolean;
   private readonly is_awaited: () => boolean;
   private readonly renew_body?: (body: string) => string;
@@ -150,7 +150,7 @@ export class ServerRequest<T> implements Ordered {
     this.is_edit = !!options.is_edit;
     this.waits_for = options.waits_for;
     this.changes_user = !!options.changes_user;
-    this.is_done = options.is_done ?? (() => true);
+    this.needs_replies = options.needs_replies;
     this.is_kept = !!options.is_kept;
     this.is_awaited = options.is_awaited ?? (() => false);
     this.renew_body = options.renew_body;
@@ -186,8 +186,8 @@ export class ServerRequest<T> implements Ordered {
     const go_on = () => promise.ready_key().is_turned() || this.limit_wait(milliseconds);
     this.end_of_wait = setTimeout(() => {
       if (!transport.is_online()) transport.once_online(go_on);
-      else if (this.is_done()) order?.end_wait(this);
-      else go_on();
+      else if (this.needs_replies?.()) go_on();
+      else order?.end_wait(this);
     }, milliseconds);
   }
 

@@ -194,7 +194,8 @@ export function do_auto_binding(
       is_edit: true,
       // The server may have yet to make the thing, or an older edit may come after this one.
       waits_for: is_unsaved ? 'replies' : undefined,
-      is_done: () => db._local(thing._id()).is_outdated(),
+      // Until the server tells of it.
+      needs_replies: () => !db._local(thing._id()).is_outdated(),
     },
   });
   latest.set(instance, saved);
