@@ -1,3 +1,4 @@
+import { DAY_MS } from '@/constants/time';
 import type { QueryNode } from '@/db/db';
 import type { Bench } from './bench.ts';
 
@@ -137,7 +138,7 @@ const intersecting = {
 
 const ZONE = 'America/New_York';
 const FIRST = Date.UTC(2016, 0, 1);
-const TEN_YEARS = 3652 * 24 * 60 * 60 * 1000;
+const TEN_YEARS = 3652 * DAY_MS;
 const dates = ids.map((_, index) => FIRST + Math.floor((mixed(index) / COUNT) * TEN_YEARS));
 
 const grouping = {

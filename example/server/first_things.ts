@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../src/constants/time.ts';
 import type { Change } from './data/store.ts';
 import { reference } from './references.ts';
 
@@ -52,7 +53,6 @@ const shelf: Array<
 ];
 
 const first_day = Date.UTC(2026, 3, 2, 18);
-const DAY_MS = 24 * 60 * 60 * 1000;
 
 function progress(pages: number, page: number | 'all' = 0, began: number) {
   if (page === 'all') {

@@ -1,4 +1,4 @@
-const AN_HOUR = 60 * 60_000;
+import { HOUR_MS } from '../../src/constants/time.ts';
 
 /** Runs the function now, and whenever it is called again after an hour or more. */
 export function hourly(run: () => void): () => void {
@@ -6,7 +6,7 @@ export function hourly(run: () => void): () => void {
   const look = (): void => {
     const now = Date.now();
     // The clock may have been set back.
-    if (Math.abs(now - last) < AN_HOUR) return;
+    if (Math.abs(now - last) < HOUR_MS) return;
     last = now;
     run();
   };

@@ -1,15 +1,15 @@
 import zones from 'moment-timezone/data/packed/latest.json';
 import { expect, test } from 'vitest';
+import { HOUR_MS } from '@/constants/time';
 import moment from './date_library';
 
-const HOUR = 3600_000;
 /** With clocks that skip an hour and show one twice, also south of the equator, by half an hour, and at midnight. */
 const NAMES = [
   ...['America/New_York', 'Europe/Berlin', 'Australia/Lord_Howe', 'America/Sao_Paulo'],
   ...['Asia/Kolkata', 'Africa/Casablanca', 'US/Pacific', 'EST', 'Japan', 'IST', 'Mars/Base'],
 ];
-const TIMES = Array.from({ length: 24 * 365 }, (_, hour) => Date.UTC(2018) + hour * HOUR);
-const OLD_TIMES = Array.from({ length: 600 }, (_, at) => Date.UTC(1880) + at * 3000 * HOUR);
+const TIMES = Array.from({ length: 24 * 365 }, (_, hour) => Date.UTC(2018) + hour * HOUR_MS);
+const OLD_TIMES = Array.from({ length: 600 }, (_, at) => Date.UTC(1880) + at * 3000 * HOUR_MS);
 OLD_TIMES.push(0);
 
 const read = (name: string) => {

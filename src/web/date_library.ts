@@ -1,5 +1,6 @@
 import type { Moment, MomentInput, MomentTimezone, MomentZone } from 'moment-timezone';
 import moment from 'moment-timezone/moment-timezone';
+import { DAY_MS, MINUTE_MS } from '@/constants/time';
 
 /*
  * What web pages get for "moment-timezone": the library without its table of all time zones, which would
@@ -10,9 +11,6 @@ const library = moment.tz as MomentTimezone & {
   Zone: new () => MomentZone;
   _zones: Record<string, MomentZone>;
 };
-
-const MINUTE_MS = 60_000;
-const DAY_MS = 24 * 60 * MINUTE_MS;
 
 /** Shows an instant as "1/1/2024, GMT+05:30", in the year 1880 with seconds. */
 const OFFSET = /GMT(?:(?<sign>[+-])(?<hours>\d+):(?<minutes>\d+)(?::(?<seconds>\d+))?)?$/;

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../../src/constants/time.ts';
 import type { Routes } from '../answer.ts';
 import type { Store } from '../data/store.ts';
 import { bad_request } from '../refusal.ts';
@@ -14,8 +15,6 @@ interface World {
 }
 
 type Named = Partial<Grant> & { user_id: string };
-
-const MINUTE = 60_000;
 
 /** What the links in mails lead to, and the page on which apps let their users log in. */
 export function account_pages({ store, accounts, sessions, schemes }: World): Routes {
@@ -79,7 +78,7 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
       }
       back.searchParams.set(
         'code',
-        accounts.make_token({ kind: 'browser login', user_id }, MINUTE),
+        accounts.make_token({ kind: 'browser login', user_id }, MINUTE_MS),
       );
       const state = query_of(request).get('state');
       if (state) back.searchParams.set('state', state);

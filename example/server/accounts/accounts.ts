@@ -1,5 +1,6 @@
 import { hash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
+import { HOUR_MS } from '../../../src/constants/time.ts';
 import type { Store } from '../data/store.ts';
 import { guesses, place_of } from './guesses.ts';
 
@@ -26,7 +27,6 @@ const HASH_BYTES = 32;
 const NOBODYS: Password = { salt: '', hash: '00'.repeat(HASH_BYTES) };
 
 const KNOWN_PLACES = 10;
-const AN_HOUR = 60 * 60_000;
 const LINKS_AN_HOUR = 5;
 
 /** They open an account. */
@@ -46,7 +46,7 @@ export function accounts(store: Store) {
   const places = store.kept<string[]>('places');
 
   const started = Date.now();
-  mailed.drop_before(started - AN_HOUR);
+  mailed.drop_before(started - HOUR_MS);
   for (const [key, { expires }] of tokens.under('')) if (expires < started) tokens.drop(key);
 
   const guess = guesses();
@@ -124,7 +124,7 @@ export function accounts(store: Store) {
     make_mailed_token(grant: Grant, milliseconds: number): string | undefined {
       const now = Date.now();
       const key = `${grant.kind} ${digest(grant.email?.trim().toLowerCase() ?? grant.user_id ?? '')}`;
-      const last = mailed.get(key)?.filter((at) => at > now - AN_HOUR) ?? [];
+      const last = mailed.get(key)?.filter((at) => at > now - HOUR_MS) ?? [];
       if (last.length >= LINKS_AN_HOUR) return undefined;
       mailed.put(key, [...last, now]);
       return make_token(grant, milliseconds);

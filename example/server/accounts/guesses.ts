@@ -1,3 +1,5 @@
+import { MINUTE_MS } from '../../../src/constants/time.ts';
+
 export type Guesses = ReturnType<typeof guesses>;
 
 /** Somebody who says that he is the user of an account, or wants a new password kept. */
@@ -17,7 +19,6 @@ interface Waiting extends Claim {
 /** Each takes a processor and one of the four threads that also read files. */
 const AT_ONCE = 2;
 const PAUSE = 1000;
-const A_MINUTE = 60_000;
 
 /**
  * Passwords are checked two at once, those of one account one after another, and after a wrong one a
@@ -50,7 +51,7 @@ export function guesses() {
     turns.delete(place_of(from));
     turns.set(place_of(from), now);
     for (const [place, at] of turns) {
-      if (now - at < A_MINUTE) break;
+      if (now - at < MINUTE_MS) break;
       turns.delete(place);
     }
   }

@@ -1,5 +1,6 @@
 import { hash, randomBytes, randomInt } from 'node:crypto';
 import { Secret, TOTP } from 'otpauth';
+import { HOUR_MS } from '../../../src/constants/time.ts';
 import { A_MONTH, type Store } from '../data/store.ts';
 import { Refusal } from '../refusal.ts';
 import { type Accounts, digest_password } from './accounts.ts';
@@ -30,7 +31,6 @@ interface Factor {
   wrong?: number[];
 }
 
-const AN_HOUR = 60 * 60_000;
 /** There are a million codes: at one each second, somebody would meet the right one within days. */
 const WRONG_AN_HOUR = 20;
 
@@ -57,7 +57,7 @@ export function second_factors(store: Store, { guess }: Pick<Accounts, 'guess'>)
     if (factor) factors.put(user_id, { ...factor, ...changes });
   };
   const recently_wrong = ({ wrong = [] }: Factor): number[] =>
-    wrong.filter((at) => at > Date.now() - AN_HOUR);
+    wrong.filter((at) => at > Date.now() - HOUR_MS);
 
   function find_shown(factor: Factor, code: string): RightCode | undefined {
     const authenticator = new TOTP({ secret: Secret.fromBase32(factor.secret) });

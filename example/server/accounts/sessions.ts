@@ -1,4 +1,5 @@
 import { hash, randomBytes } from 'node:crypto';
+import { YEAR_MS, YEAR_S } from '../../../src/constants/time.ts';
 import { A_MONTH, type Change, type Store } from '../data/store.ts';
 import { hourly } from '../hourly.ts';
 import { visitors } from './visitors.ts';
@@ -35,8 +36,6 @@ const no_codes: Codes = { is_asked: () => false, is_spared: () => false };
 const COOKIE = 'example_live_u2main';
 /** Outlasts the session: who signs in again is spared the code. */
 const SPARED = 'example_live_u2spared';
-/** In seconds, as phones keep it. */
-const A_YEAR = 365 * 24 * 60 * 60;
 /** Each request reads its session, so this can't grow at will. What is written beyond it stays nobody's. */
 const MOST_UNSIGNED = 1000;
 
@@ -95,7 +94,7 @@ export function sessions(store: Store, codes = no_codes) {
     end_old ??= hourly(end_all_old);
     end_old();
     const cookie = `${name_at(address)}=${randomBytes(24).toString('base64url')}`;
-    kept.put(key_of_cookie(cookie), { user_id, until: Date.now() + A_YEAR * 1000, has_code });
+    kept.put(key_of_cookie(cookie), { user_id, until: Date.now() + YEAR_MS, has_code });
     return cookie;
   }
 
@@ -166,7 +165,7 @@ export function sessions(store: Store, codes = no_codes) {
 
 /** The `Set-Cookie` header that gives a phone the session, or takes its session away. */
 export function set_cookie({ url }: Request, cookie: string | undefined, stays = true): string {
-  const life = cookie ? (stays ? `; Max-Age=${A_YEAR}` : '') : '; Max-Age=0';
+  const life = cookie ? (stays ? `; Max-Age=${YEAR_S}` : '') : '; Max-Age=0';
   return `${cookie ?? `${name_at(url)}=`}${own_kind(url)}${life}`;
 }
 

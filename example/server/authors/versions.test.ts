@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { DAY_MS } from '../../../src/constants/time.ts';
 import { numbered } from '../../app/version_number.ts';
 import { open_store, type Store } from '../data/store.ts';
 import { app_versions, change_of, type Versions } from './versions.ts';
 
 const app = (title: number) => ({ _id: 'shop', app_version: 'live', title });
 const name_of = (title: number) => change_of(numbered(app(title)));
-const DAY = 24 * 60 * 60_000;
 
 function publish(versions: Versions, from: number, to = from, is_fetched = true): void {
   for (let title = from; title <= to; title++) {
@@ -44,12 +44,12 @@ test('versions that phones have run are kept for a year, and the one that shippe
   const restarted = app_versions(store, app(1));
   expect(restarted.definition).toMatchObject(app(40));
   expect(running(restarted, 40)).toEqual(fetched);
-  vi.setSystemTime(Date.now() + 6 * DAY);
+  vi.setSystemTime(Date.now() + 6 * DAY_MS);
   publish(restarted, 41);
-  vi.setSystemTime(Date.now() + 2 * DAY);
+  vi.setSystemTime(Date.now() + 2 * DAY_MS);
   expect(running(restarted, 41)).toEqual([...fetched, 41]);
   expect(restarted.all().map(({ title }) => title)).toEqual([40, 41]);
-  vi.setSystemTime(Date.now() + 366 * DAY);
+  vi.setSystemTime(Date.now() + 366 * DAY_MS);
   publish(restarted, 42);
   expect(running(restarted, 42)).toEqual([1, 40, 41, 42]);
   // Phones are built with the first one to this day.

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { gunzipSync, gzipSync } from 'node:zlib';
+import { WEEK_MS, YEAR_MS } from '../../../src/constants/time.ts';
 import type { Definition } from '../../app/ship.ts';
 import { records_in } from '../../app/stored_forms.ts';
 import { numbered } from '../../app/version_number.ts';
@@ -20,9 +21,8 @@ interface Version {
 export type Versions = ReturnType<typeof app_versions>;
 
 const KEPT = 10;
-const A_WEEK = 7 * 24 * 60 * 60_000;
 /** So long a phone stays signed in. */
-const A_YEAR = 365 * 24 * 60 * 60_000;
+const LONGEST_LOGIN = YEAR_MS;
 
 /** Told to whoever runs a version that nobody has published here. His phone keeps what he has done. */
 const UNKNOWN_VERSION =
@@ -49,7 +49,7 @@ export function app_versions(store: Store, file: Definition) {
   const save = (version: Version) => kept.put(String(version.published), version);
 
   function forget_old(): void {
-    const since = Date.now() - A_WEEK;
+    const since = Date.now() - WEEK_MS;
     const used = versions.filter(({ is_fetched, replaced = 0 }) => is_fetched && replaced > since);
     const chosen = [...used.slice(-KEPT), newest()];
     for (const version of versions) {
@@ -148,13 +148,13 @@ function old_versions(store: Store) {
   const packed = store.kept<string>('old version');
   /** Each request finds the same ones: they are costly to run for the first time. */
   const unpacked = new Map<string, Definition>();
-  packed.drop_before(Date.now() - A_YEAR);
+  packed.drop_before(Date.now() - LONGEST_LOGIN);
   return {
     add(definition: Definition): void {
       const key = `${change_of(definition)} ${definition._id}`;
       unpacked.delete(key);
       packed.put(key, gzipSync(JSON.stringify(definition)).toString('base64'));
-      packed.drop_before(Date.now() - A_YEAR);
+      packed.drop_before(Date.now() - LONGEST_LOGIN);
     },
     find(change: string): Definition | undefined {
       const [key, text] = packed.under(`${change} `)[0] ?? [];

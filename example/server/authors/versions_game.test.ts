@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { DAY_MS, MINUTE_MS } from '../../../src/constants/time.ts';
 import { make_dice } from '../../../test/dice.ts';
 import type { Definition } from '../../app/ship.ts';
 import { number_of } from '../../app/version_number.ts';
@@ -14,7 +15,6 @@ import { app_versions } from './versions.ts';
 
 const GAMES = Number(process.env.GAMES ?? 60);
 const FIRST = Number(process.env.SEED ?? 1);
-const DAY = 24 * 60 * 60_000;
 
 beforeAll(() => void vi.useFakeTimers({ toFake: ['Date'] }));
 afterAll(() => void vi.useRealTimers());
@@ -86,7 +86,7 @@ async function play(seed: number): Promise<unknown[]> {
     },
     // Somebody installs the app as it was built with the file.
     () => void phones.push({ number: number_of(shop(file, token)), shown: file, unsent: [] }),
-    () => void vi.setSystemTime(Date.now() + dice.below(20) * DAY),
+    () => void vi.setSystemTime(Date.now() + dice.below(20) * DAY_MS),
   ];
   const on_phone = (phone: (typeof phones)[number]) => {
     phone.unsent.push([phone.number, phone.shown]);
@@ -114,7 +114,7 @@ async function play(seed: number): Promise<unknown[]> {
 
   const seen = { test: 0, live: 0 };
   for (let move = 0; move < 40; move++) {
-    vi.setSystemTime(Date.now() + 60_000);
+    vi.setSystemTime(Date.now() + MINUTE_MS);
     if (phones.length && dice.happens(0.5)) on_phone(dice.one_of(phones));
     else await dice.one_of(moves)();
     const now = prices_in(server.versions.definition);

@@ -1,13 +1,12 @@
 import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
+import { DAY_MS, MINUTE_MS } from '../../../src/constants/time.ts';
 import { Refusal } from '../refusal.ts';
 import { kept_records } from './kept_records.ts';
 import { stored_files } from './stored_files.ts';
 import { thing_lists } from './thing_lists.ts';
 
 /** For so long a phone that asks again gets the answer that it has missed. */
-export const A_MONTH = 30 * 24 * 60 * 60_000;
-
-const A_MINUTE = 60_000;
+export const A_MONTH = 30 * DAY_MS;
 
 export type Fields = Record<string, unknown>;
 
@@ -152,7 +151,7 @@ export function open_store(file = ':memory:') {
     if (!changes && !before?.data) return [];
     const now = Date.now();
     // A clock that was ahead leaves versions that are so, too.
-    const date = version > now + A_MINUTE ? now : version;
+    const date = version > now + MINUTE_MS ? now : version;
     const dates = { ...(!before?.data && { 'Created Date': date }), 'Modified Date': date };
     const data = changes && { ...before?.data, ...dates, ...changes, _id: id };
     put.run(database, id, type, version, data && JSON.stringify(data));

@@ -1,9 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { MINUTE_MS } from '../../../src/constants/time.ts';
 import { privacy } from './privacy.ts';
 import { open_store } from './store.ts';
 import { watched_searches } from './watched_searches.ts';
-
-const A_MINUTE = 60_000;
 
 afterEach(() => vi.useRealTimers());
 
@@ -17,7 +16,7 @@ test('who comes back after a break hears of changes again: his search has a new 
   /** Of whom others are told meanwhile. */
   const pass = (minutes: number) => {
     for (let at = 0; at < minutes; at++) {
-      vi.setSystemTime(Date.now() + A_MINUTE);
+      vi.setSystemTime(Date.now() + MINUTE_MS);
       searches.concerned([]);
     }
   };

@@ -1,4 +1,5 @@
 import { hash, randomUUID } from 'node:crypto';
+import { MINUTE_MS } from '../../../src/constants/time.ts';
 import { get_or_make } from '../../../src/u/shared/get_or_make.ts';
 import type { Subject } from '../messages/notices.ts';
 import type { Privacy } from './privacy.ts';
@@ -26,7 +27,7 @@ interface WatchedSearch extends Omit<Wish, 'constraints'> {
 
 export type WatchedSearches = ReturnType<typeof watched_searches>;
 
-const WATCH_MS = 5 * 60_000;
+const WATCH_MS = 5 * MINUTE_MS;
 /** In characters: of one user, or of all visitors from one address. Each write looks at all of them. */
 const MOST_WATCHED = 2_000_000;
 

@@ -1,4 +1,5 @@
 import calendar, { ICalAttendeeRole, ICalCalendarMethod, ICalEventStatus } from 'ical-generator';
+import { MINUTE_MS } from '../../../src/constants/time.ts';
 import type { MailedFile } from './mails.ts';
 
 export interface CalendarEvent {
@@ -24,7 +25,7 @@ const one_of = <T extends string>(names: Record<string, T>, name: string): T | u
   Object.values(names).find((one) => one === name.trim().toUpperCase());
 
 /** The number of the minute grows by itself, so that an author need not count his changes. */
-const own_sequence = () => Math.floor(Date.now() / 60_000);
+const own_sequence = () => Math.floor(Date.now() / MINUTE_MS);
 
 const with_name = (text: string): { name: string; email: string } => {
   const address = text.trim();

@@ -1,4 +1,5 @@
 import { INVALID_LOGIN_CREDENTIALS } from '@/constants/auth';
+import { DAY_MS, HOUR_MS } from '@/constants/time';
 import { update_thing } from '@/core/core_actions/utilities/update_thing';
 import { is_pw_valid } from '@/core/core_elements/shared/inputs/password_policy';
 import { appquery } from '@/lang/appquery';
@@ -11,9 +12,6 @@ import { is_email } from '@/u/shared/k_string';
 import { CODE_FIRST } from '../accounts/code_first.ts';
 import type { Host } from './host.ts';
 import { type ServerMethods, type Step, settled } from './methods.ts';
-
-const HOUR = 60 * 60_000;
-const DAY = 24 * HOUR;
 
 export type Asking = Pick<Step, 'host' | 'ask'>;
 
@@ -85,7 +83,7 @@ const is_seen = (user: AuthorValue): boolean => user?._type?.() === 'user';
 export const text = (value: AuthorValue): string => String(value ?? '');
 
 function confirmation_mail(host: Host, user_id: string, email: string): void {
-  const token = host.make_mailed_token({ kind: 'confirm address', user_id, email }, 7 * DAY);
+  const token = host.make_mailed_token({ kind: 'confirm address', user_id, email }, 7 * DAY_MS);
   if (!token) return;
   const link = host.link('confirm_email', token);
   host.send({
@@ -178,7 +176,7 @@ export const account_methods: ServerMethods = {
   /** Who has no account is told the same, and who was sent enough links. */
   send_password_reset_email({ properties: { to, subject, body, just_make_token }, host }) {
     const user_id = host.find_user(text(to));
-    const token = user_id && host.make_mailed_token({ kind: 'new password', user_id }, DAY);
+    const token = user_id && host.make_mailed_token({ kind: 'new password', user_id }, DAY_MS);
     if (!token || just_make_token) return token || null;
     const link = host.link('reset_pw', token);
     host.send({ to: text(to), subject: text(subject), body: `${text(body)}${link}\n` });
@@ -198,7 +196,7 @@ export const account_methods: ServerMethods = {
     if (!user_id) return null;
     const hours = Math.min(Math.max(Number(valid_link_time_frame) || 1, 0), 24);
     const stays = !!properties.stay_logged_in;
-    const token = host.make_mailed_token({ kind: 'log in', user_id, stays }, hours * HOUR);
+    const token = host.make_mailed_token({ kind: 'log in', user_id, stays }, hours * HOUR_MS);
     if (!token) return null;
     const link = host.link('log_in', token);
     if (just_make_link) return link;
@@ -216,7 +214,7 @@ export const account_methods: ServerMethods = {
       confirmation_mail(host, id, email);
       return null;
     }
-    return host.make_mailed_token({ kind: 'confirm address', user_id: id, email }, 7 * DAY);
+    return host.make_mailed_token({ kind: 'confirm address', user_id: id, email }, 7 * DAY_MS);
   },
 };
 

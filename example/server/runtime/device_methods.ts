@@ -1,7 +1,6 @@
+import { HOUR_MS } from '@/constants/time';
 import { or_throw } from '@/lib';
 import type { ServerMethods } from './methods.ts';
-
-const HOUR = 60 * 60_000;
 
 /** The phone asks its user; the server hears the answer. */
 const ask_phone = () => null;
@@ -9,7 +8,7 @@ const ask_phone = () => null;
 export const device_methods: ServerMethods = {
   /** Gives the token with which the phone uploads pictures. */
   camera_base: ({ host }) =>
-    host.make_token({ kind: 'upload', user_id: host.user_id() ?? undefined }, HOUR),
+    host.make_token({ kind: 'upload', user_id: host.user_id() ?? undefined }, HOUR_MS),
   camera_base_resume({ action, from_outside: { file_urls } }) {
     const pictures = [file_urls].flat().filter((url) => typeof url === 'string');
     const is_single = action.return_ktype().id() === 'image';

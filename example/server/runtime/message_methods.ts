@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@/constants/time';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { owner_error } from '@/logger';
 import { OwnerError } from '@/u/shared/errors';
@@ -27,14 +28,12 @@ function send(mail: Mail, { action, host }: Step): void {
   }
 }
 
-const MINUTE = 60_000;
-
 /** A number counts minutes. A length of time that the app has worked out is one already. */
 function end_of({ action, properties }: Step): Date | undefined {
   const { start, end, specify_length, event_length } = properties;
   if (!specify_length) return end ?? undefined;
   const is_interval = action.property('event_length').get_eval_value()?.id() === 'dateinterval';
-  return new Date(start.getTime() + Number(event_length ?? 0) * (is_interval ? 1 : MINUTE));
+  return new Date(start.getTime() + Number(event_length ?? 0) * (is_interval ? 1 : MINUTE_MS));
 }
 
 function event_of(step: Step): CalendarEvent {

@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto';
+import { MINUTE_MS } from '../../../src/constants/time.ts';
 import { get_or_make } from '../../../src/u/shared/get_or_make.ts';
 import type { Store } from '../data/store.ts';
 import type { Planned } from '../runtime/host.ts';
@@ -23,9 +24,6 @@ type Place = Pick<Appointment, 'due' | 'number'> & { id: string };
 type Planner = Pick<Appointment, 'user_id' | 'database' | 'version' | 'because_of'>;
 
 export type Appointments = ReturnType<typeof appointments>;
-
-/** In milliseconds. */
-const A_MINUTE = 60_000;
 
 /** So many digits nobody guesses: whoever knows an id may cancel what it stands for. */
 const new_id = (): string => String(randomInt(1e14, 2.8e14));
@@ -87,7 +85,7 @@ export function appointments(store: Store) {
     // No other has had it, also before a restart.
     last_number = Math.max(last_number + 1, Date.now() * 1000);
     // What is meant for later begins anew: an order may lead to that of next month.
-    const is_later = planned.due > Date.now() + A_MINUTE;
+    const is_later = planned.due > Date.now() + MINUTE_MS;
     const because_of = is_later ? undefined : planner.because_of;
     return { ...planner, because_of, ...planned, queue, number: last_number };
   }

@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../../../src/constants/time.ts';
 import type { LoginTokens } from '../../../src/lang/contracts/service.ts';
 import type { Accounts } from '../accounts/accounts.ts';
 import type { Store } from '../data/store.ts';
@@ -21,7 +22,7 @@ interface Login {
   until: number;
 }
 
-const LONGEST_LOGIN = 60 * 60_000;
+const LONGEST_LOGIN = HOUR_MS;
 
 /** What calls to outside services leave with the server. */
 export function call_storage({ store, accounts, files, url }: World): CallStorage {

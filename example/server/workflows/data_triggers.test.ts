@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { DAY_MS } from '../../../src/constants/time.ts';
 import { call, open_server_world } from '../../../test/server_world.ts';
 import {
   actions,
@@ -16,8 +17,6 @@ import { type Appointment, appointments } from './appointments.ts';
 import { planned_runs } from './planned_runs.ts';
 
 type Server = ReturnType<typeof open_server_world>;
-
-const A_DAY = 24 * 60 * 60_000;
 
 const field = (type: string) => ({ display: type, value: type });
 const owner = { condition: is_creator, permissions: { view_all: true, search_for: true } };
@@ -177,7 +176,7 @@ test('what a trigger plans for another day starts it anew, as a subscription goe
   const events = () => planned(server).map(([, { event_id }]) => event_id);
   for (const renewals of [0, 1, 2]) {
     await expect.poll(() => [numbers(server).length, ...events()]).toEqual([renewals + 1, 'renew']);
-    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31 * A_DAY });
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31 * DAY_MS });
     look_again();
   }
 });

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { DAY_MS } from '../../../src/constants/time.ts';
 import { call, open_server_world } from '../../../test/server_world.ts';
 import {
   actions,
@@ -20,7 +21,6 @@ import { planned_runs } from './planned_runs.ts';
 
 type Server = ReturnType<typeof open_server_world>;
 
-const A_DAY = 24 * 60 * 60_000;
 const user_types = {
   user: { fields: {} },
   note: {
@@ -100,9 +100,9 @@ test('what came due while the server was away runs when it is back, in its order
   const server = with_people(open_server_world({ user_types, api: tell }));
   const { make, cancel } = server.hosts.appointments;
   make([plan('second', Date.now() - 5)], ann);
-  make([plan('first', Date.now() - A_DAY)], ann);
+  make([plan('first', Date.now() - DAY_MS)], ann);
   make([plan('third', Date.now() - 5)], ann);
-  make([plan('tomorrow', Date.now() + A_DAY)], ann);
+  make([plan('tomorrow', Date.now() + DAY_MS)], ann);
   const [dropped = ''] = make([plan('dropped')], ann);
   cancel(dropped, 'live');
   start(server);
@@ -342,15 +342,15 @@ test('a recurring event runs once for all the times that were missed, until it i
   const cookie = server.hosts.sessions.open('ann');
   await server.start([call('press'), call('press')], { cookie });
   const [[id, appointment] = ['']] = planned(server);
-  const start_of_it = Date.now() - 10.5 * A_DAY;
+  const start_of_it = Date.now() - 10.5 * DAY_MS;
   server.store.kept('appointment').put(id, {
     ...appointment,
-    due: start_of_it + A_DAY,
+    due: start_of_it + DAY_MS,
     recurs: { ...appointment?.recurs, start: start_of_it },
   });
   start(server);
   await expect.poll(() => texts(server)).toEqual(['walk', 'walk']);
-  await expect.poll(() => planned(server)[0]?.[1].due).toBe(start_of_it + 11 * A_DAY);
+  await expect.poll(() => planned(server)[0]?.[1].due).toBe(start_of_it + 11 * DAY_MS);
 
   const { outcomes } = await server.start([call('odd')], { cookie });
   expect(outcomes[0].error.args.display).toMatch(/“sometimes” is no frequency.*daily, weekly/);

@@ -1,5 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
+import { MINUTE_MS, SECOND_MS } from '../../../src/constants/time.ts';
 import { get_or_make } from '../../../src/u/shared/get_or_make.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import { print_log } from '../log.ts';
@@ -20,10 +21,10 @@ interface World extends Hosts {
 /** Queues that are worked on at once. */
 const SIDE_BY_SIDE = 10;
 /** Whoever works for so long waits for an outside service, and holds up his own queue alone. */
-const A_SECOND = 1000;
+const LONGEST_WORK = SECOND_MS;
 const LONGEST_TIMER = 2 ** 31 - 1;
 /** Until what has failed is tried again: the app's author may be in the midst of an edit. */
-const A_MINUTE = 60_000;
+const NEXT_TRY = MINUTE_MS;
 
 /** Starts the backend workflows whose time has come. What came due while nobody was there, it starts first. */
 export function planned_runs(world: World) {
@@ -44,7 +45,7 @@ export function planned_runs(world: World) {
       const work = work_on(...next).finally(() => works.delete(work));
       works.add(work);
       working++;
-      void Promise.race([work, pause(A_SECOND, undefined, { ref: false })]).then(() => {
+      void Promise.race([work, pause(LONGEST_WORK, undefined, { ref: false })]).then(() => {
         working--;
         wait();
       });
@@ -68,7 +69,7 @@ export function planned_runs(world: World) {
       // A server that has ended does the rest when it is back.
       if (!is_open) return;
       print_log('error', 'A planned workflow can not run', error);
-      if (!put_off(id, appointment)) await pause(A_MINUTE, undefined, { ref: false });
+      if (!put_off(id, appointment)) await pause(NEXT_TRY, undefined, { ref: false });
     }
     busy.delete(queue);
     wait();
@@ -76,7 +77,7 @@ export function planned_runs(world: World) {
   /** On a full disk nothing can be noted: then the whole queue has to wait. */
   function put_off(id: string, appointment: Appointment): boolean {
     try {
-      appointments.put_off(id, appointment, A_MINUTE);
+      appointments.put_off(id, appointment, NEXT_TRY);
       return true;
     } catch {
       return false;

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { DAY_MS } from '@/constants/time';
 import { open_view } from '../../../test/world';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
@@ -61,16 +62,15 @@ test('an autorun that ends early leaves nothing behind', () => {
 test('a timer waits its time, however long, and can be stopped', () => {
   const page = open_view({});
   const [once, again, stopped] = [vi.fn(), vi.fn(), vi.fn()];
-  const DAY = 24 * 60 * 60 * 1000;
-  page.setTimeout(once, 60 * DAY);
-  page.setInterval(again, 30 * DAY);
-  const ids = [page.setTimeout(stopped, 60 * DAY), page.setInterval(stopped, DAY)];
-  vi.advanceTimersByTime(DAY - 1);
+  page.setTimeout(once, 60 * DAY_MS);
+  page.setInterval(again, 30 * DAY_MS);
+  const ids = [page.setTimeout(stopped, 60 * DAY_MS), page.setInterval(stopped, DAY_MS)];
+  vi.advanceTimersByTime(DAY_MS - 1);
   page.clearInterval(ids[1]);
-  vi.advanceTimersByTime(28 * DAY);
+  vi.advanceTimersByTime(28 * DAY_MS);
   expect([once, again].map((fn) => fn.mock.calls.length)).toEqual([0, 0]);
   page.clearTimeout(ids[0]);
-  vi.advanceTimersByTime(62 * DAY);
+  vi.advanceTimersByTime(62 * DAY_MS);
   expect([once, again, stopped].map((fn) => fn.mock.calls.length)).toEqual([1, 3, 0]);
   expect(page.activeTimeouts?.size).toBe(1);
 });

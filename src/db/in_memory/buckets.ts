@@ -1,8 +1,9 @@
 /*
  * Into which bucket a grouped value falls: on the phone and on the app's server. The server runs this
- * file in plain Node: it may import packages alone.
+ * file in plain Node: it may import nothing but packages and others of that kind.
  */
 import moment from 'moment-timezone';
+import { DAY_MS, MINUTE_MS } from '../../constants/time.ts';
 
 /** How a number or a date is put into a bucket, which is known by its lower bound. */
 export interface Bucketing {
@@ -42,9 +43,6 @@ function number_buckets(start: number, interval: number): Buckets {
   };
 }
 
-const DAY = 24 * 60 * 60 * 1000;
-const MINUTE = 60 * 1000;
-
 /** In minutes behind universal time: at an instant, and when clocks of the zone show a time. */
 type Zone = Pick<moment.MomentZone, 'utcOffset' | 'parse'>;
 
@@ -63,8 +61,8 @@ const zone_of_device: Zone = {
 /** Days and months are counted from the start of 1970. */
 const calendar = {
   day: {
-    count: (clock: number) => Math.floor(clock / DAY),
-    begins: (count: number) => count * DAY,
+    count: (clock: number) => Math.floor(clock / DAY_MS),
+    begins: (count: number) => count * DAY_MS,
   },
   month: {
     count(clock: number) {
@@ -84,9 +82,9 @@ function calendar_buckets(
 ): Buckets {
   const zone: Zone = (time_zone && moment.tz.zone(time_zone)) || zone_of_device;
   const { count, begins } = calendar[unit];
-  const count_at = (time: number) => count(time - zone.utcOffset(time) * MINUTE);
+  const count_at = (time: number) => count(time - zone.utcOffset(time) * MINUTE_MS);
   // Where clocks skip midnight, the day begins later.
-  const bound = (of: number) => begins(of) + zone.parse(begins(of)) * MINUTE;
+  const bound = (of: number) => begins(of) + zone.parse(begins(of)) * MINUTE_MS;
 
   const step = Math.max(1, Math.floor(interval));
   const first = count_at(start);

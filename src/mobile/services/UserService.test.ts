@@ -1,10 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MINUTE_MS } from '@/constants/time';
 import { set_global_lib } from '@/lib';
 import { Box } from '@/u/shared/async/autorun';
 import { lib_of } from '../../../test/lib';
 import { UserService } from './UserService';
-
-const MINUTE = 60000;
 
 let user: Box<{ id: string; logged_in: boolean }>;
 let heartbeats: AbortSignal[];
@@ -34,7 +33,7 @@ afterEach(() => vi.useRealTimers());
 test('a heartbeat goes out every five minutes, in place of one without an answer', () => {
   new UserService().initialize();
   expect(heartbeats).toHaveLength(1);
-  vi.advanceTimersByTime(10 * MINUTE);
+  vi.advanceTimersByTime(10 * MINUTE_MS);
   expect(heartbeats.map(({ aborted }) => aborted)).toEqual([true, true, false]);
 });
 
