@@ -1,12 +1,12 @@
 import '@/mobile/prelude';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { updateSessionUID } from '@/client/session_uid';
 import client_config from '@/client_config';
 import { evaluate } from '@/lang/evaluation/evaluator';
 import { shrink_object } from '@/lang/json/shrinks';
 import { LocationService } from '@/mobile/services/LocationService';
 import { base } from '@/runtime_versions/base';
-import { autorun } from '@/u/shared/async/autorun';
+import { type Autorun, autorun } from '@/u/shared/async/autorun';
 import { NotReadyError } from '@/u/shared/errors';
 import { database_cipher } from '../../example/app/cipher.ts';
 import { type Stored, value } from '../../example/app/stored_forms.ts';
@@ -61,6 +61,12 @@ beforeAll(() => {
 beforeEach(() => {
   sent = [];
 });
+/** A list that somebody still reads is searched again long after its last change. */
+let readers: Autorun[] = [];
+afterEach(() => {
+  for (const reader of readers) reader.destroy();
+  readers = [];
+});
 afterAll(() => server.close());
 
 const book = (id: string, pages_number: number, type = BOOK) => ({
@@ -72,7 +78,7 @@ const book = (id: string, pages_number: number, type = BOOK) => ({
 /** What a view would show, whenever it changes. */
 function shown<T>(read: () => T): T[] {
   const values: T[] = [];
-  autorun(() => values.push(read()));
+  readers.push(autorun(() => values.push(read())));
   return values;
 }
 
@@ -182,6 +188,8 @@ test('a list that could not be loaded comes by itself, later', async () => {
   expect(lengths).toEqual([]);
   go_on();
   await expect.poll(() => lengths).toEqual([1]);
+  // Else the next test's lists would be those that wait.
+  await expect.poll(() => location.open_requests.is_turned()).toBe(false);
 });
 
 test('who asks about a thing that a workflow has changed on the server goes by what he sees until that changes', async () => {
