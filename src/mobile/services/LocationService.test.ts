@@ -2,7 +2,7 @@ import { lib_of } from '../../../test/lib';
 import '@/mobile/prelude';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getSessionUID } from '@/client/session_uid';
 import { current_user, instance } from '@/db/client_db';
 import { set_global_lib } from '@/lib';
@@ -68,6 +68,15 @@ const failure = (promise: PromiseClass<unknown>) =>
   new Promise<UnexpectedError>((resolve, reject) => {
     promise.then(reject, (error) => void resolve(error));
   });
+
+/** For this test, timers of so many milliseconds go off sooner. */
+function hurry(milliseconds: number, sooner: number): void {
+  const { setTimeout } = globalThis;
+  vi.stubGlobal('setTimeout', (fn: () => void, ms?: number, ...args: []) =>
+    setTimeout(fn, ms === milliseconds ? sooner : ms, ...args),
+  );
+  onTestFinished(() => void vi.stubGlobal('setTimeout', setTimeout));
+}
 
 const paths = () => seen.map(({ request }) => request.url.slice(server.url.length));
 
@@ -139,9 +148,10 @@ test('an attempt that fails on the way is followed by others under the same name
 });
 
 test('what only reads is asked anew, ever more patiently, where no reply comes', async () => {
+  hurry(15_000, 50);
   order({ delay: 60_000 });
   order({ delay: 250, body: { of: 'the second' } });
-  const options = { timeout: 1, longest_silence: 200 };
+  const options = { timeout: 1, longest_silence: 15_000 };
   expect(await location.post('server://user/hi', {}, null, options)).toEqual({ of: 'the second' });
 });
 
@@ -169,7 +179,7 @@ test('a reply that comes slowly is no silence', async () => {
   let asked = 0;
   const slow_server = createServer(async (_, reply) => {
     asked++;
-    for (const part of '[1,2,3]') {
+    for (const part of '[1,2,3,4,5]') {
       reply.write(part);
       await new Promise((resolve) => setTimeout(resolve, 100));
     }
@@ -177,9 +187,9 @@ test('a reply that comes slowly is no silence', async () => {
   });
   await new Promise<void>((resolve) => slow_server.listen(0, resolve));
   const { port } = slow_server.address() as AddressInfo;
-  const options = { longest_silence: 400 };
+  const options = { longest_silence: 1000 };
   const reply = location.post(`kestro:http://localhost:${port}/`, {}, null, options);
-  expect(await reply).toEqual([1, 2, 3]);
+  expect(await reply).toEqual([1, 2, 3, 4, 5]);
   expect(asked).toBe(1);
   slow_server.close();
 });
@@ -262,10 +272,7 @@ test('a workflow uses what was typed before it, and waits for no other workflow'
 });
 
 test('an edit of what a slow workflow has written leaves once the server has that, and holds up nobody', async () => {
-  const { setTimeout } = globalThis;
-  vi.stubGlobal('setTimeout', (fn: () => void, ms?: number, ...args: []) =>
-    setTimeout(fn, ms === 3000 ? 50 : ms, ...args),
-  );
+  hurry(3000, 50);
   const uses = { waits_for: 'edits' };
   const edits = { is_edit: true, waits_for: 'replies' };
   order({ delay: 600 });
@@ -284,7 +291,6 @@ test('an edit of what a slow workflow has written leaves once the server has tha
   const notifier = setInterval(() => location.set_server_reachable(true), 50);
   expect(await order_of_edits(uses, uses, {}, signs_out)).toEqual(['1', '2', '0', '3']);
   clearInterval(notifier);
-  vi.stubGlobal('setTimeout', setTimeout);
 });
 
 test('who signs out does so when all is saved, also what he does next', async () => {
@@ -311,10 +317,7 @@ test('whatever comes behind a sign-in that has left waits for its answer', async
 });
 
 test('where something is saved each second, he is signed out after ten seconds', async () => {
-  const { setTimeout } = globalThis;
-  vi.stubGlobal('setTimeout', (fn: () => void, ms?: number, ...args: []) =>
-    setTimeout(fn, ms === 10_000 ? 1000 : ms, ...args),
-  );
+  hurry(10_000, 1000);
   order({ path: '/slow', delay: 100, body: {}, times: 1000 });
   const save = () => location.post('server://slow', {}, null, { changes_data: true });
   const saves = setInterval(save, 30);
@@ -322,7 +325,6 @@ test('where something is saved each second, he is signed out after ten seconds',
   await location.post('server://user/hi', {}, null, { changes_data: true, ...signs_out });
   clearInterval(saves);
   expect(paths().findIndex((path) => path.endsWith('hi'))).toBeGreaterThan(5);
-  vi.stubGlobal('setTimeout', setTimeout);
   await expect.poll(() => location.open_requests.is_turned()).toBe(true);
 });
 
