@@ -26,7 +26,7 @@ export function proxy_request(call: ExternalCall, asked: AskedCall): PromiseClas
       });
     return in_turn<AuthorValue>(call, post).then((reply) => {
       if (!stream_client?.is_streamed) {
-        return check_time_zone(typeof reply === 'string' ? JSON.parse(reply) : reply, request);
+        return check_timezone(typeof reply === 'string' ? JSON.parse(reply) : reply, request);
       }
       // Without other word from the server, these are the ones that it was given.
       const { properties = request.properties ?? {} } = stream_client.handler.metadata;
@@ -82,7 +82,7 @@ function describe(
 const ZONE_ARRIVED = '__kestro_tz_string_in_body';
 
 /** The server tells within the result whether it has got the time zone. Nobody else reads that. */
-function check_time_zone(reply: ProxyCallReply, request: ProxyCallRequest): ProxyCallReply {
+function check_timezone(reply: ProxyCallReply, request: ProxyCallRequest): ProxyCallReply {
   const { ret } = reply;
   if (!is_record(ret) || !(ZONE_ARRIVED in ret)) return reply;
   if (ret[ZONE_ARRIVED] === false) {

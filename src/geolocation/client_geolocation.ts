@@ -5,14 +5,14 @@ import * as logger from '@/logger';
 import { alert } from '@/platform/alert';
 import { ensure_ready, type Key, MakeKey } from '@/u/shared/async/k_async';
 import type { GeocodeParameters, RequestGeocode } from './geocode_cache';
-import { init as bind, type PlaceSuggestion, type TimeZoneRecord } from './geolocation_service';
+import { init as bind, type PlaceSuggestion, type TimezoneRecord } from './geolocation_service';
 import { is_k_location } from './k_location_utils';
 
 const localization_hasher = (parameters: GeocodeParameters) => JSON.stringify(parameters);
 
 /** Each request is sent once: whoever asks again waits for the same answer. */
-const time_zone_keys = new Map<string, Key>();
-const time_zones = new Map<string, TimeZoneRecord>();
+const timezone_keys = new Map<string, Key>();
+const timezones = new Map<string, TimezoneRecord>();
 const geocode_keys = new Map<string, Key>();
 const suggestions = new Map<string, PlaceSuggestion[]>();
 
@@ -27,22 +27,22 @@ export function init(): void {
 }
 
 /** A zone's offsets change at midnight at the earliest: one answer serves for a UTC day. */
-function request_timezone(parameters: GeocodeParameters): TimeZoneRecord | undefined {
+function request_timezone(parameters: GeocodeParameters): TimezoneRecord | undefined {
   const day = Math.floor(parameters.timestamp / DAY_S) * DAY_MS;
   const hash = localization_hasher({ ...parameters, timestamp: day });
-  let key = time_zone_keys.get(hash);
+  let key = timezone_keys.get(hash);
   if (!key) {
     key = MakeKey(Number.POSITIVE_INFINITY, 'address_timezone_key');
-    time_zone_keys.set(hash, key);
+    timezone_keys.set(hash, key);
     proxy_geolocation_request({ ...parameters }, key, (reply, answered) => {
-      if (reply?.status === 'OK') time_zones.set(hash, reply);
+      if (reply?.status === 'OK') timezones.set(hash, reply);
       else logger.error('Timezone fetching issue', { reply });
-      ask_again_later(reply, () => time_zone_keys.delete(hash));
+      ask_again_later(reply, () => timezone_keys.delete(hash));
       answered.turn();
     });
   }
   ensure_ready(key);
-  return time_zones.get(hash);
+  return timezones.get(hash);
 }
 
 const request_geocode: RequestGeocode = (parameters, to_address, store, options) => {

@@ -7,7 +7,7 @@ import {
   type PlaceSuggestion,
   request_autocomplete,
   request_timezone,
-  type TimeZoneRecord,
+  type TimezoneRecord,
 } from './geolocation_service';
 import {
   type GeographicAddress,
@@ -63,7 +63,7 @@ function take({ coords }: GeolocationPosition): void {
   if (!known || geographic_distance(known, position) > MIN_MOVE) current(position);
 }
 
-export function get_timezone_for_location(value: AuthorValue): TimeZoneRecord | '' | undefined {
+export function get_timezone_for_location(value: AuthorValue): TimezoneRecord | '' | undefined {
   if (!is_k_location(value)) return '';
   return request_timezone({
     latitude: value.lat,

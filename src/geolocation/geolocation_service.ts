@@ -1,8 +1,8 @@
 import { UnexpectedError } from '@/u/shared/errors';
 import * as geocode_cache from './geocode_cache';
 
-/** The reply of the time-zone service; offsets in seconds. */
-export interface TimeZoneRecord {
+/** The reply of the service of time zones; offsets in seconds. */
+export interface TimezoneRecord {
   timeZoneId?: string;
   timeZoneName?: string;
   dstOffset?: number;
@@ -18,7 +18,7 @@ type TakeSuggestions = (suggestions: PlaceSuggestion[]) => void;
 /** What asks the server. */
 interface GeolocationFunctions {
   request_geocode: geocode_cache.RequestGeocode;
-  request_timezone(parameters: Parameters): TimeZoneRecord | undefined;
+  request_timezone(parameters: Parameters): TimezoneRecord | undefined;
   request_autocomplete(parameters: Parameters, callback: TakeSuggestions): void;
   localization_hasher: geocode_cache.Hasher;
 }
@@ -63,7 +63,7 @@ export function request_from_cache(parameters: Parameters) {
   return geocode_cache.get_from_cache(parameters, localization_hasher);
 }
 
-export function request_timezone(parameters: Parameters): TimeZoneRecord | undefined {
+export function request_timezone(parameters: Parameters): TimezoneRecord | undefined {
   return bound('Request Timezone Called before init').request_timezone(parameters);
 }
 

@@ -4,7 +4,7 @@ const app = () => or_throw().app();
 
 const runtime_version = (): number => app().get_public_setting('kestro_version') ?? 0;
 
-/** Whether pages use the second pair of their time-zone properties. */
+/** Whether pages use the second pair of their properties of time zones. */
 export function has_adv_timezone_overridden(): boolean {
   return app().get_public_setting('adv_timezone_overridden');
 }

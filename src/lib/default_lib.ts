@@ -56,22 +56,22 @@ export const get = () =>
     experiment,
   }) satisfies Partial<LibObject>;
 
-let time_zone: Box<string> | undefined;
+let timezone: Box<string> | undefined;
 
 /**
  * Phones travel while the app is open for days: what shows a date follows when the user comes back to
  * it. Nobody needs the library of zones before he asks for one.
  */
 function current_timezone(): string {
-  if (!time_zone) {
+  if (!timezone) {
     const guess = () => require_date_library().tz.guess(true);
     const known = Box(guess());
     on_visibility_change((is_visible) => {
       if (is_visible) known.set(guess());
     });
-    time_zone = known;
+    timezone = known;
   }
-  return time_zone();
+  return timezone();
 }
 
 const kestro_version = (): number =>

@@ -68,7 +68,7 @@ const hour_bounds = (): FieldsMetadata => {
   };
 };
 
-const time_zone = (): FieldsMetadata => {
+const timezone = (): FieldsMetadata => {
   const is_chosen = (type: string) => all(has_input_timezone_controls_on, has('tz_type', type));
   const types = ['browser', 'static', 'dynamic'];
   return {
@@ -109,7 +109,7 @@ const input_fields = (element: GenericElement): FieldsMetadata => ({
   ...one_of('Time format', 'time_format', ['full', 'ampm'], picks_hours),
   time_interval: { caption: 'Time interval', ktype_id: 'number', condition: picks_hours },
   ...hour_bounds(),
-  ...time_zone(),
+  ...timezone(),
 });
 
 const mobile_picker_fields = (): FieldsMetadata => ({

@@ -78,9 +78,9 @@ function calendar_buckets(
   unit: 'day' | 'month',
   start: number,
   interval: number,
-  time_zone: string | null | undefined,
+  timezone: string | null | undefined,
 ): Buckets {
-  const zone: Zone = (time_zone && moment.tz.zone(time_zone)) || zone_of_device;
+  const zone: Zone = (timezone && moment.tz.zone(timezone)) || zone_of_device;
   const { count, begins } = calendar[unit];
   const count_at = (time: number) => count(time - zone.utcOffset(time) * MINUTE_MS);
   // Where clocks skip midnight, the day begins later.

@@ -15,7 +15,7 @@ interface Options<Item> {
   /** Makes the error for a list that can't be grouped. */
   error: (message: string, data: object) => Error;
   /** The time zone called "browser". */
-  own_time_zone?: () => string | undefined;
+  own_timezone?: () => string | undefined;
 }
 
 const is_missing = (value: unknown) => value == null;
@@ -68,7 +68,7 @@ export class Bucketer<Item> {
       start: start as number,
       interval: interval as number,
       timezone_string:
-        timezone_string === 'browser' ? this.options.own_time_zone?.() : timezone_string,
+        timezone_string === 'browser' ? this.options.own_timezone?.() : timezone_string,
     });
   }
 

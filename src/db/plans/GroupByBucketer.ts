@@ -27,7 +27,7 @@ export class GroupByBucketer extends Bucketer<AuthorValue> {
     super(groupings, {
       read,
       error: (message, data) => new UnexpectedError(message, { ...data }),
-      own_time_zone: () => Lib()?.current_timezone(),
+      own_timezone: () => Lib()?.current_timezone(),
     });
     this.aggregations = aggregations;
   }

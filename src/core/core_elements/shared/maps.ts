@@ -20,8 +20,8 @@ export function proxy_geolocation_request<Key>(
   const lib = or_throw();
   request.language = lib.app_language();
   request.appname = lib.appname();
-  const own_time_zones = request.request_type === 'timezone' && !using_kestro_key();
-  const uri = on_native_app() || own_time_zones ? proxy : places;
+  const own_timezones = request.request_type === 'timezone' && !using_kestro_key();
+  const uri = on_native_app() || own_timezones ? proxy : places;
   lib.location.post(uri, request, (failure, reply) => {
     const error = failure ? ensure_kestro_error(failure) : undefined;
     if (error) logger.log(error);

@@ -10,7 +10,7 @@ import {
   not_equals,
 } from '@/core/core_ktypes/utilities/common_messages';
 import { get_timezone_for_location } from '@/geolocation/current_position';
-import type { TimeZoneRecord } from '@/geolocation/geolocation_service';
+import type { TimezoneRecord } from '@/geolocation/geolocation_service';
 import {
   convert_to_old_format,
   ensure_valid_location,
@@ -145,7 +145,7 @@ function reads(
 function reads_zone(
   description: string,
   ret_ktype: string,
-  read: (zone: TimeZoneRecord) => AuthorValue,
+  read: (zone: TimezoneRecord) => AuthorValue,
 ): MessageSpec {
   const fn = (address: GeographicAddress) => read(get_timezone_for_location(address) || {});
   return reads(description, ret_ktype, fn, 'Other Operators');

@@ -81,9 +81,9 @@ export function format_date(
   date: Date | number | null | undefined,
   mask?: string | null,
   names?: DateNames | null,
-  time_zone?: string | null,
+  timezone?: string | null,
 ): string {
-  const at = to_zoned_date(date, time_zone);
+  const at = to_zoned_date(date, timezone);
   if (!at.isValid()) return '';
   return (mask || 'm/dd/yy').replace(tokens, (token) => write_token(token, at, names));
 }

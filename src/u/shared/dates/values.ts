@@ -18,7 +18,7 @@ export function timestamp(): number {
  * Reads a date, a number of milliseconds or a text. A text without an offset of its own is read in
  * the time zone. Null for whatever holds no date.
  */
-export function mk_date(value: unknown, time_zone?: string | null): Date | null {
+export function mk_date(value: unknown, timezone?: string | null): Date | null {
   if (value instanceof Date) return valid_date(value);
   if (typeof value === 'number') return valid_date(new Date(value));
   if (typeof value !== 'string') return null;
@@ -26,16 +26,16 @@ export function mk_date(value: unknown, time_zone?: string | null): Date | null 
   const read = read_date_text(value);
   // Old mails and feeds name American zones, and years by two digits.
   if (!read) return valid_date(moment.utc(value, moment.RFC_2822).toDate());
-  if (read.offset === undefined) return valid_date(in_zone(read.fields, time_zone).toDate());
+  if (read.offset === undefined) return valid_date(in_zone(read.fields, timezone).toDate());
   return valid_date(moment.utc(read.fields).subtract(read.offset, 'minutes').toDate());
 }
 
 /** The same instant, seen in the time zone: the device's when none is given. */
 export function to_zoned_date(
   date: Date | number | null | undefined,
-  time_zone?: string | null,
+  timezone?: string | null,
 ): moment.Moment {
-  return in_zone(date ?? Number.NaN, time_zone);
+  return in_zone(date ?? Number.NaN, timezone);
 }
 
 export function valid_date(date: Date): Date | null {
@@ -46,7 +46,7 @@ export function valid_date(date: Date): Date | null {
  * Takes an instant, or the fields that a clock in the zone shows. The result speaks English: plugin
  * code may have set another language for all dates.
  */
-export function in_zone(input: Date | number | number[], time_zone?: string | null): moment.Moment {
-  const zone = moment.tz.zone(time_zone ?? '') ?? moment.tz.zone(Lib()?.current_timezone() ?? '');
+export function in_zone(input: Date | number | number[], timezone?: string | null): moment.Moment {
+  const zone = moment.tz.zone(timezone ?? '') ?? moment.tz.zone(Lib()?.current_timezone() ?? '');
   return (zone ? moment.tz(input, zone.name) : moment(input)).locale('en');
 }
