@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { at_once } from '../turns.ts';
+import { open_store } from './store.ts';
 import { thing_lists } from './thing_lists.ts';
 
 test('of types that nobody has written, nothing is kept', () => {
@@ -13,4 +14,17 @@ test('of types that nobody has written, nothing is kept', () => {
   const asked = read.mock.calls.length;
   ask();
   expect(read.mock.calls.length).toBe(2 * asked);
+});
+
+test('a file of things that arrives while their list is read stands in it', () => {
+  const store = open_store();
+  const type = 'custom.note';
+  store.write([{ id: 'known', type, changes: {} }]);
+  const reading = store.load_things('live', type);
+  reading.next();
+  store.stage('file', type, [{ _id: 'arrived' }]);
+  store.take_staged('file', 'live');
+  at_once(reading);
+  expect(store.things('live', type).map(({ id }) => id)).toEqual(['arrived', 'known']);
+  store.close();
 });

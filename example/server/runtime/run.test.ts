@@ -260,6 +260,29 @@ test('nobody can work out a code that the server mails, and his phone goes on wi
   expect(new Set([...codes, of_seed(6)]).size).toBe(3);
 });
 
+test('the random password of a new account is not one that the phone can work out', async () => {
+  const properties = { length: 12, letters: true, numbers: true };
+  const password = value('Formulas', { formula_type: 'RandomString', ...properties });
+  const server = open_server_world({
+    user_types,
+    workflows: noting(
+      actions(
+        ['CreateUserAccount', { email: 'ann@example.com', password }],
+        ['SignUp', { email: 'bob@example.com', password }],
+      ),
+    ),
+  });
+  const keep = vi.spyOn(server.hosts.accounts, 'hash_password');
+  const { outcomes } = await server.start([call('note')]);
+  expect(outcomes).toMatchObject([{ outcome: 'success' }]);
+  const passwords = keep.mock.calls.map(([password]) => password);
+  expect(passwords).toEqual([expect.stringMatching(/^\w{12}$/), expect.stringMatching(/^\w{12}$/)]);
+  for (const drawn of [0, 12]) {
+    const of_seed = random_string(properties, { random_generator: new Random(0.5, drawn) });
+    expect(passwords).not.toContain(of_seed);
+  }
+});
+
 test('what a user may not see is neither read nor lost when an action changes the thing', async () => {
   const tags = { key: 'tags_list_text', action: 'add', value: 'new' };
   const found = value('Search', { type_to_find: 'custom.list' }, 'first_element');
