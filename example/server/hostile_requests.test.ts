@@ -288,21 +288,22 @@ test('who waits for thousands of calls costs nothing while others work', async (
     const body = { ...bodies['/workflow/start'], calls, wait_for };
     return (await post('/workflow/start', JSON.stringify(body))).json();
   };
+  let calls = 0;
   /** Of the processor, for some calls of somebody else. */
-  const cost = async (name: string) => {
+  const cost = async () => {
     const begin = process.cpuUsage();
-    for (let at = 0; at < 5; at++) await start(`${name}${at}`);
+    for (let at = 0; at < 5; at++) await start(`call${calls++}`);
     const { user, system } = process.cpuUsage(begin);
     return user + system;
   };
   await start('done');
-  await cost('first');
-  const alone = await cost('alone');
+  await cost();
+  const alone = await cost();
   const wait_for = ['done', 'last'].map((server_call_id) => ({ server_call_id, action_id: 'a' }));
   const thousands = [...Array(9999).fill(wait_for[0]), wait_for[1]];
   const waiting = Array.from({ length: 20 }, (_, at) => start(`waiting${at}`, thousands));
-  await cost('arriving');
-  expect(await cost('beside')).toBeLessThan(10 * alone);
+  // They have to arrive first.
+  await expect.poll(cost).toBeLessThan(10 * alone);
   await start('last');
   for (const [at, reply] of (await Promise.all(waiting)).entries()) {
     expect(reply[`waiting${at}`]).toMatchObject({ outcome: 'success' });
