@@ -101,6 +101,14 @@ test.each(['..', '.'])('a file that is called "%s" is found where it was stored'
   expect(await (await fetch(address)).text()).toBe('hi');
 });
 
+test.each([
+  [52_000_000, 200],
+  [55_000_000, 413],
+])('a file of %i bytes that comes in one text is answered with %i', async (size, status) => {
+  const contents = 'a'.repeat(size * 1.34);
+  expect((await ask('/fileupload', { name: 'a', contents })).status).toBe(status);
+});
+
 test('an uploader of the app takes files, as large as its author allows', async () => {
   const plugin_elements = { drop: { add_large_file_upload_properties: true }, stars: {} };
   const elements = {
@@ -113,10 +121,6 @@ test('an uploader of the app takes files, as large as its author allows', async 
   const wanted = (size: number) => ({ name: 'a', size, content_type: '' });
   const statuses = (...asked: Array<[element_id: string, size: number]>) =>
     Promise.all(asked.map(async ([id, size]) => (await ask_for_address(wanted(size), id)).status));
-  const whole = async (size: number) =>
-    (await ask('/fileupload', { name: 'a', contents: 'a'.repeat(size * 1.34) })).status;
-  expect(await whole(52_000_000)).toBe(200);
-  expect(await whole(55_000_000)).toBe(413);
   server.serve({
     ...shelf('newer', { max_size: 2 }),
     plugins: { p: { human: 'P', plugin_elements } },

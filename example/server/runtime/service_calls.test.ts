@@ -1,4 +1,4 @@
-import { createServer, type RequestListener } from 'node:http';
+import { createServer, type RequestListener, type Server } from 'node:http';
 import { createServer as create_secure_server } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
@@ -28,31 +28,36 @@ import { startServer } from '../server.ts';
 
 vi.stubGlobal('XMLHttpRequest', NodeXMLHttpRequest);
 const host = '127.0.0.1';
-let sent: object = {};
+/** What phones have sent, by the name of the call. */
+const sent = new Map<string, object>();
 const server = await startServer({
   async watch(request) {
-    if (request.url.endsWith('/doapicallfromserver')) sent = (await request.json()) as object;
+    if (!request.url.endsWith('/doapicallfromserver')) return;
+    const body = (await request.json()) as { call_name: string };
+    sent.set(body.call_name, body);
   },
 });
 afterAll(() => server.close());
 initialize();
+// It answers once it has built its runtime, which takes a slow machine long.
+await fetch(`${server.url}/api/1.1/workflow/none`);
 
-const seen: string[] = [];
-const answer: RequestListener = async (request, reply) => {
-  const { method, url = '', headers, socket } = request;
-  if (url === '/closed') return void reply.end(JSON.stringify({ no: headers['x-key'] }));
-  const body = await text(request);
-  seen.push([method, url, headers.authorization, body].filter(Boolean).join(' '));
-  const to = new URL(url, 'http://a').searchParams.get('to');
-  const caller = (socket as TLSSocket).getPeerCertificate?.().subject?.CN;
-  reply.writeHead(to ? 302 : 200, to ? { location: to } : {}).end(caller ?? 'done');
-};
-async function start(service: ReturnType<typeof createServer>): Promise<string> {
+/** Each test has its own: a page of an earlier one may still ask. */
+async function open_shop(serve: (answer: RequestListener) => Server = createServer) {
+  const seen: string[] = [];
+  const service = serve(async (request, reply) => {
+    const { method, url = '', headers, socket } = request;
+    if (url === '/closed') return void reply.end(JSON.stringify({ no: headers['x-key'] }));
+    const body = await text(request);
+    seen.push([method, url, headers.authorization, body].filter(Boolean).join(' '));
+    const to = new URL(url, 'http://a').searchParams.get('to');
+    const caller = (socket as TLSSocket).getPeerCertificate?.().subject?.CN;
+    reply.writeHead(to ? 302 : 200, to ? { location: to } : {}).end(caller ?? 'done');
+  });
   await new Promise<void>((resolve) => service.listen(0, host, resolve));
   afterAll(() => service.close());
-  return `${host}:${(service.address() as AddressInfo).port}`;
+  return { seen, shop: `${host}:${(service.address() as AddressInfo).port}` };
 }
-const [shop, other] = [await start(createServer(answer)), await start(createServer(answer))];
 
 let calls = 0;
 
@@ -80,7 +85,6 @@ const lib = () => ({
 
 /** What a text shows that reads a call, on a page whose address has a query. */
 function show(api: ApiDefinition, call: ApiCallDefinition, properties: object = {}) {
-  seen.length = 0;
   const name = `order_${calls++}`;
   const definitions = {
     [name]: {
@@ -110,27 +114,32 @@ function show(api: ApiDefinition, call: ApiCallDefinition, properties: object = 
   return shown;
 }
 
+/** What the phone has sent for the last call that was shown. */
+async function last_sent(): Promise<string> {
+  const name = `shop.order_${calls - 1}`;
+  await expect.poll(() => sent.has(name)).toBe(true);
+  return JSON.stringify(sent.get(name));
+}
+
 test('an order that is confirmed on another host has been placed', async () => {
-  const url = `http://${shop}/?to=http://${other}/thanks`;
+  const [{ shop, seen }, other] = [await open_shop(), await open_shop()];
+  const url = `http://${shop}/?to=http://${other.shop}/thanks`;
   const shown = show({}, { method: 'post', url, params: { 0: { key: 'book', value: 'Emma' } } });
   await expect.poll(() => shown).toEqual(['done']);
-  expect(seen).toEqual([
-    `POST ${new URL(url).search.replace('?', '/?')} {"book":"Emma"}`,
-    'GET /thanks',
-  ]);
+  expect(seen).toEqual([`POST ${new URL(url).search.replace('?', '/?')} {"book":"Emma"}`]);
+  expect(other.seen).toEqual(['GET /thanks']);
 });
 
 test('content goes also to a service that wants to see a certificate', async () => {
   vi.stubEnv('NODE_TLS_REJECT_UNAUTHORIZED', '0');
-  const secured = create_secure_server(
-    { ...(await certificate(host)), requestCert: true, rejectUnauthorized: false },
-    answer,
+  const identity = await certificate(host);
+  const { shop, seen } = await open_shop((answer) =>
+    create_secure_server({ ...identity, requestCert: true, rejectUnauthorized: false }, answer),
   );
-  const address = await start(secured);
   const { cert, key } = await certificate('127.0.0.2');
   const shown = show(
     { auth: 'cert_key', cert_file: cert, key_file: key },
-    { method: 'post', url: `https://${address}/`, body: '{"book":"Emma"}' },
+    { method: 'post', url: `https://${shop}/`, body: '{"book":"Emma"}' },
   );
   await expect.poll(() => shown).toEqual(['127.0.0.2']);
   expect(seen).toEqual(['POST / {"book":"Emma"}']);
@@ -138,6 +147,7 @@ test('content goes also to a service that wants to see a certificate', async () 
 });
 
 test('a call reads the address of its page', async () => {
+  const { shop, seen } = await open_shop();
   const town = value('GetParamFromUrl', { parameter_name: 'town' });
   const call = { method: 'get', url: `http://${shop}/`, params: { 0: { key: 'town' } } } as const;
   const shown = show({}, call, { params_town: town });
@@ -146,19 +156,19 @@ test('a call reads the address of its page', async () => {
 });
 
 test('a user who chooses the address does not reach the server’s own network', async () => {
+  const { shop, seen } = await open_shop();
   const address = value('GetParamFromUrl', { parameter_name: 'address' });
   const call = { method: 'get', url: '[address]', url_params: { 0: { key: 'address' } } } as const;
   show({}, call, { url_params_address: address });
-  await expect.poll(() => sent).toMatchObject({ call_name: `shop.order_${calls - 1}` });
+  const body = await last_sent();
   const ask = async (chosen: string) => {
     const reply = await fetch(`${server.url}/apiservice/doapicallfromserver`, {
       method: 'POST',
-      body: JSON.stringify(sent),
+      body,
       headers: { 'x-kestro-r': `${server.url}/page?address=${encodeURIComponent(chosen)}` },
     });
     return reply.text();
   };
-  seen.length = 0;
   for (const name of ['127.0.0.1', 'localhost']) {
     const chosen = shop.replace(host, name);
     expect(await ask(`http://${chosen}/`)).toContain(`${chosen} is not a public address`);
@@ -168,14 +178,14 @@ test('a user who chooses the address does not reach the server’s own network',
 });
 
 test('a phone reads what the service has said, without the keys that it quotes', async () => {
+  const { shop } = await open_shop();
   const headers = { 0: { key: 'x-key', value: 'key-of-the-shop', private: true } };
   for (const wrap_error of [false, true]) {
     const url = `http://${shop}/closed`;
     show({}, { method: 'get', url, data_type: 'image', no_types: true, headers, wrap_error });
-    await expect.poll(() => sent).toMatchObject({ call_name: `shop.order_${calls - 1}` });
     const reply = await fetch(`${server.url}/apiservice/doapicallfromserver`, {
       method: 'POST',
-      body: JSON.stringify(sent),
+      body: await last_sent(),
     });
     const told = await reply.text();
     expect(told).toContain('There was an issue getting the file');
@@ -184,6 +194,7 @@ test('a phone reads what the service has said, without the keys that it quotes',
 });
 
 test('a file is sent in the name of the user who has signed in at the service', async () => {
+  const [{ shop, seen }, other] = [await open_shop(), await open_shop()];
   const authentication = { 'apiconnector2-shop': { id: '7', access_token: 'token of ann' } };
   server.write([{ id: 'ann', type: 'user', changes: { authentication } }]);
   show(
@@ -192,13 +203,12 @@ test('a file is sent in the name of the user who has signed in at the service', 
       method: 'post',
       url: `http://${shop}/`,
       body_type: 'form_data',
-      params: { 0: { key: 'letter', value: `http://${other}/letter.txt`, binary_file: true } },
+      params: { 0: { key: 'letter', value: `http://${other.shop}/letter.txt`, binary_file: true } },
     },
   );
-  await expect.poll(() => sent).toMatchObject({ call_name: `shop.order_${calls - 1}` });
   const reply = await fetch(`${server.url}/apiservice/doapicallfromserver`, {
     method: 'POST',
-    body: JSON.stringify(sent),
+    body: await last_sent(),
     headers: { cookie: server.session('ann') },
   });
   expect(await reply.json()).toMatchObject({ ret: 'done' });
