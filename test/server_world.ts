@@ -1,19 +1,11 @@
 /** The server's side of workflows within a test, whose actions the test itself may define. */
 import type { Definition } from '../example/app/ship.ts';
-import { accounts } from '../example/server/accounts/accounts.ts';
-import { devices } from '../example/server/accounts/devices.ts';
-import { second_factors } from '../example/server/accounts/second_factors.ts';
-import { sessions } from '../example/server/accounts/sessions.ts';
-import { open_database } from '../example/server/data/database.ts';
-import { privacy } from '../example/server/data/privacy.ts';
-import { role_conditions } from '../example/server/data/role_conditions.ts';
+import { accounts_room } from '../example/server/accounts/room.ts';
+import { data_room } from '../example/server/data/room.ts';
 import { open_store } from '../example/server/data/store.ts';
-import { watched_searches } from '../example/server/data/watched_searches.ts';
 import { files } from '../example/server/files/files.ts';
 import { uploaders } from '../example/server/files/uploaders.ts';
-import type { Mail } from '../example/server/messages/mails.ts';
-import { outbox } from '../example/server/messages/outbox.ts';
-import type { Push } from '../example/server/messages/pushes.ts';
+import { messages_room } from '../example/server/messages/room.ts';
 import { open_app } from '../example/server/runtime/app.ts';
 import type { Wire } from '../example/server/runtime/host.ts';
 import { runtime } from '../example/server/runtime/index.ts';
@@ -87,35 +79,25 @@ export function open_server_world({
   open_app(definition);
   const store = open_store();
   const served = { definition };
-  const own_accounts = accounts(store);
-  const factors = second_factors(store, own_accounts);
-  const world = {
+  const users = accounts_room(store, served);
+  const { ask, privacy, ready } = data_room({
+    ...users,
     store,
-    accounts: own_accounts,
-    second_factors: factors,
-    sessions: sessions(store, {
-      is_asked: (user_id) => !!settings.check_2fa_page && factors.is_on(user_id),
-      is_spared: factors.is_spared,
-    }),
-    privacy: privacy(served, (...asked) => roles.meets(...asked)),
-  };
-  const { ask } = open_database({ ...world, searches: watched_searches(world) });
-  const roles = role_conditions({ store, served, ask, open: async () => runtime });
-  const mails: Mail[] = [];
-  const pushes: Push[] = [];
+    live: served,
+    test: { definition, ready: async () => {} },
+    open: async () => runtime,
+  });
+  const messages = messages_room(store, {});
   const own_appointments = appointments(store);
   store.follow_writes(data_triggers({ appointments: own_appointments, served: () => definition }));
   const hosts = {
-    ...world,
+    ...users,
+    store,
     ask,
-    files: files({ ...world, uploaders: uploaders(() => [definition]) }),
-    devices: devices(store),
+    files: files({ ...users, store, privacy, uploaders: uploaders(() => [definition]) }),
     appointments: own_appointments,
-    outbox: outbox(store, {
-      mail: (mail) => void mails.push(mail),
-      push: (push) => void pushes.push(push),
-    }),
-    url: () => 'https://shop.example',
+    outbox: messages.outbox,
+    url: 'https://shop.example',
   };
   let dies: When | undefined;
   const routes = workflow_routes({
@@ -141,14 +123,14 @@ export function open_server_world({
       headers: { cookie, accept, 'x-kestro-pl': run, 'x-kestro-r': page_url },
       body: JSON.stringify({ calls, wait_for, timezone_string: 'UTC', ...told }),
     });
-    await roles.ready();
+    await ready('live');
     return routes['POST /workflow/start']?.(request, '') as Promise<Response>;
   }
 
   return {
     store,
-    mails,
-    pushes,
+    mails: messages.mails,
+    pushes: messages.pushes,
     hosts,
     /** The next run is cut short, unless told otherwise when its last step is done. */
     die(when: When = 'at the end') {

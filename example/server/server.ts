@@ -1,6 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
-import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { pipeline } from 'node:stream/promises';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -14,6 +13,7 @@ import type { Push } from './messages/pushes.ts';
 import type { Order } from './misbehaviour.ts';
 import { error_reply } from './refusal.ts';
 import { start_catalogue } from './services/catalogue.ts';
+import { take_port } from './take_port.ts';
 import { database_at } from './visit.ts';
 import { open_world, type WorldOptions } from './world.ts';
 
@@ -73,8 +73,20 @@ interface ServerOptions extends Incoming, WorldOptions {
 /** Starts a server with a world of its own: nothing is shared between two of them. */
 export async function startServer(options: ServerOptions = {}): Promise<RunningServer> {
   const { port = 0, host = '127.0.0.1', https = false, watch } = options;
-  const place = { url: '', catalogue_url: '' };
-  const world = await open_world(options, place);
+  const identity = https ? await certificate(host) : undefined;
+  const catalogue = await start_catalogue(options.catalogue_port, host);
+  const server = identity ? createSecureServer(identity) : createServer();
+  const own_port = await take_port(server, port, host).catch(async (error) => {
+    await catalogue.close();
+    throw error;
+  });
+  const name = host === '0.0.0.0' ? own_address() : host;
+  const place = {
+    url: `${https ? 'https' : 'http'}://${name}:${own_port}`,
+    catalogue_url: `http://${name}:${catalogue.port}`,
+  };
+  // Phones that come back connect already. Nobody is heard before this turn ends, and by then the rooms are open.
+  const world = open_world(options, place);
 
   /** The way of each request: it is read, answered by the room that has its address, and sent. */
   async function handle(incoming: IncomingMessage): Promise<Response> {
@@ -88,10 +100,8 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     return response;
   }
 
-  const identity = https ? await certificate(host) : undefined;
-  const listen = identity ? createSecureServer.bind(null, identity) : createServer;
   const answers = new Set<Promise<void>>();
-  const server = listen((incoming: IncomingMessage, outgoing: ServerResponse) => {
+  server.on('request', (incoming: IncomingMessage, outgoing: ServerResponse) => {
     const answer = handle(incoming)
       .catch(error_reply)
       .then((response) => send(response, outgoing))
@@ -99,19 +109,9 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
       .finally(() => answers.delete(answer));
     answers.add(answer);
   });
+  server.on('upgrade', world.news.connect);
   server.keepAliveTimeout = LONGEST_IDLE;
   server.requestTimeout = LONGEST_REQUEST;
-  server.on('upgrade', world.news.connect);
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(port, host, resolve);
-  });
-
-  const { port: own_port } = server.address() as AddressInfo;
-  const name = host === '0.0.0.0' ? own_address() : host;
-  place.url = `${https ? 'https' : 'http'}://${name}:${own_port}`;
-  const catalogue = await start_catalogue(options.catalogue_port, host);
-  place.catalogue_url = `http://${name}:${catalogue.port}`;
 
   await world.go_on();
 
@@ -132,9 +132,9 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     certificate: identity?.cert,
     misbehave: world.ordered.misbehave,
     write: world.store.write,
-    session: (user_id) => world.sessions.open(user_id, world.url()),
+    session: world.session,
     author: world.author,
-    upload_token: () => world.accounts.make_token({ kind: 'upload' }, 60 * 60_000),
+    upload_token: world.upload_token,
     serve(definition) {
       world.versions.publish(definition);
       // Whoever calls this has phones with the same definition.

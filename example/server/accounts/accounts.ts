@@ -1,4 +1,4 @@
-import { hash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { hash, randomBytes, scrypt, scryptSync, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import { HOUR_MS } from '../../../src/constants/time.ts';
 import type { Store } from '../data/store.ts';
@@ -34,6 +34,13 @@ const KEYS = ['new password', 'log in', 'browser login'];
 
 export const digest_password = promisify<string, string, number, Buffer>(scrypt);
 const digest = (token: string) => hash('sha256', token);
+const new_salt = (): string => randomBytes(16).toString('hex');
+
+/** For the start of the server, when nobody waits for others. */
+export function hash_at_once(password: string): Password {
+  const salt = new_salt();
+  return { salt, hash: scryptSync(password, salt, HASH_BYTES).toString('hex') };
+}
 
 /** Passwords, and tokens that stand for one for a while. Neither can be read from the store. */
 export function accounts(store: Store) {
@@ -105,7 +112,7 @@ export function accounts(store: Store) {
     },
     hash_password: (password: string, from = ''): Promise<Password> =>
       guess({ from }, async () => {
-        const salt = randomBytes(16).toString('hex');
+        const salt = new_salt();
         const hash = await digest_password(password, salt, HASH_BYTES);
         return { salt, hash: hash.toString('hex') };
       }),

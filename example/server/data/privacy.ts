@@ -113,6 +113,14 @@ export function privacy(served: { definition: Definition }, meets: MeetsConditio
   };
 }
 
+/** For what finds out who may see things: it can't ask itself. */
+export const reads_all: Privacy = {
+  seen: (thing) => thing?.data ?? undefined,
+  searched: (thing) => thing?.data ?? undefined,
+  shows_files: () => true,
+  binds: () => false,
+};
+
 /** Things of the test version follow the roles that its authors give them there. */
 export function privacy_by_version(live: Privacy, test: Privacy): Privacy {
   const of = (thing?: Thing) => (thing?.database === 'test' ? test : live);

@@ -18,6 +18,7 @@ interface World {
   store: Store;
   served: { definition: Definition };
   open: (definition: Definition) => Promise<AppRuntime>;
+  /** Reads all that there is, whoever may see it. */
   ask: AskDatabase;
 }
 
@@ -151,7 +152,7 @@ export function role_conditions({ store, served, open, ask }: World) {
   function read_thing(database: string, id: string): ReadThing {
     if (things_at !== store.version()) things.clear();
     things_at = store.version();
-    const read = () => ask('get', { id }, { database, sees_all: true }) as ReadThing;
+    const read = () => ask('get', { id }, { database }) as ReadThing;
     return get_or_make(things, `${database} ${id}`, read);
   }
   const version_of = (database: string, id: string): number =>
@@ -171,7 +172,7 @@ export function role_conditions({ store, served, open, ask }: World) {
           return thing;
         }
         has_searched = true;
-        return ask(command, body, { database, sees_all: true });
+        return ask(command, body, { database });
       },
       log: print_log,
     });

@@ -51,7 +51,7 @@ export type Files = ReturnType<typeof files>;
 
 /** The app's file storage: it takes what it handed out an address for, and nothing else. */
 export function files({ store, privacy, sessions, accounts, uploaders }: World) {
-  const announced = store.kept<Announced>('file');
+  const announced = known_files(store);
 
   function announce(request: Request, { name, ...more }: Omit<Announced, 'database'>) {
     const storage = `${new URL(request.url).origin}/storage`;
@@ -220,19 +220,6 @@ export function files({ store, privacy, sessions, accounts, uploaders }: World) 
   };
   return {
     routes,
-    /** Keeps what an outside service gave the app, for all to see; tells the path of its address. */
-    keep(name: string, type: string, content: Buffer): string {
-      const key = randomUUID();
-      const digest = hash('sha256', content);
-      const known = { name: last_of(name), size: content.length, type, database: 'live', digest };
-      store.together(() => {
-        for (let at = 0; at === 0 || at < content.length; at += PART) {
-          store.add_to_file(key, content.subarray(at, at + PART));
-        }
-        announced.put(key, known);
-      });
-      return `/storage/${key}/${encodeURIComponent(known.name)}`;
-    },
     /** The text of one that the user may read; nothing where it is kept elsewhere. */
     async read(file_url: string, user_id?: string): Promise<string | null> {
       const [key, known] = find(file_url);
@@ -250,6 +237,22 @@ export function files({ store, privacy, sessions, accounts, uploaders }: World) 
     },
   };
 }
+
+/** Keeps what an outside service gave the app, for all to see; tells the path of its address. */
+export function keep_file(store: Store, name: string, type: string, content: Buffer): string {
+  const key = randomUUID();
+  const digest = hash('sha256', content);
+  const known = { name: last_of(name), size: content.length, type, database: 'live', digest };
+  store.together(() => {
+    for (let at = 0; at === 0 || at < content.length; at += PART) {
+      store.add_to_file(key, content.subarray(at, at + PART));
+    }
+    known_files(store).put(key, known);
+  });
+  return `/storage/${key}/${encodeURIComponent(known.name)}`;
+}
+
+const known_files = (store: Store) => store.kept<Announced>('file');
 
 /** What isn't understood asks for the whole file, and so do several parts at once. */
 function part_asked({ headers }: Request, size: number): { from: number; to: number } | undefined {

@@ -5,6 +5,7 @@ import { HYDRATE_STRING } from '@/constants/hydration';
 import { call, open_server_world } from '../../../test/server_world.ts';
 import { actions, workflow } from '../../../test/workflows.ts';
 import { value } from '../../app/stored_forms.ts';
+import { keep_file } from '../files/files.ts';
 
 const field = (display: string, type: string, more = {}) => ({ display, value: type, ...more });
 const user_types = {
@@ -34,9 +35,9 @@ async function upload(content: string | Uint8Array, separator = 'comma', elsewhe
     user_types,
     workflows: { tap: workflow('ButtonClicked', { parameters }, steps) },
   });
-  const { store, hosts } = server;
+  const { store } = server;
   store.write([{ id: bread, type: 'custom.dish', changes: { name_text: 'Bread' } }]);
-  const file = hosts.files.keep('dishes.csv', 'text/csv', Buffer.from(content));
+  const file = keep_file(store, 'dishes.csv', 'text/csv', Buffer.from(content));
   const { outcomes } = await server.start([call('tap', { current_wf_params: { file } })]);
   const things = store.things('live', 'custom.dish').filter(({ id }) => id !== bread);
   const fault = outcomes[0].error?.args.display;

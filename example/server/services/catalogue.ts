@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
 import { first_things } from '../first_things.ts';
+import { take_port } from '../take_port.ts';
 import { catalogue_accounts } from './catalogue_accounts.ts';
 
 interface Book {
@@ -69,12 +69,8 @@ export async function start_catalogue(port = 0, host = '127.0.0.1') {
       reply.destroy();
     }
   });
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(port, host, resolve);
-  });
   return {
-    port: (server.address() as AddressInfo).port,
+    port: await take_port(server, port, host),
     async close() {
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));

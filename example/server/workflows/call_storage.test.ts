@@ -1,12 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { accounts } from '../accounts/accounts.ts';
 import { type Change, open_store, type Store } from '../data/store.ts';
-import type { Files } from '../files/files.ts';
 import { call_storage } from './call_storage.ts';
 
 afterEach(() => void vi.useRealTimers());
-const open = (store: Store) =>
-  call_storage({ store, accounts: accounts(store), files: {} as Files, url: () => '' });
+const open = (store: Store) => call_storage({ store, accounts: accounts(store), url: '' });
 
 test('the secret of a login is gone when nobody has come back for it', () => {
   vi.useFakeTimers();

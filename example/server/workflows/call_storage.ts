@@ -2,14 +2,14 @@ import { HOUR_MS } from '../../../src/constants/time.ts';
 import type { LoginTokens } from '../../../src/lang/contracts/service.ts';
 import type { Accounts } from '../accounts/accounts.ts';
 import type { Store } from '../data/store.ts';
-import type { Files } from '../files/files.ts';
+import { keep_file } from '../files/files.ts';
 import type { CallStorage } from '../runtime/host.ts';
 
 interface World {
   store: Store;
   accounts: Pick<Accounts, 'find_login'>;
-  files: Files;
-  url(): string;
+  /** Where everybody finds the server. */
+  url: string;
 }
 
 /** What is known of a user at a service. */
@@ -25,7 +25,7 @@ interface Login {
 const LONGEST_LOGIN = HOUR_MS;
 
 /** What calls to outside services leave with the server. */
-export function call_storage({ store, accounts, files, url }: World): CallStorage {
+export function call_storage({ store, accounts, url }: World): CallStorage {
   const logins = store.kept<Login>('login');
   const settings = store.kept<string>('private setting');
   const kept_tokens = store.kept<LoginTokens>('login tokens');
@@ -43,7 +43,7 @@ export function call_storage({ store, accounts, files, url }: World): CallStorag
   });
   return {
     store_file: (name, type, content) =>
-      `${url()}${files.keep(name, type, Buffer.from(content, 'base64'))}`,
+      url + keep_file(store, name, type, Buffer.from(content, 'base64')),
     small(key, value) {
       const now = Date.now();
       for (const [old, { until }] of logins.under('')) if (until <= now) logins.drop(old);

@@ -96,7 +96,7 @@ export function planned_runs(world: World) {
     }
     const place = database === 'live' ? '/' : `/version-${database}/`;
     // Nobody has a page open, but mails have links to the app's own.
-    const page_url = new URL(place, world.web_home?.(database) ?? world.url()).href;
+    const page_url = new URL(place, world.web_home?.(database) ?? world.url).href;
     const visit = new Visit(new Request(page_url), sessions);
     // Whoever is gone has left it to nobody.
     visit.user_id = is_there(user_id) ? user_id : undefined;

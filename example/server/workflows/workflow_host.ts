@@ -36,7 +36,7 @@ export interface World {
   appointments: Appointments;
   outbox: Outbox;
   /** Where the server is: requests may name any host. */
-  url(): string;
+  url: string;
   /** Where the web pages of the app are that has this one, if it is one. */
   web_pages?(page_id: string): string | undefined;
 }
@@ -167,7 +167,7 @@ export function host_of(
   /** Who asks on a web page wants to come back there, and not to a phone. */
   function home(): string {
     const pages = page_id && web_pages?.(page_id);
-    return pages ? pages + visit.version_path : url();
+    return pages ? pages + visit.version_path : url;
   }
 
   const host: Host = {
@@ -264,7 +264,7 @@ export function host_of(
       tell_of_factor(id);
     }),
 
-    url,
+    url: () => url,
     home,
     link: (page, token) => `${home()}/${page}?${page === 'reset_pw' ? 'reset' : 'token'}=${token}`,
     send: changing((mail: Mail) => outbox.mail(mail)),
