@@ -85,7 +85,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     url: `${https ? 'https' : 'http'}://${name}:${own_port}`,
     catalogue_url: `http://${name}:${catalogue.port}`,
   };
-  // Phones that come back connect already. Nobody is heard before this turn ends, and by then the rooms are open.
+  // Phones that come back connect already: until requests are heard below, nothing may be waited for.
   const world = open_world(options, place);
 
   /** The way of each request: it is read, answered by the room that has its address, and sent. */

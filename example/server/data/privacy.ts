@@ -113,7 +113,7 @@ export function privacy(served: { definition: Definition }, meets: MeetsConditio
   };
 }
 
-/** For what finds out who may see things: it can't ask itself. */
+/** For the server itself, where it finds out who may see what. */
 export const reads_all: Privacy = {
   seen: (thing) => thing?.data ?? undefined,
   searched: (thing) => thing?.data ?? undefined,

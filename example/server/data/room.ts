@@ -18,25 +18,26 @@ interface World {
 
 /** The app's data, as each user may see them. */
 export function data_room({ store, sessions, live, test, open }: World) {
-  function seen_by(privacy: Privacy) {
-    const searches = watched_searches({ store, privacy });
-    return { searches, database: open_database({ store, privacy, searches }) };
+  function data_by(rights: Privacy) {
+    const searches = watched_searches({ store, privacy: rights });
+    return { searches, ...open_database({ store, privacy: rights, searches }) };
   }
-  const { ask } = seen_by(reads_all).database;
+  // What finds out who may see things reads all of them itself.
+  const { ask } = data_by(reads_all);
   const roles = {
     live: role_conditions({ store, served: live, open, ask }),
     test: role_conditions({ store, served: test, open, ask }),
   };
-  const by_version = privacy_by_version(
+  const rights = privacy_by_version(
     privacy(live, roles.live.meets),
     privacy(test, roles.test.meets),
   );
-  const { searches, database } = seen_by(by_version);
+  const data = data_by(rights);
   return {
-    ask: database.ask,
-    privacy: by_version,
+    ask: data.ask,
+    searches: data.searches,
+    privacy: rights,
     roles,
-    searches,
     /** Has to be done before anybody asks for these data. */
     async ready(database: string): Promise<void> {
       await roles.live.ready();
@@ -44,6 +45,6 @@ export function data_room({ store, sessions, live, test, open }: World) {
       await test.ready();
       await roles.test.ready();
     },
-    routes: database_routes(database, { sessions, store }),
+    routes: database_routes(data, { sessions, store }),
   };
 }
