@@ -70,22 +70,49 @@ interface ServerOptions extends Incoming, WorldOptions {
   watch?: (request: Request, response: Response) => void;
 }
 
-/** Starts a server with a world of its own: nothing is shared between two of them. */
-export async function startServer(options: ServerOptions = {}): Promise<RunningServer> {
-  const { port = 0, host = '127.0.0.1', https = false, watch } = options;
+/** Takes the ports of the server and of its catalogue: whatever is opened behind them knows where it is. */
+async function take_ports(options: ServerOptions) {
+  const { port = 0, catalogue_port, host = '127.0.0.1', https = false } = options;
   const identity = https ? await certificate(host) : undefined;
-  const catalogue = await start_catalogue(options.catalogue_port, host);
   const server = identity ? createSecureServer(identity) : createServer();
+  const catalogue = await start_catalogue(catalogue_port, host);
   const own_port = await take_port(server, port, host).catch(async (error) => {
     await catalogue.close();
     throw error;
   });
   const name = host === '0.0.0.0' ? own_address() : host;
-  const place = {
-    url: `${https ? 'https' : 'http'}://${name}:${own_port}`,
-    catalogue_url: `http://${name}:${catalogue.port}`,
+  return {
+    server,
+    certificate: identity?.cert,
+    place: {
+      url: `${https ? 'https' : 'http'}://${name}:${own_port}`,
+      catalogue_url: `http://${name}:${catalogue.port}`,
+    },
+    async close(): Promise<void> {
+      await catalogue.close();
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+    },
   };
-  // Phones that come back connect already: until requests are heard below, nothing may be waited for.
+}
+
+/** Starts a server with a world of its own: nothing is shared between two of them. */
+export async function startServer(options: ServerOptions = {}): Promise<RunningServer> {
+  const ports = await take_ports(options);
+  try {
+    return await serve_at(ports, options);
+  } catch (error) {
+    await ports.close();
+    throw error;
+  }
+}
+
+/** Phones that come back connect already: until requests are heard, nothing may be waited for here. */
+async function serve_at(
+  { server, place, ...ports }: Awaited<ReturnType<typeof take_ports>>,
+  options: ServerOptions,
+): Promise<RunningServer> {
+  const { watch } = options;
   const world = open_world(options, place);
 
   /** The way of each request: it is read, answered by the room that has its address, and sent. */
@@ -118,9 +145,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
   async function close(): Promise<void> {
     void world.stop();
     world.news.close();
-    await catalogue.close();
-    server.closeAllConnections();
-    await new Promise((resolve) => server.close(resolve));
+    await ports.close();
     world.store.close();
   }
 
@@ -129,7 +154,7 @@ export async function startServer(options: ServerOptions = {}): Promise<RunningS
     paths: Object.keys(world.routes),
     mails: world.mails,
     pushes: world.pushes,
-    certificate: identity?.cert,
+    certificate: ports.certificate,
     misbehave: world.ordered.misbehave,
     write: world.store.write,
     session: world.session,

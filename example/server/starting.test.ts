@@ -17,6 +17,14 @@ test('who starts a server twice changes nothing of the app that the first one se
   await first.close();
 });
 
+test('a server whose data can not be read leaves its port to the next one', async () => {
+  const { url, close } = await startServer();
+  await close();
+  const port = Number(new URL(url).port);
+  await expect(startServer({ port, store: folder })).rejects.toThrow('unable to open');
+  await (await startServer({ port })).close();
+});
+
 test('a phone that has waited for the server is answered, however early it comes', async () => {
   const { url, close } = await startServer();
   await close();
