@@ -3,6 +3,7 @@ import { createServer as createSecureServer } from 'node:https';
 import { networkInterfaces } from 'node:os';
 import { pipeline } from 'node:stream/promises';
 import { setTimeout as pause } from 'node:timers/promises';
+import { HOUR_MS } from '../../src/constants/time.ts';
 import type { Definition } from '../app/ship.ts';
 import { answer } from './answer.ts';
 import { certificate } from './certificate.ts';
@@ -59,7 +60,7 @@ const LONGEST_END = 9000;
 const LONGEST_IDLE = 75_000;
 
 /** In milliseconds, until a request has come. Films are uploaded over slow networks. */
-const LONGEST_REQUEST = 60 * 60_000;
+const LONGEST_REQUEST = HOUR_MS;
 
 interface ServerOptions extends Incoming, WorldOptions {
   port?: number;

@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../../src/constants/time.ts';
 import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import { definition as example } from '../app/definition.ts';
 import type { Definition } from '../app/ship.ts';
@@ -124,7 +125,7 @@ export function open_world(options: WorldOptions, place: Place) {
     pushes: messages.pushes,
     author: authors.editing.authors.open,
     session: (user_id: string): string => users.sessions.open(user_id, url),
-    upload_token: (): string => users.accounts.make_token({ kind: 'upload' }, 60 * 60_000),
+    upload_token: (): string => users.accounts.make_token({ kind: 'upload' }, HOUR_MS),
     allows_frames: () => !!public_settings(versions.definition).allow_iframe,
     /** What was left to be done when the server ended last. */
     async go_on(): Promise<void> {
