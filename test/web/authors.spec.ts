@@ -1,4 +1,4 @@
-import type { Browser, Locator, Page } from '@playwright/test';
+import type { Browser, Locator, Page, Request } from '@playwright/test';
 import { type Definition, ship } from '../../example/app/ship.ts';
 import {
   type Action,
@@ -199,6 +199,18 @@ test('who has a web page open hears that it was published anew, and finds the la
   await expect(author.getByLabel('text', { exact: true })).toHaveValue('Open until 5');
 });
 
+/** What the author publishes is on its way until `arrive` is called. */
+async function hold_publication(author: Page) {
+  const { promise: arrival, resolve: arrive } = Promise.withResolvers<void>();
+  const is_published = (request: Request) => !!request.postData()?.includes('"live"');
+  const leaves = author.waitForRequest(is_published);
+  await author.route('**/appeditor/write', async (route) => {
+    if (is_published(route.request())) await arrival;
+    await route.continue();
+  });
+  return { leaves, arrive };
+}
+
 test('a request to publish that comes late takes back nothing that a colleague has published', async ({
   browser,
   page: visitor,
@@ -211,18 +223,36 @@ test('a request to publish that comes late takes back nothing that a colleague h
     await write(author, 'text', words);
     await press(author, 'Publish');
   };
-  const { promise: arrival, resolve: arrive } = Promise.withResolvers<void>();
-  const leaves = ann.waitForRequest((request) => !!request.postData()?.includes('"live"'));
-  await ann.route('**/appeditor/write', async (route) => {
-    if (route.request().postData()?.includes('"live"')) await arrival;
-    await route.continue();
-  });
+  const { leaves, arrive } = await hold_publication(ann);
   await edit(ann, 'Open');
   await leaves;
   await edit(bob, 'Open daily');
   await expect(bob.getByLabel('Publishing')).toHaveText('Published');
   arrive();
   await expect(ann.getByLabel('Publishing')).toHaveText(/^Not published: a colleague has/);
+  await visitor.goto(web_address(server));
+  await expect(visitor.getByText('Open daily')).toBeVisible();
+});
+
+test('who publishes again before the first time has arrived publishes both, one after the other', async ({
+  browser,
+  page: visitor,
+  server,
+}) => {
+  server.serve(definition);
+  const author = await open_editor(browser, server);
+  const { leaves, arrive } = await hold_publication(author);
+  await press(author, 'hours');
+  await write(author, 'text', 'Open');
+  await press(author, 'Publish');
+  await leaves;
+  await write(author, 'text', 'Open daily');
+  await expect(author.getByLabel('Saving')).toHaveText('Saved');
+  await press(author, 'Publish');
+  // Time enough for the second to look at what is published.
+  await author.waitForTimeout(2000);
+  arrive();
+  await expect(author.getByLabel('Publishing')).toHaveText('Published');
   await visitor.goto(web_address(server));
   await expect(visitor.getByText('Open daily')).toBeVisible();
 });

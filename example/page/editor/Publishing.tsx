@@ -37,25 +37,34 @@ function question_about(issues: string[]): string {
 }
 
 export function Publishing(props: { roots(): Root[] }) {
-  const [state, set_state] = createSignal('');
-  const start = (work: Promise<void>, done: string) => {
-    set_state('…');
-    work.then(
-      () => set_state(done),
-      (error: Error) => set_state(`Not ${done.toLowerCase()}: ${error.message}`),
-    );
+  const [answer, set_answer] = createSignal('');
+  const [underway, set_underway] = createSignal(0);
+  let last = Promise.resolve();
+  /** Each wish waits for the one before: on a slow line its author has another before the first is answered. */
+  const start = (work: () => Promise<void>, done: string) => {
+    set_underway((count) => count + 1);
+    last = last
+      .then(work)
+      .then(
+        () => done,
+        (error: Error) => `Not ${done.toLowerCase()}: ${error.message}`,
+      )
+      .then((answer) => {
+        set_answer(answer);
+        set_underway((count) => count - 1);
+      });
   };
   return (
     <>
       <button
         type="button"
         onClick={() => {
-          set_state('');
+          set_answer('');
           void ask_first(props.roots(), () =>
-            start(
-              publish().then(() => make(() => void check_all(props.roots()))),
-              'Published',
-            ),
+            start(async () => {
+              await publish();
+              make(() => void check_all(props.roots()));
+            }, 'Published'),
           );
         }}
       >
@@ -66,13 +75,13 @@ export function Publishing(props: { roots(): Root[] }) {
         onClick={() =>
           editor_lib().ask(
             'All that nobody has published yet goes, also what colleagues did.',
-            () => start(go_back(), 'As published'),
+            () => start(go_back, 'As published'),
           )
         }
       >
         Back to what is published
       </button>
-      <output aria-label="Publishing">{state()}</output>
+      <output aria-label="Publishing">{underway() ? '…' : answer()}</output>
     </>
   );
 }
