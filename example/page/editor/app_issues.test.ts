@@ -4,6 +4,7 @@ vi.hoisted(() => Object.assign(globalThis, { window: globalThis, kestro_bundle_n
 
 import { element, reusable, view, web_page } from '../../../test/views.ts';
 import { definition } from '../../app/definition.ts';
+import { is_offline, is_online } from '../../app/parts/basics.ts';
 import type { Definition } from '../../app/ship.ts';
 import {
   type Action,
@@ -11,6 +12,7 @@ import {
   type Identified,
   type Message,
   on_tap,
+  only_if,
   type Stored,
   text,
   value,
@@ -188,7 +190,7 @@ test.each<[string, Action | Identified, string, Stored?]>([
         initial_values: { 0: { key: 'sum_number', value: quotes('count') } },
       },
     ],
-    'home, go is tapped: New thing: without a connection nobody sees what this does, since it holds a search: have an element show what that finds, and ask the element',
+    'home, go is tapped: New thing: without a connection nobody sees what this does, since it holds a search: have an element show what that finds, and ask the element, or have the workflow run only while there is a connection',
   ],
 ])(
   'who writes an app by hand hears of his slip, and where it is: %s',
@@ -196,3 +198,18 @@ test.each<[string, Action | Identified, string, Stored?]>([
     expect(await app_issues(shop(slip, more))).toEqual([told]);
   },
 );
+
+test('a step may hold a search where its workflow runs only while there is a connection', async () => {
+  const change: Action = ['DeleteThing', { to_delete: quotes(first) }];
+  const when = (condition: Stored) => {
+    const parts = {
+      elements: [element('Button', 'go')],
+      workflows: [only_if(condition, on_tap('go', change))],
+    };
+    return app_issues(shop(change, { mobile_views: by_id(view('home', {}, parts)) }));
+  };
+  const is_in = value('CurrentUser', {}, 'logged_in', { name: 'and_', args: is_online });
+  expect(await when(is_online)).toEqual([]);
+  expect(await when(is_in)).toEqual([]);
+  expect(await when(is_offline)).toEqual([expect.stringContaining('without a connection')]);
+});

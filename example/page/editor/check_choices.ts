@@ -5,6 +5,7 @@ import type { GenericElement } from '@/lang/elements/GenericElement';
 import type { Root } from '@/lang/elements/Root';
 import { is_element_visible } from '@/lang/evaluation/element_ancestors';
 import type { DataSource } from '@/lang/expressions/DataSource';
+import type { Expression } from '@/lang/expressions/Expression';
 import { is_list, list_element_type } from '@/lang/ktype_ids';
 import * as ktypes from '@/lang/ktypes';
 import { type AppNode, is } from '@/lang/nodes';
@@ -100,13 +101,24 @@ function can_reach(node: DataSource | Action, target: GenericElement): boolean {
 
 /** A phone leaves to the server what it can't read itself, and has no connection everywhere. */
 export function check_connection(action: Action, report: Report): void {
-  const follows_tap = ['ButtonClicked', 'CustomEvent'].includes(action.event().type());
+  const event = action.event();
+  const follows_tap = ['ButtonClicked', 'CustomEvent'].includes(event.type());
   const is_of_server = action.can_fall_back_to_server() && action.asks_server();
   if (!follows_tap || !is_of_server || !action.root()?.is_mobile()) return;
+  if (wants_connection(event.condition())) return;
   report(
-    'without a connection nobody sees what this does, since it holds a search: have an element show what that finds, and ask the element',
+    'without a connection nobody sees what this does, since it holds a search: have an element show what that finds, and ask the element, or have the workflow run only while there is a connection',
   );
 }
+
+/** Whether the condition holds only while there is one. */
+const wants_connection = (condition: Expression): boolean =>
+  [condition, ...condition.find_expressions()].some(
+    (part) =>
+      is(part, 'DataSource') &&
+      part.get_static_property('name') === 'IsOffline' &&
+      part.json.child('next').text('name') === 'is_false',
+  );
 
 /** Pasted from elsewhere, an action may be one that the page, the view or the server doesn't know. */
 export function check_place(action: Action, report: Report): void {
