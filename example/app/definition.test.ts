@@ -5,6 +5,7 @@ import { definition as elements } from '../elements/definition.ts';
 import { generate } from '../generate.ts';
 import { definition } from './definition.ts';
 import { ship } from './ship.ts';
+import { by_id, on_tap } from './stored_forms.ts';
 import { numbered } from './version_number.ts';
 
 test.each([
@@ -25,6 +26,11 @@ test.each([
     expect({ ...read, api: app.api }).toEqual(app);
   },
 );
+
+test('no workflow is lost where two of a view have one id', () => {
+  const both = () => by_id(on_tap('go', ['GoPrevious']), on_tap('go', ['LogOut']));
+  expect(both).toThrow('Two things have the id "go_tapped"');
+});
 
 test('phones get the app without the keys of its services', () => {
   const secure = { catalogue_secret: 'a key', mobile: { app_scheme: 'shop' } };

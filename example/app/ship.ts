@@ -70,18 +70,31 @@ export function ship(definition: Definition, is_for_server = false) {
   };
 }
 
-/** Whatever has an id is found by it, but nothing inside the properties of something. */
-function paths_by_id(stored: Stored): Record<string, string> {
-  const paths: Record<string, string> = {};
+/** Whatever has an id is found by it. */
+const paths_by_id = (stored: Stored): Record<string, string> =>
+  Object.fromEntries(ids_with_paths(stored));
+
+/** Of several things with one id, servers and phones find the last. */
+export function ids_given_twice(definition: Definition): string[] {
+  const { plugins: _, ...app } = definition;
+  const seen = new Set<string>();
+  const twice = new Set<string>();
+  for (const [id] of ids_with_paths(shrink_object(app))) (seen.has(id) ? twice : seen).add(id);
+  return [...twice];
+}
+
+/** Nothing inside the properties of something has an id of its own. */
+function ids_with_paths(stored: Stored): Array<[id: string, path: string]> {
+  const found: Array<[string, string]> = [];
   const visit = (place: Stored, path: string) => {
-    if (path && typeof place.id === 'string') paths[place.id] = path;
+    if (path && typeof place.id === 'string') found.push([place.id, path]);
     for (const [key, value] of Object.entries(place)) {
       if (key === S.properties || typeof value !== 'object' || value === null) continue;
       visit(value as Stored, path ? `${path}.${key}` : key);
     }
   };
   visit(stored, '');
-  return paths;
+  return found;
 }
 
 function derived(

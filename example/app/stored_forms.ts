@@ -12,8 +12,12 @@ export const records_in = <T extends object>(table?: Record<string, T>): Array<[
   Object.entries(table ?? {}).filter(([, one]) => typeof one === 'object' && one !== null);
 
 /** Lists of elements and of workflows are records by id. */
-export const by_id = (...items: Identified[]): Record<string, Identified> =>
-  Object.fromEntries(items.map((item) => [item.id, item]));
+export function by_id(...items: Identified[]): Record<string, Identified> {
+  const record = Object.fromEntries(items.map((item) => [item.id, item]));
+  const lost = items.find((item) => record[item.id] !== item);
+  if (lost) throw new Error(`Two things have the id "${lost.id}": only one of them would stay`);
+  return record;
+}
 
 /** A text whose parts are fixed texts and expressions. */
 export const text = (...parts: unknown[]): Stored => ({

@@ -9,5 +9,5 @@ export const Dropdown_page = page('Dropdown', {
     type: 'Dropdown',
     properties: { ...size, ...options_of('genre'), default: option('genre', 'novel') },
   },
-  off: { type: 'Dropdown', properties: { ...size, placeholder: 'Not for you', disabled: true } },
+  no_cup: { type: 'Dropdown', properties: { ...size, placeholder: 'Not for you', disabled: true } },
 });

@@ -8,5 +8,8 @@ export const FileInput_page = page('FileInput', {
     type: 'FileInput',
     properties: { ...size, placeholder: 'At most one megabyte', max_size: 1 },
   },
-  off: { type: 'FileInput', properties: { ...size, placeholder: 'Not for you', disabled: true } },
+  no_file: {
+    type: 'FileInput',
+    properties: { ...size, placeholder: 'Not for you', disabled: true },
+  },
 });

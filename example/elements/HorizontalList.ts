@@ -24,7 +24,7 @@ export const HorizontalList = view('HorizontalList', {
           bgcolor: '#FFFDFB',
           border_roundness: 10,
         },
-        elements: title_and_author,
+        elements: title_and_author('horizontal'),
       },
     },
   },

@@ -2,7 +2,7 @@ import type { Elements, Stored } from '../app/stored_forms.ts';
 import { books, title_and_author } from './list_parts.ts';
 import { page } from './view.ts';
 
-const list = (height: number, properties: Stored) => ({
+const list = (id: string, height: number, properties: Stored) => ({
   type: 'RepeatingGroup',
   properties: {
     ...books,
@@ -13,17 +13,17 @@ const list = (height: number, properties: Stored) => ({
     max_height_css: `${height}px`,
     ...properties,
   },
-  elements: title_and_author,
+  elements: title_and_author(id),
 });
 
 /** Not a fixed number of cells: as many as somebody scrolls to. */
 const endless = { fixed_rows: false, fixed_columns: false, cell_min_height_css: '60px' };
 
 const elements: Elements = {
-  pages: list(140, { rows: 2, columns: 3 }),
-  grid: list(180, { ...endless, cell_min_width_css: '200px' }),
-  row: list(70, { ...endless, scroll_direction: 'horizontal', cell_min_width_css: '240px' }),
-  wraps: list(180, {
+  leaves: list('leaves', 140, { rows: 2, columns: 3 }),
+  grid: list('grid', 180, { ...endless, cell_min_width_css: '200px' }),
+  row: list('row', 70, { ...endless, scroll_direction: 'horizontal', cell_min_width_css: '240px' }),
+  wraps: list('wraps', 180, {
     ...endless,
     scroll_direction: 'flex_row',
     cell_min_width_css: '160px',

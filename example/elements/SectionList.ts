@@ -28,7 +28,11 @@ export const SectionList = view(
             ),
           },
         },
-        section_item: { type: 'VerticalListItem', properties: row, elements: title_and_author },
+        section_item: {
+          type: 'VerticalListItem',
+          properties: row,
+          elements: title_and_author('section'),
+        },
       },
     },
   },

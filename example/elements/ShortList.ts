@@ -7,7 +7,11 @@ export const ShortList = view('ShortList', {
     type: 'ShortList',
     properties: { ...books, columns: 2, min_width_css: '0px' },
     elements: {
-      short_list_item: { type: 'ShortListItem', properties: row, elements: title_and_author },
+      short_list_item: {
+        type: 'ShortListItem',
+        properties: row,
+        elements: title_and_author('short'),
+      },
     },
   },
 });

@@ -17,5 +17,5 @@ export const SliderInput_page = page('SliderInput', {
       max_width_css: '60px',
     },
   },
-  off: { type: 'SliderInput', properties: { ...size, disabled: true } },
+  fixed: { type: 'SliderInput', properties: { ...size, disabled: true } },
 });

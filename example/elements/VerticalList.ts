@@ -43,7 +43,7 @@ export const VerticalList = view(
         vertical_item: {
           type: 'VerticalListItem',
           properties: row,
-          elements: { ...title_and_author, ...actions },
+          elements: { ...title_and_author('vertical'), ...actions },
         },
         below_rows: line('That is all'),
       },

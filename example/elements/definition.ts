@@ -115,7 +115,7 @@ const index = page(
   'index',
   Object.fromEntries(
     Object.keys(pages).map((type) => [
-      type,
+      `to_${type}`,
       { type: 'Link', properties: { text: type, page: type, fit_height: true } },
     ]),
   ),

@@ -25,7 +25,11 @@ export const row = {
   padding_right: 16,
 };
 
-export const title_and_author = {
-  row_title: line(its('title_text')),
-  row_author: line(text(its('author_text'), ', ', its('state_option_state', 'display')), 13),
-};
+/** `list` begins their ids. */
+export const title_and_author = (list: string) => ({
+  [`${list}_title`]: line(its('title_text')),
+  [`${list}_author`]: line(
+    text(its('author_text'), ', ', its('state_option_state', 'display')),
+    13,
+  ),
+});

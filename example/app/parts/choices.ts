@@ -24,8 +24,9 @@ const cell_is_chosen = value(
   'selected',
 );
 
-/** The options of a set, of which one is chosen by a tap. `element` shows an option. */
+/** The options of a set, of which one is chosen by a tap. `elements` show an option. */
 const choices = (
+  id: string,
   set: OptionSet,
   list: Stored,
   cell: Stored,
@@ -49,7 +50,7 @@ const choices = (
     ...list,
   },
   elements: {
-    [`${set}_choice`]: {
+    [`${id}_choice`]: {
       type: 'SelectableListItem',
       properties: {
         container_layout: 'row',
@@ -90,6 +91,7 @@ export const dot = (bgcolor: unknown) => ({
 /** Genres in a grid, two or three in a row. `id` begins the ids of all elements in it. */
 export const genre_choices = (id: string, more: Stored = {}) =>
   choices(
+    id,
     'genre',
     { fixed_columns: false, cell_min_width_css: '108px', ...more },
     {
@@ -119,6 +121,7 @@ export const genre_choices = (id: string, more: Stored = {}) =>
 
 export const order_choices = (id: string) =>
   choices(
+    id,
     'order',
     { fixed_columns: true, columns: 1, row_gap_shortlist: 0, default: option('order', 'newest') },
     {

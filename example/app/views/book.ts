@@ -123,7 +123,7 @@ const my_card = column(
         8,
         {
           book_finished_icon: icon('phosphor fill check-circle', colour('success')),
-          book_finished_on: words('label', text('Finished ', finished_on), {
+          book_finished_day: words('label', text('Finished ', finished_on), {
             font_color: colour('success'),
             vert_alignment: 'center',
           }),
@@ -267,7 +267,7 @@ export const book = view({
                   0: { name: 'narrow', condition: is_narrow, properties: { font_size: 22 } },
                 },
               },
-              book_author: words('plain', its('author_text'), {
+              book_by: words('plain', its('author_text'), {
                 font_alignment: 'center',
                 font_color: colour('soft'),
               }),

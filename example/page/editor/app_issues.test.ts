@@ -76,6 +76,9 @@ function shop(slip: Action | Identified, more: Stored): Definition {
   return { _id: 'shop', app_version: 'live', settings, ...data, mobile_views, ...more } as never;
 }
 
+const go_back: Action = ['GoPrevious'];
+const twin = { elements: [element('Button', 'go')], workflows: [on_tap('go', go_back)] };
+
 const other_type = "A's content type is quote. The data you're setting now is type guest.";
 
 test.each<[string, Action | Identified, string, Stored?]>([
@@ -147,8 +150,16 @@ test.each<[string, Action | Identified, string, Stored?]>([
   [
     'a reusable element in itself',
     placed('box'),
-    'box, a: A reusable element can’t hold itself',
-    { element_definitions: by_id(reusable('box', {}, { elements: [placed('box')] })) },
+    'box, inner: A reusable element can’t hold itself',
+    {
+      element_definitions: by_id(
+        reusable(
+          'box',
+          {},
+          { elements: [element('CustomElement', 'inner', { custom_id: 'box' })] },
+        ),
+      ),
+    },
   ],
   [
     'a page that is given another type',
@@ -180,6 +191,12 @@ test.each<[string, Action | Identified, string, Stored?]>([
     ['GoPrevious'],
     'initial_mobile_view: No phone can open the app: choose a view that there is',
     { settings: { client_safe: { initial_mobile_view: 'gone' } } },
+  ],
+  [
+    'an id that another view has, too',
+    go_back,
+    'Several things have the same id, and one is taken for the other: go, go_tapped, go_action_1',
+    { pages: by_id(web_page('index', {}, twin)) },
   ],
   [
     'a search in a step of a phone',
