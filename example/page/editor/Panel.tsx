@@ -14,12 +14,12 @@ import {
 import { evaluate_condition } from '@/client/debugger/evaluate_condition';
 import { EditorType } from '@/constants/editor_types';
 import { createWatcher } from '@/core/core_elements/components/autorun_hooks';
-import type { DropdownContents } from '@/editor/dropdown_contents';
 import type { EditedElement } from '@/editor/host';
 import type { DropdownItem, EditorField } from '@/lang/contracts/fields';
 import type { AuthorValue, JSONNode } from '@/lang/contracts/values';
 import { merged_steps, STEPS } from '@/lang/editor_json/workflow_steps';
 import { own } from '@/u/shared/k_object';
+import { choices_of } from './sets.ts';
 
 /** What types show, for which they have no rows of their own. */
 const CONTENT = ['text', 'title', 'label', 'placeholder', 'choices', 'source', 'url', 'html'];
@@ -33,9 +33,6 @@ interface Row extends EditorField {
   value: AuthorValue;
   choices: readonly DropdownItem[];
 }
-
-const choices_of = ({ set }: EditorField): readonly DropdownItem[] =>
-  Array.isArray(set) ? set : set ? Object.values((set as DropdownContents).sections()).flat() : [];
 
 function rows_of(element: EditedElement): Row[] {
   const rows = element.fields();

@@ -94,7 +94,7 @@ test.each<[string, Action | Identified, string, Stored?]>([
   [
     'a format',
     element('Input', 'a', { content_format: 'decimal' }),
-    'home, a: “decimal” is no choice for “Content format”',
+    'home, a: “decimal” is no choice for “Content format”: there is text, email, password, int_number, float_number, geographic_address, us_phone, percentage, currency, date, date_2, numerical_ref',
   ],
   [
     'a format of dates',

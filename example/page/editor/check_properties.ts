@@ -8,6 +8,7 @@ import type { HasProperties } from '@/lang/nodes';
 import { own } from '@/u/shared/k_object';
 import { CHOICES } from './check_choices.ts';
 import { misfit, type Report } from './check_fields.ts';
+import { choices_of } from './sets.ts';
 
 /* What a definition tells of its properties: which there are, and what each may hold. */
 
@@ -65,5 +66,14 @@ function problem_with_value(row: EditorField, value: Expression): string | undef
   const may_stay = set instanceof DropdownContents && set.options.is_legal?.(chosen);
   const is_offered =
     'contains' in set ? set.contains(chosen) : set.some((item) => item.value === chosen);
-  return may_stay || is_offered ? undefined : no_choice(chosen, name);
+  return may_stay || is_offered ? undefined : `${no_choice(chosen, name)}${offered(row)}`;
+}
+
+const MOST_NAMED = 20;
+
+/** Whoever writes a definition by hand has no list before him. */
+function offered(row: EditorField): string {
+  const values = choices_of(row).flatMap(({ value }) => value || []);
+  const more = values.length > MOST_NAMED ? ' …' : '';
+  return values.length ? `: there is ${values.slice(0, MOST_NAMED).join(', ')}${more}` : '';
 }

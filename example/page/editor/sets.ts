@@ -1,6 +1,6 @@
 import type { DropdownContents } from '@/editor/dropdown_contents';
 import type { EditorSets } from '@/editor/host';
-import type { Choices, DropdownItem } from '@/lang/contracts/fields';
+import type { Choices, DropdownItem, EditorField } from '@/lang/contracts/fields';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import * as ktypes from '@/lang/ktypes';
@@ -66,3 +66,7 @@ const sets: { [Name in keyof EditorSets]: EditorSets[Name] } = {
 };
 
 export const get_set = <Name extends keyof EditorSets>(name: Name): EditorSets[Name] => sets[name];
+
+/** What a row of a panel offers. */
+export const choices_of = ({ set }: EditorField): readonly DropdownItem[] =>
+  Array.isArray(set) ? set : set ? Object.values((set as DropdownContents).sections()).flat() : [];
