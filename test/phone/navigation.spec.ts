@@ -154,6 +154,13 @@ test('each tab keeps the views that are open in it, and modals make way for it',
   expect(await run(page, "return send(view(), 'navigate_to_tab', 'shelf')")).toBeUndefined();
   await see_view(page, 'shelf');
   await expect(tab_bar).toBeInViewport();
+  // Nor does a screen reader find what lies beyond the screen.
+  const tabs = page.getByRole('tab');
+  await expect(tabs).toHaveCount(2);
+  await run(page, "await send(view(), 'push_page', 'about', { type: 'modal' })");
+  await expect(tabs).toHaveCount(0);
+  await run(page, "view().message('go_back')");
+  await expect(tabs).toHaveCount(2);
   expect(await run(page, "return send(view(), 'navigate_to_tab', 'book')")).toBe(
     'Could not find tab item book',
   );
