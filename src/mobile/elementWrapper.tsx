@@ -23,10 +23,12 @@ import {
 } from '@/core/core_elements/shared/touch_targets';
 import type { ElementInstance } from '@/core/element_instance';
 import type { GenericElement } from '@/lang/elements/GenericElement';
+import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { Lib } from '@/lib';
 import { claim_taps } from '@/platform/finger_taps';
 import type { Place } from '@/platform/gesture_device';
 import { awaited_of } from './element_notes';
+import { useWatcher } from './hooks/watchers';
 import {
   type Recogniser as Gesture,
   NOT_AT_A_PLACE,
@@ -75,15 +77,27 @@ const workflows_of = (element: GenericElement, event: string) =>
 /** Where nobody waits for a gesture, the touches go to what holds the element. */
 function with_gestures({ children, at, ...props }: Props): ReactNode {
   const { instance, gestureCallback, gestureType } = props;
-  const { taps, presses } = awaited_of(instance.element);
+  const { taps, presses, may_be_disabled } = awaited_of(instance.element);
   const feels_taps =
     taps || instance.is_asked('run_on_is_pressed') || (!!gestureCallback && gestureType === 'tap');
   if (!feels_taps && !presses) return children;
   return (
     <Recogniser key={at} {...props} feels_taps={feels_taps}>
-      {children}
+      {may_be_disabled ? <MayBeDisabled instance={instance}>{children}</MayBeDisabled> : children}
     </Recogniser>
   );
+}
+
+/** A screen reader tells when the element is disabled. */
+function MayBeDisabled({ instance, children, ...given }: ViewProps & Pick<Props, 'instance'>) {
+  const is_disabled = useWatcher(
+    () => !!evaluate_property(instance, 'button_disabled'),
+    [instance],
+  );
+  const view = children as ReactElement<ViewProps>;
+  // Other views take no such name.
+  const told = 'accessible' in view.props && { 'aria-disabled': is_disabled };
+  return cloneElement(view, { ...given, ...told });
 }
 
 /** In milliseconds. */

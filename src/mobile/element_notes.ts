@@ -9,8 +9,8 @@ import { getNativeComponent, type NativeComponent } from './nativeComponentRegis
  */
 export interface Notes {
   traits?: Traits;
-  /** Whether workflows wait for a tap, and for a press. */
-  awaited?: { taps: boolean; presses: boolean };
+  /** Whether workflows wait for a tap, or for a press, and whether a tap may be refused at times. */
+  awaited?: { taps: boolean; presses: boolean; may_be_disabled: boolean };
   /** Of what it holds. */
   order?: Order;
   width?: Width;
@@ -54,9 +54,15 @@ function find_traits(element: GenericElement): Traits {
 
 export function awaited_of(element: GenericElement) {
   const notes = notes_of(element);
-  notes.awaited ??= {
-    taps: element.get_related_workflows('ButtonClicked').length > 0,
-    presses: element.get_related_workflows('ElementPressed').length > 0,
-  };
+  notes.awaited ??= find_awaited(element);
   return notes.awaited;
+}
+
+function find_awaited(element: GenericElement) {
+  const taps = element.get_related_workflows('ButtonClicked').length > 0;
+  return {
+    taps,
+    presses: element.get_related_workflows('ElementPressed').length > 0,
+    may_be_disabled: taps && !!element.get_styleable_static_property('button_disabled', true),
+  };
 }

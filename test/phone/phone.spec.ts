@@ -236,9 +236,15 @@ test('a tap is answered, also that of a screen reader, and in a window that the 
       },
     ),
     element('Button', 'button', { text: 'Button' }),
+    element('Button', 'off', { text: 'Off', button_disabled: true }),
     ...['card tapped', 'inner tapped', 'tapped'].map(hidden),
   ];
-  const workflows = [on('card', 'card tapped'), on('b', 'inner tapped'), on('button', 'tapped')];
+  const workflows = [
+    on('card', 'card tapped'),
+    on('b', 'inner tapped'),
+    on('button', 'tapped'),
+    on('off', 'tapped'),
+  ];
   const phone = open(
     await read_bundle(),
     serve(server, {
@@ -247,6 +253,8 @@ test('a tap is answered, also that of a screen reader, and in a window that the 
   );
   const drawn = () => phone.texts.filter((text) => text.endsWith('tapped'));
   await expect.poll(() => phone.texts).toContain('Button');
+  const told = shown(phone, 'accessibilityState').filter(Boolean);
+  expect(told).toEqual([expect.objectContaining({ disabled: true })]);
   phone.press('Inner');
   await expect.poll(drawn).toEqual(['inner tapped']);
   phone.press('Card');

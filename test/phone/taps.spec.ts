@@ -71,4 +71,13 @@ for (const [name, open] of Object.entries(fronts)) {
     const sales = `db.find('custom.sale', []).all().map((one) => one.child('left_number').get())`;
     await expect.poll(() => read(page, `${sales}.sort()`)).toEqual([7, 8, 9]);
   });
+
+  test(`${name} tells who can't see that nothing is left to sell`, async ({ page, server }) => {
+    server.write([{ id: 'beer', type: 'custom.drink', changes: { stock_number: 1 } }]);
+    await open(page, server, app);
+    const button = page.getByRole('button', { name: 'Sell' });
+    await expect(button).toBeEnabled();
+    await button.click();
+    await expect(button).toBeDisabled();
+  });
 }

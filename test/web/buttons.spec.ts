@@ -63,7 +63,7 @@ test('who presses a button or an icon runs its workflows, unless it is disabled'
   ];
   await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
   await expect(page.locator('.off')).toHaveAttribute('tabindex', '-1');
-  await page.locator('.off').click();
+  await page.locator('.off').click({ force: true });
   await page.locator('.press').click();
   await expect(page.getByText('pressed')).toBeVisible();
   await page.keyboard.press('Tab');

@@ -57,16 +57,17 @@ export function press_by_keys(
   instance: ElementInstance,
   element: GenericElement,
 ): void {
-  if (node.matches(CONTROLS)) return;
+  const is_control = node.matches(CONTROLS);
+  on_property_change(instance, 'button_disabled', (is_disabled) => {
+    if (is_disabled) node.setAttribute('aria-disabled', 'true');
+    else node.removeAttribute('aria-disabled');
+    // On older pages the keyboard follows an order of its own.
+    if (!is_control) node.tabIndex = is_disabled ? -1 : (instance.state('tab_index') ?? 0);
+  });
+  if (is_control) return;
   const is_list = instance.element.draws_own_children();
   if (!is_list && !node.hasAttribute('role') && only_shows(element))
     node.setAttribute('role', 'button');
-  on_property_change(instance, 'button_disabled', (is_disabled) => {
-    // On older pages the keyboard follows an order of its own.
-    node.tabIndex = is_disabled ? -1 : (instance.state('tab_index') ?? 0);
-    if (is_disabled) node.setAttribute('aria-disabled', 'true');
-    else node.removeAttribute('aria-disabled');
-  });
   node.addEventListener('keydown', (event) => {
     const { key, target, repeat } = event;
     if (target !== node || repeat || (key !== 'Enter' && key !== ' ')) return;
