@@ -82,16 +82,18 @@ test('paper tells of a list that it has not to its end', async ({ page, server }
   await open_page(page, server, { pages: [web_page('index', {}, { elements })], user_types });
   await expect(page.locator('.many .name').first()).toBeVisible();
   await expect(page.locator('.few .name')).toHaveCount(3);
-  await page.waitForLoadState('networkidle');
-  await page.emulateMedia({ media: 'print' });
-  const told = await page.evaluate(async () => {
+  // In this order, as a browser does it: on paper lists are longer, and would ask for more at once.
+  await page.evaluate(async () => {
     dispatchEvent(new Event('beforeprint'));
     for (let turn = 0; turn < 100; turn++) await undefined;
-    return ['guests', 'few', 'many'].map((name) => {
+  });
+  await page.emulateMedia({ media: 'print' });
+  const told = await page.evaluate(() =>
+    ['guests', 'few', 'many'].map((name) => {
       const node = document.querySelector(`.${name}`) as Element;
       return getComputedStyle(node, '::after').content;
-    });
-  });
+    }),
+  );
   expect(told).toEqual(['none', 'none', '"…"']);
 });
 

@@ -68,9 +68,9 @@ export async function show_on_paper(
     run_scheduled();
     await undefined;
   }
-  const is_whole = max_index(instance) < MOST_ON_PAPER || instance.state('list_end') != null;
-  const goes_on = !!instance.state('loading_cells') || !is_whole;
-  instance.drawn_node?.[0]?.toggleAttribute('data-goes-on', goes_on);
+  const next = run_once(TIMEOUT, () => layout.items(max_index(instance) + 1, 1)).inspect();
+  const is_whole = next.state === 'fulfilled' && !next.value?.length;
+  instance.drawn_node?.[0]?.toggleAttribute('data-goes-on', !is_whole);
 }
 
 /** Has the list show the item at that place, from 0. */
