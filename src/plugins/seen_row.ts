@@ -1,4 +1,5 @@
-import { present_target, type Target } from '@/core/core_elements/shared/inputs/auto_binding';
+import { present_target } from '@/core/core_elements/shared/inputs/auto_binding';
+import type { Target } from '@/core/core_elements/shared/inputs/record';
 import { key_of } from '@/core/core_elements/shared/lists';
 import type { ElementInstance } from '@/core/element_instance';
 import { NotReadyError } from '@/u/shared/errors';

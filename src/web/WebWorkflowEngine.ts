@@ -1,7 +1,7 @@
 import { watchChanges } from '@/client/watchChanges';
 import { drop_old_runs } from '@/client/workflow/kept_runs';
 import { WorkflowEngine } from '@/client/workflow/WorkflowEngine';
-import { tell_all_typed } from '@/core/core_elements/shared/inputs/typing';
+import { tell_all_typed } from '@/core/core_elements/components/event_handlers';
 import { force_done, show_progress_line } from '@/core/status_bar';
 import type { WorkflowRunContext } from '@/lang/contracts/workflow_run';
 import { or_throw } from '@/lib';

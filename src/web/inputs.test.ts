@@ -2,8 +2,8 @@
 import $ from 'jquery';
 import { expect, test, vi } from 'vitest';
 import { STATE_NOT_READY } from '@/constants/elements';
+import { record_of } from '@/core/core_elements/shared/inputs/record';
 import { begin_typing } from '@/core/core_elements/shared/inputs/states';
-import { typing } from '@/core/core_elements/shared/inputs/typing';
 import { wait_for_updates } from '@/u/shared/async/autorun';
 import { open_view } from '../../test/world';
 import {
@@ -68,12 +68,14 @@ test.each([
     write.mockClear();
     instance.state('is_focused', true);
     begin_typing(instance, () => {});
-    instance.on_message('reset_input', () => typing.delete(instance));
+    instance.on_message('reset_input', () => {
+      record_of(instance).typing = undefined;
+    });
     if (is_told) instance.state('has_been_changed', true);
     instance.state('value', 'older');
     await settle();
     expect(write.mock.calls.flat()).toEqual(written);
-    expect(typing.has(instance)).toBe(!is_for_another);
+    expect(!!record_of(instance).typing).toBe(!is_for_another);
   },
 );
 

@@ -5,13 +5,13 @@ import {
 } from '@/core/core_elements/components/event_handlers';
 import { character_limit } from '@/core/core_elements/shared/inputs';
 import { choice_label } from '@/core/core_elements/shared/inputs/input_label';
-import { typing } from '@/core/core_elements/shared/inputs/typing';
+import { record_of } from '@/core/core_elements/shared/inputs/record';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { on_property_change } from '@/lang/evaluation/element_eval';
 import { input_focused } from '@/lang/evaluation/page_state';
 import { is_on_mobile_or_tablet } from '@/u/client/device';
-import { Box } from '@/u/shared/async/autorun';
+import { Dependency } from '@/u/shared/async/dependency';
 import type { WebElementInstance } from './instance/WebElementInstance';
 
 /*
@@ -90,25 +90,25 @@ interface ShownValue {
  */
 export function follow_value(instance: ElementInstance, { is_kept, write }: ShownValue): void {
   const is_changed = is_kept ?? (() => !!instance.state('has_been_changed'));
-  const resets = Box(0);
-  let shown = 0;
-  let shows_another = false;
+  const record = record_of(instance);
+  const resets = Dependency();
+  /** What the field has yet to show since a reset: the value, or that of another thing. */
+  let due: 'value' | 'another' | undefined;
   instance.on_message('reset_input', (is_for_another) => {
-    shows_another = !!is_for_another;
-    resets.set(resets.dangerously_peek() + 1);
+    due = is_for_another ? 'another' : 'value';
+    resets.invalidate();
   });
   instance.autorun(() => {
-    const latest = resets.get();
+    resets.register();
     const stays = is_changed();
-    const has_typed_on = typing.has(instance) || !!instance.state('has_been_changed');
-    if (has_typed_on && !shows_another) shown = latest;
-    if (latest === shown && (stays || instance.state('is_focused'))) return;
+    const has_typed_on = !!record.typing || !!instance.state('has_been_changed');
+    if (due === 'value' && has_typed_on) due = undefined;
+    if (!due && (stays || instance.state('is_focused'))) return;
     const value = instance.state('value');
-    // It was meant for the thing that has been shown until now.
-    if (shows_another && typing.has(instance)) instance.message('reset_input', true);
+    // What is being typed was meant for the thing that has been shown until now.
+    if (due === 'another' && record.typing) instance.message('reset_input', true);
     write(value);
-    shown = resets.dangerously_peek();
-    shows_another = false;
+    due = undefined;
   });
 }
 

@@ -9,8 +9,8 @@ import { debounce } from '@/web/debounce';
 import { write_markup } from '@/web/elements/author_markup';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { run_element_workflow_if_debugger_allow } from '../core_elements_utilities/element_workflows';
+import { record_of } from '../shared/inputs/record';
 import { begin_typing } from '../shared/inputs/states';
-import { tell_all_typed, typing } from '../shared/inputs/typing';
 import { only_shows } from '../shared/pressable';
 import { createWatcher } from './autorun_hooks';
 
@@ -124,6 +124,9 @@ const WHILE_TYPING_ADDRESS = 3000;
 /** Of one character, or one that takes some away. On the way through a form others are pressed. */
 const WRITES = /^(.|Backspace|Delete|Unidentified|Process)$/u;
 
+/** Has all fields tell at once what was typed: the page may be about to close. */
+export const tell_all_typed = new Set<() => void>();
+
 /** Tells the element what its user types, not at each key, and that he is done. */
 export function inputChangeKeyupHandlers(
   field: HTMLInputElement | HTMLTextAreaElement,
@@ -138,7 +141,7 @@ export function inputChangeKeyupHandlers(
     instance.clearTimeout(timer);
     timer = undefined;
     instance.message('user_change', read_value());
-    typing.delete(instance);
+    record_of(instance).typing = undefined;
   };
   const tell_typed = () => {
     if (timer !== undefined) tell_change();

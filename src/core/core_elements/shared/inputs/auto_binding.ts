@@ -18,19 +18,13 @@ import { run_once } from '@/u/shared/async/autorun';
 import { PromiseClass } from '@/u/shared/async/k_async';
 import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import * as k_object from '@/u/shared/k_object';
-import { pending, typing } from './typing';
+import { record_of, type Target } from './record';
 
 /** Seconds that values may take to load. */
 const TIMEOUT = 30;
 
 /** From this runtime version on, the server is told the device's time zone. */
 const VERSION_TIMEZONE = 27;
-
-/** Where an input writes to: a field of the thing that its group, cell or page shows. */
-export interface Target {
-  type?: string | null;
-  thing?: AuthorValue;
-}
 
 export function get_input_autobind_thing(instance: ElementInstance, type_only = false): Target {
   const parent = instance.parent();
@@ -51,16 +45,13 @@ export function get_input_autobind_thing(instance: ElementInstance, type_only = 
   return page_type ? target(page_type, () => or_throw().pageparam.get()) : {};
 }
 
-/** Inputs with the thing whose field they show, also while that of the next one is on its way. */
-const shown = new WeakMap<ElementInstance, Target>();
-
 export function get_input_autobind_thing_field(instance: ElementInstance): AuthorValue {
   // What a view reads is kept for times without a connection.
   return with_eval_node(instance.element, () => {
     const target = get_input_autobind_thing(instance);
     const value = read_field(target, instance.get_static_property('bind_field'));
     // What is still loading reads as nothing.
-    if (!ReactiveGlobalState.CurrentNotReadyCatcher?.length) shown.set(instance, target);
+    if (!ReactiveGlobalState.CurrentNotReadyCatcher?.length) record_of(instance).shown = target;
     return value;
   });
 }
@@ -96,12 +87,14 @@ export function present_target(instance: ElementInstance): Target | undefined {
   const reading = run_once(TIMEOUT, read);
   const found = reading.inspect();
   if (found.state === 'fulfilled') return found.value;
-  if (!shown.has(instance)) reading.then((target) => void shown.set(instance, target), log);
-  return shown.get(instance);
+  const record = record_of(instance);
+  if (!record.shown) {
+    reading.then((target) => {
+      record.shown = target;
+    }, log);
+  }
+  return record.shown;
 }
-
-/** For words that were typed before their thing has come: they are meant for the first that does. */
-export const first_target = (instance: ElementInstance): Target | undefined => shown.get(instance);
 
 /**
  * Writes a value that the user has given into the field to which the input is bound, if it is: of
@@ -157,9 +150,6 @@ function tell_owner(instance: ElementInstance): void {
   });
 }
 
-/** The request on which an input waits: the latest of those that run. */
-const latest = new WeakMap<ElementInstance, PromiseClass<unknown>>();
-
 /**
  * Writes into the thing here, then on the server. The input shows the field again as soon as it holds
  * the value here: without a connection the reply may take hours, and workflows change the field meanwhile.
@@ -198,7 +188,8 @@ export function do_auto_binding(
       needs_replies: () => !db._local(thing._id()).is_outdated(),
     },
   });
-  latest.set(instance, saved);
+  const record = record_of(instance);
+  record.saving = saved;
   const end_wait = show_progress_line(saved);
   const { all_server_completed, all_changes_saved } = or_throw().workflow;
   all_server_completed.add_promise(saved);
@@ -207,7 +198,7 @@ export function do_auto_binding(
   saved.callback((error, versions) => {
     end_wait();
     db.ensure_object_updates(versions);
-    if (latest.get(instance) === saved) instance.state('currently_binding', false);
+    if (record.saving === saved) instance.state('currently_binding', false);
     if (error != null) {
       if (!take_back(db, thing._id(), fields)) db.flush(thing._id());
       tell_uncaught_error(error_of_saving(error), ERROR_SOURCES.ELEMENT);
@@ -222,10 +213,9 @@ export function do_auto_binding(
 
 /** Follows the field again, unless the user has gone on and the input no longer holds what it `held`. */
 function show_field(instance: ElementInstance, held: AuthorValue): void {
+  const { typing, edit } = record_of(instance);
   const still_held =
-    !typing.has(instance) &&
-    !pending.has(instance) &&
-    k_object.compare(instance.state('value', undefined, true), held);
+    !typing && !edit && k_object.compare(instance.state('value', undefined, true), held);
   if (still_held && instance.supports_message('reset_input')) instance.message('reset_input');
 }
 

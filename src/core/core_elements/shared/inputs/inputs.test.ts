@@ -19,8 +19,8 @@ import type { LibParts } from '../../../../../test/lib.ts';
 import type { MemoryDB } from '../../../../../test/memory_db.ts';
 import { open_view } from '../../../../../test/world.ts';
 import { do_auto_binding } from './auto_binding';
+import { record_of } from './record';
 import { begin_typing } from './states';
-import { typing } from './typing';
 
 client_config.database_cipher = database_cipher;
 const alert = vi.hoisted(() => vi.fn());
@@ -264,7 +264,7 @@ test('what is typed goes to the thing for which it was meant, though another has
   await settle();
   expect(input.state('value')).toBe('Emma Woodhouse');
   expect(db.get('walden').child('title_text').get()).toBe('Walden Pond');
-  typing.delete(input);
+  record_of(input).typing = undefined;
   group.message('set_group_data', db.get('walden'));
   await settle();
 

@@ -1,12 +1,12 @@
 import type { ElementInstance } from '@/core/element_instance';
 import { or_throw } from '@/lib';
-
-const watched = new WeakSet<ElementInstance>();
+import { record_of } from './record';
 
 /** Whoever holds the device after this user must not come in by the password that he has typed. */
 export function forget_at_log_out(secret: ElementInstance): void {
-  if (watched.has(secret)) return;
-  watched.add(secret);
+  const record = record_of(secret);
+  if (record.is_emptied_at_log_out) return;
+  record.is_emptied_at_log_out = true;
   let was_logged_in = false;
   secret.autorun(() => {
     const is_logged_in = or_throw().current_user().is_logged_in();

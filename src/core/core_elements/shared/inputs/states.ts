@@ -8,27 +8,25 @@ import { owner_error } from '@/logger';
 import { on_visibility_change } from '@/platform/visibility';
 import { Watcher } from '@/u/shared/async/autorun';
 import * as k_object from '@/u/shared/k_object';
-import { first_target, present_target, run_auto_binding, type Target } from './auto_binding';
+import { present_target, run_auto_binding } from './auto_binding';
+import { record_of, type Target } from './record';
 import { forget_at_log_out } from './secrets';
-import { pending, typing } from './typing';
 
 type Answers = NonNullable<ElementDefinition['answers']>;
 
-/** Inputs whose starting content is being worked out. */
-const asked = new WeakSet<ElementInstance>();
-
 /** What an input holds until its user, or a workflow, gives it something else. */
 function starting_content(instance: ElementInstance): AuthorValue {
-  if (asked.has(instance)) {
+  const record = record_of(instance);
+  if (record.is_starting) {
     const message = "Circular reference evaluating the input's initial content";
     owner_error(message, { display: message, element_instance: instance, prop_name: 'content' });
     return null;
   }
-  asked.add(instance);
+  record.is_starting = true;
   try {
     return instance.element.E.get_starting_content?.(instance) ?? null;
   } finally {
-    asked.delete(instance);
+    record.is_starting = false;
   }
 }
 
@@ -58,52 +56,55 @@ export function register_input_states(
 
 /** For web pages, at the first key. */
 export function begin_typing(instance: ElementInstance, tell_now: () => void): void {
-  if (!typing.has(instance)) typing.set(instance, { target: present_target(instance), tell_now });
+  record_of(instance).typing ??= { target: present_target(instance), tell_now };
 }
 
-/** The bound ones among them. */
-const typed_into = new Set<ElementInstance>();
+/** Bound inputs with an edit. */
+const to_submit = new Set<ElementInstance>();
 let is_following = false;
 
 /** The system may end an app that nobody sees. Whoever comes back types on. */
 function submit_when_left(instance: ElementInstance): void {
   if (!instance.get_static_property('auto_binding')) return;
-  typed_into.add(instance);
-  instance.on_destroy(() => typed_into.delete(instance));
+  to_submit.add(instance);
+  instance.on_destroy(() => to_submit.delete(instance));
   if (is_following) return;
   is_following = true;
   on_visibility_change((is_visible) => {
     if (is_visible) return;
-    for (const input of [...typed_into]) submit(input, input.state('value', undefined, true));
+    for (const input of [...to_submit]) submit(input, input.state('value', undefined, true));
   });
 }
 
 /** The thing that somebody sees, or has seen when he began to type. */
 function target_of(instance: ElementInstance): Target | undefined {
-  const typed = typing.get(instance);
-  return typed ? typed.target : present_target(instance);
+  const { typing } = record_of(instance);
+  return typing ? typing.target : present_target(instance);
+}
+
+/** Gives what its user has begun there, and leaves nothing of it. */
+function take_edit(instance: ElementInstance) {
+  const record = record_of(instance);
+  const { edit } = record;
+  record.edit = undefined;
+  to_submit.delete(instance);
+  return edit;
 }
 
 function submit(instance: ElementInstance, value: AuthorValue): void {
-  const target = pending.get(instance) ?? target_of(instance);
-  pending.delete(instance);
-  typed_into.delete(instance);
+  const target = take_edit(instance)?.target ?? target_of(instance);
   run_auto_binding(instance, value, false, target);
   run_changed_workflows(instance);
   or_throw().element.emit('user_changed_input', { instance, val: value });
 }
 
-/** When somebody has typed into an input last, by this device's clock. */
-const typed_at = new WeakMap<ElementInstance, number>();
-
 /** Whether somebody has typed into an input since then, be it half a word. */
 export function has_newer_text(instance: ElementInstance, since: Date | undefined): boolean {
-  typing.get(instance)?.tell_now();
-  return !!since && (typed_at.get(instance) ?? 0) > since.getTime();
+  const record = record_of(instance);
+  record.typing?.tell_now();
+  return !!since && (record.changed_at ?? 0) > since.getTime();
 }
 
-/** When a workflow has emptied an input that somebody had filled. */
-const emptied = new WeakMap<ElementInstance, number>();
 /** Milliseconds in which another tap on "Send" only repeats the first: nothing is missing then. */
 const SOON = 500;
 
@@ -112,34 +113,35 @@ export const input_answers: Answers = {
   /** While the user types. */
   user_change(instance, value) {
     if (!change(instance, value)) return;
-    typed_at.set(instance, Date.now());
-    if (!pending.has(instance)) {
-      pending.set(instance, target_of(instance));
-      submit_when_left(instance);
-    }
+    const record = record_of(instance);
+    record.changed_at = Date.now();
+    if (record.edit) return;
+    record.edit = { target: target_of(instance) };
+    submit_when_left(instance);
   },
   /** The user is done. */
   user_submit(instance, value) {
     const is_new = change(instance, value);
-    if (!pending.has(instance) && !is_new) return;
+    if (!record_of(instance).edit && !is_new) return;
     instance.state('is_focused', false);
     submit(instance, value);
   },
   display_validity(instance) {
-    if (Date.now() - (emptied.get(instance) ?? 0) < SOON) return;
+    if (Date.now() - (record_of(instance).emptied_at ?? 0) < SOON) return;
     instance.state('force_display_validity', true);
   },
   reset_input(instance, is_for_another) {
-    typing.get(instance)?.tell_now();
-    const target = pending.has(instance) && (pending.get(instance) ?? first_target(instance));
-    pending.delete(instance);
-    typed_into.delete(instance);
+    const record = record_of(instance);
+    record.typing?.tell_now();
+    const edit = take_edit(instance);
+    // Words that were typed before their thing had come are meant for the first that did.
+    const target = edit && (edit.target ?? record.shown);
     if (is_for_another && target) {
       run_auto_binding(instance, instance.state('value', undefined, true), false, target);
     }
     instance.state('force_display_validity', false);
     if (!instance.state('has_been_changed')) return;
-    emptied.set(instance, Date.now());
+    record.emptied_at = Date.now();
     instance.state('has_been_changed', false);
     instance.state('value', starting_content);
   },
@@ -154,20 +156,18 @@ export const holds_input = (instance: ElementInstance): boolean =>
 const peek = (instance: ElementInstance, state: string) =>
   instance._states?.get(state)?.dangerously_peek();
 
-/** Inputs whose change waits for workflows that run. */
-const waiting = new WeakSet<ElementInstance>();
-
 /** The workflows of an element run one press at a time. A change meanwhile is more than another press. */
 function run_changed_workflows(instance: ElementInstance): void {
   if (!instance.state('force_pressed')) {
     run_element_workflow(instance, 'InputChanged');
     return;
   }
-  if (waiting.has(instance)) return;
-  waiting.add(instance);
+  const record = record_of(instance);
+  if (record.has_waiting_change) return;
+  record.has_waiting_change = true;
   const watcher = Watcher(() => !!instance.state('force_pressed'));
   const end = () => {
-    waiting.delete(instance);
+    record.has_waiting_change = false;
     watcher.destroy();
   };
   instance.on_destroy(end);

@@ -1,0 +1,51 @@
+import type { ElementInstance } from '@/core/element_instance';
+import type { AuthorValue } from '@/lang/contracts/values';
+import type { PromiseClass } from '@/u/shared/async/k_async';
+
+/** Where an input writes to: a field of the thing that its group, cell or page shows. */
+export interface Target {
+  type?: string | null;
+  thing?: AuthorValue;
+}
+
+/** What somebody has begun for the thing that he saw. By the end another one may be shown there. */
+interface Edit {
+  target: Target | undefined;
+}
+
+/** In a field of a web page, which tells of what is typed only when its writer pauses. */
+interface Typing extends Edit {
+  tell_now(): void;
+}
+
+/** What is known of one input beside its states, which the app's expressions read. */
+interface InputRecord {
+  /** The thing whose field it shows, also while that of the next one is on its way. */
+  shown?: Target;
+  /** While somebody types and the element hasn't heard of it. */
+  typing?: Typing | undefined;
+  /** What has been changed, and not submitted. */
+  edit?: Edit | undefined;
+  /** When it has last been changed by its user, by this device's clock. */
+  changed_at?: number;
+  /** When a workflow has emptied it that somebody had filled. */
+  emptied_at?: number;
+  /** The latest request that saves what was filled in. */
+  saving?: PromiseClass<unknown>;
+  /** Whether its starting content is being worked out. */
+  is_starting?: boolean;
+  /** Whether a change waits for workflows that still run. */
+  has_waiting_change?: boolean;
+  is_emptied_at_log_out?: boolean;
+}
+
+const records = new WeakMap<ElementInstance, InputRecord>();
+
+export function record_of(input: ElementInstance): InputRecord {
+  let record = records.get(input);
+  if (!record) {
+    record = {};
+    records.set(input, record);
+  }
+  return record;
+}
