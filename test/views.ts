@@ -104,8 +104,12 @@ export function serve(server: RunningServer, app: App) {
   return { ...ship(definition), base_url: server.url, translation_data };
 }
 
+/** An app that is still open would start anew by itself as soon as the server runs another. */
+const leave = (page: Page) => page.goto('about:blank');
+
 /** Opens the app on the first of its views. */
 export async function open_app(page: Page, server: RunningServer, app: App): Promise<void> {
+  await leave(page);
   await host_gives(page, { originallyBundledAppData: serve(server, app) });
   await page.goto('/');
 }
@@ -121,6 +125,7 @@ export async function open_page(
   app: App,
   name = app.pages?.[0]?.id,
 ): Promise<void> {
+  await leave(page);
   await page.addInitScript(
     (app_data) => {
       globalThis.example_page_properties = { app_data };
