@@ -6,6 +6,7 @@ import {
 import { follow_loads } from '@/client/scroll_positions';
 import { SECOND_MS } from '@/constants/time';
 import { create_slug_watcher } from '@/core/core_ktypes/utilities/slug_utilities';
+import { when_user_changes } from '@/db/current_uid';
 import { appquery } from '@/lang/appquery';
 import type { Page } from '@/lang/elements/Page';
 import { page_current_scroll_position, page_width } from '@/lang/evaluation/page_state';
@@ -90,6 +91,13 @@ function follow_session(key: string): void {
   addEventListener('storage', (change) => {
     if (change.key?.endsWith(key)) or_throw().user.beat();
   });
+  // A visitor who signs up stays the same user, but his last session ends: what another tab asked for just then
+  // was answered as for nobody.
+  const others = new BroadcastChannel(key);
+  when_user_changes((uid, before) => {
+    if (uid === before) others.postMessage(uid);
+  });
+  others.onmessage = () => or_throw().db_instance().see_anew();
 }
 
 /** What expressions know of the window. */

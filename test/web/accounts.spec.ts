@@ -1,3 +1,4 @@
+import { is_creator } from '../../example/app/data.ts';
 import { on_tap, told_by, value } from '../../example/app/stored_forms.ts';
 import { example_reader } from '../../example/server/first_things.ts';
 import { expect, test } from '../fixtures.ts';
@@ -74,4 +75,42 @@ test('who signs in or out in one tab does so in the others', async ({ page, cont
   await expect(other.locator('.is_in')).toHaveText('true');
   await other.getByText('go').click();
   await expect(page.locator('.is_in')).toHaveText('false');
+});
+
+test('who signs up in one tab is known in the others, where he was a visitor', async ({
+  page,
+  context,
+  server,
+}) => {
+  const account = { email: 'gus@example.com', password: 'correct horse' };
+  const address = element('Text', 'address', {
+    text: value('CurrentUser', {}, 'email'),
+    fit_height: true,
+  });
+  const elements = [button('book'), button('join'), address];
+  const workflows = [
+    on_tap('book', ['NewThing', { thing_type: 'custom.booking' }]),
+    on_tap('join', ['SignUp', account]),
+  ];
+  const guest = { condition: is_creator, permissions: { view_all: true, search_for: true } };
+  const user_types = { booking: { fields: {}, privacy_role: { guest } } };
+  const app = { pages: [web_page('index', {}, { elements, workflows })], user_types };
+  const other = await context.newPage();
+  for (const tab of [page, other]) await open_page(tab, server, app);
+  await other.getByText('book').click();
+  const known = `Lib().current_user()._id() !== 'no_user'`;
+  for (const tab of [page, other]) await tab.waitForFunction(known);
+  // The other tab hears of it before the browser has the new cookie.
+  const cookie = (await context.cookies()).map(({ name, value }) => `${name}=${value}`).join('; ');
+  await other.route(
+    /mget/,
+    async (route) => {
+      const url = server.url + new URL(route.request().url()).pathname;
+      const headers = { ...route.request().headers(), cookie };
+      await route.fulfill({ response: await route.fetch({ url, headers }) });
+    },
+    { times: 1 },
+  );
+  await page.getByText('join').click();
+  await expect(other.locator('.address')).toHaveText(account.email);
 });
