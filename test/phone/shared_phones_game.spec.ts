@@ -79,17 +79,28 @@ class Waiter extends PhoneUser {
   }
 }
 
+const app_of = (server: RunningServer) => ({
+  originallyBundledAppData: serve(server, { views: [bar], user_types }),
+  originallyBundledMetadata: { timestamp: 1 },
+  runtimeVersion: '1',
+});
+
+/** Who has made each sale, by its name. */
+const makers_in = (store: string) =>
+  open_store(store)
+    .things('live', 'custom.sale')
+    .map(({ data }) => ({
+      name: String(data?.name_text),
+      maker: referred_id(data?.['Created By']) ?? '',
+    }));
+
 async function play(seed: number, bundle: string): Promise<void> {
   const dice = make_dice(seed);
   const folder = mkdtempSync(join(tmpdir(), 'bar-'));
   const store = join(folder, 'things.sqlite');
   let server: RunningServer = await startServer({ store });
   const { port } = new URL(server.url);
-  const properties = {
-    originallyBundledAppData: serve(server, { views: [bar], user_types }),
-    originallyBundledMetadata: { timestamp: 1 },
-    runtimeVersion: '1',
-  };
+  const properties = app_of(server);
   const phones = EMAILS.map(
     () => new Waiter((device) => open_on_phone(bundle, properties, device)),
   );
@@ -138,11 +149,7 @@ async function play(seed: number, bundle: string): Promise<void> {
   for (const one of phones) one.stop();
   await server.close();
 
-  const sales = open_store(store).things('live', 'custom.sale');
-  const made = sales.map(({ data }) => ({
-    name: String(data?.name_text),
-    maker: referred_id(data?.['Created By']) ?? '',
-  }));
+  const made = makers_in(store);
   expect(made.map(({ name }) => name).sort(), `SEED=${seed}`).toEqual([...sold.keys()].sort());
   const not_his = made.filter(({ name, maker }) => {
     const seller = sold.get(name);
@@ -156,4 +163,33 @@ test('each sale is there once, whoever has the phone, and is his who has made it
   test.setTimeout(GAMES * 120_000);
   const bundle = await readFile('dist/android.js', 'utf8');
   for (let seed = FIRST; seed < FIRST + GAMES; seed++) await play(seed, bundle);
+});
+
+test('what a waiter sells behind his sign-in is his, also when its answer was lost', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'bar-'));
+  const store = join(folder, 'things.sqlite');
+  const server = await startServer({ store });
+  const properties = app_of(server);
+  const bundle = await readFile('dist/android.js', 'utf8');
+  const one = new Waiter((device) => open_on_phone(bundle, properties, device));
+  await one.start();
+  const [ann = '', ben = ''] = EMAILS;
+  const waiters: string[] = [];
+  for (const email of [ben, ann]) {
+    one.sign('sign_up', email);
+    await expect.poll(() => one.user).not.toBe(waiters.at(-1) ?? 'no_user');
+    await expect.poll(() => one.is_settled).toBe(true);
+    waiters.push(one.user);
+  }
+  one.device.change_network('deaf');
+  one.sign('sign_in', ben);
+  one.tap('sell', { sale: 'tea' });
+  // An attempt has failed, and others follow.
+  await expect.poll(() => one.lib.location.is_online()).toBe(false);
+  one.device.change_network('up');
+  await expect.poll(() => one.is_settled).toBe(true);
+  one.stop();
+  await server.close();
+  expect(makers_in(store)).toEqual([{ name: 'tea', maker: waiters[0] }]);
+  rmSync(folder, { recursive: true });
 });

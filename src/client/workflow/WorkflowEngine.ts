@@ -191,6 +191,9 @@ export class WorkflowEngine {
   uses_cookies(event: GenericEvent): boolean {
     return this._uses(event, 'cookies');
   }
+  uses_account(event: GenericEvent): boolean {
+    return this._uses(event, 'account');
+  }
   uses_stream(event: GenericEvent): boolean {
     return this._uses(event, 'stream');
   }

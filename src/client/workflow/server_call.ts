@@ -80,7 +80,7 @@ export function start_server_call(engine: WorkflowEngine, calls: readonly Server
         things: () => open.flatMap(({ context }) => [...context.changed_things]),
         fields: (id) => fields_of(open, id),
         is_secret: holds_secret(request),
-        order: place_of(open, request),
+        order: place_of(engine, open, request),
         stream_client,
         cb: (failure, reply) => take_reply(engine, open, failure, as_record(reply)),
       });
@@ -157,6 +157,7 @@ function build_request(
  * counts on a step of it. What a visitor does is whose he turns out to be, and keeps its place.
  */
 function place_of(
+  engine: WorkflowEngine,
   calls: readonly OpenCall[],
   { wait_for }: WorkflowStartRequest,
 ): ChangeRequest<unknown>['order'] {
@@ -165,6 +166,7 @@ function place_of(
   const changes_user = [...calls, ...wait_for].some((one) => signing_calls.has(one.server_call_id));
   return {
     changes_user,
+    signs_in: calls.some(({ item }) => engine.uses_account(item.event())),
     waits_for: !changes_user ? 'edits' : has_account ? 'all' : 'replies',
     longest_silence: changes_user ? LONGEST_SILENCE : undefined,
     is_awaited: () => calls.some(({ completed }) => is_awaited(completed)),

@@ -44,7 +44,13 @@ export interface ChangeRequest<Reply> {
   /** Its place among the others. */
   order: Pick<
     RequestOptions,
-    'is_edit' | 'changes_user' | 'waits_for' | 'needs_replies' | 'longest_silence' | 'is_awaited'
+    | 'is_edit'
+    | 'changes_user'
+    | 'signs_in'
+    | 'waits_for'
+    | 'needs_replies'
+    | 'longest_silence'
+    | 'is_awaited'
   >;
   stream_client?: StreamClient;
   // biome-ignore lint/suspicious/noExplicitAny: whoever asks knows which errors to expect.

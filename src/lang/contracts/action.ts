@@ -44,6 +44,8 @@ export interface ActionDefinition {
   /** When absent, an action with a `server_method` needs the server. */
   requires_server?(): boolean;
   requires_cookies?: boolean;
+  /** Somebody signs in by it. */
+  requires_account?: boolean;
   /** The server's result stands in where the phone has none. */
   fall_back_to_server?: boolean;
   /** `run` is called also when the action's condition is not met. */

@@ -18,7 +18,7 @@ import type { API } from './API';
 import { action_at, type GenericEvent, WorkflowObject } from './WorkflowObject';
 
 /** What an action may need for the whole of its workflow. */
-export type Need = 'server' | 'cookies' | 'stream';
+export type Need = 'server' | 'cookies' | 'account' | 'stream';
 
 /** Custom workflows that were asked already, by the event's id. */
 type Seen = Set<string | null>;
@@ -92,6 +92,9 @@ export class Action extends WorkflowObject {
   }
   requires_cookies(seen: Seen = new Set()): boolean {
     return !!this.A.requires_cookies || this.triggered_requires('cookies', seen);
+  }
+  requires_account(seen: Seen = new Set()): boolean {
+    return !!this.A.requires_account || this.triggered_requires('account', seen);
   }
   requires_stream(seen: Seen = new Set()): boolean {
     return !!this.A.call?.is_stream || this.triggered_requires('stream', seen);

@@ -311,6 +311,9 @@ test('whatever comes behind a sign-in that has left waits for its answer', async
     order({ delay: 60_000 });
     expect(await order_of_edits({ ...signs, longest_silence: 200 }, {})).toEqual(['0', '1']);
   }
+  // The server may have let him in all the same.
+  order({ drop: true, times: 3 });
+  expect(await order_of_edits({ ...signs_out, signs_in: true }, {}, {})).toEqual(['0', '1', '2']);
   // What nobody has done is whose he turns out to be.
   order({ drop: true, times: 3 });
   expect(await order_of_edits(names_nobody, {}, {})).toEqual(['0', '1', '2']);

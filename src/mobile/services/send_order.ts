@@ -12,6 +12,11 @@ export interface Ordered {
   readonly waits_for?: WaitsFor;
   /** Somebody signs in or out. */
   readonly changes_user: boolean;
+  /**
+   * Of those: somebody signs in. The server may have let him in though its answer was lost, and without that
+   * answer what comes behind would be nobody's.
+   */
+  readonly signs_in: boolean;
   /** Its reply may take long, or may never come: nobody waits for it. */
   readonly holds_nobody: boolean;
   /** It has been on its way for so long that the server must have it: a workflow waits for a service. */
@@ -30,7 +35,7 @@ export interface Ordered {
  * each leaves when those before it are answered, one after another, until none is left.
  *
  * A change of user is a wall: what was made before reaches the server before it, and whatever comes behind it waits
- * for its answer.
+ * for its answer. Only who signs out without a connection goes on as the one he was.
  */
 export class SendOrder {
   /** Not answered yet, the oldest first. */
@@ -82,9 +87,9 @@ export class SendOrder {
   repeat(request: Ordered, has_found_server: boolean): void {
     this.held.add(request);
     const place = this.open.indexOf(request);
-    const is_wall = request.waits_for === 'all' && place >= 0;
-    if (is_wall) this.last.unshift(...this.open.splice(place, 1));
-    if (is_wall || request.holds_nobody) this.call_next();
+    const goes_last = request.waits_for === 'all' && !request.signs_in && place >= 0;
+    if (goes_last) this.last.unshift(...this.open.splice(place, 1));
+    if (goes_last || request.holds_nobody) this.call_next();
     if (has_found_server) return;
     // A connection may have died without a word: nobody knows how long they would wait for replies.
     for (const one of this.holding_before(request)) if (!this.held.has(one)) one.recall();

@@ -42,6 +42,8 @@ export interface RequestOptions<T = AuthorValue> {
   waits_for?: WaitsFor;
   /** Somebody signs in or out: whose the others are shows its reply. */
   changes_user?: boolean;
+  /** Of those: somebody signs in. */
+  signs_in?: boolean;
   /** Of one that waits for replies: whether it still needs them. If not, it waits for a while only. */
   needs_replies?: () => boolean;
   /**
@@ -113,6 +115,7 @@ export class ServerRequest<T> implements Ordered {
   readonly is_edit: boolean;
   readonly waits_for?: WaitsFor;
   readonly changes_user: boolean;
+  readonly signs_in: boolean;
   private readonly needs_replies?: () => boolean;
   private readonly is_kept: boolean;
   private readonly is_awaited: () => boolean;
@@ -150,6 +153,7 @@ export class ServerRequest<T> implements Ordered {
     this.is_edit = !!options.is_edit;
     this.waits_for = options.waits_for;
     this.changes_user = !!options.changes_user;
+    this.signs_in = !!options.signs_in;
     this.needs_replies = options.needs_replies;
     this.is_kept = !!options.is_kept;
     this.is_awaited = options.is_awaited ?? (() => false);

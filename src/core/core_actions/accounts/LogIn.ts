@@ -12,6 +12,7 @@ export const LogIn: ActionDefinition = {
   },
   server_method: 'log_in',
   requires_cookies: true,
+  requires_account: true,
   run: after_server((_error, properties) => {
     if (properties.remember_email) remember_email(properties.email);
   }),

@@ -12,6 +12,7 @@ export const OAuthLogin: ActionDefinition = {
   server_method: 'oauth_login',
   server_method_resume: 'oauth_login_resume',
   requires_cookies: true,
+  requires_account: true,
   not_api: true,
   run(action, { oauth_provider }, context, callback) {
     context.get_server_outcome(action, (error, outcome) => {

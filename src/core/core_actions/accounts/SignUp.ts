@@ -17,6 +17,7 @@ export const SignUp: ActionDefinition = {
   },
   server_method: 'sign_up',
   requires_cookies: true,
+  requires_account: true,
   preprocess_properties: fields_of_new_user,
   run: after_server((error, properties) => {
     if (error) return;

@@ -16,6 +16,7 @@ export const WebBrowserLogin: ActionDefinition = {
     url_parameters: {},
   },
   requires_cookies: true,
+  requires_account: true,
   ...leaving_app('web_browser_login', async (client_id, _properties, action) => ({
     code: await phone().browserLogin(client_id, parameters_of(action)),
   })),
