@@ -113,6 +113,16 @@ test('the end of what was shown before the newest page loads nothing', async () 
   expect(counts()).toEqual([50]);
 });
 
+test('a page that is drawn at once, and leaves the screen half empty, is followed by the next', async () => {
+  const { counts, follow, loading, reach_end } = draw(section(60));
+  loading.attach(() => {
+    follow();
+    reach_end();
+  });
+  await settle();
+  expect(counts()).toEqual([60]);
+});
+
 test('what a list gains is loaded within its first page and between others, else when its end is near', async () => {
   const [first, last] = [section(30), section(10)];
   const { counts, follow, reach_end } = draw(first, last);

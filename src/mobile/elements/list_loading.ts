@@ -77,6 +77,8 @@ class ListLoading {
   private groupings: Grouping[] = [];
   private loadingIndex = -1;
   private is_busy = false;
+  /** Looks again at an end that was told of while a page was loading. */
+  private look_again: (() => void) | undefined;
   private has_failed = false;
   private pause = FIRST_PAUSE;
   private retry: ReturnType<typeof setTimeout> | undefined;
@@ -113,10 +115,12 @@ class ListLoading {
 
   /**
    * To be told when the end of what is shown is near. The rest waits until then: a list that grows for
-   * days has no cells for all of it.
+   * days has no cells for all of it. Of each end the list tells once, and a page may be drawn before its
+   * load has ended.
    */
   reach_end(groupings: Grouping[], loaded: (LoadedItems | undefined)[]): void {
-    if (this.find_next(groupings, loaded)) void this.load_more();
+    if (this.is_busy) this.look_again = () => this.reach_end(groupings, loaded);
+    else if (this.find_next(groupings, loaded)) void this.load_more();
   }
 
   /** Finds the section to go on with, and tells whether it has more. */
@@ -161,6 +165,9 @@ class ListLoading {
       this.pause = FIRST_PAUSE;
       // Another section may have come meanwhile.
       if (this.count_at(this.loadingIndex) < 0) void this.load_more();
+      const { look_again } = this;
+      this.look_again = undefined;
+      look_again?.();
     }
   }
 
