@@ -1,10 +1,12 @@
 import { error_of_saving } from '@/client/workflow/call_outcomes';
 import { type ChangeRequest, post_change } from '@/client/workflow/unsaved_changes';
+import { NO_USER } from '@/constants/db';
 import { ERROR_SOURCES } from '@/constants/workflow';
 import { type Changes, update_thing } from '@/core/core_actions/utilities/update_thing';
 import { tell_uncaught_error } from '@/core/core_events/uncaught_errors';
 import type { ElementInstance } from '@/core/element_instance';
 import { show_progress_line } from '@/core/status_bar';
+import { _uid, is_other_user } from '@/db/current_uid';
 import { encode_data } from '@/db/encode_data';
 import { dehydrate_tree } from '@/db/hydrate';
 import { type FieldEdits, fields_between, take_back } from '@/db/things/thing_cache';
@@ -20,8 +22,10 @@ import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
 import * as k_object from '@/u/shared/k_object';
 import { record_of, type Target } from './record';
 
-/** Seconds that values may take to load. */
+/** Seconds that others wait for an edit, and that an alert may take to load. */
 const TIMEOUT = 30;
+/** Without a connection the thing for which words are meant may take hours to come. */
+const UNTIL_IT_COMES = Infinity;
 
 /** From this runtime version on, the server is told the device's time zone. */
 const VERSION_TIMEZONE = 27;
@@ -61,6 +65,8 @@ function read_field({ type, thing }: Target, field: string | null): AuthorValue 
   return ktypes.get(type).get_message(field).evaluate(thing);
 }
 
+const current_uid = (): string => _uid.dangerously_peek() ?? NO_USER;
+
 /** By the data type of a field: the content formats whose values it takes. */
 const type_content_format_mapping: Record<string, readonly string[]> = {
   number: ['int_number', 'float_number', 'currency', 'percentage'],
@@ -84,7 +90,7 @@ export function present_target(instance: ElementInstance): Target | undefined {
     read_field(target, instance.get_static_property('bind_field'));
     return target;
   };
-  const reading = run_once(TIMEOUT, read);
+  const reading = run_once(UNTIL_IT_COMES, read);
   const found = reading.inspect();
   if (found.state === 'fulfilled') return found.value;
   const record = record_of(instance);
@@ -116,8 +122,9 @@ export function run_auto_binding(
     const is_valid = skip_validity || instance.element.E.content_validated?.(given, instance);
     return { ...target, old: read_field(target, field), is_invalid: is_valid === false, given };
   };
+  const author = current_uid();
   const write = ({ type, thing, old, is_invalid, given }: ReturnType<typeof read>) => {
-    if (is_invalid || !field) return;
+    if (is_invalid || !field || is_other_user(author, current_uid())) return;
     if (!type || !thing) {
       tell_owner(instance);
       return;
@@ -131,8 +138,9 @@ export function run_auto_binding(
     if (!skip_validity && !may_write(instance, field_type)) return;
     do_auto_binding(instance, thing, type, field, given, undefined, held);
   };
-  const sent = or_throw().workflow.all_sent_to_server.make(TIMEOUT, 'run_aut_bonding');
-  run_once(TIMEOUT, read)
+  const { all_sent_to_server } = or_throw().workflow;
+  const sent = all_sent_to_server.make(TIMEOUT, 'run_aut_bonding', () => sent.turn());
+  run_once(UNTIL_IT_COMES, read)
     .then(write)
     .then(null, log)
     .then(() => sent.turn());

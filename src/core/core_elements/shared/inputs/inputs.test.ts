@@ -1,10 +1,12 @@
 import '@/mobile/prelude';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import client_config from '@/client_config';
 import { STATE_NOT_READY } from '@/constants/elements';
+import { HOUR_MS } from '@/constants/time';
 import '@/core/core_elements';
 import { registered_elements } from '@/core/core_elements/core_elements_utilities/element_registry';
 import type { ElementInstance } from '@/core/element_instance';
+import { _uid } from '@/db/current_uid';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { get_current_eval_node } from '@/lang/evaluation/eval_node_state';
 import { or_throw } from '@/lib';
@@ -290,6 +292,29 @@ test.each(['user_change', 'user_submit'])(
     expect(input.state('value')).toBe('Walden');
     const titles = [emma, 'walden'].map((id) => db.get(id).child('title_text').get());
     expect(titles).toEqual(['Emma Woodhouse', 'Walden']);
+  },
+);
+
+test.each([
+  ['ann', 'Emma Woodhouse'],
+  ['ben', 'Emma'],
+])(
+  'what Ann has typed hours before its thing has come, where %s then holds the phone',
+  async (holder, title) => {
+    vi.useFakeTimers();
+    onTestFinished(() => {
+      vi.useRealTimers();
+      _uid(undefined);
+    });
+    _uid('ann');
+    const { input, group, db } = open('Input', bound('title_text'));
+    group.message('set_group_data', STATE_NOT_READY);
+    input.message('user_submit', 'Emma Woodhouse');
+    await vi.advanceTimersByTimeAsync(2 * HOUR_MS);
+    _uid(holder);
+    group.message('set_group_data', db.get(emma));
+    await vi.advanceTimersByTimeAsync(0);
+    expect(db.get(emma).child('title_text').get()).toBe(title);
   },
 );
 
