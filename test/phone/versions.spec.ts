@@ -10,7 +10,7 @@ import {
   value,
 } from '../../example/app/stored_forms.ts';
 import { translation_data } from '../../example/app/texts.ts';
-import type { RunningServer } from '../../example/server/server.ts';
+import { type RunningServer, startServer } from '../../example/server/server.ts';
 import { expect, see_view, seen, test } from '../fixtures.ts';
 import { read } from '../page_data.ts';
 import { host_gives } from '../start.ts';
@@ -192,5 +192,14 @@ test.describe('without HTTPS', () => {
     await page.waitForTimeout(2000);
     server.serve(notebook(2));
     await see_version(page, 2);
+  });
+
+  test('a browser shows the file with which the server was started, whatever was built last', async ({
+    page,
+  }) => {
+    const server = await startServer({ app: notebook(3), for_tests: true });
+    await page.goto(server.url);
+    await see_version(page, 3);
+    await server.close();
   });
 });

@@ -98,8 +98,6 @@ export function app_versions(store: Store, file: Definition) {
 
   return {
     newest,
-    /** What the server was started with, and what builds take in. */
-    shipped,
     /** For those who only want to know how the app is now. */
     get definition(): Definition {
       return newest().definition;

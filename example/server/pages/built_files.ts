@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { extname, join, normalize } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
+import { get_or_make } from '../../../src/u/shared/get_or_make.ts';
 
 const dist = join(import.meta.dirname, '../../../dist');
 
@@ -42,6 +43,20 @@ const packed = new Map<string, Promise<Buffer<ArrayBuffer>>>();
 /** Of a file that was built; nothing when there is none. */
 export const built_text = (file: string): Promise<string | undefined> =>
   readFile(join(dist, file), 'utf8').catch(() => undefined);
+
+/** By the name of the script and the text. */
+const known_to_hold = new Map<string, Promise<boolean>>();
+
+/** Whether a script that the document loads holds the text. The builds name scripts by their content, too. */
+export async function is_in_scripts(document: string, text: string): Promise<boolean> {
+  const scripts = Array.from(document.matchAll(/<script[^>]* src="([^"]+)"/g), ([, file]) => file);
+  const answers = scripts.map((file = '') =>
+    get_or_make(known_to_hold, `${file} ${text}`, async () =>
+      Boolean((await built_text(file))?.includes(text)),
+    ),
+  );
+  return (await Promise.all(answers)).includes(true);
+}
 
 const taken_forms = (request: Request): string[] =>
   request.headers.get('accept-encoding')?.split(/[\s,;]+/) ?? [];

@@ -30,8 +30,8 @@ export interface WebApps {
   /** The app of that name, or the served one, as the address wants it. */
   app(name: string | undefined, address: URL): Definition;
   read_words(app: Definition, reader: Reader): ReadWords;
-  /** Whether the built page has the app with it. Any other it asks the server for. */
-  is_built_in(app: Definition): boolean;
+  /** Whether the document, as it was built, brings the app with it. Any other it gets from the server. */
+  is_built_in(app: Definition, document: string): Promise<boolean>;
   /** What a phone runs that has just taken the served app over the air. */
   start_on_phone(address: URL): Promise<object>;
   /** What the page is called now that had the name before. */
@@ -84,12 +84,15 @@ export async function page(
 async function phone(request: Request, address: URL, apps: WebApps): Promise<Response | undefined> {
   const document = await built_file('/index.html', request);
   const shows_elements = address.pathname.startsWith('/elements');
-  if (!document || shows_elements || apps.is_built_in(apps.app(undefined, address)))
-    return document;
+  if (!document || shows_elements) return document;
+  const built = await document.text();
+  if (await apps.is_built_in(apps.app(undefined, address), built)) {
+    return new Response(built, document);
+  }
   const properties = JSON.stringify(await apps.start_on_phone(address)).replaceAll('<', '\\u003c');
   // Whoever has set them before the page means others.
   const script = `<script>globalThis.example_start_properties ??= ${properties}</script>`;
-  const text = (await document.text()).replace('</head>', () => `${script}</head>`);
+  const text = built.replace('</head>', () => `${script}</head>`);
   return packed_document(text, request, { status: 200, headers: document.headers });
 }
 
@@ -107,7 +110,7 @@ async function with_words(
   if (app._id === 'elements') modules.push('../../elements/index.ts');
   const scripts = await scripts_of(modules);
   const data = `${version_path(request.url)}/api/1.1/mobile/user-assets`;
-  const app_data = apps.is_built_in(app)
+  const app_data = (await apps.is_built_in(app, document))
     ? ''
     : `\n    <link id="app-data" rel="preload" as="fetch" crossorigin href="${data}" />`;
   return document

@@ -2,10 +2,11 @@ import type { Definition } from '../../app/ship.ts';
 import { web_address } from '../addresses.ts';
 import type { Routes } from '../answer.ts';
 import { start_on_phone } from '../authors/app_data.ts';
-import { type Versions, with_page } from '../authors/versions.ts';
+import { change_of, type Versions, with_page } from '../authors/versions.ts';
 import type { AskDatabase } from '../data/database.ts';
 import type { AppRuntime } from '../runtime/host.ts';
 import { database_at } from '../visit.ts';
+import { is_in_scripts } from './built_files.ts';
 import { look_routes } from './look.ts';
 import type { WebApps } from './page.ts';
 import { page_words } from './page_words.ts';
@@ -35,9 +36,9 @@ export function pages_room({ versions, test, beside, url, home, open, ask }: Wor
       // Under any other name the page shows the served app.
       return all.findLast(({ _id }) => _id === name) ?? versions.definition;
     },
-    is_built_in: ({ app_version, last_change }) =>
-      app_version === versions.shipped.app_version &&
-      [versions.shipped, beside].some((one) => one.last_change === last_change),
+    // The server may have been started with another file than the last build. Edits have numbers of another kind.
+    is_built_in: async (app, document) =>
+      app === beside || (app !== test.definition && is_in_scripts(document, change_of(app))),
     start_on_phone: ({ origin }) => start_on_phone(versions, origin),
     read_words: page_words(open, ask),
     page_name_now: versions.page_name_now,
