@@ -5,6 +5,7 @@ const stored = vi.hoisted(() => new Map<string, string>());
 vi.mock('@/mobile/local_storage', () => ({
   getItem: (key: string) => stored.get(key),
   setItem: (key: string, value: string) => stored.set(key, value),
+  removeItem: (key: string) => stored.delete(key),
 }));
 const announce = vi.hoisted(() => ({ to: (_topic: string, _revision: string) => {} }));
 vi.mock('@/client/watchChanges', () => ({
@@ -19,6 +20,7 @@ import { follow_revisions } from './revisions';
 
 let host: { needsRefresh(): void } | undefined;
 let typed = '';
+let version = 7;
 const running = MakeSwitch(null, 'no workflow runs');
 
 /** A start of the runtime. `versions` tells each time whether a newer one of the app is there. */
@@ -30,7 +32,13 @@ function start(...versions: boolean[]) {
     everything_completed: running,
     all_sent_to_server: idle,
   };
-  set_global_lib(lib_of({ workflow, location: { open_requests: idle } }));
+  set_global_lib(
+    lib_of({
+      workflow,
+      location: { open_requests: idle },
+      app: () => ({ last_change: () => version }),
+    }),
+  );
   const restart = vi.fn();
   const look = vi.fn(async () => versions.shift() ?? false);
   const has_newer = versions.length ? look : undefined;
@@ -44,6 +52,7 @@ vi.spyOn(console, 'log').mockImplementation(() => {});
 afterEach(() => {
   stored.clear();
   host = undefined;
+  version = 7;
 });
 
 test('a new version is looked for until it is there, and then for a moment when nobody loses anything', async () => {
@@ -79,6 +88,21 @@ test.each([
     await wait(2);
     expect([restart.mock.calls.length, is_refused()]).toEqual([restarts, refused && restarts > 0]);
   }
+});
+
+test('each window of a browser restarts for a new version, and for one that its author has gone back to', async () => {
+  const restarts_for = async (revision: string, ...windows: ReturnType<typeof in_window>[]) => {
+    for (const { hear } of windows) hear(revision);
+    await wait(2);
+    return windows.map(({ restart }) => restart.mock.calls.length);
+  };
+  const in_window = () => ({ ...start(), hear: announce.to.bind(null, 'last change') });
+  expect(await restarts_for('8', in_window(), in_window())).toEqual([1, 1]);
+  version = 8;
+  in_window();
+  // By then no window was open.
+  version = 7;
+  expect(await restarts_for('8', in_window())).toEqual([1]);
 });
 
 test('a host that can refresh the app is asked each time', () => {

@@ -1,7 +1,7 @@
 import { watchChanges } from '@/client/watchChanges';
 import { MINUTE_MS, SECOND_MS } from '@/constants/time';
 import { or_throw } from '@/lib';
-import { getItem, setItem } from '@/mobile/local_storage';
+import { getItem, removeItem, setItem } from '@/mobile/local_storage';
 
 /** What phones and web pages do differently. */
 interface Shell {
@@ -14,17 +14,27 @@ interface Shell {
   has_newer?(): Promise<boolean>;
 }
 
+/** Where the device keeps for which revision it has restarted last. */
+const note_of = (announced: string) => `refreshed_for_${announced}`;
+
 /**
  * When the app or the platform has moved on, the host loads what is new. Until then workflows that
  * need the server are refused. Without a host that does it the app restarts itself.
  *
  * For a new version of the app it first waits until that is on the device, and nobody loses anything
  * by the restart: until then the server goes on with the old version. Where a restart alone can bring
- * what is new, it is tried once for each revision.
+ * what is new, it is tried again only for another revision than the one that the last restart has failed to bring.
  */
 export function follow_revisions(shell: Shell): void {
   const restart_in_peace = () => when_nothing_is_lost(shell);
   const look = shell.has_newer && look_until(shell.has_newer, restart_in_peace);
+  // Read before other windows of the browser restart, too.
+  const tried = new Map(
+    ['last change', 'breaking revision'].map((one) => [one, getItem(note_of(one))]),
+  );
+  // It has come. The app's author may go on from it, and back to it.
+  const running = String(or_throw().app().last_change());
+  if (tried.get('last change') === running) removeItem(note_of('last change'));
 
   watchChanges(null, (announced, revision) => {
     const host = shell.host?.();
@@ -34,9 +44,9 @@ export function follow_revisions(shell: Shell): void {
         look();
         return;
       }
-      const key = `refreshed_for_${announced}`;
-      if (getItem(key) === revision) return;
-      setItem(key, revision);
+      if (tried.get(announced) === revision) return;
+      tried.set(announced, revision);
+      setItem(note_of(announced), revision);
       if (is_app) {
         restart_in_peace();
         return;
