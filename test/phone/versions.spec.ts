@@ -163,6 +163,8 @@ test('what is done by a version that the server does not know yet is kept until 
   await page.addInitScript('globalThis.device_answers = { works_offline: () => true }');
   await host_gives(page, { originallyBundledAppData: built });
   await page.goto('/index.html');
+  // The server has announced another one, which no restart brings.
+  await page.waitForEvent('load');
   await see_version(page, 2);
   const said = page.waitForEvent('dialog').then(async (dialog) => {
     await dialog.accept();
