@@ -8,9 +8,15 @@ import { or_throw } from '@/lib';
 import { warn } from '@/logger';
 import { is_retryable, is_unanswered } from '@/shared/is_retryable';
 import { Dependency } from '@/u/shared/async/dependency';
-import { ensure_ready, type Key, MakeKey, PromiseClass } from '@/u/shared/async/k_async';
+import {
+  ensure_ready,
+  type Key,
+  MakeKey,
+  misses_something,
+  PromiseClass,
+} from '@/u/shared/async/k_async';
 import { LONGEST_TIMER } from '@/u/shared/async/keys';
-import { ReactiveGlobalState, run_outside } from '@/u/shared/async/reactive_state';
+import { run_outside } from '@/u/shared/async/reactive_state';
 import { ensure_kestro_error } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import { is_edit_mode } from '@/u/shared/run_environment';
@@ -91,7 +97,7 @@ export function read_call(call: ExternalCall, asked: AskedCall): AuthorValue {
     warn('oddly missing current_eval_node in call.execute', { _raw });
   }
   // What it would be called with is not complete yet.
-  if (ReactiveGlobalState.CurrentNotReadyCatcher?.length) return null;
+  if (misses_something()) return null;
 
   const hash = hash_of(call, asked);
   const result = result_of(hash);

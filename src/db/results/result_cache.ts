@@ -9,8 +9,13 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import { info, error as log_error } from '@/logger';
 import type { DependencyClass } from '@/u/shared/async/dependency';
-import { ensure_ready, type Key, MakeKey, TransientKeyList } from '@/u/shared/async/k_async';
-import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
+import {
+  ensure_ready,
+  type Key,
+  MakeKey,
+  misses_something,
+  TransientKeyList,
+} from '@/u/shared/async/k_async';
 import { OfflineError, UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
 import type { DB, QueryNode } from '../db';
@@ -129,7 +134,7 @@ export function read_window(db: DB, plan: QueryNode, from: number, n: number): A
     }
   }
   // Who misses something already runs again, and may want something else by then.
-  if (gaps.length && ReactiveGlobalState.CurrentNotReadyCatcher?.length) return [];
+  if (gaps.length && misses_something()) return [];
   for (const gap of gaps) {
     report_large_gap(plan, gap, ranges);
     keys.push(load_range(db, plan, gap.from, gap.to - gap.from));

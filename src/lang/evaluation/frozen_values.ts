@@ -2,7 +2,7 @@ import type { EvalContext, FrozenState } from '@/lang/contracts/context';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { info } from '@/logger';
-import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
+import { misses_something } from '@/u/shared/async/k_async';
 import { on_server } from '@/u/shared/run_environment';
 
 /**
@@ -25,8 +25,7 @@ export function frozen_value(
     info('re-checking supplied frozen state');
   }
   const value = compute();
-  // While something is still loading, the evaluation goes on with gaps, to be run again.
-  if (!ReactiveGlobalState.CurrentNotReadyCatcher?.length) {
+  if (!misses_something()) {
     frozen_state.set(key, value);
     frozen_state.trust(key);
   }

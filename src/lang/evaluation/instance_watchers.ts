@@ -1,7 +1,7 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { State } from '@/lang/elements/State';
 import { closes_ring, FakeWatcher, Watcher } from '@/u/shared/async/autorun';
-import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
+import { misses_something } from '@/u/shared/async/k_async';
 import { NotReadyError, OwnerError } from '@/u/shared/errors';
 import type { Instance } from './instance';
 import { evaluate_state_condition } from './node_eval';
@@ -54,7 +54,7 @@ export function at_its_moment<T>(instance: Instance, evaluate: () => T): () => T
     let waits = false;
     try {
       const value = evaluate();
-      waits = !!ReactiveGlobalState.CurrentNotReadyCatcher?.length;
+      waits = misses_something();
       return value;
     } catch (error) {
       waits = error instanceof NotReadyError;

@@ -32,7 +32,7 @@ interface RequestParts {
 }
 
 export function request_options(parts: RequestParts, location: Location): AjaxOptions {
-  const { address, method, body, stream_client, on_progress } = parts;
+  const { address, method, body, fiber_id, stream_client, on_progress } = parts;
   return {
     type: method,
     dataType: stream_client ? 'text' : 'json',
@@ -47,7 +47,7 @@ export function request_options(parts: RequestParts, location: Location): AjaxOp
       ...(address.with_credentials && { withCredentials: true }),
     },
     headers: {
-      ...(address.on_own_server && platform_headers(parts, location)),
+      ...(address.on_own_server && platform_headers(fiber_id, location)),
       ...(body && { 'cache-control': 'no-cache' }),
       ...(stream_client && { Accept: 'text/event-stream' }),
     },
@@ -74,7 +74,7 @@ function random_name(): string {
   return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
-function platform_headers({ fiber_id }: RequestParts, location: Location): Record<string, string> {
+function platform_headers(fiber_id: string, location: Location): Record<string, string> {
   const epoch = get_active_epoch();
   // The app may not speak the first of the device's.
   const { application_language: language } = globalThis;

@@ -236,14 +236,7 @@ export class ServerRequest<T> implements Ordered {
     this.silence = silence?.signal;
     this.longest_silence *= 2;
     const request_data = request_options(
-      {
-        address,
-        method,
-        body: this.body,
-        fiber_id,
-        stream_client,
-        on_progress: silence?.renew,
-      },
+      { address, method, body: this.body, fiber_id, stream_client, on_progress: silence?.renew },
       transport,
     );
     const context = { uri: address.url, request_data, method, fiber_id };

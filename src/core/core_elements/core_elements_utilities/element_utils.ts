@@ -4,8 +4,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
-import { MakeKey, throw_not_ready } from '@/u/shared/async/k_async';
-import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
+import { MakeKey, misses_something, throw_not_ready } from '@/u/shared/async/k_async';
 import * as k_object from '@/u/shared/k_object';
 
 /** From this runtime version on, data given by a workflow lies beside the group's own. */
@@ -113,8 +112,7 @@ function reset_when_another(instance: ElementInstance): () => void {
   let last: AuthorValue;
   return () => {
     const value = instance.state('group_data') ?? null;
-    // What is still loading reads as nothing, until this runs again.
-    if (ReactiveGlobalState.CurrentNotReadyCatcher?.length) return;
+    if (misses_something()) return;
     const before = last;
     last = value;
     if (before === undefined || k_object.compare(value, before)) return;

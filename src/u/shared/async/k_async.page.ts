@@ -14,6 +14,7 @@ export const {
   MakeKey,
   MakeKeyList,
   MakeSwitch,
+  misses_something,
   Promise: promise_of,
   PromiseClass,
   promise_array,

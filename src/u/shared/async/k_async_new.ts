@@ -12,7 +12,12 @@ export {
   Switch,
   timeout_warning,
 } from './keys';
-export { ensure_ready, run_without_catching_not_ready, throw_not_ready } from './not_ready';
+export {
+  ensure_ready,
+  misses_something,
+  run_without_catching_not_ready,
+  throw_not_ready,
+} from './not_ready';
 export {
   type Inspection,
   Promise,

@@ -20,6 +20,9 @@ export function ensure_ready(key: KeyBase, may_collect = true): boolean {
   return false;
 }
 
+/** Whether the computation that runs now has read something that is still loading, as nothing. It will run again. */
+export const misses_something = (): boolean => !!ReactiveGlobalState.CurrentNotReadyCatcher?.length;
+
 let collecting = true;
 
 export function throw_not_ready(key: KeyBase, may_collect = true): void {

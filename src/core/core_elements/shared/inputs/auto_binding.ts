@@ -17,8 +17,7 @@ import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 import { log, owner_error } from '@/logger';
 import { run_once } from '@/u/shared/async/autorun';
-import { PromiseClass } from '@/u/shared/async/k_async';
-import { ReactiveGlobalState } from '@/u/shared/async/reactive_state';
+import { misses_something, PromiseClass } from '@/u/shared/async/k_async';
 import * as k_object from '@/u/shared/k_object';
 import { record_of, type Target } from './record';
 
@@ -54,8 +53,7 @@ export function get_input_autobind_thing_field(instance: ElementInstance): Autho
   return with_eval_node(instance.element, () => {
     const target = get_input_autobind_thing(instance);
     const value = read_field(target, instance.get_static_property('bind_field'));
-    // What is still loading reads as nothing.
-    if (!ReactiveGlobalState.CurrentNotReadyCatcher?.length) record_of(instance).shown = target;
+    if (!misses_something()) record_of(instance).shown = target;
     return value;
   });
 }
