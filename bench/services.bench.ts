@@ -8,7 +8,7 @@ async function look(calls_per_api: number) {
   const { APIConnector } = await import('@/apiconnectorbase/APIConnector');
   const call = (id: string) => ({
     name: id,
-    method: 'get',
+    method: 'get' as const,
     url: 'https://a.test',
     initialized: true,
     params: Object.fromEntries(
@@ -18,7 +18,10 @@ async function look(calls_per_api: number) {
       [id]: {
         caption: id,
         fields: Object.fromEntries(
-          Array.from({ length: 20 }, (_, at) => [`_api_f${at}`, { ret_ktype: 'text' }]),
+          Array.from({ length: 20 }, (_, at) => [
+            `_api_f${at}`,
+            { caption: `f${at}`, ret_ktype: 'text' },
+          ]),
         ),
       },
     },

@@ -15,7 +15,10 @@ test('builds take in an app with the number that its server knows, and without w
     _id: 'shop',
     app_version: 'live',
     last_change: 1,
-    settings: { client_safe: { motto: 'Ünseen' }, secure: { api_tokens: { a: 'hidden token' } } },
+    settings: {
+      client_safe: { motto: 'Ünseen' },
+      secure: { api_tokens: { a: { token: 'hidden token' } } },
+    },
     api: { tell: { id: 'tell', type: 'APIEvent', properties: {}, actions: { 0: send } } },
   };
   writeFileSync(app, `export const definition = ${JSON.stringify(definition)};`);

@@ -47,7 +47,7 @@ test('phones get no key of an API that its author has written beside what they m
   };
   const bank = {
     human: 'Bank',
-    auth: 'private_key_header',
+    auth: 'private_key_header' as const,
     private_key: 'a key',
     calls: { rates: call, hidden: { ...call, url: 'https://bank.test/a key', url_private: true } },
   };

@@ -2,7 +2,7 @@ import type { ApiDefinition } from '@/lang/contracts/api_definition';
 import type { PluginDefinition } from '@/lang/contracts/plugin_definition';
 import { public_apis } from './public_apis.ts';
 import type { BackendWorkflow, Definition, Plugins } from './ship.ts';
-import { records_in, type Stored } from './stored_forms.ts';
+import { records_in } from './stored_forms.ts';
 
 /**
  * The app as everybody may know it who has it on his phone. What backend workflows do stays on the server, and
@@ -59,14 +59,9 @@ const public_plugins = (plugins: Plugins): Plugins =>
     }),
   );
 
-export interface Settings {
-  client_safe?: { apiconnector2_apis?: Record<string, ApiDefinition> };
-  secure?: { mobile?: { app_scheme?: string } };
-}
-
 /** Of the private settings, phones have only the one that names the app to them. */
-function without_keys<App extends Stored>(definition: App): App {
-  const { secure, client_safe, ...others } = (definition.settings ?? {}) as Settings;
+function without_keys(definition: Definition): Definition {
+  const { secure, client_safe, ...others } = definition.settings ?? {};
   const { apiconnector2_apis: apis } = client_safe ?? {};
   if (!secure && !apis) return definition;
   const { app_scheme } = secure?.mobile ?? {};

@@ -1,6 +1,7 @@
+import type { ApiDefinition } from '@/lang/contracts/api_definition';
 import type { PluginDefinition } from '@/lang/contracts/plugin_definition';
 import { S, shrink, shrink_object } from '@/lang/json/shrinks';
-import { public_app, type Settings } from './public_app.ts';
+import { public_app } from './public_app.ts';
 import { type Identified, records_in, type Stored } from './stored_forms.ts';
 import { number_of } from './version_number.ts';
 
@@ -36,10 +37,27 @@ export interface BackendWorkflow extends Stored {
 
 export type Plugins = Record<string, PluginDefinition>;
 
+/** Those that the app's server goes by. The runtime knows many more. */
+export interface Settings extends Stored {
+  /** Phones have them, too. */
+  client_safe?: Stored & {
+    apiconnector2_apis?: Record<string, ApiDefinition>;
+    allow_iframe?: boolean;
+    /** Where users are asked for the code of their second factor. */
+    check_2fa_page?: string;
+  };
+  secure?: Stored & {
+    mobile?: { app_scheme?: string };
+    /** Those that the author has given to other services. */
+    api_tokens?: Record<string, { token?: string }>;
+  };
+}
+
 /** An app's definition with long keys, as far as its indexes go into it. */
 export interface Definition extends Stored {
   _id: string;
   app_version: string;
+  settings?: Settings;
   pages?: Record<string, Root>;
   mobile_views?: Record<string, Root>;
   element_definitions?: Record<string, Root>;
@@ -121,8 +139,7 @@ function derived(
       records_in(fields).map(([name, field]) => ({ name, ...field })),
     ]),
   );
-  const { client_safe } = (definition.settings ?? {}) as Settings;
-  const apis = records_in(client_safe?.apiconnector2_apis);
+  const apis = records_in(definition.settings?.client_safe?.apiconnector2_apis);
   const with_login = apis.flatMap(([id, { auth }]) => (auth === 'oauth2_user' ? [id] : []));
   const plugins_with_login = Object.keys(plugins).filter(
     (id) => plugins[id]?.plugin_api?.auth === 'oauth2_user',

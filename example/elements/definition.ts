@@ -127,7 +127,7 @@ export const definition: Definition = {
   _id: 'elements',
   settings: {
     client_safe: {
-      ...(reading_list.settings as { client_safe: object }).client_safe,
+      ...reading_list.settings?.client_safe,
       initial_mobile_view: list.id,
     },
   },

@@ -2,6 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
+import type { ApiCallDefinition } from '../../src/lang/contracts/api_definition.ts';
 import { actions, result, workflow } from '../../test/workflows.ts';
 import { startServer } from './server.ts';
 
@@ -17,7 +18,7 @@ afterAll(() => service.close());
 
 test('a server that is to end waits for the payment that it has begun, and takes no other', async () => {
   const url = `http://127.0.0.1:${(service.address() as AddressInfo).port}/`;
-  const charge = {
+  const charge: ApiCallDefinition = {
     name: 'Charge',
     method: 'post',
     publish_as: 'action',

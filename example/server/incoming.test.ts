@@ -78,7 +78,7 @@ test('pages are shown in frames of their own site, or of all when the author all
   const login = `${server.url}/api/1.1/mobile/browser-login?redirect_uri=${server.url}`;
   const frames = async () => (await fetch(login)).headers.get('content-security-policy');
   expect(await frames()).toBe("frame-ancestors 'self'");
-  const { client_safe } = definition.settings as { client_safe: object };
+  const { client_safe } = definition.settings ?? {};
   const settings = { client_safe: { ...client_safe, allow_iframe: true } };
   server.serve({ ...definition, settings });
   expect(await frames()).toBeNull();

@@ -23,7 +23,6 @@ export function with_private_settings(app: Definition, catalogue_url: string): D
       oauth_user_data_call: `${catalogue_url}/me`,
     },
   };
-  const settings = (app.settings ?? {}) as { secure?: object };
   /** A plugin's keys stand by their names behind its id. */
   const of_plugins = {
     [`${book_talk_id}_appsecret`]: 'key-of-the-reading-list',
@@ -31,6 +30,9 @@ export function with_private_settings(app: Definition, catalogue_url: string): D
   };
   return {
     ...app,
-    settings: { ...settings, secure: { ...settings.secure, apiconnector2_apis, ...of_plugins } },
+    settings: {
+      ...app.settings,
+      secure: { ...app.settings?.secure, apiconnector2_apis, ...of_plugins },
+    },
   };
 }

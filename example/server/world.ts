@@ -21,7 +21,6 @@ import { messages_room } from './messages/room.ts';
 import { misbehaviour } from './misbehaviour.ts';
 import { pages_room } from './pages/room.ts';
 import { with_private_settings } from './private_settings.ts';
-import { public_settings } from './public_settings.ts';
 import type { AppRuntime } from './runtime/host.ts';
 import { open_runtime } from './runtime.ts';
 import { place_routes } from './services/places.ts';
@@ -126,7 +125,7 @@ export function open_world(options: WorldOptions, place: Place) {
     author: authors.editing.authors.open,
     session: (user_id: string): string => users.sessions.open(user_id, url),
     upload_token: (): string => users.accounts.make_token({ kind: 'upload' }, HOUR_MS),
-    allows_frames: () => !!public_settings(versions.definition).allow_iframe,
+    allows_frames: () => !!versions.definition.settings?.client_safe?.allow_iframe,
     /** What was left to be done when the server ended last. */
     async go_on(): Promise<void> {
       if (options.store) await open(versions.definition);

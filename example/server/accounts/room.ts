@@ -1,7 +1,6 @@
 import type { Definition } from '../../app/ship.ts';
 import type { Routes } from '../answer.ts';
 import type { Store } from '../data/store.ts';
-import { public_settings } from '../public_settings.ts';
 import { account_pages } from './account_pages.ts';
 import { accounts } from './accounts.ts';
 import { device_routes, devices } from './devices.ts';
@@ -15,7 +14,7 @@ export function accounts_room(store: Store, served: { definition: Definition }) 
   const factors = second_factors(store, own_accounts);
   const own_sessions = sessions(store, {
     is_asked: (user_id) =>
-      !!public_settings(served.definition).check_2fa_page && factors.is_on(user_id),
+      !!served.definition.settings?.client_safe?.check_2fa_page && factors.is_on(user_id),
     is_spared: factors.is_spared,
   });
   const known_devices = devices(store);
@@ -44,7 +43,7 @@ export function accounts_room(store: Store, served: { definition: Definition }) 
 }
 
 /** How links begin that open the app: its own, and those of the preview app. */
-function schemes_of({ _id, settings }: Definition): string[] {
-  const { secure } = (settings ?? {}) as { secure?: { mobile?: { app_scheme?: string } } };
-  return [`${secure?.mobile?.app_scheme || `app-${_id}`}:`, 'kestro:'];
-}
+const schemes_of = ({ _id, settings }: Definition): string[] => [
+  `${settings?.secure?.mobile?.app_scheme || `app-${_id}`}:`,
+  'kestro:',
+];

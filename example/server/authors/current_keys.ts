@@ -1,12 +1,7 @@
 import { is_plain_record } from '../../../src/u/shared/k_object/kinds.ts';
 import { is_secret } from '../../app/public_apis.ts';
-import type { Definition } from '../../app/ship.ts';
+import type { Definition, Settings } from '../../app/ship.ts';
 import type { Stored } from '../../app/stored_forms.ts';
-
-interface Settings extends Stored {
-  client_safe?: Stored;
-  secure?: Stored;
-}
 
 type Takes = (part: Stored, name: string) => boolean;
 
@@ -40,7 +35,7 @@ function renewed(older: unknown, newer: unknown, takes: Takes): unknown {
  * has the old one ended, and phones go on with the older version for a while.
  */
 export function with_current_keys(older: Definition, newest: Definition): Settings | undefined {
-  const [own, current] = [older, newest].map(({ settings }) => settings as Settings | undefined);
+  const [own, current] = [older.settings, newest.settings];
   if (!own || !current) return own;
   const secure = renewed(own.secure, current.secure, (_, name) => name !== 'body') as Stored;
   const client_safe = renewed(own.client_safe, current.client_safe, is_secret) as Stored;

@@ -33,8 +33,7 @@ export async function written_for(
   const dynamic = WORDS.filter((one) => fixed_text(properties[one]) === undefined);
   if (page && dynamic.length) Object.assign(words, await read(page.name, dynamic));
 
-  const { client_safe } = (definition.settings ?? {}) as { client_safe?: Stored };
-  const of_app = (setting: string) => fixed_text(client_safe?.[setting]) ?? '';
+  const of_app = (setting: string) => fixed_text(definition.settings?.client_safe?.[setting]) ?? '';
   const title = words.meta_title || words.title || definition._id;
   const { meta_description: description, meta_image: image } = words;
   const head = [

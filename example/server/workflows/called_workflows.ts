@@ -22,12 +22,10 @@ interface World extends Hosts {
 const digest = (text: string): string => hash('sha256', text);
 
 /** Those that the author has given to other services, each with its name. */
-function tokens_of({ settings }: Definition): string[] {
-  const { secure } = (settings ?? {}) as {
-    secure?: { api_tokens?: Record<string, { token?: string }> };
-  };
-  return records_in(secure?.api_tokens).flatMap(([, { token }]) => (token ? [digest(token)] : []));
-}
+const tokens_of = ({ settings }: Definition): string[] =>
+  records_in(settings?.secure?.api_tokens).flatMap(([, { token }]) =>
+    token ? [digest(token)] : [],
+  );
 
 /**
  * Services and machines start backend workflows here that the app's author has exposed to them. What
