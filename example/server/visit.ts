@@ -5,6 +5,7 @@ import {
   set_cookie,
   set_spared_cookie,
 } from './accounts/sessions.ts';
+import { name_of_run } from './accounts/visitors.ts';
 import type { Change } from './data/store.ts';
 import { CLIENT_ADDRESS } from './incoming.ts';
 
@@ -46,7 +47,7 @@ export class Visit {
     this.user_id = sessions.user(request);
     this.session = sessions.key_of(request);
     this.has_code = !!this.session && sessions.has_code(this.session);
-    this.name = request.headers.get('x-kestro-pl') ?? '';
+    this.name = name_of_run(request);
     this.from = request.headers.get(CLIENT_ADDRESS) ?? '';
     this.version_path = version_path(request.url);
     this.database = database_at(request.url);

@@ -7,8 +7,11 @@ interface Named {
   database: string;
 }
 
-/** The name that an app gives to one run of itself. Older ones made it of the time: that anybody can guess. */
-const NAME_OF_RUN = /^[\w-]{22,}$/;
+/** What an app calls this run of itself. */
+export const name_of_run = ({ headers }: Request): string => headers.get('x-kestro-pl') ?? '';
+
+/** Older apps made the name of the time: that anybody can guess. */
+const UNGUESSED = /^[\w-]{22,}$/;
 
 /**
  * Who does something without having signed in may get a user of his own by it. Until the answer has brought him the
@@ -17,9 +20,9 @@ const NAME_OF_RUN = /^[\w-]{22,}$/;
 export function visitors(store: Store, user_of: (session: string) => string | undefined) {
   const named = store.kept<Named>('visitor');
 
-  const key_of = ({ headers }: Request): string | undefined => {
-    const run = headers.get('x-kestro-pl') ?? '';
-    return NAME_OF_RUN.test(run) ? hash('sha256', run) : undefined;
+  const key_of = (request: Request): string | undefined => {
+    const run = name_of_run(request);
+    return UNGUESSED.test(run) ? hash('sha256', run) : undefined;
   };
 
   /** Of whoever has signed in last, or has got his name. */

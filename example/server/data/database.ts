@@ -2,6 +2,7 @@ import { Bucketer, group_rows, rows_after } from '../../../src/db/in_memory/grou
 import { numeric_operations } from '../../../src/db/in_memory/numeric_operations.ts';
 import { CODE_FIRST } from '../accounts/code_first.ts';
 import type { Sessions, Signed } from '../accounts/sessions.ts';
+import { name_of_run } from '../accounts/visitors.ts';
 import type { Routes } from '../answer.ts';
 import { body_of, long_text, optional, record, text } from '../body.ts';
 import { CLIENT_ADDRESS } from '../incoming.ts';
@@ -227,7 +228,7 @@ export function database_routes(
       const asker = {
         ...sessions.signed(request),
         database: database_of(data_asked(body, command)),
-        visit: request.headers.get('x-kestro-pl') ?? '',
+        visit: name_of_run(request),
         from: request.headers.get(CLIENT_ADDRESS) ?? '',
       };
       const batch = batch_of(command, body);

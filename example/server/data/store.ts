@@ -38,7 +38,7 @@ export interface Written {
 /** In whose name something is written, and why. */
 export interface Writer {
   user_id?: string;
-  time_zone?: string;
+  timezone?: string;
   language?: string;
   /** The data triggers whose workflows write it, each started by what the one before it has written. */
   because_of?: string[];

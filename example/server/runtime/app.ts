@@ -30,7 +30,7 @@ import { Waits } from './waiting.ts';
 export interface Run {
   host: Host;
   db: SeenDB;
-  time_zone: string;
+  timezone: string;
   /** In which texts are made. */
   language: string;
   page_url?: string;
@@ -39,13 +39,13 @@ export interface Run {
 
 export const make_run = (
   host: Host,
-  time_zone: string,
+  timezone: string,
   { page_url, languages = [] }: Reader = {},
   ignores_privacy_rules = false,
 ): Run => ({
   host,
   db: new SeenDB(host, ignores_privacy_rules),
-  time_zone,
+  timezone,
   page_url,
   waits: new Waits(),
   language: languages.map((tag) => known_language(texts, tag)).find(Boolean) ?? first_language(),
@@ -111,7 +111,7 @@ export function open_app(definition: Definition, storage?: Wire): ApplicationVer
  * from an outside service is a part of it.
  */
 export function within<T>(run: Run, fn: () => T): T {
-  const { host, db, time_zone, language, page_url = '', waits } = run;
+  const { host, db, timezone, language, page_url = '', waits } = run;
   const in_own_run = <T>(promise: PromiseClass<T>): PromiseClass<T> => {
     const own = new PromiseClass<T>(undefined, promise);
     promise.callback((error, value) => within(run, () => own.make_cb()(error, value)));
@@ -124,7 +124,7 @@ export function within<T>(run: Run, fn: () => T): T {
     // What is unique has to be so among all things.
     db_instance: () => (or_throw().ignore_privacy_rules() ? db.whole : db),
     current_user: () => db.get(host.user_id() ?? host.known_user() ?? 'no_user'),
-    current_timezone: () => time_zone,
+    current_timezone: () => timezone,
     app_language: () => language,
     location: new Location(page_url),
     // What a service has told one user is not for the next.

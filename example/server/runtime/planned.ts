@@ -30,7 +30,7 @@ export async function run_planned(
     within(run, () => owner_error('missing backend workflow', { display }));
     return { outcome: 'event_failed', again: null };
   }
-  run.time_zone = within(run, () =>
+  run.timezone = within(run, () =>
     zone_of(event, { datasources: get_basic_datasources(event.root() as Root) }),
   );
   const { outcome, error, step_results = {} } = await run_backend(event, call, run);
@@ -41,6 +41,6 @@ export async function run_planned(
     outcome,
     error,
     answer: answers.findLast((answer) => answer) as Answer | undefined,
-    again: recurs ? next_time(recurs, run.time_zone, Date.now()) : null,
+    again: recurs ? next_time(recurs, run.timezone, Date.now()) : null,
   };
 }

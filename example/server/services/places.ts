@@ -107,7 +107,7 @@ export function address_near(lat: number, lng: number): string {
 const results = (found: Place[]) =>
   found.length ? { status: 'OK', results: found.map(geocoded) } : { status: 'ZERO_RESULTS' };
 
-function time_zone(place: Place | undefined, timestamp: number) {
+function timezone_at(place: Place | undefined, timestamp: number) {
   if (!place) return { status: 'ZERO_RESULTS' };
   const at = new Date(timestamp * 1000);
   if (Number.isNaN(at.getTime())) return { status: 'INVALID_REQUEST' };
@@ -136,7 +136,7 @@ const answers: Record<string, (query: Query) => unknown> = {
     results(place_id ? places.filter(({ id }) => id === place_id) : matching(text)),
   geocode_latlong: ({ lat, lng }) => results(near(lat, lng)),
   timezone: ({ latitude, longitude, timestamp }) =>
-    time_zone(near(latitude, longitude)[0], Number(timestamp)),
+    timezone_at(near(latitude, longitude)[0], Number(timestamp)),
   autocomplete: ({ input }) => ({
     status: 'OK',
     predictions: matching(input).map((place) => ({

@@ -48,7 +48,7 @@ export function data_triggers({ appointments, served }: World): Follower {
 
   return {
     follows: (type, database) => triggers_of(served(database)).has(type),
-    follow(written, { user_id, time_zone = 'UTC', language, because_of = [] }) {
+    follow(written, { user_id, timezone = 'UTC', language, because_of = [] }) {
       const [first] = written;
       if (!first) return;
       const { database } = first;
@@ -62,7 +62,7 @@ export function data_triggers({ appointments, served }: World): Follower {
           .map((event_id) => ({
             event_id,
             parameters: {},
-            time_zone,
+            time_zone: timezone,
             language,
             changed,
             queue: queue_of(database, id),

@@ -109,7 +109,7 @@ export function host_of(
 
   const writer = (): Writer => ({
     user_id: visit.signed().user_id,
-    time_zone: run.timezone_string,
+    timezone: run.timezone_string,
     language: run.languages?.[0],
     because_of: run.because_of,
   });
