@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect } from '@playwright/test';
 import type { AuthorValue } from '../src/lang/contracts/values.ts';
 import type { Phone } from './phone.ts';
@@ -22,6 +23,17 @@ export class PhoneUser {
   stop(): void {
     this.phone?.switch_off();
     this.phone = undefined;
+  }
+  /** Closes the app, or opens it again. What he has just tapped is kept a moment later. */
+  async switch_app(): Promise<void> {
+    await pause(200);
+    if (this.phone) this.stop();
+    else await this.start();
+  }
+  /** Has the app open, and a connection. */
+  async come_back(): Promise<void> {
+    this.device.change_network('up');
+    if (!this.phone) await this.start();
   }
   get lib(): AuthorValue {
     return this.phone?.lib();

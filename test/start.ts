@@ -12,11 +12,10 @@ export function app_data(
   { settings, ...more }: Partial<AppData> & { settings?: Record<string, unknown> } = {},
 ): AppData {
   const { home, ...views } = definition.mobile_views ?? {};
-  const { client_safe } = definition.settings as { client_safe: object };
   const named = {
     ...definition,
     mobile_views: { ...views, home: { ...home, id: 'home', name } },
-    settings: { client_safe: { ...client_safe, ...settings } },
+    settings: { client_safe: { ...definition.settings?.client_safe, ...settings } },
     // It is the example for the server, too.
     last_change: number_of(definition),
   };

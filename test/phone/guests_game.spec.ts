@@ -1,16 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from '@playwright/test';
 import { is_creator } from '../../example/app/data.ts';
 import { on_tap, told_by } from '../../example/app/stored_forms.ts';
-import { type RunningServer, startServer } from '../../example/server/server.ts';
 import type { AuthorValue } from '../../src/lang/contracts/values.ts';
 import { make_dice } from '../dice.ts';
-import { open_on_phone } from '../phone.ts';
+import { open_game } from '../phone_game.ts';
 import { PhoneUser } from '../phone_user.ts';
-import { element, serve, view } from '../views.ts';
+import { element, view } from '../views.ts';
 
 /*
  * A guest without an account books seats that only he may see, on a slow line that comes and goes. Now and then he
@@ -47,23 +43,14 @@ const user_types = {
   },
 };
 
-async function play(seed: number, bundle: string): Promise<void> {
+async function play(seed: number): Promise<void> {
   const dice = make_dice(seed);
-  const folder = mkdtempSync(join(tmpdir(), 'hall-'));
-  const store = join(folder, 'things.sqlite');
-  let server: RunningServer = await startServer({ store });
-  const { port } = new URL(server.url);
-  const properties = {
-    originallyBundledAppData: serve(server, { views: [hall], user_types }),
-    originallyBundledMetadata: { timestamp: 1 },
-    runtimeVersion: '1',
-  };
-  const gus = new PhoneUser((device) => open_on_phone(bundle, properties, device));
+  const game = await open_game({ views: [hall], user_types });
+  const gus = new PhoneUser(game.open_phone);
   await gus.start();
 
   const booked: string[] = [];
   let has_joined = false;
-  const pause = (milliseconds: number) => new Promise((go_on) => setTimeout(go_on, milliseconds));
   for (let move = 0; move < 25; move++) {
     await pause(dice.below(80));
     const kind = dice.below(100);
@@ -76,20 +63,12 @@ async function play(seed: number, bundle: string): Promise<void> {
       has_joined = true;
       gus.tap('join');
     } else if (kind < 70) {
-      server.misbehave({ path: '/workflow/start', delay: dice.below(1500), times: 2 });
+      game.server.misbehave({ path: '/workflow/start', delay: dice.below(1500), times: 2 });
     } else if (kind < 88) gus.device.change_network(dice.one_of(['up', 'up', 'down', 'deaf']));
-    else if (kind < 96) {
-      // What somebody has just tapped is kept a moment later.
-      await pause(200);
-      if (gus.phone) gus.stop();
-      else await gus.start();
-    } else {
-      await server.close();
-      server = await startServer({ store, port: Number(port) });
-    }
+    else if (kind < 96) await gus.switch_app();
+    else await game.restart_server();
   }
-  gus.device.change_network('up');
-  if (!gus.phone) await gus.start();
+  await gus.come_back();
 
   function seen(): string[] | undefined {
     const { db_instance, workflow } = gus.lib;
@@ -104,12 +83,10 @@ async function play(seed: number, bundle: string): Promise<void> {
   }
   await expect.poll(seen, { message: `SEED=${seed}`, timeout: 30_000 }).toEqual(booked.sort());
   gus.stop();
-  await server.close();
-  rmSync(folder, { recursive: true });
+  await game.end('custom.booking');
 }
 
 test('a guest sees all that he has booked, however late he hears his name', async () => {
   test.setTimeout(seeds.length * 120_000);
-  const bundle = await readFile('dist/android.js', 'utf8');
-  for (const seed of seeds) await play(seed, bundle);
+  for (const seed of seeds) await play(seed);
 });

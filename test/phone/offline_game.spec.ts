@@ -1,16 +1,11 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from '@playwright/test';
 import { is_creator } from '../../example/app/data.ts';
 import { on_tap, type Stored, text, told_by, value } from '../../example/app/stored_forms.ts';
-import { open_store } from '../../example/server/data/store.ts';
-import { type RunningServer, startServer } from '../../example/server/server.ts';
 import { make_dice } from '../dice.ts';
-import { open_on_phone } from '../phone.ts';
+import { open_game } from '../phone_game.ts';
 import { PhoneUser } from '../phone_user.ts';
-import { element, serve, view } from '../views.ts';
+import { element, view } from '../views.ts';
 
 /*
  * Tills sell the same goods at random while their networks come and go, apps are closed, and the server
@@ -89,25 +84,17 @@ class Till extends PhoneUser {
 const by_name = ([one]: unknown[], [other]: unknown[]): number =>
   String(one) < String(other) ? -1 : 1;
 
-async function play(seed: number, bundle: string): Promise<void> {
+async function play(seed: number): Promise<void> {
   const dice = make_dice(seed);
-  const folder = mkdtempSync(join(tmpdir(), 'till-'));
-  const store = join(folder, 'things.sqlite');
-  let server: RunningServer = await startServer({ store });
-  const { port } = new URL(server.url);
-  const app = serve(server, { views: [till], user_types });
+  const game = await open_game({ views: [till], user_types });
   const kinds = ['nails', 'screws'];
-  server.write(kinds.map((id) => ({ id, type: 'custom.goods', changes: { stock_number: STOCK } })));
-  const properties = {
-    originallyBundledAppData: app,
-    originallyBundledMetadata: { timestamp: 1 },
-    runtimeVersion: '1',
-  };
-  const tills = [0, 1].map(() => new Till((device) => open_on_phone(bundle, properties, device)));
+  game.server.write(
+    kinds.map((id) => ({ id, type: 'custom.goods', changes: { stock_number: STOCK } })),
+  );
+  const tills = [0, 1].map(() => new Till(game.open_phone));
   await Promise.all(tills.map((one) => one.start()));
 
   const sold: Array<[name: string, amount: number]> = [];
-  const pause = (milliseconds: number) => new Promise((go_on) => setTimeout(go_on, milliseconds));
   for (let move = 0; move < 40; move++) {
     await pause(dice.below(80));
     const one = dice.one_of(tills);
@@ -118,21 +105,11 @@ async function play(seed: number, bundle: string): Promise<void> {
       one.sell(dice.one_of(kinds), ...(sold.at(-1) as (typeof sold)[0]));
     } else if (kind < 85) one.device.change_network(dice.one_of(['up', 'down', 'deaf']));
     else if (kind < 88) {
-      server.misbehave({ path: '/workflow/start', status: 500, times: dice.below(4) + 1 });
-    } else if (kind < 96) {
-      // What somebody has just tapped is kept a moment later.
-      await pause(200);
-      if (one.phone) one.stop();
-      else await one.start();
-    } else {
-      await server.close();
-      server = await startServer({ store, port: Number(port) });
-    }
+      game.server.misbehave({ path: '/workflow/start', status: 500, times: dice.below(4) + 1 });
+    } else if (kind < 96) await one.switch_app();
+    else await game.restart_server();
   }
-  for (const one of tills) {
-    one.device.change_network('up');
-    if (!one.phone) await one.start();
-  }
+  for (const one of tills) await one.come_back();
 
   const left = STOCK * kinds.length - sold.reduce((sum, [, amount]) => sum + amount, 0);
   const shown = `In stock: ${left}`;
@@ -140,15 +117,12 @@ async function play(seed: number, bundle: string): Promise<void> {
     .poll(() => tills.map((one) => one.shown), { message: `SEED=${seed}`, timeout: 30_000 })
     .toEqual([shown, shown]);
   for (const one of tills) one.stop();
-  await server.close();
-  const sales = open_store(store).things('live', 'custom.sale');
+  const sales = await game.end('custom.sale');
   const known = sales.map(({ data }) => [data?.name_text, data?.amount_number]);
   expect(known.sort(by_name), `SEED=${seed}`).toEqual(sold.sort(by_name));
-  rmSync(folder, { recursive: true });
 }
 
 test('each sale counts once, whatever happens to phones, networks and the server', async () => {
   test.setTimeout(GAMES * 120_000);
-  const bundle = await readFile('dist/android.js', 'utf8');
-  for (let seed = FIRST; seed < FIRST + GAMES; seed++) await play(seed, bundle);
+  for (let seed = FIRST; seed < FIRST + GAMES; seed++) await play(seed);
 });

@@ -1,17 +1,13 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from '@playwright/test';
 import { is_creator } from '../../example/app/data.ts';
 import { on_tap, told_by } from '../../example/app/stored_forms.ts';
-import { open_store } from '../../example/server/data/store.ts';
+import type { Thing } from '../../example/server/data/store.ts';
 import { referred_id } from '../../example/server/references.ts';
-import { type RunningServer, startServer } from '../../example/server/server.ts';
 import { make_dice } from '../dice.ts';
-import { open_on_phone } from '../phone.ts';
+import { open_game } from '../phone_game.ts';
 import { PhoneUser } from '../phone_user.ts';
-import { element, serve, view } from '../views.ts';
+import { element, view } from '../views.ts';
 
 /*
  * Waiters share phones: they sell, sign in and out, and sell again while nobody is signed in, on networks that
@@ -79,31 +75,19 @@ class Waiter extends PhoneUser {
   }
 }
 
-const app_of = (server: RunningServer) => ({
-  originallyBundledAppData: serve(server, { views: [bar], user_types }),
-  originallyBundledMetadata: { timestamp: 1 },
-  runtimeVersion: '1',
-});
+const app = { views: [bar], user_types };
 
 /** Who has made each sale, by its name. */
-const makers_in = (store: string) =>
-  open_store(store)
-    .things('live', 'custom.sale')
-    .map(({ data }) => ({
-      name: String(data?.name_text),
-      maker: referred_id(data?.['Created By']) ?? '',
-    }));
+const makers_of = (sales: Thing[]) =>
+  sales.map(({ data }) => ({
+    name: String(data?.name_text),
+    maker: referred_id(data?.['Created By']) ?? '',
+  }));
 
-async function play(seed: number, bundle: string): Promise<void> {
+async function play(seed: number): Promise<void> {
   const dice = make_dice(seed);
-  const folder = mkdtempSync(join(tmpdir(), 'bar-'));
-  const store = join(folder, 'things.sqlite');
-  let server: RunningServer = await startServer({ store });
-  const { port } = new URL(server.url);
-  const properties = app_of(server);
-  const phones = EMAILS.map(
-    () => new Waiter((device) => open_on_phone(bundle, properties, device)),
-  );
+  const game = await open_game(app);
+  const phones = EMAILS.map(() => new Waiter(game.open_phone));
   const waiters = new Set<string>();
   for (const [at, one] of phones.entries()) {
     await one.start();
@@ -113,7 +97,6 @@ async function play(seed: number, bundle: string): Promise<void> {
   }
 
   const sold = new Map<string, string | undefined>();
-  const pause = (milliseconds: number) => new Promise((go_on) => setTimeout(go_on, milliseconds));
   for (let move = 0; move < 50; move++) {
     await pause(dice.below(80));
     const one = dice.one_of(phones);
@@ -129,49 +112,32 @@ async function play(seed: number, bundle: string): Promise<void> {
         one.sign(stays ? 'sign_out' : 'sign_in', dice.one_of(EMAILS));
       }
     } else if (kind < 89) one.device.change_network(dice.one_of(['up', 'up', 'down', 'deaf']));
-    else if (kind < 97) {
-      // What somebody has just tapped is kept a moment later.
-      await pause(200);
-      if (one.phone) one.stop();
-      else await one.start();
-    } else {
-      await server.close();
-      server = await startServer({ store, port: Number(port) });
-    }
+    else if (kind < 97) await one.switch_app();
+    else await game.restart_server();
   }
-  for (const one of phones) {
-    one.device.change_network('up');
-    if (!one.phone) await one.start();
-  }
+  for (const one of phones) await one.come_back();
   await expect
     .poll(() => phones.map((one) => one.is_settled), { message: `SEED=${seed}` })
     .toEqual([true, true]);
   for (const one of phones) one.stop();
-  await server.close();
 
-  const made = makers_in(store);
+  const made = makers_of(await game.end('custom.sale'));
   expect(made.map(({ name }) => name).sort(), `SEED=${seed}`).toEqual([...sold.keys()].sort());
   const not_his = made.filter(({ name, maker }) => {
     const seller = sold.get(name);
     return seller && (waiters.has(seller) ? maker !== seller : waiters.has(maker));
   });
   expect(not_his, `SEED=${seed}`).toEqual([]);
-  rmSync(folder, { recursive: true });
 }
 
 test('each sale is there once, whoever has the phone, and is his who has made it', async () => {
   test.setTimeout(GAMES * 120_000);
-  const bundle = await readFile('dist/android.js', 'utf8');
-  for (let seed = FIRST; seed < FIRST + GAMES; seed++) await play(seed, bundle);
+  for (let seed = FIRST; seed < FIRST + GAMES; seed++) await play(seed);
 });
 
 test('what a waiter sells behind his sign-in is his, also when its answer was lost', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'bar-'));
-  const store = join(folder, 'things.sqlite');
-  const server = await startServer({ store });
-  const properties = app_of(server);
-  const bundle = await readFile('dist/android.js', 'utf8');
-  const one = new Waiter((device) => open_on_phone(bundle, properties, device));
+  const game = await open_game(app);
+  const one = new Waiter(game.open_phone);
   await one.start();
   const [ann = '', ben = ''] = EMAILS;
   const waiters: string[] = [];
@@ -189,7 +155,5 @@ test('what a waiter sells behind his sign-in is his, also when its answer was lo
   one.device.change_network('up');
   await expect.poll(() => one.is_settled).toBe(true);
   one.stop();
-  await server.close();
-  expect(makers_in(store)).toEqual([{ name: 'tea', maker: waiters[0] }]);
-  rmSync(folder, { recursive: true });
+  expect(makers_of(await game.end('custom.sale'))).toEqual([{ name: 'tea', maker: waiters[0] }]);
 });
