@@ -10,7 +10,7 @@ import { Refusal } from '../refusal.ts';
 
 interface Version {
   definition: Definition;
-  /** Milliseconds since the epoch. */
+  /** Milliseconds since the epoch; 0 where it is only known as the file of the last start. */
   published: number;
   /** Phones run it. */
   is_fetched?: boolean;

@@ -19,25 +19,25 @@ interface Batch {
 const batches = new Map<string, (body: unknown, place: string) => Batch>([
   [
     'mget',
-    (...body) => ({
+    (body, place) => ({
       command: 'get',
-      requests: ids(...body).ids.map((id) => ({ id })),
+      requests: ids(body, place).ids.map((id) => ({ id })),
       answers: 'docs',
     }),
   ],
   [
     'msearch',
-    (...body) => ({
+    (body, place) => ({
       command: 'search',
-      requests: searches(...body).searches,
+      requests: searches(body, place).searches,
       answers: 'responses',
     }),
   ],
   [
     'maggregate',
-    (...body) => ({
+    (body, place) => ({
       command: 'aggregate',
-      requests: aggregates(...body).aggregates,
+      requests: aggregates(body, place).aggregates,
       answers: 'responses',
     }),
   ],

@@ -62,7 +62,7 @@ interface KeptRequest {
   /** By its calls and the name the server knows the request when it comes again. */
   body: string;
   fiber_id: string;
-  /** Of the app: the server may know a visitor by it alone. */
+  /** The name of the app's run: the server may know a visitor by it alone. */
   run?: string;
   user_id: string;
   edits: UnsavedEdit[];

@@ -64,7 +64,7 @@ export function element_look(...rules: StyleRule[]): Look<ElementLook> {
   };
 }
 
-/** What every view is without a word. Each word that is said costs a view that opens a fiftieth. */
+/** What every view is without being told. Each style that it is told takes a fiftieth of the time in which it opens. */
 const unsaid: Style = {
   alignContent: 'flex-start',
   backgroundColor: 'transparent',
