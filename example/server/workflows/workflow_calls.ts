@@ -36,7 +36,7 @@ interface RunningCall extends Pick<Answer, 'digest'> {
 
 const LONGEST_WAIT = 30_000;
 
-/** What is told of a call: a step is done, or all of it. */
+/** Told when a step of the call is done, or all of it. A phone may call it "error", which emitters throw. */
 const news_of = (server_call_id: string) => `news of ${server_call_id}`;
 
 /** The calls for the server's share of workflows: those that run, and what the last ones got. */
@@ -68,7 +68,7 @@ export class WorkflowCalls {
     return !run || !!run.visit.became || !run.told.steps.has(action_id);
   }
 
-  /** For one after the other: what was done is asked no more, and nobody else's steps are of interest. */
+  /** Waits for one after the other, and is woken by the news of that call alone: a phone may name thousands. */
   async wait_for(actions: OpenServerAction[]): Promise<void> {
     const end = AbortSignal.timeout(LONGEST_WAIT);
     const turns = new Turns();

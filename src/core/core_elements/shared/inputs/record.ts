@@ -1,6 +1,7 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { PromiseClass } from '@/u/shared/async/k_async';
+import { get_or_make } from '@/u/shared/get_or_make';
 
 /** Where an input writes to: a field of the thing that its group, cell or page shows. */
 export interface Target {
@@ -41,11 +42,5 @@ interface InputRecord {
 
 const records = new WeakMap<ElementInstance, InputRecord>();
 
-export function record_of(input: ElementInstance): InputRecord {
-  let record = records.get(input);
-  if (!record) {
-    record = {};
-    records.set(input, record);
-  }
-  return record;
-}
+export const record_of = (input: ElementInstance): InputRecord =>
+  get_or_make(records, input, (): InputRecord => ({}));
