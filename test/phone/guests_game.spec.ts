@@ -15,8 +15,8 @@ import { element, view } from '../views.ts';
  */
 
 const { GAMES, SEED } = process.env;
-/** In the first of these he goes on in a new run before the answer to the last one has come. */
-const seeds = GAMES || SEED ? range(Number(SEED ?? 1), Number(GAMES ?? 1)) : [1011, 2009];
+/** In the first of these he goes on in a new run before an answer has come, in the last he signs up while bookings are held back. */
+const seeds = GAMES || SEED ? range(Number(SEED ?? 1), Number(GAMES ?? 1)) : [1011, 2009, 21015];
 
 function range(first: number, count: number): number[] {
   return Array.from({ length: count }, (_, at) => first + at);

@@ -56,7 +56,7 @@ export class SendOrder {
 
   /** Asked before each attempt. Who may not leave now is told when his turn has come. */
   may_leave(request: Ordered): boolean {
-    const needs_replies = request.waits_for === 'all' || this.patient.has(request);
+    const needs_replies = request.changes_user || this.patient.has(request);
     const before = this.holding_before(request).filter((one) => needs_replies || !one.has_arrived);
     if (before.some((one) => this.held.has(one))) this.held.add(request);
     const may_leave =
