@@ -84,7 +84,7 @@ function load({ appjson, base_url, translation_data }: AppData): void {
     begin_lists_anew();
     forget_values();
   });
-  follow_unsaved_changes();
+  follow_unsaved_changes(after_first_view);
   load_animations();
   after_first_view(() => void evictAssets(globalThis.app_fonts).catch(log));
   if (appjson._id === 'vantor') hand_over_maps_key();

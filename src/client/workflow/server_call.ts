@@ -52,8 +52,6 @@ const TIMEOUT = 30;
 const LONGEST_LOAD = 10_000;
 /** After a request, what the platform buffers of it gets the time to leave. */
 const TIME_TO_LEAVE = 200;
-/** So long the others wait for the answer to who signs in or out before it is asked for anew. */
-const LONGEST_SILENCE = 8000;
 /** How long later calls are told to wait for this one. */
 const LONGEST_OPEN = 5 * MINUTE_MS;
 
@@ -80,7 +78,7 @@ export function start_server_call(engine: WorkflowEngine, calls: readonly Server
         things: () => open.flatMap(({ context }) => [...context.changed_things]),
         fields: (id) => fields_of(open, id),
         is_secret: holds_secret(request),
-        order: place_of(engine, open, request),
+        order: place_of(engine, open),
         stream_client,
         cb: (failure, reply) => take_reply(engine, open, failure, as_record(reply)),
       });
@@ -139,7 +137,10 @@ function build_request(
 ): WorkflowStartRequest {
   const { app, current_timezone, current_user, native_bridge } = or_throw();
   return {
-    wait_for: json_deep_copy(engine.open_server_actions),
+    wait_for: json_deep_copy(
+      // Who comes behind a change of user waits for its answer here; who passes it can't wait for it there.
+      engine.open_server_actions.filter((one) => !signing_calls.has(one.server_call_id)),
+    ),
     app_last_change: String(app().last_change()),
     client_breaking_revision: client_config.breaking_revision,
     calls: calls.map(describe_call),
@@ -153,22 +154,20 @@ function build_request(
 }
 
 /**
- * What a user does before he signs out, or in as another, is his: that waits for all others, and so does what
- * counts on a step of it. What a visitor does is whose he turns out to be, and keeps its place.
+ * What a user does before he signs out, or in as another, is his: that waits for all others. What a visitor does is
+ * whose he turns out to be, and keeps its place.
  */
 function place_of(
   engine: WorkflowEngine,
   calls: readonly OpenCall[],
-  { wait_for }: WorkflowStartRequest,
 ): ChangeRequest<unknown>['order'] {
   const { current_user, user } = or_throw();
   const has_account = user?.get_logged_in_status()?.loggedIn ?? current_user()._id() !== NO_USER;
-  const changes_user = [...calls, ...wait_for].some((one) => signing_calls.has(one.server_call_id));
+  const changes_user = calls.some((one) => signing_calls.has(one.server_call_id));
   return {
     changes_user,
     signs_in: calls.some(({ item }) => engine.uses_account(item.event())),
     waits_for: !changes_user ? 'edits' : has_account ? 'all' : 'replies',
-    longest_silence: changes_user ? LONGEST_SILENCE : undefined,
     is_awaited: () => calls.some(({ completed }) => is_awaited(completed)),
   };
 }

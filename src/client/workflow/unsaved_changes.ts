@@ -44,13 +44,7 @@ export interface ChangeRequest<Reply> {
   /** Its place among the others. */
   order: Pick<
     RequestOptions,
-    | 'is_edit'
-    | 'changes_user'
-    | 'signs_in'
-    | 'waits_for'
-    | 'needs_replies'
-    | 'longest_silence'
-    | 'is_awaited'
+    'is_edit' | 'changes_user' | 'signs_in' | 'waits_for' | 'needs_replies' | 'is_awaited'
   >;
   stream_client?: StreamClient;
   // biome-ignore lint/suspicious/noExplicitAny: whoever asks knows which errors to expect.
@@ -68,8 +62,10 @@ interface KeptRequest {
   edits: UnsavedEdit[];
   /** Somebody signs in or out. */
   changes_user?: boolean;
-  /** He was signed in: whatever else he has done comes first. */
+  /** He signs out: what he has done meanwhile comes first. */
   is_last?: boolean;
+  /** It waits for the answer to a sign-in that is not kept: without that nobody knows whose it is. */
+  needs_sign_in?: boolean;
 }
 
 const store = new DelayedStore(warn_of_full_store);
@@ -81,10 +77,16 @@ interface SentRequest {
 
 /** By their keys: the kept requests that this run of the app has sent, or is about to. */
 const on_their_way = new Map<string, SentRequest>();
+/** The names of sign-ins that hold a password, while they are on their way. */
+const unkept_sign_ins = new Set<string>();
 
 function keep(key: string): void {
   const sent = on_their_way.get(key);
   if (sent) store.write(key, sent.read);
+}
+
+function keep_all(): void {
+  for (const key of on_their_way.keys()) keep(key);
 }
 
 /** Gives what is to be called when more things have changed. */
@@ -94,6 +96,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
   const key = is_secret || !keeps_changes() ? undefined : next_key();
   const text = key ? JSON.stringify(body) : '';
   const user_id = named_user(current_uid());
+  let has_left = false;
   const read = (): KeptRequest => {
     const db = or_throw().db_instance();
     const edits = [...new Set(things())].flatMap((id) => {
@@ -101,11 +104,18 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
       if (edit && fields) edit.fields = fields(id);
       return edit ?? [];
     });
-    const { changes_user, waits_for } = order;
-    const is_last = waits_for === 'all';
-    const renewed = without_failed_calls(text);
-    const run = name_of_run();
-    return { uri, body: renewed, fiber_id, run, user_id, edits, changes_user, is_last };
+    const { changes_user, signs_in, waits_for } = order;
+    return {
+      uri,
+      body: without_failed_calls(text),
+      fiber_id,
+      run: name_of_run(),
+      user_id,
+      edits,
+      changes_user,
+      is_last: waits_for === 'all' && !signs_in,
+      needs_sign_in: !has_left && unkept_sign_ins.size > 0,
+    };
   };
 
   if (key) {
@@ -121,23 +131,33 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
     unanswered_changes.delete(things);
     if (error != null) note_failed_calls(body);
     if (key && !comes_again(error)) forget(key);
+    if (unkept_sign_ins.delete(fiber_id)) keep_all();
     cb(error, reply);
+  };
+  const leave = (body: string): string => {
+    has_left = true;
+    if (order.signs_in && !key) {
+      unkept_sign_ins.add(fiber_id);
+      keep_all();
+    }
+    return without_failed_calls(body);
   };
   or_throw().location.post(uri, body, take_reply, {
     fiber_id,
     stream_client,
     changes_data: true,
     is_kept: !!key,
-    renew_body: without_failed_calls,
+    renew_body: leave,
     ...order,
   });
   return () => key && keep(key);
 }
 
-/** For the start of the app. */
-export function follow_unsaved_changes(): void {
-  resend_changes();
-  when_user_changes(resend_changes);
+/** For the start of the app. `later` runs what nobody waits for. */
+export function follow_unsaved_changes(later = (run: () => void): unknown => run()): void {
+  const resend = () => resend_changes(later);
+  resend();
+  when_user_changes(resend);
   on_visibility_change((is_visible) => {
     // The system may end an app that nobody sees. What was just typed is entered first.
     if (!is_visible) setTimeout(() => store.write_now());
@@ -148,10 +168,10 @@ export function follow_unsaved_changes(): void {
  * Takes up what an earlier run of the app has left. It is sent for the user who has made it, or for
  * whom a visitor has turned out to be. Another user is not to find it.
  */
-function resend_changes(): void {
+function resend_changes(later: (run: () => void) => unknown): void {
   if (!keeps_changes()) return;
   const now = current_uid();
-  const found: Array<[key: string, kept: KeptRequest]> = [];
+  const found: Found[] = [];
   for (const key of kept_keys()) {
     if (on_their_way.has(key)) continue;
     const kept = store.read<KeptRequest>(key);
@@ -160,9 +180,29 @@ function resend_changes(): void {
   }
   const run = found[0]?.[1].run;
   if (run && now === NO_USER) go_on_as(run);
-  // Who has gone on behind "Sign out" without a connection has done that as the one he was.
-  found.sort(([, one], [, other]) => Number(!!one.is_last) - Number(!!other.is_last));
-  for (const [key, kept] of found) resend(key, kept);
+  const nobodys = found.filter(([, { needs_sign_in }]) => needs_sign_in);
+  for (const [key] of nobodys) store.remove(key);
+  if (nobodys.length) later(() => tell(new UserError(null, SIGNED_IN_TOO_LATE)));
+  const theirs = found.filter(([, { needs_sign_in }]) => !needs_sign_in);
+  for (const [key, kept] of in_order(theirs)) resend(key, kept);
+}
+
+type Found = [key: string, kept: KeptRequest];
+
+/** Who has gone on behind "Sign out" without a connection has done that as the one he was, until the next sign-in. */
+function in_order(found: readonly Found[]): Found[] {
+  const ordered: Found[] = [];
+  const sign_outs: Found[] = [];
+  for (const one of found) {
+    const [, { is_last, changes_user }] = one;
+    if (is_last) {
+      sign_outs.push(one);
+      continue;
+    }
+    if (changes_user) ordered.push(...sign_outs.splice(0));
+    ordered.push(one);
+  }
+  return [...ordered, ...sign_outs];
 }
 
 function resend(key: string, kept: KeptRequest): void {
@@ -198,8 +238,10 @@ function resend(key: string, kept: KeptRequest): void {
     changes_data: true,
     is_kept: true,
     renew_body: without_failed_calls,
+    comes_again: true,
+    is_edit: !request.calls,
     changes_user,
-    waits_for: is_last ? 'all' : changes_user ? 'replies' : 'earlier',
+    waits_for: is_last ? 'all' : changes_user || !request.calls ? 'replies' : 'edits',
   });
 }
 
@@ -249,6 +291,9 @@ type AnyReply = any;
 const tell = (error: unknown) => tell_uncaught_error(error, ERROR_SOURCES.ELEMENT_WORKFLOW);
 
 // On the device.
+
+const SIGNED_IN_TOO_LATE =
+  'The app was closed before you were signed in. What you did after that was not saved: please sign in, and do it again.';
 
 const NO_ROOM =
   'This device has no room left. Keep the app open until it is connected again, or what you change now is lost.';

@@ -242,6 +242,11 @@ async function order_of_edits(...edits: object[]): Promise<string[]> {
   return names.filter((name, at) => names.lastIndexOf(name) === at);
 }
 
+/** Of requests that change data. */
+const hurry_silence = () => hurry(8000, 200);
+/** Behind it a second passes in a moment for those that wait for others. */
+const hurry_clock = () => hurry(1000, 20);
+
 test.each<[string, object[]]>([
   ['found no server', [{ drop: true, times: 4 }]],
   ['were refused for a while', [{ status: 503, times: 4 }]],
@@ -249,6 +254,7 @@ test.each<[string, object[]]>([
   ['got the login page of a hotel', [{ body: '<html>', times: 4 }]],
   ['waited on a connection that had died', [{ delay: 60_000 }, { drop: true, times: 2 }]],
 ])('edits that %s arrive in the order in which they were made', async (_, troubles) => {
+  hurry_silence();
   for (const trouble of troubles) order(trouble);
   const kept = { is_kept: true };
   expect(await order_of_edits(kept, kept, kept)).toEqual(['0', '1', '2']);
@@ -258,7 +264,6 @@ test('in calm times no edit waits for another, and never for a reply that stream
   order({ delay: 300 });
   expect(await order_of_edits({}, {})).toEqual(['1', '0']);
   order({ delay: 300 });
-  order({ drop: true });
   const stream_client = { onProgress() {}, onEnd() {} };
   expect(await order_of_edits({ stream_client }, {})).toEqual(['1', '0']);
 });
@@ -272,19 +277,14 @@ test('a workflow uses what was typed before it, and waits for no other workflow'
 });
 
 test('an edit of what a slow workflow has written leaves once the server has that, and holds up nobody', async () => {
-  hurry(3000, 50);
+  hurry_clock();
   const uses = { waits_for: 'edits' };
   const edits = { is_edit: true, waits_for: 'replies' };
   order({ delay: 600 });
-  expect(await order_of_edits(uses, edits, uses)).toEqual(['1', '2', '0']);
+  const needs_replies = () => false;
+  expect(await order_of_edits(uses, { ...edits, needs_replies }, uses)).toEqual(['1', '2', '0']);
   order({ delay: 300 });
-  const needs_replies = () => true;
-  expect(await order_of_edits(uses, { ...edits, needs_replies }, uses, {})).toEqual([
-    '3',
-    '0',
-    '1',
-    '2',
-  ]);
+  expect(await order_of_edits(uses, edits, uses, {})).toEqual(['3', '0', '1', '2']);
   // After a while without a connection, too; but who signs out waits for it.
   order({ drop: true, times: 3 });
   order({ delay: 600 });
@@ -303,13 +303,14 @@ test('who signs out does so when all is saved, also what he does next', async ()
 });
 
 test('whatever comes behind a sign-in that has left waits for its answer', async () => {
+  hurry_silence();
   const names_nobody = { waits_for: 'replies', changes_user: true };
   for (const signs of [signs_out, names_nobody]) {
     order({ delay: 300 });
     expect(await order_of_edits(signs, {}, { is_edit: true })).toEqual(['0', '1', '2']);
     // On a connection that has died it would never come.
     order({ delay: 60_000 });
-    expect(await order_of_edits({ ...signs, longest_silence: 200 }, {})).toEqual(['0', '1']);
+    expect(await order_of_edits(signs, {})).toEqual(['0', '1']);
   }
   // The server may have let him in all the same.
   order({ drop: true, times: 3 });
@@ -320,7 +321,7 @@ test('whatever comes behind a sign-in that has left waits for its answer', async
 });
 
 test('where something is saved each second, he is signed out after ten seconds', async () => {
-  hurry(10_000, 1000);
+  hurry(1000, 100);
   order({ path: '/slow', delay: 100, body: {}, times: 1000 });
   const save = () => location.post('server://slow', {}, null, { changes_data: true });
   const saves = setInterval(save, 30);
@@ -365,7 +366,7 @@ test.each([
   const others = setInterval(ask, pause);
   const began = Date.now();
   const given_up = failure(location.post('server://fails', {}, null, edit));
-  const next = location.post('server://user/hi', {}, null, { ...edit, waits_for: 'earlier' });
+  const next = location.post('server://user/hi', {}, null, { ...edit, comes_again: true });
   expect((await given_up).args.statusCode).toBe(500);
   expect(Date.now() - began).toBeGreaterThan(2 * 60 * edit.timeout);
   expect(next.inspect().state).toBe('pending');

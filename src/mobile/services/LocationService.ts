@@ -23,7 +23,7 @@ export class LocationService extends Location {
   readonly can_reach_server = Box(true);
   /** Requests whose last attempt found no network, or a server that failed everybody. */
   readonly cut_off = new Set<ServerRequest<unknown>>();
-  readonly send_order = new SendOrder();
+  readonly send_order = new SendOrder(() => this.is_online());
   /** Requests that the server has granted. */
   answers = 0;
   /** The last request that only read was given up since the server failed in it. */

@@ -1,129 +1,161 @@
+import { SECOND_MS } from '@/constants/time';
+
 /**
- * For whom a request waits in calm times, too: for edits of fields before it, since it may use what
- * they write; for all before it; for their replies, since one may make what it changes; or for all others,
- * however new they are.
+ * For whom a request waits beside changes of user: for edits, since it may use what they write; for all before
+ * it, since one of them may make what it changes, or name who it is; or for newer ones, too, for a while.
  */
-export type WaitsFor = 'edits' | 'earlier' | 'replies' | 'all';
+export type WaitsFor = 'edits' | 'replies' | 'all';
 
 /** A request that changes data, as the others see it. */
 export interface Ordered {
   /** It writes what a user has given, and is answered soon. */
   readonly is_edit: boolean;
   readonly waits_for?: WaitsFor;
+  /** Of one that waits for replies: whether it still needs them. */
+  needs_replies(): boolean;
   /** Somebody signs in or out. */
   readonly changes_user: boolean;
-  /**
-   * Of those: somebody signs in. The server may have let him in though its answer was lost, and without that
-   * answer what comes behind would be nobody's.
-   */
+  /** Of those: somebody signs in. */
   readonly signs_in: boolean;
-  /** Its reply may take long, or may never come: nobody waits for it. */
-  readonly holds_nobody: boolean;
-  /** It has been on its way for so long that the server must have it: a workflow waits for a service. */
-  readonly has_arrived: boolean;
-  /** Those before it are answered: it may ask again whether it may leave. */
-  take_turn(): void;
-  /** Breaks off the attempt that is on its way. Another follows. */
-  recall(): void;
+  /** Its reply comes word by word, and may take long. */
+  readonly streams: boolean;
+  /** The server fails in it, and answers the others: nobody waits for it. */
+  readonly is_hopeless: boolean;
+  /** An earlier run of the app has left it: it leaves when those before it are answered. */
+  readonly comes_again: boolean;
+  /** Sends an attempt. The last one, if it is still on its way, is broken off: the server knows it. */
+  send(): void;
 }
 
+/** Where a request stands among the others. */
+export interface Place {
+  readonly request: Ordered;
+  /** Whether it rests before its next attempt, would leave, or is on its way. */
+  state: 'resting' | 'ready' | 'sent';
+  /** Milliseconds for which it has been on its way, with a connection. */
+  on_its_way: number;
+  /** Milliseconds with a connection for which newer ones may still pass it. */
+  lets_pass: number;
+  /** It leaves when those before it are answered, or must have arrived. */
+  is_in_line: boolean;
+  /** The first word of its reply is here. */
+  is_heard: boolean;
+}
+
+/** Milliseconds after which a request has reached the server, unless the connection has died without a word. */
+const TIME_TO_ARRIVE = 3 * SECOND_MS;
+/** The same, however often the connection has died. */
+const SURE_TO_HAVE_ARRIVED = 35 * SECOND_MS;
+/** Milliseconds that who signs out waits for newer ones: there may always be one. */
+const TIME_TO_PASS = 10 * SECOND_MS;
+const TICK = SECOND_MS;
+
+/** Whether the later one may not leave yet. */
+function holds({ request: earlier, on_its_way, is_heard }: Place, later: Place): boolean {
+  const { changes_user, waits_for } = later.request;
+  if (earlier.is_hopeless) return false;
+  // What was made before a change of user is his who was there before, and what comes behind it is not.
+  if (earlier.changes_user) return true;
+  if (later.is_in_line && on_its_way < TIME_TO_ARRIVE) return true;
+  if (earlier.is_edit) return !!waits_for;
+  if (earlier.streams) return changes_user && !is_heard && on_its_way < SURE_TO_HAVE_ARRIVED;
+  if (waits_for === 'all') return on_its_way < SURE_TO_HAVE_ARRIVED;
+  return waits_for === 'replies' && (later.request.needs_replies() || on_its_way < TIME_TO_ARRIVE);
+}
+
+/** Who comes behind it stands in line, too. */
+const has_followers = ({ is_in_line, request }: Place): boolean =>
+  is_in_line && !request.is_hopeless;
+
 /**
- * The requests that change data reach the server in the order in which they were made: else the
- * pauses between its attempts would let a newer edit overtake an older one, which then wins.
- *
- * In calm times none waits but for those that it names. From the first that has to be repeated on,
- * each leaves when those before it are answered, one after another, until none is left.
- *
- * A change of user is a wall: what was made before reaches the server before it, and whatever comes behind it waits
- * for its answer. Only who signs out without a connection goes on as the one he was.
+ * The requests that change data, in the order in which they leave. Whoever is held by nobody before him does: in
+ * calm times most leave at once. When an attempt has failed, it and all behind it stand in line, so that no newer
+ * edit overtakes an older one, and wins.
  */
 export class SendOrder {
-  /** Not answered yet, the oldest first. */
-  private readonly open: Ordered[] = [];
-  /** Behind all of these, however new they are, until they leave. */
-  private readonly last: Ordered[] = [];
-  /** Of both, all that leave only when it is their turn, as all do that come behind one of them. */
-  private readonly held = new Set<Ordered>();
-  /** These do so, too, but hold back nobody who doesn't wait for edits. */
-  private readonly patient = new Set<Ordered>();
+  private readonly places: Place[] = [];
+  private readonly is_online: () => boolean;
+  private clock?: ReturnType<typeof setTimeout>;
 
-  join(request: Ordered): void {
-    const { waits_for, changes_user } = request;
-    (waits_for === 'all' ? this.last : this.open).push(request);
-    if (changes_user || waits_for === 'earlier') this.held.add(request);
-    if (waits_for === 'replies') this.patient.add(request);
+  constructor(is_online: () => boolean) {
+    this.is_online = is_online;
   }
 
-  /** Asked before each attempt. Who may not leave now is told when his turn has come. */
-  may_leave(request: Ordered): boolean {
-    const needs_replies = request.changes_user || this.patient.has(request);
-    const before = this.holding_before(request).filter((one) => needs_replies || !one.has_arrived);
-    if (before.some((one) => this.held.has(one))) this.held.add(request);
-    const may_leave =
-      this.held.has(request) || this.patient.has(request)
-        ? !before.length
-        : !request.waits_for || !before.some(({ is_edit }) => is_edit);
-    if (may_leave && request.waits_for === 'all') this.take_place(request);
-    return may_leave;
+  join(request: Ordered): Place {
+    let at = this.places.length;
+    if (!request.changes_user) while (this.places[at - 1]?.lets_pass) at--;
+    const place: Place = {
+      request,
+      state: 'resting',
+      on_its_way: 0,
+      lets_pass: request.waits_for === 'all' ? TIME_TO_PASS : 0,
+      is_in_line: request.comes_again || this.places.slice(0, at).some(has_followers),
+      is_heard: false,
+    };
+    this.places.splice(at, 0, place);
+    this.clock ??= setTimeout(this.tick, TICK);
+    return place;
   }
 
-  /** The newer ones come behind it now, and are held as it is. */
-  private take_place(request: Ordered): void {
-    const place = this.last.indexOf(request);
-    this.open.push(...this.last.splice(0, place + 1));
-    this.held.add(request);
-  }
-
-  /** From now on it waits for no newer ones, and in calm times for edits alone. */
-  end_wait(request: Ordered): void {
-    if (this.last.includes(request)) {
-      this.take_place(request);
-      this.held.delete(request);
-    } else if (!this.patient.delete(request)) return;
-    request.take_turn();
+  /** It would leave: now, or when nobody holds it any more. */
+  ask(place: Place): void {
+    place.state = 'ready';
+    this.send_free();
   }
 
   /** An attempt has failed, and another follows. */
-  repeat(request: Ordered, has_found_server: boolean): void {
-    this.held.add(request);
-    const place = this.open.indexOf(request);
-    const goes_last = request.waits_for === 'all' && !request.signs_in && place >= 0;
-    if (goes_last) this.last.unshift(...this.open.splice(place, 1));
-    if (goes_last || request.holds_nobody) this.call_next();
-    if (has_found_server) return;
-    // A connection may have died without a word: nobody knows how long they would wait for replies.
-    for (const one of this.holding_before(request)) if (!this.held.has(one)) one.recall();
+  rest(place: Place): void {
+    const { request } = place;
+    const at = this.places.indexOf(place);
+    place.state = 'resting';
+    place.on_its_way = 0;
+    if (!request.is_hopeless) for (const one of this.places.slice(at)) one.is_in_line = true;
+    // Who signs out without a connection goes on as the one he was, until somebody else signs in.
+    if (request.waits_for === 'all' && !request.signs_in) {
+      this.places.splice(at, 1);
+      const next = this.places.findIndex((one, index) => index >= at && one.request.changes_user);
+      this.places.splice(next < 0 ? this.places.length : next, 0, place);
+      place.lets_pass = TIME_TO_PASS;
+    }
+    this.send_free();
+  }
+
+  /** Nothing was heard of it for long. All that was made before a change of user arrives before it. */
+  renew(place: Place): void {
+    const at = this.places.indexOf(place);
+    for (const one of this.places.slice(place.request.changes_user ? 0 : at, at + 1)) {
+      if (one.state === 'sent') one.request.send();
+    }
   }
 
   /** It is answered, or given up. */
-  leave(request: Ordered): void {
-    this.held.delete(request);
-    this.patient.delete(request);
-    for (const list of [this.open, this.last]) {
-      const place = list.indexOf(request);
-      if (place >= 0) list.splice(place, 1);
-    }
-    this.call_next();
+  end(place: Place): void {
+    this.places.splice(this.places.indexOf(place), 1);
+    this.send_free();
+    if (this.places.length) return;
+    clearTimeout(this.clock);
+    this.clock = undefined;
   }
 
-  /** Whoever may leave now is told. */
-  call_next(): void {
-    let is_first = true;
-    for (const one of this.all()) {
-      if (is_first || !this.held.has(one)) one.take_turn();
-      if (one.holds_nobody || one.has_arrived) continue;
-      // Behind an edit everybody waits who does.
-      if (one.is_edit) return;
-      is_first = false;
+  /** Whoever is held by nobody before him leaves. */
+  private send_free(): void {
+    for (const place of [...this.places]) {
+      if (place.state !== 'ready') continue;
+      const first = this.places.find((one) => one === place || holds(one, place));
+      if (first !== place) continue;
+      place.state = 'sent';
+      place.lets_pass = 0;
+      place.request.send();
     }
   }
 
-  private all(): Ordered[] {
-    return [...this.open, ...this.last];
-  }
-
-  private holding_before(request: Ordered): Ordered[] {
-    const all = this.all();
-    return all.slice(0, all.indexOf(request)).filter((one) => !one.holds_nobody);
-  }
+  private readonly tick = (): void => {
+    this.clock = setTimeout(this.tick, TICK);
+    if (!this.is_online()) return;
+    for (const place of this.places) {
+      if (place.state === 'sent') place.on_its_way += TICK;
+      else place.lets_pass = Math.max(0, place.lets_pass - TICK);
+    }
+    this.send_free();
+  };
 }

@@ -21,7 +21,7 @@ import { store_reply_cookies } from './reply_cookies';
 import { body_text, request_options, type StreamClient } from './request_options';
 import { type FailedRequest, media_type } from './response_error';
 import { doubled, FIRST_DELAY, get_retry_after_millisecond } from './retry_delay';
-import type { Ordered, SendOrder, WaitsFor } from './send_order';
+import type { Ordered, Place, WaitsFor } from './send_order';
 import { resolve_address, type ServerAddress } from './server_address';
 
 export interface RequestOptions<T = AuthorValue> {
@@ -46,10 +46,12 @@ export interface RequestOptions<T = AuthorValue> {
   signs_in?: boolean;
   /** Of one that waits for replies: whether it still needs them. If not, it waits for a while only. */
   needs_replies?: () => boolean;
+  /** An earlier run of the app has left it. */
+  comes_again?: boolean;
   /**
-   * Of those that only read, or for whose reply others wait: milliseconds without a sign of it before it is asked
-   * for anew. A connection that has died, as in a tunnel, may give neither a reply nor an error. The server may
-   * need so long, though, so each attempt waits twice as long as the one before.
+   * Of those that only read: milliseconds without a sign of it before it is asked for anew. A connection that has
+   * died, as in a tunnel, may give neither a reply nor an error. The server may need so long, though, so it is
+   * given twice as long each time.
    */
   longest_silence?: number;
   /** Of those that change data: the device keeps it until it is answered, and a failing server is no answer. */
@@ -85,10 +87,13 @@ const LONGEST_SILENCE = 5000;
 const HAS_GONE_ON = 20_000;
 /** After so many failures who only reads hears of them. By the pauses, that takes some seconds. */
 const MOST_FAILURES_OF_READER = 4;
-/** Milliseconds with a connection that a request waits for newer ones: there may always be one. */
-const LONGEST_WAIT = 10_000;
-/** The same for earlier ones whose replies take long: meanwhile they have reached the server. */
-const TIME_TO_ARRIVE = 3000;
+/** The same as `longest_silence`, of those that change data: the server knows them when they come again. */
+const SILENCE_OF_CHANGE = 8000;
+
+type Silence = ReturnType<typeof limit_silence>;
+
+/** What an attempt has met: no server that answers anybody, or one that fails in this request alone. */
+type Fault = 'road' | 'request';
 
 /** One request with all its attempts. Its promise settles once, when no further attempt follows. */
 export class ServerRequest<T> implements Ordered {
@@ -105,30 +110,28 @@ export class ServerRequest<T> implements Ordered {
   private stream_client?: StreamClient;
   private longest_silence: number;
   private readonly only_reads: boolean;
-  private silence?: AbortSignal;
   private readonly first_delay: number;
-  private delay: number;
+  /** Milliseconds until the next attempt, by what the last one has met. */
+  private readonly delays: Record<Fault, number>;
   private sent?: AjaxRequest;
   private news_when_sent = 0;
   private next_attempt?: ReturnType<typeof setTimeout>;
-  private readonly order?: SendOrder;
+  private readonly changes_data: boolean;
+  /** Among those that change data. */
+  private place?: Place;
   readonly is_edit: boolean;
   readonly waits_for?: WaitsFor;
   readonly changes_user: boolean;
   readonly signs_in: boolean;
-  private readonly needs_replies?: () => boolean;
+  readonly needs_replies: () => boolean;
+  readonly comes_again: boolean;
   private readonly is_kept: boolean;
   private readonly is_awaited: () => boolean;
   private readonly renew_body?: (body: string) => string;
-  has_arrived = false;
-  private arrival?: ReturnType<typeof setTimeout>;
-  private end_of_wait?: ReturnType<typeof setTimeout>;
   /** Attempts that the server could not answer, though it had answered others since the last one. */
   private times_passed_over = 0;
   private times_failed = 0;
   private answers_seen?: number;
-  /** The next attempt leaves when those before this request are answered. */
-  private waits_for_turn = false;
 
   constructor(
     transport: LocationService,
@@ -144,17 +147,18 @@ export class ServerRequest<T> implements Ordered {
     this.fiber_id = options.fiber_id ?? UUID();
     this.start_time = options.start_time ?? Date.now();
     this.first_delay = options.timeout ?? FIRST_DELAY;
-    this.delay = this.first_delay;
-    this.longest_silence = options.longest_silence ?? 0;
-    this.only_reads = this.longest_silence > 0 && !options.changes_data;
+    this.delays = { road: this.first_delay, request: this.first_delay };
+    this.changes_data = !!options.changes_data;
+    this.only_reads = !!options.longest_silence && !this.changes_data;
+    this.longest_silence = this.changes_data ? SILENCE_OF_CHANGE : (options.longest_silence ?? 0);
     this.stream_client = options.stream_client;
     this.abort_signal = options.abort_signal;
-    if (options.changes_data) this.order = transport.send_order;
     this.is_edit = !!options.is_edit;
     this.waits_for = options.waits_for;
     this.changes_user = !!options.changes_user;
     this.signs_in = !!options.signs_in;
-    this.needs_replies = options.needs_replies;
+    this.needs_replies = options.needs_replies ?? (() => true);
+    this.comes_again = !!options.comes_again;
     this.is_kept = !!options.is_kept;
     this.is_awaited = options.is_awaited ?? (() => false);
     this.renew_body = options.renew_body;
@@ -163,41 +167,29 @@ export class ServerRequest<T> implements Ordered {
     if (options.cb) this.promise.callback(options.cb);
   }
 
-  get holds_nobody(): boolean {
-    const streams = !!this.stream_client && !this.changes_user;
-    return streams || this.times_passed_over >= MOST_TIMES;
+  get streams(): boolean {
+    return !!this.stream_client;
+  }
+  get is_hopeless(): boolean {
+    return this.times_passed_over >= MOST_TIMES;
   }
 
   start(): void {
-    const { abort_signal, transport, order } = this;
-    order?.join(this);
-    if (this.changes_user) this.limit_wait(LONGEST_WAIT);
-    else if (this.waits_for === 'replies') this.limit_wait(TIME_TO_ARRIVE);
+    const { abort_signal, transport } = this;
+    if (this.changes_data) this.place = transport.send_order.join(this);
     abort_signal?.addEventListener('abort', this.abort);
     WaitFor(this.promise.ready_key(), () => {
       abort_signal?.removeEventListener('abort', this.abort);
       transport.cut_off.delete(this);
-      clearTimeout(this.end_of_wait);
-      clearTimeout(this.arrival);
-      order?.leave(this);
+      if (this.place) transport.send_order.end(this.place);
     });
     if (abort_signal?.aborted) this.abort();
     else this.guarded(this.first_attempt)();
   }
 
-  private limit_wait(milliseconds: number): void {
-    const { transport, order, promise } = this;
-    const go_on = () => promise.ready_key().is_turned() || this.limit_wait(milliseconds);
-    this.end_of_wait = setTimeout(() => {
-      if (!transport.is_online()) transport.once_online(go_on);
-      else if (this.needs_replies?.()) go_on();
-      else order?.end_wait(this);
-    }, milliseconds);
-  }
-
   private first_attempt(): void {
     this.body = body_text(this.method, this.data, this.transport);
-    this.send();
+    this.set_off();
   }
 
   private readonly abort = (): void => {
@@ -224,41 +216,61 @@ export class ServerRequest<T> implements Ordered {
     };
   }
 
-  private send(): void {
-    const { transport, method, fiber_id, stream_client } = this;
+  /** At once, or when those for which it waits are answered. */
+  private set_off(): void {
     this.next_attempt = undefined;
+    if (this.place) this.transport.send_order.ask(this.place);
+    else this.attempt();
+  }
+
+  send(): void {
+    this.guarded(this.attempt)();
+  }
+
+  private attempt(): void {
+    const { transport, method, fiber_id, stream_client, sent: last } = this;
     this.refuse_when_late();
-    this.waits_for_turn = !(this.order?.may_leave(this) ?? true);
-    if (this.waits_for_turn) return;
     if (this.renew_body && this.body) this.body = this.renew_body(this.body);
     const address = resolve_address(this.uri, transport);
     const silence = this.longest_silence ? limit_silence(this.longest_silence) : undefined;
-    this.silence = silence?.signal;
-    this.longest_silence *= 2;
+    const on_progress = silence && (() => this.hear(silence));
     const request_data = request_options(
-      { address, method, body: this.body, fiber_id, stream_client, on_progress: silence?.renew },
+      { address, method, body: this.body, fiber_id, stream_client, on_progress },
       transport,
     );
     const context = { uri: address.url, request_data, method, fiber_id };
     this.news_when_sent = session_news();
     this.answers_seen ??= transport.answers;
-    if (this.order && !this.is_edit && !this.changes_user) this.await_arrival(this.order);
-    this.sent = ajax(address.url, request_data)
-      .done(this.guarded((value, _status, reply) => this.succeed(address, value, reply)))
-      .fail(
-        this.guarded((reply, status, error_text) =>
-          this.fail(address, reply, status, error_text, context),
-        ),
-      );
-    silence?.follow(this.sent);
+    const sent = ajax(address.url, request_data);
+    this.sent = sent;
+    // What becomes of an attempt in whose place another has gone is no news.
+    sent.done(
+      this.guarded((value, _status, reply) => {
+        if (this.sent === sent) this.succeed(address, value, reply);
+      }),
+    );
+    sent.fail(
+      this.guarded((reply, status, error_text) => {
+        if (this.sent === sent) this.fail(address, reply, status, error_text, context);
+      }),
+    );
+    silence?.signal.addEventListener('abort', this.guarded(this.repeat));
+    silence?.follow(sent);
+    last?.abort();
   }
 
-  private await_arrival(order: SendOrder): void {
-    this.arrival = setTimeout(() => {
-      this.has_arrived = this.transport.is_online();
-      if (this.has_arrived) order.call_next();
-      else this.await_arrival(order);
-    }, TIME_TO_ARRIVE);
+  private hear(silence: Silence): void {
+    silence.renew();
+    if (this.place) this.place.is_heard = true;
+  }
+
+  /** Nothing has been heard of the attempt for long. */
+  private repeat(): void {
+    if (this.place) this.transport.send_order.renew(this.place);
+    else {
+      this.longest_silence *= 2;
+      this.attempt();
+    }
   }
 
   private succeed(address: ServerAddress, value: unknown, reply: AjaxRequest): void {
@@ -297,9 +309,6 @@ export class ServerRequest<T> implements Ordered {
     context: FailedRequest,
   ): void {
     if (this.abort_signal?.aborted) return;
-    clearTimeout(this.arrival);
-    this.has_arrived = false;
-
     const page = reply.getResponseHeader('x-kestro-change-page');
     // A phone has no page to leave: there the reply is a failure like others.
     if (page && !on_native_app()) {
@@ -312,36 +321,35 @@ export class ServerRequest<T> implements Ordered {
 
     const { on_own_server } = address;
     const is_answer = status >= 400 && status <= 599;
-    // One that is at work on a long search is there.
-    if (on_own_server && !this.silence?.aborted) this.transport.set_server_reachable(is_answer);
+    if (on_own_server) this.transport.set_server_reachable(is_answer);
 
-    const { answers, cut_off } = this.transport;
+    const { answers, cut_off, send_order } = this.transport;
     const has_answered_others = answers > (this.answers_seen ?? 0);
     this.answers_seen = answers;
-    if (is_answer && has_answered_others) this.times_passed_over++;
+    const is_passed_over = is_answer && has_answered_others;
+    if (is_passed_over) this.times_passed_over++;
     if (is_answer) this.times_failed++;
     const has_failed = on_own_server && this.may_outlast(reply, context);
-    // Those behind this one wait, so perhaps nobody else would find out whether the server is well.
-    if (has_failed && this.order) Lib()?.user?.beat();
     // What changes data is not lost to the login page of a hotel, which answers in the server's place.
-    const is_cut_off = WITHOUT_NETWORK.includes(status) || (!!this.order && !is_answer);
+    const is_cut_off = WITHOUT_NETWORK.includes(status) || (this.changes_data && !is_answer);
     const may_hurry = !reply.getResponseHeader(HttpHeaderName.RetryAfter);
     if ((is_cut_off || (has_failed && !has_answered_others)) && may_hurry) cut_off.add(this);
     else cut_off.delete(this);
     const is_retried = (on_own_server ? RETRIED_ON_OWN_SERVER : RETRIED).includes(status);
     if (is_cut_off || is_retried || has_failed) {
-      // One that was silent may still be at work there.
-      if (!this.silence?.aborted) this.order?.repeat(this, is_answer);
       if (status === 0 && error_text) {
         warn(new UnexpectedError('Bad request not sent', { status: error_text }));
       }
-      this.retry_after(get_retry_after_millisecond(reply, this.delay));
+      this.retry_after(is_passed_over ? 'request' : 'road', reply);
+      if (this.place) send_order.rest(this.place);
+      // Those behind this one wait, so perhaps nobody else would find out whether the server is well.
+      if (this.place && has_failed) Lib()?.user?.beat();
       return;
     }
     this.stream_client?.onEnd();
-    if (failed_in_proxy(reply) && this.delay < 2000) {
+    if (failed_in_proxy(reply) && this.delays.road < 2000) {
       this.stream_client = undefined;
-      this.retry_after(this.delay);
+      this.retry_after('road', reply);
       return;
     }
     const error = on_own_server
@@ -372,28 +380,18 @@ export class ServerRequest<T> implements Ordered {
     return !this.is_awaited() || age <= LONGEST_SILENCE || age >= HAS_GONE_ON;
   }
 
-  /**
-   * The device has a network again, or soon will: so if this attempt fails, the next comes early. Not so
-   * where the server fails in this request alone: by its pauses it has time to get well.
-   */
+  /** The device has a network again, or soon will: so if this attempt fails, the next comes early. */
   try_again(): void {
-    if (!this.times_passed_over) this.delay = this.first_delay;
+    this.delays.road = this.first_delay;
     if (this.next_attempt === undefined) return;
     clearTimeout(this.next_attempt);
-    this.guarded(this.send)();
+    this.guarded(this.set_off)();
   }
 
-  take_turn(): void {
-    if (this.waits_for_turn) this.guarded(this.send)();
-  }
-
-  recall(): void {
-    this.sent?.abort();
-  }
-
-  private retry_after(delay: number): void {
-    this.delay = doubled(delay);
-    this.next_attempt = setTimeout(this.guarded(this.send), Math.min(delay, LONGEST_TIMER));
+  private retry_after(fault: Fault, reply: AjaxRequest): void {
+    const delay = get_retry_after_millisecond(reply, this.delays[fault]);
+    this.delays[fault] = doubled(delay);
+    this.next_attempt = setTimeout(this.guarded(this.set_off), Math.min(delay, LONGEST_TIMER));
   }
 }
 
