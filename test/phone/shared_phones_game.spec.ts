@@ -31,20 +31,26 @@ const bar = view(
       sale_: { display: 'sale', value: 'text' },
       email_: { display: 'email', value: 'text' },
     },
-    elements: ['sell', 'sign_up', 'sign_in', 'sign_out'].map((id) =>
-      element('Button', id, { text: id }),
-    ),
+    elements: [
+      ...['sell', 'sign_up', 'sign_in', 'type_in', 'sign_out', 'end_shift'].map((id) =>
+        element('Button', id, { text: id }),
+      ),
+      element('Input', 'password', { content_format: 'password' }),
+    ],
     workflows: [
       on_tap('sell', ['NewThing', { thing_type: 'custom.sale', initial_values: fields }]),
       on_tap('sign_up', ['SignUp', login]),
       on_tap('sign_in', ['LogIn', { ...login, stay_logged_in: true }]),
+      on_tap('type_in', ['LogIn', { ...login, password: told_by('password', 'get_data') }]),
       on_tap('sign_out', ['LogOut']),
+      on_tap('end_shift', ['NewThing', { thing_type: 'custom.shift' }], ['LogOut']),
     ],
   },
 );
 const everyone = { permissions: { view_all: true, search_for: true } };
 const seller = { ...everyone, display: 'Seller', condition: is_creator };
 const user_types = {
+  shift: { privacy_role: { everyone } },
   sale: {
     fields: { name_text: { display: 'name', value: 'text' } },
     // Who sells without having signed in gets a name by it.
@@ -135,25 +141,97 @@ test('each sale is there once, whoever has the phone, and is his who has made it
   for (let seed = FIRST; seed < FIRST + GAMES; seed++) await play(seed);
 });
 
-test('what a waiter sells behind his sign-in is his, also when its answer was lost', async () => {
+const [ANN = '', BEN = ''] = EMAILS;
+
+/** Ann has the phone, and sells a tea at last. */
+const stories: Array<[story: string, seller: 'Ann' | 'Ben', play: (one: Waiter) => unknown]> = [
+  [
+    'behind a sign-in whose answer was lost',
+    'Ben',
+    async (one) => {
+      one.device.change_network('deaf');
+      one.tap('sign_in', { email: BEN });
+      one.tap('sell', { sale: 'tea' });
+      // An attempt has failed, and others follow.
+      await expect.poll(() => one.lib.location.is_online()).toBe(false);
+    },
+  ],
+  [
+    'behind such a sign-in before the app was closed',
+    'Ben',
+    async (one) => {
+      one.device.change_network('deaf');
+      one.tap('sign_in', { email: BEN });
+      one.tap('sell', { sale: 'tea' });
+      await one.switch_app();
+    },
+  ],
+  [
+    'behind her sign-out without a connection',
+    'Ann',
+    async (one) => {
+      one.device.change_network('down');
+      one.tap('sign_out');
+      one.tap('sell', { sale: 'tea' });
+      await one.switch_app();
+    },
+  ],
+  [
+    'behind the end of her shift without a connection',
+    'Ann',
+    async (one) => {
+      one.device.change_network('down');
+      one.tap('end_shift');
+      await expect.poll(() => one.lib.location.is_online()).toBe(false);
+      one.tap('sell', { sale: 'tea' });
+    },
+  ],
+];
+
+/** Ann and Ben have accounts, and she is signed in. */
+async function open_bar() {
   const game = await open_game(app);
   const one = new Waiter(game.open_phone);
   await one.start();
-  const [ann = '', ben = ''] = EMAILS;
-  const waiters: string[] = [];
-  for (const email of [ben, ann]) {
-    one.sign('sign_up', email);
-    await expect.poll(() => one.user).not.toBe(waiters.at(-1) ?? 'no_user');
+  const ids: Record<string, string> = {};
+  for (const [name, email] of Object.entries({ Ben: BEN, Ann: ANN })) {
+    const before = one.user;
+    one.tap('sign_up', { email });
+    await expect.poll(() => one.user).not.toBe(before);
     await expect.poll(() => one.is_settled).toBe(true);
-    waiters.push(one.user);
+    ids[name] = one.user;
   }
+  const end = async () => {
+    await one.come_back();
+    await expect.poll(() => one.is_settled).toBe(true);
+    one.stop();
+    return makers_of(await game.end('custom.sale'));
+  };
+  return { one, ids, end };
+}
+
+for (const [story, seller, play] of stories) {
+  test(`what is sold ${story} is ${seller}'s`, async () => {
+    const { one, ids, end } = await open_bar();
+    await play(one);
+    expect(await end()).toEqual([{ name: 'tea', maker: ids[seller] }]);
+  });
+}
+
+test('what is sold behind a typed password, whose answer the app has not lived to hear, is refused with a word', async () => {
+  const { one, end } = await open_bar();
+  const told: string[] = [];
+  one.device.own.DialogManagerAndroid = {
+    showAlert: ({ title = '', message = '' }) => told.push(title + message),
+  };
   one.device.change_network('deaf');
-  one.sign('sign_in', ben);
+  one.lib.native_bridge.currentView
+    .find_instance_by_id_no_retry('password')
+    .message('user_change', 'correct horse');
+  one.tap('type_in', { email: BEN });
   one.tap('sell', { sale: 'tea' });
-  // An attempt has failed, and others follow.
-  await expect.poll(() => one.lib.location.is_online()).toBe(false);
-  one.device.change_network('up');
-  await expect.poll(() => one.is_settled).toBe(true);
-  one.stop();
-  expect(makers_of(await game.end('custom.sale'))).toEqual([{ name: 'tea', maker: waiters[0] }]);
+  await one.switch_app();
+  await one.come_back();
+  await expect.poll(() => told).toEqual([expect.stringContaining('was not saved')]);
+  expect(await end()).toEqual([]);
 });

@@ -146,6 +146,8 @@ test('what a user has changed in a thing that has yet to come is not changed for
   emma.child('title').set('Mine');
   emma.child('tags').push('mine');
   db.forget_thing('emma');
+  // The data that come then would hide it.
+  expect(db.local_changes.has('emma')).toBe(false);
   db.release();
   expect(emma.raw()).toEqual({ _id: 'emma', title: 'Emma' });
 });
