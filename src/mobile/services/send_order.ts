@@ -63,10 +63,6 @@ function holds({ request: earlier, on_its_way, is_heard }: Place, later: Place):
   return waits_for === 'replies' && (later.request.needs_replies() || on_its_way < TIME_TO_ARRIVE);
 }
 
-/** Who comes behind it stands in line, too. */
-const has_followers = ({ is_in_line, request }: Place): boolean =>
-  is_in_line && !request.is_hopeless;
-
 /**
  * The requests that change data, in the order in which they leave. Whoever is held by nobody before him does: in
  * calm times most leave at once. When an attempt has failed, it and all behind it stand in line, so that no newer
@@ -89,7 +85,7 @@ export class SendOrder {
       state: 'resting',
       on_its_way: 0,
       lets_pass: request.waits_for === 'all' ? TIME_TO_PASS : 0,
-      is_in_line: request.comes_again || this.places.slice(0, at).some(has_followers),
+      is_in_line: request.comes_again || !!this.places[at - 1]?.is_in_line,
       is_heard: false,
     };
     this.places.splice(at, 0, place);
@@ -109,7 +105,7 @@ export class SendOrder {
     const at = this.places.indexOf(place);
     place.state = 'resting';
     place.on_its_way = 0;
-    if (!request.is_hopeless) for (const one of this.places.slice(at)) one.is_in_line = true;
+    for (const one of this.places.slice(at)) one.is_in_line = true;
     // Who signs out without a connection goes on as the one he was, until somebody else signs in.
     if (request.waits_for === 'all' && !request.signs_in) {
       this.places.splice(at, 1);
@@ -120,9 +116,14 @@ export class SendOrder {
     this.send_free();
   }
 
-  /** Nothing was heard of it for long. All that was made before a change of user arrives before it. */
-  renew(place: Place): void {
+  /**
+   * Also again, when nothing was heard of it for long. What was made before a change of user arrives before it: the
+   * connection may have died without a word, so all that is on its way is sent anew first.
+   */
+  send(place: Place): void {
     const at = this.places.indexOf(place);
+    place.state = 'sent';
+    place.lets_pass = 0;
     for (const one of this.places.slice(place.request.changes_user ? 0 : at, at + 1)) {
       if (one.state === 'sent') one.request.send();
     }
@@ -142,10 +143,7 @@ export class SendOrder {
     for (const place of [...this.places]) {
       if (place.state !== 'ready') continue;
       const first = this.places.find((one) => one === place || holds(one, place));
-      if (first !== place) continue;
-      place.state = 'sent';
-      place.lets_pass = 0;
-      place.request.send();
+      if (first === place) this.send(place);
     }
   }
 

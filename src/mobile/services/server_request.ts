@@ -266,7 +266,7 @@ export class ServerRequest<T> implements Ordered {
 
   /** Nothing has been heard of the attempt for long. */
   private repeat(): void {
-    if (this.place) this.transport.send_order.renew(this.place);
+    if (this.place) this.transport.send_order.send(this.place);
     else {
       this.longest_silence *= 2;
       this.attempt();
