@@ -22,6 +22,8 @@ export interface Phone {
   tap(text: string): void;
   /** Presses it as Android's screen reader does: with a finger only where nothing can be clicked. */
   press(text: string): void;
+  /** What was drawn last. */
+  screen(): readonly Drawn[];
   /** Of what is on the screen, and under it: all that reaches sideways out of the view around it. */
   what_sticks_out(): string[];
   /** Where everything is that is drawn. */
@@ -291,6 +293,7 @@ export function open_on_phone(
       if (view) tell(view.handle, 'topClick', { target: view.tag });
       else fingers.tap(views);
     },
+    screen: () => screen,
     what_sticks_out: () => what_sticks_out(laid_out()),
     frames: () => laid_out(),
     reports,

@@ -10,6 +10,8 @@ import type { AppData } from '../../src/mobile/app_data.ts';
 import { test as base, expect } from '../fixtures.ts';
 import { open_on_phone, type Phone } from '../phone.ts';
 import { Device } from '../phone_device.ts';
+import type { Drawn } from '../phone_layout.ts';
+import { from_back_to_front, what_is_covered } from '../phone_screen.ts';
 import { element, group, serve, view, while_it } from '../views.ts';
 
 const systems = ['android', 'ios'] as const;
@@ -283,9 +285,79 @@ test.describe('on a phone, with the data of its server, all has its place in', (
       }
       await expect.poll(() => phone.texts).toContain('Around the World in Eighty Days');
       await expect.poll(() => phone.what_sticks_out()).toEqual([]);
+      expect(what_is_covered(phone.screen())).toEqual([]);
       expect(phone.reports).toEqual(reports);
     });
   }
+});
+
+test('a picture or gradient behind an element is seen within coloured ones', async ({
+  open,
+  server,
+}) => {
+  const gradient = {
+    background_style: 'gradient',
+    background_gradient_from: '#00ff00',
+    background_gradient_to: '#0000ff',
+  };
+  const picture = { background_style: 'image', background_color_if_empty_image: '#00ff00' };
+  const rating = {
+    ...{ display: 'Rating', platform_type: 'mobile', add_is_visible: true },
+    code: { rn_component: { fn: 'function() { return null; }' } },
+  };
+  const card = group(
+    'card',
+    90,
+    { background_style: 'bgcolor', bgcolor: '#ff0000' },
+    {
+      elements: [
+        group('banner', 20, gradient),
+        group('photo', 20, picture),
+        element('stars-rating', 'rating', gradient),
+      ],
+    },
+  );
+  const app = {
+    views: [view('first', {}, { elements: [card] })],
+    plugins: { stars: { human: 'Stars', plugin_elements: { rating } } },
+  };
+  const phone = open(await read_bundle(), serve(server, app));
+  const layers = () => shown(phone, 'zIndex').filter((order) => order === -1);
+  await expect.poll(layers).toHaveLength(3);
+  expect(what_is_covered(phone.screen())).toEqual([]);
+});
+
+test('a field keeps its focus and its words when it looks different, or what it stands in', async ({
+  open,
+  server,
+}) => {
+  const is_open = value('GetElement', { element_id: 'first' }, { name: 'custom.open_' });
+  const states = { 0: { condition: is_open, properties: { opacity: 100 } } };
+  const pale = { opacity: 50 };
+  const note = element('Input', 'note', pale, { states });
+  const elements = [
+    group('form', 50, {}, { elements: [group('line', 50, pale, { states, elements: [note] })] }),
+  ];
+  const custom_states = { open_: { id: 'open_', display: 'open', value: 'boolean' } };
+  const phone = open(
+    await read_bundle(),
+    serve(server, { views: [view('first', {}, { custom_states, elements })] }),
+  );
+  /** The field, and all that it stands in. A phone takes the focus from what comes to stand elsewhere. */
+  const place = () => {
+    const views = from_back_to_front(phone.screen());
+    const tags: number[] = [];
+    let at: Drawn | undefined = [...views.keys()].find(({ view }) => view === 'AndroidTextInput');
+    for (; at; at = views.get(at)) tags.push(at.tag);
+    return tags;
+  };
+  const opacities = () => shown(phone, 'opacity').filter((opacity) => opacity === 0.5);
+  await expect.poll(opacities).toHaveLength(2);
+  const at_first = place();
+  const first = phone.lib().native_bridge.currentView;
+  first.state('custom.open_', true);
+  await expect.poll(opacities).toEqual([]);
+  expect(place()).toEqual(at_first);
 });
 
 test('a view has the status bar that its author wants, and a deleted one opens nothing', async ({

@@ -58,7 +58,7 @@ export const PluginElement: NativeComponent = ({ instance }: { instance: PluginI
   }
   const { component, context, key } = made;
   return (
-    <ElementView instance={instance} look={framed_look}>
+    <ElementView collapsable={false} instance={instance} look={framed_look}>
       {background && <ElementBackground data={background} />}
       <TrackedComponent
         key={key}

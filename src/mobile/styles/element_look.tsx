@@ -123,7 +123,7 @@ export function draw_view(
   given: Given,
   key?: string,
 ): ReactNode {
-  if (look?.is_fixed && only_holds(instance, look, given)) {
+  if (is_plain(look) && only_holds(instance, given)) {
     return (
       <BareView key={key} style={look.style}>
         {given.children}
@@ -134,6 +134,7 @@ export function draw_view(
   const viewRef = view_ref(instance);
   const style = at_rest ? [own, at_rest] : own;
   const all = { ...props, ref: viewRef, children: with_background(instance, look, children) };
+  if (!is_plain(look)) all.collapsable = false;
   if (props.role === 'button') Object.assign(all, keeps_finger);
   Object.assign(all, sizing_of(instance, viewRef, props.onLayout));
   // What is read out may have names that only the component around the view knows.
@@ -161,17 +162,21 @@ export function draw_view(
 }
 
 /**
+ * A phone may dissolve such a view while it only holds others, which then stand among all that is around it.
+ * There a layer behind the content would lie behind those, too, and a field would lose its focus whenever
+ * another look puts it in its view or out of it.
+ */
+const is_plain = (look: ElementLook | undefined): look is ElementLook & { background: undefined } =>
+  !!look?.is_fixed && !look.background;
+
+/**
  * Of most views nobody wants more than what they hold. Who later asks for the size of one, or to scroll there,
  * has it drawn anew, with all that belongs to that.
  */
-function only_holds(
-  { asked, element }: ElementInstance,
-  { background }: ElementLook,
-  given: Given,
-): boolean {
+function only_holds({ asked, element }: ElementInstance, given: Given): boolean {
   const { taps, presses } = awaited_of(element);
   const is_awaited = asked || taps || presses || Lib()?.workflow.debugger;
-  return !background && !is_awaited && Object.keys(given).every((name) => name === 'children');
+  return !is_awaited && Object.keys(given).every((name) => name === 'children');
 }
 
 /** What a view holds keeps its place when it gets a background, or loses it. */
@@ -180,7 +185,7 @@ function with_background(
   look: ElementLook | undefined,
   children: ReactNode,
 ): ReactNode {
-  if (look?.is_fixed && !look.background) return children;
+  if (is_plain(look)) return children;
   return (
     <>
       {look?.background && <ElementBackground data={{ ...look.background, instance }} />}
@@ -223,7 +228,7 @@ function MovingView({
   const AsStyled = is_animated(style) ? Animated.View : View;
   return (
     <>
-      <AsStyled {...props} collapsable={false} style={[style, still, at_rest]} />
+      <AsStyled {...props} style={[style, still, at_rest]} />
       {way && <Mover way={way} view={view_ref(instance)} />}
     </>
   );
