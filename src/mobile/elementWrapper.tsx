@@ -27,7 +27,7 @@ import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { Lib } from '@/lib';
 import { claim_taps } from '@/platform/finger_taps';
 import type { Place } from '@/platform/gesture_device';
-import { awaited_of } from './element_notes';
+import { awaited_of, remembers } from './element_notes';
 import { useWatcher } from './hooks/watchers';
 import {
   type Recogniser as Gesture,
@@ -74,13 +74,16 @@ export function ElementWrapper(props: Props) {
 const workflows_of = (element: GenericElement, event: string) =>
   element.get_related_workflows(event);
 
-/** Where nobody waits for a gesture, the touches go to what holds the element. */
+/**
+ * Where nobody waits for a gesture, the touches go to what holds the element. Somebody may ask later whether it
+ * is pressed: a recogniser that came only then would have all within it drawn anew.
+ */
 function with_gestures({ children, at, ...props }: Props): ReactNode {
   const { instance, gestureCallback, gestureType } = props;
   const { taps, presses, may_be_disabled } = awaited_of(instance.element);
   const feels_taps =
     taps || instance.is_asked('run_on_is_pressed') || (!!gestureCallback && gestureType === 'tap');
-  if (!feels_taps && !presses) return children;
+  if (!feels_taps && !presses && !remembers(instance.element)) return children;
   return (
     <Recogniser key={at} {...props} feels_taps={feels_taps}>
       {may_be_disabled ? <MayBeDisabled instance={instance}>{children}</MayBeDisabled> : children}

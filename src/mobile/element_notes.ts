@@ -11,6 +11,7 @@ export interface Notes {
   traits?: Traits;
   /** Whether workflows wait for a tap, or for a press, and whether a tap may be refused at times. */
   awaited?: { taps: boolean; presses: boolean; may_be_disabled: boolean };
+  remembers?: boolean;
   /** Of what it holds. */
   order?: Order;
   width?: Width;
@@ -66,3 +67,29 @@ function find_awaited(element: GenericElement) {
     may_be_disabled: taps && !!element.get_styleable_static_property('button_disabled', true),
   };
 }
+
+/** Drawn anew, these are as they were. All others may have words that somebody types, or be scrolled. */
+const forgetful = new Set([
+  'Button',
+  'CustomElement',
+  'Group',
+  'GroupItem',
+  'Icon',
+  'Image',
+  'Shape',
+  'Text',
+]);
+
+/** Whether users would lose something if the element were drawn anew, with all that it holds. */
+export function remembers(element: GenericElement): boolean {
+  const notes = notes_of(element);
+  if (notes.remembers === undefined) {
+    // A reusable element may hold itself, and asks again.
+    notes.remembers = true;
+    notes.remembers = !forgetful.has(element.type()) || holds_memories(element);
+  }
+  return notes.remembers;
+}
+
+const holds_memories = (element: GenericElement): boolean =>
+  element.can_have_children() && element.definition_or_self.elements().to_array().some(remembers);

@@ -327,7 +327,7 @@ test('a picture or gradient behind an element is seen within coloured ones', asy
   expect(what_is_covered(phone.screen())).toEqual([]);
 });
 
-test('a field keeps its focus and its words when it looks different, or what it stands in', async ({
+test('a field keeps its focus and its words when what it stands in looks different, or is asked whether it is pressed', async ({
   open,
   server,
 }) => {
@@ -357,6 +357,13 @@ test('a field keeps its focus and its words when it looks different, or what it 
   const first = phone.lib().native_bridge.currentView;
   first.state('custom.open_', true);
   await expect.poll(opacities).toEqual([]);
+  expect(place()).toEqual(at_first);
+
+  const [form] = first.children;
+  form.state('run_on_is_pressed', true);
+  form.children[0].state('run_on_is_pressed', true);
+  first.state('custom.open_', false);
+  await expect.poll(opacities).toHaveLength(2);
   expect(place()).toEqual(at_first);
 });
 

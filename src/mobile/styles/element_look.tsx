@@ -11,7 +11,7 @@ import Animated from 'react-native-reanimated';
 import type { ElementInstance } from '@/core/element_instance';
 import { Lib } from '@/lib';
 import { BareView } from '@/platform/bare_view';
-import { awaited_of } from '../element_notes';
+import { awaited_of, remembers } from '../element_notes';
 import { ElementWrapper, type GestureProps } from '../elementWrapper';
 import { type Look, useLook } from '../hooks/look';
 import { has_read, read_part } from '../hooks/parts';
@@ -175,7 +175,7 @@ const is_plain = (look: ElementLook | undefined): look is ElementLook & { backgr
  */
 function only_holds({ asked, element }: ElementInstance, given: Given): boolean {
   const { taps, presses } = awaited_of(element);
-  const is_awaited = asked || taps || presses || Lib()?.workflow.debugger;
+  const is_awaited = asked || taps || presses || remembers(element) || Lib()?.workflow.debugger;
   return !is_awaited && Object.keys(given).every((name) => name === 'children');
 }
 
