@@ -21,8 +21,17 @@ function ask_again_later(reply: AuthorValue, forget: () => void): void {
   if (!reply || reply.unanswered) setTimeout(forget, MINUTE_MS);
 }
 
-/** Lets addresses, time zones and suggestions be asked of the app's server. */
-export function init(): void {
+/** Gives the reply once, also after a failure. */
+export type AskPlaces = (request: GeocodeParameters, answer: (reply: AuthorValue) => void) => void;
+
+export const ask_server: AskPlaces = (request, answer) =>
+  proxy_geolocation_request({ ...request }, undefined, answer);
+
+let ask_places = ask_server;
+
+/** Lets addresses, time zones and suggestions be asked for. Pages may know another who finds places. */
+export function init(ask = ask_server): void {
+  ask_places = ask;
   bind('client', { request_timezone, request_geocode, request_autocomplete, localization_hasher });
 }
 
@@ -32,9 +41,10 @@ function request_timezone(parameters: GeocodeParameters): TimezoneRecord | undef
   const hash = localization_hasher({ ...parameters, timestamp: day });
   let key = timezone_keys.get(hash);
   if (!key) {
-    key = MakeKey(Number.POSITIVE_INFINITY, 'address_timezone_key');
+    const answered = MakeKey(Number.POSITIVE_INFINITY, 'address_timezone_key');
+    key = answered;
     timezone_keys.set(hash, key);
-    proxy_geolocation_request({ ...parameters }, key, (reply, answered) => {
+    ask_server(parameters, (reply) => {
       if (reply?.status === 'OK') timezones.set(hash, reply);
       else logger.error('Timezone fetching issue', { reply });
       ask_again_later(reply, () => timezone_keys.delete(hash));
@@ -49,9 +59,10 @@ const request_geocode: RequestGeocode = (parameters, to_address, store, options)
   const hash = localization_hasher(parameters);
   let key = geocode_keys.get(hash);
   if (!key) {
-    key = MakeKey(Number.POSITIVE_INFINITY, 'address_localization_keys');
+    const answered = MakeKey(Number.POSITIVE_INFINITY, 'address_localization_keys');
+    key = answered;
     geocode_keys.set(hash, key);
-    proxy_geolocation_request({ ...parameters }, key, (reply, answered) => {
+    ask_places(parameters, (reply) => {
       const found = reply?.status === 'OK' ? reply.results?.[0] : undefined;
       store(found ? to_address(found) : null);
       ask_again_later(reply, () => {
@@ -81,7 +92,7 @@ function request_autocomplete(
     return;
   }
   const request = { input, radius, location: around, request_type: 'autocomplete' };
-  proxy_geolocation_request(request, hash, (reply) => {
+  ask_places(request, (reply) => {
     const found = reply?.status === 'OK' ? reply.predictions : undefined;
     if (found) suggestions.set(hash, found);
     callback(found ?? []);

@@ -8,6 +8,7 @@ import {
 import { set_responsive_container } from '@/core/core_elements/legacy/responsive_v0/container';
 import { register_records } from '@/core/core_elements/legacy/responsive_v0/records';
 import { set_wait_looks } from '@/core/status_bar';
+import { init as find_places_by } from '@/geolocation/client_geolocation';
 import { run_steps, shared_steps } from '@/lib/setup_steps';
 import { log } from '@/logger';
 import { failure_of_plugin } from '@/plugins/stray_failure';
@@ -21,6 +22,7 @@ import { complete_type } from './element_types';
 import { set_mask_formatter } from './field_masks';
 import { looks } from './looks';
 import { ask_for_lost_icons } from './lost_icons';
+import { ask_places } from './map_services';
 import { before_plugin_element } from './plugin_headers';
 import { register_modules } from './register_modules';
 import { scroll_into_view } from './scrolling';
@@ -56,6 +58,7 @@ export function setup(): void {
     ['lost icons', ask_for_lost_icons],
     ['waits', () => set_wait_looks(wait_looks)],
     ...shared_steps(),
+    ['places', () => find_places_by(ask_places)],
     ['web modules', register_modules],
     ['document helpers', add_document_helpers],
     ['web actions', add_web_actions],

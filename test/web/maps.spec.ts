@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { flowing } from '../../example/app/older_layout.ts';
-import { on_tap, value } from '../../example/app/stored_forms.ts';
+import { on_tap, text, value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
 import { drawn, older_page } from '../older_pages.ts';
 import { element, open_page, web_page } from '../views.ts';
@@ -34,6 +34,20 @@ const script = `
   globalThis.google = { maps: {
     Map: Map_, Marker, InfoWindow,
     LatLngBounds: class { points = []; extend(point) { this.points.push(point); } },
+    LatLng: class { constructor(lat, lng) { Object.assign(this, { lat, lng }); } },
+    Geocoder: class {
+      geocode({ placeId, address }, answer) {
+        if (!placeId && !address) return void answer(null, 'ZERO_RESULTS');
+        const location = { lat: () => 41.9022, lng: () => 12.4539 };
+        answer([{ formatted_address: placeId ?? address + ', Rome', geometry: { location } }], 'OK');
+      }
+    },
+    places: { AutocompleteService: class {
+      getPlacePredictions({ input, location, radius }, answer) {
+        const near = location ? location.lat + ' within ' + radius : 'anywhere';
+        answer([{ description: input + ' ' + near, place_id: 'Trevi' }], 'OK');
+      }
+    } },
     Size: class {}, Animation: { DROP: 'drop' }, MapTypeId: { SATELLITE: 'from above' },
     event: {
       addListener: (target, event, hear) => void of(target).push([event, hear]),
@@ -113,6 +127,43 @@ test('a map shows the marker of its place, and tells its workflows of a click on
   await expect.poll(() => page.evaluate('noted.markers.length')).toBe(1);
   expect(await page.evaluate('[left, noted.maps.length]')).toEqual([0, 1]);
   await expect(page.locator('.zoom')).toHaveText('12');
+});
+
+test("an app with a map key of its own finds places with the maps' script", async ({
+  page,
+  server,
+}) => {
+  await serve_script(page);
+  const box = { single_height: true, min_height_css: '40px' };
+  const address_of = (element_id: string) =>
+    value('GetElement', { element_id }, { name: 'get_data' }, { name: 'formatted_address' });
+  const elements = [
+    element('Input', 'street', {
+      ...box,
+      content_format: 'geographic_address',
+      placeholder: 'Street',
+    }),
+    element('AutocompleteDropdown', 'place', {
+      ...box,
+      choices_style: 'geographic_places',
+      placeholder: 'Place',
+      location: amsterdam,
+      radius: 300,
+      order: 1,
+    }),
+    element('Text', 'answer', {
+      text: text(address_of('street'), ' and ', address_of('place')),
+      order: 2,
+    }),
+  ];
+  await open_page(page, server, {
+    pages: [web_page('index', {}, { elements })],
+    settings: { general_keys: { google_map_key: 'the-key' } },
+  });
+  await page.getByPlaceholder('Street').fill('Via Appia');
+  await page.getByPlaceholder('Place').pressSequentially('Foun');
+  await page.getByText(`Foun ${amsterdam.lat} within 300`).click();
+  await expect(page.locator('.answer')).toHaveText('Via Appia, Rome and Trevi');
 });
 
 test('a list of things has markers, of which only those change that differ', async ({

@@ -35,11 +35,25 @@ export interface InfoWindow {
   close(): void;
 }
 
+/** Is called once, with nothing but the status after a failure. */
+type Answer = (found: object[] | null, status: string) => void;
+
+interface Geocoder {
+  geocode(request: object, answer: Answer): Promise<unknown> | undefined;
+}
+
+interface Predictions {
+  getPlacePredictions(request: object, answer: Answer): void;
+}
+
 interface Maps {
   Map: new (node: HTMLElement, options: Record<string, unknown>) => GoogleMap;
   Marker: new (options: Record<string, unknown>) => MapMarker;
   InfoWindow: new (options: { content: HTMLElement }) => InfoWindow;
+  LatLng: new (lat?: number, lng?: number) => Point;
   LatLngBounds: new () => Bounds;
+  Geocoder: new () => Geocoder;
+  places: { AutocompleteService: new () => Predictions };
   Size: new (width: number, height: number) => unknown;
   Animation: { DROP: unknown };
   MapTypeId: Record<string, unknown>;
