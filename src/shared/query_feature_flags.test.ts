@@ -1,4 +1,7 @@
 import { expect, test, vi } from 'vitest';
+import { RequestPushNotificationPermissions } from '@/core/core_actions/device/RequestPushNotificationPermissions';
+import { SendPushNotification } from '@/core/core_actions/messages/SendPushNotification';
+import type { Page } from '@/lang/elements/Page';
 import { set_global_lib } from '@/lib';
 import { lib_of } from '../../test/lib';
 import {
@@ -30,6 +33,18 @@ test('a switch is on for the exact text "true" only', () => {
   }
   open_page({ jenkins: 'true' }, [], false);
   expect([jenkinsBuildsEnabled(), pushNotificationsEnabled()]).toEqual([false, false]);
+});
+
+test.each([true, false])('push messages are offered to apps with a mobile app: %s', (has_one) => {
+  open_page({}, [], has_one);
+  const offered = (is_mobile: boolean) =>
+    [SendPushNotification, RequestPushNotificationPermissions].map(({ condition }) =>
+      condition?.({ is_mobile: () => is_mobile } as Page),
+    );
+  expect([offered(true), offered(false)]).toEqual([
+    [has_one, has_one],
+    [has_one, false],
+  ]);
 });
 
 test('the changelog is also an experimental feature of the app', () => {

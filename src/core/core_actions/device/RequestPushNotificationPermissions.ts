@@ -1,4 +1,5 @@
 import type { ActionDefinition } from '@/lang/contracts/action';
+import { pushNotificationsEnabled } from '@/shared/query_feature_flags';
 import { leaving_app } from '../utilities/leaving_app';
 import { phone } from '../utilities/phone';
 import { nothing_given, who_answers } from '../utilities/who_answers';
@@ -12,6 +13,6 @@ export const RequestPushNotificationPermissions: ActionDefinition = {
     return { ...who_answers(), token: registered.token, device_type: registered.type };
   }),
   data_to_refresh: null,
-  condition: (root) => root.is_mobile(),
+  condition: (root) => pushNotificationsEnabled() && root.is_mobile(),
   return_ktype: () => 'boolean',
 };
