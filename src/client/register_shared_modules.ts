@@ -23,7 +23,7 @@ import * as special_keys from '@/constants/special_keys';
 import * as test_apps from '@/constants/test_apps';
 import * as time from '@/constants/time';
 import * as workflow from '@/constants/workflow';
-import core_actions from '@/core/core_actions';
+import core_actions, * as of_actions from '@/core/core_actions';
 import core_actions_consts from '@/core/core_actions/utilities/core_actions_consts';
 import * as generic_actions_utilities from '@/core/core_actions/utilities/generic_actions_utilities';
 import core_datasources from '@/core/core_datasources';
@@ -42,7 +42,7 @@ import * as image_utils from '@/core/core_elements/shared/image_utils';
 import * as inputs from '@/core/core_elements/shared/inputs';
 import * as pictureinputs from '@/core/core_elements/shared/pictureinputs';
 import * as sliderinputs from '@/core/core_elements/shared/sliderinputs';
-import * as core_events from '@/core/core_events';
+import core_events, * as of_events from '@/core/core_events';
 import * as event_element_mapping from '@/core/core_events/event_element_mapping';
 import * as numeric_format_utilities from '@/core/core_ktypes/utilities/numeric_format_utilities';
 import * as property_applications from '@/core/property_applications';
@@ -100,6 +100,10 @@ import * as incremental from '@/u/shared/incremental';
 import * as util from '@/util';
 import * as webfonts from '@/webfonts';
 
+/** Plugins find the functions of such a module in its table. They are no entries, and nobody else meets them. */
+const with_functions = <T extends object>(table: T, module: object): T =>
+  Object.setPrototypeOf(table, { ...module });
+
 /** The runtime's own modules, and some libraries, for plugin code. Each is loaded when it is first asked for. */
 export const shared_modules = {
   url: () => url,
@@ -135,7 +139,7 @@ export const shared_modules = {
   './constants/workflow': () => workflow,
   './core/shared_fields': () => shared_fields,
   './core/status_bar': () => status_bar,
-  './core/core_actions': () => core_actions,
+  './core/core_actions': () => with_functions(core_actions, of_actions),
   './core/core_actions/utilities/core_actions_consts': () => core_actions_consts,
   './core/core_actions/utilities/generic_actions_utilities': () => generic_actions_utilities,
   './core/core_ktypes/utilities/numeric_format_utilities': () => numeric_format_utilities,
@@ -156,7 +160,7 @@ export const shared_modules = {
   './core/core_elements/shared/pictureinputs': () => pictureinputs,
   './core/core_elements/shared/sliderinputs': () => sliderinputs,
   './core/core_events/event_element_mapping': () => event_element_mapping,
-  './core/core_events': () => core_events,
+  './core/core_events': () => with_functions(core_events, of_events),
   './core/property_applications': () => property_applications,
   './core/widgets': () => widgets,
   './db/db': () => db_db,

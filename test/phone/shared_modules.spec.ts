@@ -22,10 +22,22 @@ test('the app’s own code finds the modules of the runtime, whichever it asks f
     extraBundle: look(`
       const face = ask('./lang/evaluation/element_props').get_font_face(${instance});
       const missing = ${JSON.stringify(paths)}.filter((path) => !ask(path));
-      return { face, missing, is_same: ask('./lang/appquery') === appquery };`),
+      const events = ask('./core/core_events');
+      const actions = ask('./core/core_actions');
+      const catalogues = [
+        events.ButtonClicked === events.get_event_object('ButtonClicked'),
+        actions.NewThing === actions.get_action_object('NewThing'),
+        'ButtonClicked' in events && !Object.hasOwn(events, 'get_event_object'),
+      ];
+      return { face, missing, catalogues, is_same: ask('./lang/appquery') === appquery };`),
   });
   await page.goto('/');
   await see_view(page, 'Shelf');
   expect(paths.length).toBeGreaterThan(50);
-  expect(await page.evaluate('found')).toEqual({ face: '', missing: [], is_same: true });
+  expect(await page.evaluate('found')).toEqual({
+    face: '',
+    missing: [],
+    catalogues: [true, true, true],
+    is_same: true,
+  });
 });
