@@ -322,6 +322,63 @@ test('who has chosen a day without its hour is asked for the hour', async ({ pag
   await expect(page.locator('.time_div')).toHaveValue('16:30');
 });
 
+test('a day is kept and saved that was chosen before its time zone was known', async ({
+  page,
+  server,
+}) => {
+  server.write([{ id: 'tokyo', type: 'custom.city', changes: { zone_text: 'Asia/Tokyo' } }]);
+  const zone = value(
+    'Search',
+    { type_to_find: 'custom.city' },
+    { name: 'first_element' },
+    { name: 'zone_text' },
+  );
+  const elements = [
+    element('DateInput', 'day', {
+      ...size,
+      date_format: 'us_long',
+      mandatory: true,
+      tz_type: 'dynamic',
+      tz_dynamic: zone,
+    }),
+    element('Button', 'Book', { ...size, text: 'Book', order: 1 }),
+    element('Group', 'booked', { ...size, group_type: 'date', order: 2 }),
+    element('Text', 'told', {
+      ...size,
+      order: 3,
+      text: words('<', told_by('booked', 'get_group_data'), '>'),
+    }),
+  ];
+  const workflows = [
+    on_tap('Book', [
+      'DisplayGroupData',
+      { element_id: 'booked', data_source: told_by('day', 'get_data') },
+    ]),
+  ];
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route('**/elasticsearch/**', async (route) => {
+    await answered;
+    await route.continue();
+  });
+  await open_page(page, server, {
+    pages: [web_page('index', {}, { elements, workflows })],
+    user_types: {
+      city: { display: 'City', fields: { zone_text: { display: 'zone', value: 'text' } } },
+    },
+  });
+  const field = page.locator('.date_div');
+  await field.click();
+  await page.locator('.picker--opened .picker__day--today').click();
+  await page.getByText('Book', { exact: true }).click();
+  answer();
+  await expect(page.locator('.told')).toHaveText(/<\w+/);
+  await expect(field).not.toHaveValue('');
+  await expect(page.locator('.picker--opened')).toHaveCount(0);
+});
+
 test('fields that came while there was no network work once it is back', async ({
   page,
   server,

@@ -28,6 +28,7 @@ export class DatePickers {
   private readonly clock: Picker | undefined;
   private day: Day | undefined;
   private hour: Hour | undefined;
+  /** What the element hasn't been told. */
   private has_chosen = false;
   private stop_following = (): void => {};
 
@@ -110,7 +111,6 @@ export class DatePickers {
     };
   }
   private opened({ $root }: Picker): void {
-    this.has_chosen = false;
     this.instance.state('is_focused', true);
     const [root] = $root;
     if (!root) return;
@@ -124,7 +124,6 @@ export class DatePickers {
     if ($root[0]?.contains(activeElement)) $node[0]?.focus({ preventScroll: true });
     this.instance.state('is_focused', false);
     if (this.has_chosen) this.submit();
-    this.has_chosen = false;
   }
 
   private choose(read: () => void) {
@@ -139,17 +138,20 @@ export class DatePickers {
   }
   /** Nothing is sent of a day without its hour. */
   private submit(): void {
-    run_once(TIMEOUT, () => {
-      const { day, hour, time, instance } = this;
+    const { day, hour, time, instance } = this;
+    if (day && time && !hour) return;
+    this.has_chosen = false;
+    const read = () => {
       if (!day) return null;
-      if (time && !hour) return undefined;
       const zone = get_timezone(instance) ?? or_throw().current_timezone();
       const moment = require_date_library().tz([...day, ...(hour ?? [0, 0])], zone);
       return within_dates(instance, moment.toDate());
-    }).callback((error, value) => {
-      if (error) log(error);
-      else if (value !== undefined) this.instance.message('user_submit', value);
-    });
+    };
+    const reading = run_once(TIMEOUT, read);
+    reading.then(null, log);
+    const found = reading.inspect();
+    // While the zone loads, whoever reads the element waits for it.
+    instance.message('user_submit', found.state === 'fulfilled' ? found.value : read);
   }
 
   /** Fills the fields with what is chosen. */
@@ -181,11 +183,11 @@ export class DatePickers {
     const { instance } = this;
     let last_zone: string | null = or_throw().current_timezone();
     follow_value(instance, {
-      is_kept() {
+      is_kept: () => {
         const zone = get_timezone(instance);
         const is_same = zone === last_zone;
         last_zone = zone;
-        return is_same && !!instance.state('has_been_changed');
+        return (is_same || this.has_chosen) && !!instance.state('has_been_changed');
       },
       write: (value) => this.show(value),
     });
