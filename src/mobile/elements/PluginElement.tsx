@@ -57,6 +57,7 @@ export const PluginElement: NativeComponent = ({ instance }: { instance: PluginI
     );
   }
   const { component, context, key } = made;
+  // Its look knows nothing of the layer, and its code may draw anything: no phone may dissolve it.
   return (
     <ElementView collapsable={false} instance={instance} look={framed_look}>
       {background && <ElementBackground data={background} />}
