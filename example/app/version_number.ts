@@ -2,14 +2,21 @@ import { md5 } from 'js-md5';
 import { public_app } from './public_app.ts';
 import type { Definition } from './ship.ts';
 
+/** The definition without what is written there as its number. */
+export const unnumbered = ({
+  last_change: _,
+  last_change_date: __,
+  ...held
+}: Definition): Omit<Definition, 'last_change' | 'last_change_date'> => held;
+
 /**
- * The number of a version of the app comes from what the version holds: whoever has the definition knows it,
- * the server as the builds. What is written there as its number doesn't count, and neither does what is secret:
- * a number that everybody sees would tell who has guessed it.
+ * The number of a version of the app comes from what the version holds: whoever has the definition knows it, the server as the builds. What is secret doesn't count: a number that
+ * everybody sees would tell who has guessed it.
  */
-export function number_of({ last_change: _, last_change_date: __, ...held }: Definition): number {
+export function number_of(definition: Definition): number {
+  const held = public_app(unnumbered(definition) as Definition);
   // As many digits as a number holds exactly.
-  return Number.parseInt(md5(JSON.stringify(public_app(held))).slice(0, 12), 16);
+  return Number.parseInt(md5(JSON.stringify(held)).slice(0, 12), 16);
 }
 
 /** The definition as a version that phones can name. */

@@ -46,6 +46,11 @@ console.log(`
   Its author changes it at ${web_address(server.url, 'editor')}/page?id=${_id}&tab=Design#${server.author()}
 `);
 
+if (server.has_new_file) {
+  const edits = 'What was changed in the editor waits there, on top of it, until you publish it.';
+  console.log(`  The changed file is published. ${(await server.has_edits()) ? edits : ''}\n`);
+}
+
 if (ADDRESS && !ADDRESS_HEADER) {
   console.log(`  Behind a proxy all clients have one address: whoever guesses passwords keeps everybody out.
   ADDRESS_HEADER names the header in which the proxy tells whose request it is.

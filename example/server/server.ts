@@ -34,6 +34,10 @@ export interface RunningServer {
   session(user_id: string): string;
   /** The `Cookie` header with which the requests of the app's author come, who may edit it. */
   author(): string;
+  /** It was started with another file of the app than the last time, and has published that. */
+  has_new_file: boolean;
+  /** Whether authors have made more of the app than its file says. */
+  has_edits(): Promise<boolean>;
   /** What the app has written, the oldest first. Nobody sends them. */
   mails: Mail[];
   /** Its push messages: each once for each device. */
@@ -160,9 +164,11 @@ async function serve_at(
     write: world.store.write,
     session: world.session,
     author: world.author,
+    has_new_file: world.versions.has_new_file,
+    has_edits: world.has_edits,
     upload_token: world.upload_token,
     serve(definition) {
-      world.versions.publish(definition);
+      world.versions.take_file(definition);
       // Whoever calls this has phones with the same definition.
       world.versions.fetched();
     },

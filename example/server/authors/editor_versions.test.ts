@@ -128,9 +128,10 @@ test('edits outlive a restart, and each has its own number', async () => {
   expect(second.edited.version('test').last_change).toBe(2);
 });
 
-test('a changed file takes the place of what was published, and leaves what was not', async () => {
+test('a changed file is published, and all that authors have done stays in the editor, on top of it', async () => {
   const store = open_store();
-  const { edited } = await start(store, 'Shop', { colour: 'red', size: 1 });
+  const { served, edited } = await start(store, 'Shop', { colour: 'red', size: 1 });
+  expect([served.has_new_file, await edited.has_edits()]).toEqual([false, false]);
   const write = (name: 'test' | 'live', key: string, data: unknown) =>
     edited.change(name, [{ path: ['settings', key], data }]);
   for (const name of ['test', 'live'] as const) write(name, 'motto', 'Published');
@@ -138,15 +139,20 @@ test('a changed file takes the place of what was published, and leaves what was 
   write('test', 'secure', null);
 
   const changed = await start(store, 'New shop', { colour: 'blue', size: 1 });
+  expect([changed.served.has_new_file, await changed.edited.has_edits()]).toEqual([true, true]);
   expect(changed.served.definition.settings).toMatchObject({ motto: 'New shop', colour: 'blue' });
   expect(changed.read('live', 'settings', 'motto')).toBe('New shop');
-  expect(changed.read('test', 'settings')).toEqual({ motto: 'New shop', colour: 'blue', size: 2 });
+  expect(changed.read('test', 'settings')).toEqual({
+    motto: 'Published',
+    colour: 'blue',
+    size: 2,
+  });
   const [news] = changed.edited.version('test').since(4);
   expect(news).toMatchObject({ path: [], action: 'overwrite', last_change: 5 });
 
   // Its owner goes back, and no number comes twice.
   const back = await start(store, 'Shop', { colour: 'red', size: 1 });
-  expect(back.read('test', 'settings')).toEqual({ motto: 'Shop', colour: 'red', size: 2 });
+  expect(back.read('test', 'settings')).toEqual({ motto: 'Published', colour: 'red', size: 2 });
   expect(back.edited.version('test').last_change).toBeGreaterThan(5);
   expect(back.edited.version('live').last_change).toBeGreaterThan(3);
 });

@@ -4,9 +4,9 @@ import type { Definition } from '../../app/ship.ts';
 import type { Store } from '../data/store.ts';
 import { app_forms } from '../runtime.ts';
 import { after, type Change, EditedVersion, type Numbered } from './edited_version.ts';
-import { hash_of, type Path, type Stored, value_at, with_value } from './editor_places.ts';
+import { type Path, type Stored, value_at, with_value } from './editor_places.ts';
 import { with_edits } from './unpublished_edits.ts';
-import type { Versions } from './versions.ts';
+import { is_same, type Versions } from './versions.ts';
 
 /** "test" is where the authors work, "live" is what phones run. */
 const NAMES = ['test', 'live'] as const;
@@ -49,8 +49,7 @@ export type EditorVersions = ReturnType<typeof editor_versions>;
 
 /**
  * What authors edit. Both versions begin as the definition that is served, when the first editor asks. An edit of
- * "live" is published at once. When something else is published, as a changed file is, that is "live" from then on,
- * and "test" has on top of it what nobody has published yet.
+ * "live" is published at once. A changed file is "live" from then on, and "test" has all edits on top of it.
  */
 export function editor_versions(store: Store, served: Versions) {
   /** As the definition was before its edits. */
@@ -58,8 +57,6 @@ export function editor_versions(store: Store, served: Versions) {
   const changes = store.kept<Change>('app edit');
   /** They only rise: whoever has one knows which edits he has. Phones have numbers of another kind. */
   const numbers = store.kept<Numbered>('last app edit');
-  /** By its hash: the definition that is "live". */
-  const known = store.kept<string>('edited app is');
   const open = new Map<VersionName, EditedVersion>();
   const listeners: Listener[] = [];
   let forms: Awaited<ReturnType<typeof app_forms>>;
@@ -85,7 +82,6 @@ export function editor_versions(store: Store, served: Versions) {
   }
 
   function know(definition: Definition): void {
-    known.put('served', hash_of(definition));
     store.when_it_stays(() => {
       live = definition;
     });
@@ -100,17 +96,24 @@ export function editor_versions(store: Store, served: Versions) {
     return version(name);
   }
 
-  /** Something else is served than what was edited here. */
+  /**
+   * Something else is served than what was edited here. All that authors have done since the last file, published or
+   * not, stays in "test", on top of the file that there is now.
+   */
   function take(definition: Definition): void {
-    const is_same_app = sources.get('live')?._id === definition._id;
-    const [before, edited] = is_same_app ? [version('live').stored, version('test').stored] : [];
+    const { file } = served;
+    const last_file = sources.get('test');
+    const now = forms.stored(file);
+    const made =
+      last_file?._id === file._id
+        ? with_edits(forms.stored(last_file), version('test').stored, now)
+        : now;
     together(() => {
-      const { stored } = begin('live', definition);
-      const test = begin('test', definition);
-      const made = is_same_app ? with_edits(before, edited, stored) : stored;
-      for (const key of Object.keys({ ...(stored as object), ...(made as object) })) {
-        const [now, own] = [stored, made].map((value) => value_at(value, [key]));
-        if (!NUMBERS.includes(key) && !isDeepStrictEqual(now, own)) {
+      begin('live', definition);
+      const test = begin('test', file);
+      for (const key of Object.keys({ ...(now as object), ...(made as object) })) {
+        const [old, own] = [now, made].map((value) => value_at(value, [key]));
+        if (!NUMBERS.includes(key) && !isDeepStrictEqual(old, own)) {
           keep('test', test.change([key], own));
         }
       }
@@ -123,7 +126,8 @@ export function editor_versions(store: Store, served: Versions) {
     forms = await app_forms();
     const { definition } = served;
     if (live === definition) return;
-    if (known.get('served') === hash_of(definition)) live = definition;
+    const is_edited_here = sources.get('live') && is_same(definition_of('live'), definition);
+    if (is_edited_here) live = definition;
     else take(definition);
   }
   /** Open editors hear of what was published elsewhere. Who edits next tries again what fails here. */
@@ -154,7 +158,8 @@ export function editor_versions(store: Store, served: Versions) {
   }
 
   /** Plugins stand beside the definition: those that the app came with, and those that authors have installed. */
-  function definition_of(name: VersionName, { stored }: EditedVersion): Definition {
+  function definition_of(name: VersionName): Definition {
+    const { stored } = version(name);
     const plugins = {
       ...(sources.get(name) as Definition).plugins,
       ...installed_plugins(value_at(stored, [PLUGINS])),
@@ -195,8 +200,16 @@ export function editor_versions(store: Store, served: Versions) {
     /** Has to be done before a version is asked for. */
     ready,
     version,
-    definition: (name: VersionName): Definition => definition_of(name, version(name)),
+    definition: definition_of,
     newest: (name: VersionName): Numbered | undefined => numbers.get(name),
+    /** Whether authors have made more of the app than its file says. */
+    async has_edits(): Promise<boolean> {
+      if (!numbers.get('test')) return false;
+      await ready();
+      return version('test')
+        .since(0)
+        .some(({ action }) => !action);
+    },
     on_change: (listener: Listener) => void listeners.push(listener),
 
     change(name: VersionName, edits: readonly Edit[]): void {
@@ -209,7 +222,7 @@ export function editor_versions(store: Store, served: Versions) {
         }
         keep_names(name, edited);
         if (name !== 'live') return;
-        served.publish(definition_of(name, edited));
+        served.publish(definition_of(name));
         know(served.definition);
       });
       const places = edits.map(({ path }) => path);

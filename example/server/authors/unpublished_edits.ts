@@ -15,6 +15,7 @@ const is_expression = (value: object) => TYPE in value && !('id' in value);
  */
 export function with_edits(before: Stored, edited: Stored, now: Stored, key = ''): Stored {
   if (isDeepStrictEqual(before, edited)) return now;
+  if (isDeepStrictEqual(before, now)) return edited;
   if (key === STEPS) return merged_steps(before, edited, now);
   if (!is_plain_record(edited) || !is_plain_record(now) || is_expression(now)) return edited;
   const members = [...new Set([...Object.keys(now), ...Object.keys(edited)])].map((name) => {

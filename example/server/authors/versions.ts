@@ -3,14 +3,14 @@ import { gunzipSync, gzipSync } from 'node:zlib';
 import { WEEK_MS, YEAR_MS } from '../../../src/constants/time.ts';
 import type { Definition } from '../../app/ship.ts';
 import { records_in } from '../../app/stored_forms.ts';
-import { numbered } from '../../app/version_number.ts';
+import { numbered, unnumbered } from '../../app/version_number.ts';
 import type { Store } from '../data/store.ts';
 import { page_names } from '../pages/page_names.ts';
 import { Refusal } from '../refusal.ts';
 
 interface Version {
   definition: Definition;
-  /** Milliseconds since the epoch; 0 where it is only known as the file of the last start. */
+  /** Milliseconds since the epoch. */
   published: number;
   /** Phones run it. */
   is_fetched?: boolean;
@@ -36,9 +36,11 @@ const UNKNOWN_VERSION =
  * to be of the same one. So the last that phones have are at hand for a while, and the others are put by. Who
  * sees what is always for the newest to say.
  */
-export function app_versions(store: Store, file: Definition) {
+export function app_versions(store: Store, given: Definition) {
   // As it comes out of the store again.
-  const shipped = numbered(JSON.parse(JSON.stringify(file)));
+  const shipped = numbered(JSON.parse(JSON.stringify(given)));
+  let file = shipped;
+  const last_file = store.kept<Definition>('shipped');
   const kept = store.kept<Version>('version');
   /** The newest is the last one. */
   let versions = kept.under('').map(([, version]) => version);
@@ -83,18 +85,22 @@ export function app_versions(store: Store, file: Definition) {
     for (const tell of listeners) tell(version);
   }
 
-  const last_file = store.kept<Definition>('shipped');
-  const before = last_file.get('app');
-  store.together(() => {
-    // Phones that were built with it may name it at any time.
-    if (before && !find(change_of(before))) {
-      versions.unshift({ definition: before, published: 0, is_fetched: true });
+  /** Tells whether the file is another than at the last start. */
+  function start(): boolean {
+    const before = last_file.get('app');
+    const is_changed = !!before && !is_same(before, file);
+    if (before) {
+      // Phones that were built with it may name it at any time, and links its pages.
+      if (!find(change_of(before))) put_by.add(before);
+      names.follow(before, file);
     }
-    const is_changed = !before || !isDeepStrictEqual(numbered(before), shipped);
-    if (is_changed || !newest().published) publish(shipped);
+    last_file.put('app', file);
+    const last = versions.at(-1)?.definition;
+    if (!last || !before || is_changed) publish(file);
     else forget_old();
-    last_file.put('app', shipped);
-  });
+    return is_changed;
+  }
+  const has_new_file = store.together(start);
 
   return {
     newest,
@@ -106,6 +112,16 @@ export function app_versions(store: Store, file: Definition) {
     /** The last versions by which phones may still run, and the newest behind them. */
     all: (): Definition[] => versions.map(({ definition }) => definition),
 
+    /** With which the server was started, or which it got since. What authors edit is on top of it. */
+    get file(): Definition {
+      return file;
+    },
+    has_new_file,
+    /** Goes on with another file, as a start does. */
+    take_file(given: Definition): void {
+      file = given;
+      publish(given);
+    },
     publish,
     on_publish: (listener: (newest: Version) => void) => void listeners.push(listener),
 
@@ -170,6 +186,10 @@ function old_versions(store: Store) {
 /** The last of the apps that has the web page. */
 export const with_page = (id: string, ...apps: Definition[]): Definition | undefined =>
   apps.findLast(({ pages }) => records_in(pages).some(([, page]) => page.id === id));
+
+/** Whatever number each has. */
+export const is_same = (one: Definition, other: Definition): boolean =>
+  isDeepStrictEqual(unnumbered(one), unnumbered(other));
 
 /** As phones name it. */
 export const change_of = ({ last_change = 'no_last_change' }: Definition): string =>

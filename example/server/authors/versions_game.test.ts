@@ -9,8 +9,8 @@ import { editor_versions } from './editor_versions.ts';
 import { app_versions } from './versions.ts';
 
 /*
- * An owner changes his app in its file, its authors change it in the editor, and phones sleep through versions.
- * Whatever is sold has to cost what the phone has shown. GAMES=2000 plays more games, SEED=17 a single one.
+ * An owner changes his app in its file, its authors change it in the editor, and phones
+ * sleep through versions. Whatever is sold has to cost what the phone has shown, and no edit is lost. GAMES=2000 plays more games, SEED=17 a single one.
  */
 
 const GAMES = Number(process.env.GAMES ?? 60);
@@ -54,7 +54,7 @@ async function play(seed: number): Promise<unknown[]> {
   function start_with(next: Prices, has_new_key = false): void {
     if (has_new_key) token++;
     if (next !== file || has_new_key) {
-      const [before, own] = [live, edited];
+      const [before, own] = [file, edited];
       const left = GOODS.filter((one) => own[one] !== before[one]);
       edited = { ...next, ...Object.fromEntries(left.map((one) => [one, own[one]])) };
       live = next;
@@ -63,6 +63,12 @@ async function play(seed: number): Promise<unknown[]> {
     server = start();
   }
   const place = (one: string) => ['settings', 'client_safe', one];
+  async function edit(price: (one: keyof Prices) => number): Promise<void> {
+    await server.editor.ready();
+    const one = dice.one_of(GOODS);
+    edited = { ...edited, [one]: price(one) };
+    server.editor.change('test', [{ path: place(one), data: edited[one] }]);
+  }
   const moves: Array<() => void | Promise<void>> = [
     () => {
       files.push({ ...file, [dice.one_of(GOODS)]: new_price() });
@@ -71,12 +77,8 @@ async function play(seed: number): Promise<unknown[]> {
     () => start_with(dice.one_of(files)),
     () => start_with(file),
     () => start_with(file, true),
-    async () => {
-      await server.editor.ready();
-      const one = dice.one_of(GOODS);
-      edited = { ...edited, [one]: new_price() };
-      server.editor.change('test', [{ path: place(one), data: edited[one] }]);
-    },
+    () => edit(new_price),
+    () => edit((one) => file[one]),
     async () => {
       await server.editor.ready();
       const changed = GOODS.filter((one) => edited[one] !== live[one]);
@@ -117,7 +119,8 @@ async function play(seed: number): Promise<unknown[]> {
     vi.setSystemTime(Date.now() + MINUTE_MS);
     if (phones.length && dice.happens(0.5)) on_phone(dice.one_of(phones));
     else await dice.one_of(moves)();
-    const now = prices_in(server.versions.definition);
+    const { definition } = server.versions;
+    const now = prices_in(definition);
     note_if(
       GOODS.some((one) => now[one] !== live[one]),
       'published',
