@@ -1,6 +1,8 @@
 import { md5 } from 'js-md5';
+import { app_fonts } from './look.ts';
 import { public_app } from './public_app.ts';
 import type { Definition } from './ship.ts';
+import { translation_data } from './texts.ts';
 
 /** The definition without what is written there as its number. */
 export const unnumbered = ({
@@ -10,11 +12,12 @@ export const unnumbered = ({
 }: Definition): Omit<Definition, 'last_change' | 'last_change_date'> => held;
 
 /**
- * The number of a version of the app comes from what the version holds: whoever has the definition knows it, the server as the builds. What is secret doesn't count: a number that
+ * The number of a version of the app comes from all that phones get with it, the runtime's texts and the fonts,
+ * too: whoever has the definition knows it, the server as the builds. What is secret doesn't count: a number that
  * everybody sees would tell who has guessed it.
  */
 export function number_of(definition: Definition): number {
-  const held = public_app(unnumbered(definition) as Definition);
+  const held = [public_app(unnumbered(definition) as Definition), translation_data, app_fonts('')];
   // As many digits as a number holds exactly.
   return Number.parseInt(md5(JSON.stringify(held)).slice(0, 12), 16);
 }

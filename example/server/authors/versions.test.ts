@@ -86,7 +86,7 @@ test('a store from before versions had numbers of their own still knows those of
   edited.kept('shipped').put('app', former(1, 1));
   const published = Date.now();
   edited.kept('version').put(String(published), { definition: former(2, 8), published });
-  expect(app_versions(edited, app(1)).definition).toEqual(former(2, 8));
+  expect(app_versions(edited, app(1)).definition).toEqual(numbered(former(2, 8)));
   const changed = app_versions(edited, app(3));
   expect(changed.definition.title).toBe(3);
   expect(changed.running('1').title).toBe(1);

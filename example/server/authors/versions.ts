@@ -97,6 +97,8 @@ export function app_versions(store: Store, given: Definition) {
     last_file.put('app', file);
     const last = versions.at(-1)?.definition;
     if (!last || !before || is_changed) publish(file);
+    // New texts and fonts reach phones with a new version alone.
+    else if (change_of(numbered(last)) !== change_of(last)) publish(last);
     else forget_old();
     return is_changed;
   }

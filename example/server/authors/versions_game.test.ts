@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { DAY_MS, MINUTE_MS } from '../../../src/constants/time.ts';
 import { make_dice } from '../../../test/dice.ts';
 import type { Definition } from '../../app/ship.ts';
+import { translation_data } from '../../app/texts.ts';
 import { number_of } from '../../app/version_number.ts';
 import { open_store } from '../data/store.ts';
 import { value_at } from './editor_places.ts';
@@ -9,7 +10,7 @@ import { editor_versions } from './editor_versions.ts';
 import { app_versions } from './versions.ts';
 
 /*
- * An owner changes his app in its file, its authors change it in the editor, and phones
+ * An owner changes his app in its file, or gets a newer runtime; its authors change it in the editor, and phones
  * sleep through versions. Whatever is sold has to cost what the phone has shown, and no edit is lost. GAMES=2000 plays more games, SEED=17 a single one.
  */
 
@@ -17,7 +18,11 @@ const GAMES = Number(process.env.GAMES ?? 60);
 const FIRST = Number(process.env.SEED ?? 1);
 
 beforeAll(() => void vi.useFakeTimers({ toFake: ['Date'] }));
-afterAll(() => void vi.useRealTimers());
+const { yes } = translation_data.en_us;
+afterAll(() => {
+  vi.useRealTimers();
+  translation_data.en_us.yes = yes;
+});
 
 type Prices = Record<'tea' | 'water', number>;
 const GOODS = ['tea', 'water'] as const;
@@ -77,6 +82,10 @@ async function play(seed: number): Promise<unknown[]> {
     () => start_with(dice.one_of(files)),
     () => start_with(file),
     () => start_with(file, true),
+    () => {
+      translation_data.en_us.yes += '!';
+      start_with(file);
+    },
     () => edit(new_price),
     () => edit((one) => file[one]),
     async () => {
@@ -121,6 +130,7 @@ async function play(seed: number): Promise<unknown[]> {
     else await dice.one_of(moves)();
     const { definition } = server.versions;
     const now = prices_in(definition);
+    note_if(definition.last_change !== number_of(definition), 'phones lack new words');
     note_if(
       GOODS.some((one) => now[one] !== live[one]),
       'published',
