@@ -11,6 +11,7 @@ import { authors_room } from './authors/room.ts';
 import { bug_routes } from './bug.ts';
 import { data_room } from './data/room.ts';
 import { open_store } from './data/store.ts';
+import { told_at_hand } from './files/file_addresses.ts';
 import { files } from './files/files.ts';
 import { uploaders } from './files/uploaders.ts';
 import { example_reader, first_things } from './first_things.ts';
@@ -58,7 +59,7 @@ export function open_world(options: WorldOptions, place: Place) {
   const { app = example, address } = options;
   const home = address ? new URL(address).origin : undefined;
   const url = home ?? place.url;
-  const store = open_store(options.store);
+  const store = open_store(options.store, url);
 
   const authors = authors_room({ store, app, beside: element_types, home });
   const { versions, test } = authors;
@@ -100,10 +101,9 @@ export function open_world(options: WorldOptions, place: Place) {
   const routes: Routes = {
     ...authors.routes,
     ...users.routes,
-    ...data.routes,
+    ...told_at_hand({ ...data.routes, ...workflows.routes }, store.with_files, url),
     ...app_files.routes,
     ...pages.routes,
-    ...workflows.routes,
     ...place_routes(),
     ...bug_routes,
     ...ordered.routes,

@@ -224,7 +224,7 @@ export function database_routes(
 
   return {
     'POST /elasticsearch/*': async (request, command) => {
-      const body = read_body(await body_of(request, enciphered_request));
+      const body = read_body(await body_of(request, enciphered_request), store);
       const asker = {
         ...sessions.signed(request),
         database: database_of(data_asked(body, command)),
@@ -244,9 +244,9 @@ export function database_routes(
   };
 }
 
-function read_body({ enciphered }: { enciphered: string }): object {
+function read_body({ enciphered }: { enciphered: string }, { with_files }: Store): object {
   try {
-    const text = decipher(enciphered);
+    const text = with_files(decipher(enciphered));
     refuse_many_values(Buffer.from(text));
     return JSON.parse(text);
   } catch (error) {

@@ -1,5 +1,6 @@
 import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
 import { DAY_MS, MINUTE_MS } from '../../../src/constants/time.ts';
+import { with_files_at } from '../files/file_addresses.ts';
 import { Refusal } from '../refusal.ts';
 import { kept_records } from './kept_records.ts';
 import { stored_files } from './stored_files.ts';
@@ -80,9 +81,10 @@ export type Store = ReturnType<typeof open_store>;
 
 /**
  * The app's data, in a file or in memory. Each database ("live", "test", or a temporary one) is a
- * world of its own. Deleted things leave their version behind, for phones that still show them.
+ * world of its own. Deleted things leave their version behind, for phones that still show them. `url` is where
+ * everybody finds the server, and so the files that users have uploaded, whatever it was when they did.
  */
-export function open_store(file = ':memory:') {
+export function open_store(file = ':memory:', url = 'http://localhost') {
   const sqlite = new DatabaseSync(file, { timeout: LONGEST_WAIT });
   // A write is as safe as in the other modes, and holds up the server for a seventh of the time.
   sqlite.exec('PRAGMA journal_mode = WAL');
@@ -108,6 +110,16 @@ export function open_store(file = ':memory:') {
     const statement = sqlite.prepare(sql);
     return { run: (...values) => attempt(() => statement.run(...values)) };
   };
+
+  const kept = kept_records(sqlite, writer);
+  const with_files = with_files_at(url, kept('file'));
+  const read = ({ database, id, type, version, data }: Record<string, unknown>): Thing => ({
+    database: String(database),
+    id: String(id),
+    type: String(type),
+    version: Number(version),
+    data: data === null ? null : JSON.parse(with_files(String(data))),
+  });
 
   const by_id = sqlite.prepare('SELECT * FROM things WHERE database = ? AND id = ?');
   const version_by_id = sqlite.prepare('SELECT version FROM things WHERE database = ? AND id = ?');
@@ -259,7 +271,8 @@ export function open_store(file = ':memory:') {
       if (untold) later.push(fn);
       else fn();
     },
-    kept: kept_records(sqlite, writer),
+    kept,
+    with_files,
     ...stored_files(sqlite, writer),
     /** Many new things of a type. Of these no other listener hears. */
     on_arrival: (listener: (arrival: Arrival) => void) => void arrival_listeners.push(listener),
@@ -271,11 +284,3 @@ export function open_store(file = ':memory:') {
     close: () => sqlite.close(),
   };
 }
-
-const read = ({ database, id, type, version, data }: Record<string, unknown>): Thing => ({
-  database: String(database),
-  id: String(id),
-  type: String(type),
-  version: Number(version),
-  data: data === null ? null : JSON.parse(String(data)),
-});

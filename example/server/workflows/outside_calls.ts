@@ -33,7 +33,11 @@ export function outside_call_routes(world: World): Routes {
       const stream = accepts_stream(request) ? event_stream() : undefined;
       const tell = stream && tell_child(stream);
       const finished = app
-        .call_outside(JSON.stringify({ ...asked, ...reader_of(request) }), wire_to(host), tell)
+        .call_outside(
+          world.store.with_files(JSON.stringify({ ...asked, ...reader_of(request) })),
+          wire_to(host),
+          tell,
+        )
         .then((reply: string) => {
           const { error, ...outcome } = JSON.parse(reply);
           return error ? Response.json(error, { status: 400 }) : Response.json(outcome);

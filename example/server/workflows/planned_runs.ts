@@ -116,7 +116,7 @@ export function planned_runs(world: World) {
     const outcome: PlannedOutcome = JSON.parse(
       whole(
         await app.run_planned(
-          JSON.stringify(call_of(appointment, page_url)),
+          store.with_files(JSON.stringify(call_of(appointment, page_url))),
           wire_to(host),
           recurs,
         ),

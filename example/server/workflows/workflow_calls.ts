@@ -124,7 +124,11 @@ export class WorkflowCalls {
     const outcome =
       visit.is_refused && !has_begun
         ? refused
-        : JSON.parse(whole(await app.run(JSON.stringify(call), wire_to(host), tell)));
+        : JSON.parse(
+            whole(
+              await app.run(this.world.store.with_files(JSON.stringify(call)), wire_to(host), tell),
+            ),
+          );
     const own = { digest, updates, became: visit.became };
     this.world.store.together(() => {
       this.answers.put(call.server_call_id, { ...own, sealed: seal(outcome, text) });
