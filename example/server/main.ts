@@ -17,7 +17,7 @@ const { definition }: { definition: Definition } = await import(pathToFileURL(fi
 const server = await startServer({
   port,
   catalogue_port: port && port + 1,
-  host: HOST,
+  host: HOST || undefined,
   for_tests: !!FOR_TESTS,
   address: ADDRESS,
   address_header: ADDRESS_HEADER,

@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
+import { isIPv6 } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { pipeline } from 'node:stream/promises';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -66,6 +67,9 @@ const LONGEST_IDLE = 75_000;
 /** In milliseconds, until a request has come. Films are uploaded over slow networks. */
 const LONGEST_REQUEST = HOUR_MS;
 
+/** As hosts they stand for all addresses of the machine. */
+const ANYWHERE = ['0.0.0.0', '::'];
+
 interface ServerOptions extends Incoming, WorldOptions {
   port?: number;
   catalogue_port?: number;
@@ -85,7 +89,8 @@ async function take_ports(options: ServerOptions) {
     await catalogue.close();
     throw error;
   });
-  const name = host === '0.0.0.0' ? own_address() : host;
+  const known = ANYWHERE.includes(host) ? own_address() : host;
+  const name = isIPv6(known) ? `[${known}]` : known;
   return {
     server,
     certificate: identity?.cert,

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { networkInterfaces, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { encipher } from '../../../test/encipher.ts';
@@ -12,6 +12,9 @@ import { type RunningServer, startServer } from '../server.ts';
 const folder = mkdtempSync(join(tmpdir(), 'files-'));
 afterAll(() => rmSync(folder, { recursive: true }));
 
+const has_ipv6 = Object.values(networkInterfaces())
+  .flat()
+  .some((own) => own?.address === '::1');
 const permissions = { view_all: true, search_for: true };
 const mail: Step = [
   'SendEmail',
@@ -74,6 +77,7 @@ test('a file is where its reader has reached the server, wherever that was when 
   for (const [options, reached, told] of [
     [{}],
     [{ host: '0.0.0.0' }],
+    ...(has_ipv6 ? ([[{ host: '::1' }]] as const) : []),
     [{ port }, `http://localhost:${port}`],
     [{ port, address }, first.url, address],
   ] as const) {
