@@ -47,8 +47,12 @@ console.log(`
 `);
 
 if (server.has_new_file) {
-  const edits = 'What was changed in the editor waits there, on top of it, until you publish it.';
-  console.log(`  The changed file is published. ${(await server.has_edits()) ? edits : ''}\n`);
+  const edits = await server.has_edits().then(
+    (has_any) =>
+      has_any ? 'All edits wait in the editor, on top of it, to be published again.' : '',
+    (error) => `The editor fails: ${error}`,
+  );
+  console.log(`  The changed file is published. ${edits}\n`);
 }
 
 if (ADDRESS && !ADDRESS_HEADER) {
