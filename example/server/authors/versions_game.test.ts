@@ -11,14 +11,16 @@ import { app_versions } from './versions.ts';
 
 /*
  * An owner changes his app in its file, or gets a newer runtime; its authors change it in the editor, and phones
- * sleep through versions. Whatever is sold has to cost what the phone has shown, and no edit is lost. GAMES=2000 plays more games, SEED=17 a single one.
+ * sleep through versions. Whatever is sold has to cost what the phone has shown, and no edit is lost. GAMES=2000
+ * plays more games, SEED=17 a single one.
  */
 
 const GAMES = Number(process.env.GAMES ?? 60);
 const FIRST = Number(process.env.SEED ?? 1);
+const START = Date.now();
+const { yes } = translation_data.en_us;
 
 beforeAll(() => void vi.useFakeTimers({ toFake: ['Date'] }));
-const { yes } = translation_data.en_us;
 afterAll(() => {
   vi.useRealTimers();
   translation_data.en_us.yes = yes;
@@ -38,6 +40,9 @@ const prices_in = ({ settings }: Definition) => (settings as { client_safe: Pric
 
 async function play(seed: number): Promise<unknown[]> {
   const dice = make_dice(seed);
+  // Each game begins as it does alone.
+  vi.setSystemTime(START);
+  translation_data.en_us.yes = yes;
   const store = open_store();
   const wrong: unknown[] = [];
   const note_if = (is_wrong: boolean, ...what: unknown[]) => is_wrong && wrong.push(what);
