@@ -65,36 +65,45 @@ export function open_world(options: WorldOptions, place: Place) {
   const { versions, test } = authors;
 
   const users = accounts_room(store, versions);
+  const { accounts, sessions } = users;
   if (app === example && !store.version()) {
     store.write(first_things);
-    users.accounts.set_password(example_reader.id, hash_at_once(example_reader.password));
+    accounts.set_password(example_reader.id, hash_at_once(example_reader.password));
   }
 
-  const storage = wire_to(call_storage({ ...users, store, url }));
+  const storage = wire_to(call_storage({ store, accounts, url }));
   const open = opened_once((one) =>
     open_runtime(with_private_settings(one, place.catalogue_url), options.services, storage),
   );
 
-  const data = data_room({ ...users, store, live: versions, test, open });
+  const data = data_room({ store, sessions, live: versions, test, open });
+  const { ask, ready, privacy } = data;
 
   const all_apps = () => [...versions.all(), test.definition, element_types];
-  const app_files = files({ ...users, ...data, store, uploaders: uploaders(all_apps) });
+  const app_files = files({ store, privacy, sessions, accounts, uploaders: uploaders(all_apps) });
 
   const messages = messages_room(store, options);
   const news = app_news(store, data.searches, versions, authors.editing, data.roles);
 
-  const pages = pages_room({ ...authors, ...data, beside: element_types, url, home, open });
+  const pages = pages_room({ versions, test, beside: element_types, url, home, open, ask });
 
   const workflows = workflows_room({
-    ...authors,
-    ...users,
-    ...data,
-    ...messages,
-    ...pages,
-    files: app_files,
     store,
     url,
     open,
+    newest: authors.newest,
+    of_phone: authors.of_phone,
+    of_plan: authors.of_plan,
+    accounts,
+    sessions,
+    second_factors: users.second_factors,
+    devices: users.devices,
+    ask,
+    ready,
+    files: app_files,
+    outbox: messages.outbox,
+    web_pages: pages.web_pages,
+    web_home: pages.web_home,
   });
 
   const ordered = misbehaviour();
@@ -119,13 +128,13 @@ export function open_world(options: WorldOptions, place: Place) {
     ordered,
     routes,
     apps: pages.apps,
-    ready: data.ready,
+    ready,
     mails: messages.mails,
     pushes: messages.pushes,
     author: authors.editing.authors.open,
     has_edits: authors.editing.versions.has_edits,
-    session: (user_id: string): string => users.sessions.open(user_id, url),
-    upload_token: (): string => users.accounts.make_token({ kind: 'upload' }, HOUR_MS),
+    session: (user_id: string): string => sessions.open(user_id, url),
+    upload_token: (): string => accounts.make_token({ kind: 'upload' }, HOUR_MS),
     allows_frames: () => !!versions.definition.settings?.client_safe?.allow_iframe,
     /** What was left to be done when the server ended last. */
     async go_on(): Promise<void> {
