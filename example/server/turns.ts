@@ -9,16 +9,25 @@ interface Waiting {
   count: number;
   go_on(): void;
 }
+/** Whoever waits longest stands first. */
 const waiting: Waiting[] = [];
+let is_for_lightest = false;
 
-/** Between two turns the server does whatever else there is, however many wait for one. */
+const lighter = (one: Waiting, other: Waiting): Waiting => (other.count < one.count ? other : one);
+
+/**
+ * What is light passes what is heavy, and yet nobody waits without end: every other turn goes to whoever has had the
+ * fewest, all others to whoever waits longest. Between two turns the server does whatever else there is.
+ */
 function give_turn(): void {
-  waiting.sort((one, other) => one.count - other.count);
-  waiting.shift()?.go_on();
+  const next = is_for_lightest ? waiting.reduce(lighter) : (waiting[0] as Waiting);
+  is_for_lightest = !is_for_lightest;
+  waiting.splice(waiting.indexOf(next), 1);
+  next.go_on();
   if (waiting.length) setImmediate(give_turn);
 }
 
-/** The turns of one request. Whoever has had the fewest comes first: what is light passes what is heavy. */
+/** The turns of one request. */
 export class Turns {
   private count = 0;
   /** Who comes when others wait for a turn waits for his first one, too. */
