@@ -76,6 +76,12 @@ export const record =
     ) as Members<Shapes>;
   };
 
+/** Node's time for a form grows with the square of its fields: nothing else here reads one. */
+export function form_of(text: string): URLSearchParams {
+  if (text.split('&', MOST_ENTRIES + 1).length <= MOST_ENTRIES) return new URLSearchParams(text);
+  throw bad_request(`The form has more than ${MOST_ENTRIES} fields`);
+}
+
 /** The request's JSON, when it has the shape. */
 export async function body_of<T>(request: Request, shape: Shape<T>): Promise<T> {
   let body: unknown;

@@ -250,7 +250,14 @@ test.each<[string, () => Promise<Response>, status: number]>([
   ['a body of more than 100 MB', () => post('/user/apm', Buffer.alloc(100_000_001)), 413],
   ['a body of a million records', () => post('/user/apm', `[${'{},'.repeat(1e6)}0]`), 413],
   ['an enciphered one', () => ask_text('search', `[${'{},'.repeat(1e6)}0]`), 413],
-  ['a form with a million fields', () => post('/log_in', '&a'.repeat(1e6 + 1)), 413],
+  [
+    'a form with 10,000 fields behind a quote',
+    () => {
+      const login = `/api/1.1/mobile/browser-login?redirect_uri=${server.url}`;
+      return post(login, `"${'&a'.repeat(10_000)}`);
+    },
+    400,
+  ],
   [
     'a page of another site',
     () => post('/user/hi', '{}', { origin: 'https://elsewhere.example' }),

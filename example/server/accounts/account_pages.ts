@@ -1,5 +1,6 @@
 import { MINUTE_MS } from '../../../src/constants/time.ts';
 import type { Routes } from '../answer.ts';
+import { form_of } from '../body.ts';
 import type { Store } from '../data/store.ts';
 import { bad_request } from '../refusal.ts';
 import { Visit, version_path } from '../visit.ts';
@@ -70,7 +71,7 @@ export function account_pages({ store, accounts, sessions, schemes }: World): Ro
     'POST /api/1.1/mobile/browser-login': async (request) => {
       const back = way_back(request);
       const { database, from } = new Visit(request, sessions);
-      const form = new URLSearchParams(await request.text());
+      const form = form_of(await request.text());
       const [email, password] = [form.get('email') ?? '', form.get('password') ?? ''];
       const user_id = await accounts.user_with(database, email, password, from);
       if (!user_id) {

@@ -1,6 +1,7 @@
 import { hash, randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
+import { form_of } from '../body.ts';
 
 /** Readers of the catalogue, who may sign in to apps by it. */
 const readers = [
@@ -62,7 +63,7 @@ export function catalogue_accounts() {
     },
     async 'POST /login'(request, reply, address) {
       const { state, ...grant } = asked(address);
-      const form = new URLSearchParams(await text(request));
+      const form = form_of(await text(request));
       const reader = readers.find(
         ({ name, password }) => name === form.get('name') && password === form.get('password'),
       );
@@ -75,7 +76,7 @@ export function catalogue_accounts() {
       redirect(reply, back);
     },
     async 'POST /token'(request, reply) {
-      const form = new URLSearchParams(await text(request));
+      const form = form_of(await text(request));
       const code = form.get('code') ?? '';
       const grant = codes.get(code);
       codes.delete(code);

@@ -130,6 +130,16 @@ test('a workflow reads the parts of a request that its author has seen once', as
   expect(await reply.json()).toEqual({ id: '9007199254740993', amount: 5 });
 });
 
+test('a form starts a workflow, unless it has thousands of fields', async () => {
+  write('tart');
+  const send = async (more: string) => {
+    const body = new URLSearchParams(`order=tart&amount=5&name=p4${more}`);
+    const { status } = await fetch(at('open_pay'), { method: 'POST', body });
+    return status;
+  };
+  expect([await send(''), await send('&a'.repeat(10_000))]).toEqual([200, 400]);
+});
+
 test('a link says its words', async () => {
   const reply = await fetch(`${at('hello')}?name=Zoë`);
   const type = 'text/plain; charset=utf-8';

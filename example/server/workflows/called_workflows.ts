@@ -5,6 +5,7 @@ import type { Definition } from '../../app/ship.ts';
 import { records_in } from '../../app/stored_forms.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import type { Routes } from '../answer.ts';
+import { form_of } from '../body.ts';
 import { bad_request, Refusal } from '../refusal.ts';
 import type { AppRuntime, Asked, PlannedOutcome } from '../runtime/host.ts';
 import { database_at, Visit } from '../visit.ts';
@@ -73,7 +74,7 @@ async function read(request: Request): Promise<Asked> {
   return {
     query: fields_of(new URL(request.url).searchParams),
     headers,
-    body: is_form ? fields_of(new URLSearchParams(text)) : text ? json(text) : null,
+    body: is_form ? fields_of(form_of(text)) : text ? json(text) : null,
   };
 }
 
