@@ -1,50 +1,33 @@
-import { anything, list, record, text } from '../body.ts';
+import { anything, list, record, type Shape, text } from '../body.ts';
 import { print_log } from '../log.ts';
 import { Turns } from '../turns.ts';
 
 /** Phones send some thirty searches together. */
 const MOST_SEARCHES = 100;
 
-const ids = record({ ids: list(text) });
-const searches = record({ searches: list(anything, MOST_SEARCHES) });
-const aggregates = record({ aggregates: list(anything, MOST_SEARCHES) });
-
-/** Requests that travel together: which command answers each, and what the list of the answers is called. */
+/** Requests that travel together. */
 interface Batch {
+  /** Answers each of them. */
   command: string;
   requests: unknown[];
+  /** What the list of the answers is called. */
   answers: string;
 }
 
-const batches = new Map<string, (body: unknown, place: string) => Batch>([
-  [
-    'mget',
-    (body, place) => ({
-      command: 'get',
-      requests: ids(body, place).ids.map((id) => ({ id })),
-      answers: 'docs',
-    }),
-  ],
-  [
-    'msearch',
-    (body, place) => ({
-      command: 'search',
-      requests: searches(body, place).searches,
-      answers: 'responses',
-    }),
-  ],
-  [
-    'maggregate',
-    (body, place) => ({
-      command: 'aggregate',
-      requests: aggregates(body, place).aggregates,
-      answers: 'responses',
-    }),
-  ],
+const by_id: Shape<unknown> = (value, place) => ({ id: text(value, place) });
+const all = list(anything, MOST_SEARCHES);
+
+/** Each has one list in its body. */
+const batches = new Map([
+  ['mget', { body: record({ ids: list(by_id) }), command: 'get', answers: 'docs' }],
+  ['msearch', { body: record({ searches: all }), command: 'search', answers: 'responses' }],
+  ['maggregate', { body: record({ aggregates: all }), command: 'aggregate', answers: 'responses' }],
 ]);
 
-export const batch_of = (command: string, body: unknown): Batch | undefined =>
-  batches.get(command)?.(body, command);
+export function batch_of(name: string, body: unknown): Batch | undefined {
+  const batch = batches.get(name);
+  return batch && { ...batch, requests: Object.values(batch.body(body, name)).flat() };
+}
 
 /** In characters. */
 const PIECE = 100_000;
