@@ -2,6 +2,8 @@ import { once } from 'node:events';
 import { request } from 'node:http';
 import { connect } from 'node:net';
 import { PassThrough } from 'node:stream';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { afterAll, expect, test } from 'vitest';
 import { WebSocket as Reader } from 'ws';
 import { NotificationTopic, SearchNotificationTopic } from '../../src/constants/notifier_topics.ts';
@@ -289,12 +291,13 @@ test('of what is asked together the server holds one answer, however large all o
   expect(await is_alive()).toBe(true);
 });
 
+const start = async (server_call_id: string, wait_for: object[] = [], more = {}, told = {}) => {
+  const calls = [call(item_id, { page_id: view, element_id: view, server_call_id, ...more })];
+  const body = { ...bodies['/workflow/start'], calls, wait_for, ...told };
+  return (await post('/workflow/start', JSON.stringify(body))).json();
+};
+
 test('who waits for thousands of calls costs nothing while others work', async () => {
-  const start = async (server_call_id: string, wait_for: object[] = []) => {
-    const calls = [call(item_id, { page_id: view, element_id: view, server_call_id })];
-    const body = { ...bodies['/workflow/start'], calls, wait_for };
-    return (await post('/workflow/start', JSON.stringify(body))).json();
-  };
   let calls = 0;
   /** Of the processor, for some calls of somebody else. */
   const cost = async () => {
@@ -315,6 +318,32 @@ test('who waits for thousands of calls costs nothing while others work', async (
   for (const [at, reply] of (await Promise.all(waiting)).entries()) {
     expect(reply[`waiting${at}`]).toMatchObject({ outcome: 'success' });
   }
+});
+
+test('who waits for a call takes no more room than his request', async () => {
+  setFlagsFromString('--expose-gc');
+  const collect: () => void = runInNewContext('gc');
+  const used = () => {
+    collect();
+    return process.memoryUsage().heapUsed;
+  };
+  const text = `[${'{},'.repeat(200_000)}0]`;
+  const before_one = used();
+  const current_wf_params = { list: JSON.parse(text) };
+  const one = used() - before_one;
+
+  const before = used();
+  const tokens = ['1', '2', '3'];
+  const waiting = tokens.map((token) => {
+    const wait_for = [{ server_call_id: 'late', action_id: 'a' }];
+    const push_notification_token = { token, type: 'ios' };
+    return start(`patient${token}`, wait_for, { current_wf_params }, { push_notification_token });
+  });
+  const heard = async () => Object.keys(await (await fetch(`${server.url}/devices`)).json());
+  await expect.poll(heard).toEqual(expect.arrayContaining(tokens));
+  expect(used() - before).toBeLessThan(one);
+  await start('late');
+  await Promise.all(waiting);
 });
 
 test('of bodies that never end the largest gives way, and the others are read', async () => {

@@ -46,9 +46,14 @@ const call = record({
   resume_token: optional(text),
 });
 
+/** Until its turn comes a call is kept as text: read, it may take twenty times the room. */
+const call_as_text: Shape<string> = (value, place) => JSON.stringify(call(value, place));
+
+export const read_call = (text: string): ReturnType<typeof call> => JSON.parse(text);
+
 /** What the server takes of a phone's request to start workflows. */
 export const workflow_request = record({
-  calls: list(call),
+  calls: list(call_as_text),
   wait_for: list(record({ server_call_id: text, action_id: text })),
   timezone_string: text,
   user_id: optional(text),

@@ -9,7 +9,7 @@ import { Visit } from '../visit.ts';
 import { accepts_stream, event_stream, tell_child } from './event_stream.ts';
 import { WorkflowCalls } from './workflow_calls.ts';
 import type { World as Hosts } from './workflow_host.ts';
-import { workflow_request } from './workflow_request.ts';
+import { read_call, workflow_request } from './workflow_request.ts';
 
 export interface World extends Hosts {
   sessions: Sessions;
@@ -44,13 +44,16 @@ async function start(request: Request, world: World, running: WorkflowCalls): Pr
   const reader = reader_of(request);
   const may_stream = should_stream && accepts_stream(request);
   const stream =
-    may_stream && app.can_stream(calls.map(({ item_id }) => item_id)) ? event_stream() : undefined;
+    may_stream && app.can_stream(calls.map((text) => read_call(text).item_id))
+      ? event_stream()
+      : undefined;
   const tell = stream && tell_child(stream);
 
   async function finish(): Promise<Response> {
     const object_updates: Record<string, number> = {};
     const outcomes: Record<string, WorkflowCallOutcome> = {};
-    for (const call of calls) {
+    for (const text of calls) {
+      const call = read_call(text);
       const started = { ...common, ...call, ...reader };
       const { outcome, updates } = await running.answer(started, visit, app, tell);
       Object.assign(object_updates, updates);
