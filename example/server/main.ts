@@ -2,6 +2,7 @@ import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Definition } from '../app/ship.ts';
 import { web_address } from './addresses.ts';
+import { DataTaken } from './data/take_data.ts';
 import { keep_log } from './log.ts';
 import { print_mail } from './messages/mails.ts';
 import { print_push } from './messages/pushes.ts';
@@ -26,6 +27,10 @@ const server = await startServer({
   app: definition,
   store: APP ? file.replace(/\.\w+$/, '.sqlite') : resolve('example/things.sqlite'),
 }).catch((error) => {
+  if (error instanceof DataTaken) {
+    console.error(error.message);
+    process.exit(1);
+  }
   if (error.code !== 'EADDRINUSE') throw error;
   console.error(`Port ${error.port} is taken: PORT=${port + 10} npm start uses others.`);
   process.exit(1);

@@ -41,8 +41,9 @@ test('half an upload takes no room once the server is back', () => {
   const open = () => open_store(join(folder, 'things.sqlite'));
   const killed = open();
   for (const key of ['whole', 'whole half']) killed.add_to_file(key, Buffer.from('a'));
+  killed.close();
   const store = open();
   expect([!!store.file('whole'), !!store.file('whole half')]).toEqual([true, false]);
-  for (const one of [store, killed]) one.close();
+  store.close();
   rmSync(folder, { recursive: true });
 });

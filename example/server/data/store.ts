@@ -4,6 +4,7 @@ import { with_files_at } from '../files/file_addresses.ts';
 import { Refusal } from '../refusal.ts';
 import { kept_records } from './kept_records.ts';
 import { stored_files } from './stored_files.ts';
+import { take_data } from './take_data.ts';
 import { thing_lists } from './thing_lists.ts';
 
 /** For so long a phone that asks again gets the answer that it has missed. */
@@ -86,6 +87,7 @@ export type Store = ReturnType<typeof open_store>;
  */
 export function open_store(file = ':memory:', url = 'http://localhost') {
   const sqlite = new DatabaseSync(file, { timeout: LONGEST_WAIT });
+  const give_data_back = file === ':memory:' ? () => {} : take_data(file);
   // A write is as safe as in the other modes, and holds up the server for a seventh of the time.
   sqlite.exec('PRAGMA journal_mode = WAL');
   sqlite.exec(`
@@ -281,6 +283,9 @@ export function open_store(file = ':memory:', url = 'http://localhost') {
       ['live', 'test'].some((database) => !!thing(database, id)?.data),
     on_write: (listener: (written: Written[]) => void) => void listeners.push(listener),
     follow_writes: (follower: Follower) => void followers.push(follower),
-    close: () => sqlite.close(),
+    close(): void {
+      sqlite.close();
+      give_data_back();
+    },
   };
 }
