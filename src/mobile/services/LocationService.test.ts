@@ -155,6 +155,15 @@ test('what only reads is asked anew, ever more patiently, where no reply comes',
   expect(await location.post('server://user/hi', {}, null, options)).toEqual({ of: 'the second' });
 });
 
+test('who was without a connection for long is no more patient for that', async () => {
+  hurry(15_000, 50);
+  order({ drop: true, times: 5 });
+  order({ delay: 60_000 });
+  order({ body: { of: 'the next' } });
+  const options = { timeout: 1, longest_silence: 15_000 };
+  expect(await location.post('server://user/hi', {}, null, options)).toEqual({ of: 'the next' });
+});
+
 test('what only reads outlasts a few failures of the server, and then tells of them', async () => {
   const options = { timeout: 1, longest_silence: 60_000 };
   order({ status: 500, times: 3 });
@@ -374,6 +383,34 @@ test.each([
   clearInterval(others);
   beat.mockReset();
   await expect.poll(() => location.open_requests.is_turned()).toBe(true);
+});
+
+test('attempts without a network are no reason for longer pauses where the server fails', async () => {
+  const { setTimeout } = globalThis;
+  const pauses: number[] = [];
+  vi.stubGlobal('setTimeout', (fn: () => void, ms = 0, ...args: []) => {
+    if (!ms || ms % 1001) return setTimeout(fn, ms, ...args);
+    pauses.push(ms);
+    return setTimeout(fn, 0, ...args);
+  });
+  // Others are answered all the while.
+  let answers = 0;
+  const is_own = { configurable: true, writable: true, value: 0 };
+  Object.defineProperty(location, 'answers', {
+    configurable: true,
+    get: () => answers++,
+    set() {},
+  });
+  onTestFinished(() => {
+    vi.stubGlobal('setTimeout', setTimeout);
+    Object.defineProperty(location, 'answers', is_own);
+  });
+  order({ status: 500 });
+  order({ drop: true, times: 3 });
+  order({ status: 500 });
+  const edit = { is_kept: true, changes_data: true, timeout: 1001 };
+  await location.post('server://user/hi', {}, null, edit);
+  expect(pauses).toEqual([1001, 1001, 2002, 4004, 2002]);
 });
 
 const user_error = { error_class: 'UserError', message: 'FILE_TOO_LARGE', args: {} };
