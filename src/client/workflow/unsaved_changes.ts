@@ -134,12 +134,12 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
     if (unkept_sign_ins.delete(fiber_id)) keep_all();
     cb(error, reply);
   };
-  const leave = (body: string): string => {
-    has_left = true;
-    if (order.signs_in && !key) {
+  const renew = (body: string): string => {
+    if (!has_left && order.signs_in && !key) {
       unkept_sign_ins.add(fiber_id);
       keep_all();
     }
+    has_left = true;
     return without_failed_calls(body);
   };
   or_throw().location.post(uri, body, take_reply, {
@@ -147,7 +147,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
     stream_client,
     changes_data: true,
     is_kept: !!key,
-    renew_body: leave,
+    renew_body: renew,
     ...order,
   });
   return () => key && keep(key);
