@@ -46,8 +46,10 @@ export interface ResultRange {
   results: AuthorValue[];
   /** Nothing follows the range. */
   at_end?: boolean;
-  /** The server's version of the data that were searched. */
+  /** The server's version of the data that were searched; of a range that came in parts, that of the oldest. */
   search_version?: number;
+  /** Of a range that came in parts: the version of the newest. */
+  newest_version?: number;
   /** Things that stand before or after the range, as local edits tell. */
   before: string[];
   after: string[];
@@ -368,18 +370,35 @@ function show_saved(db: DB, plan: QueryNode, range: ResultRange): void {
   }
 }
 
+/** Ranges are places in a list, and others may have changed it between two answers. */
 function merge_neighbours(db: DB, plan: QueryNode): void {
   const kind = db.plan_kind(plan);
+  const cache_key = get_cache_key(plan);
   const entry = init_result_cache(db, plan);
   const kept: ResultRange[] = [];
   for (const range of [...entry.ranges]) {
     const last = kept.at(-1);
     const touch = last?.to === range.from && last.state === AVAILABLE && range.state === AVAILABLE;
-    if (last && touch) kind.merge_ranges?.call(db, plan, last, range);
-    else kept.push(range);
+    if (!last || !touch) kept.push(range);
+    else if (Number(range.search_version) < Number(newest_version(last))) {
+      // What a new row has pushed over the border is in neither: the older range is loaded again.
+      range.state = DELETED;
+      db.invalidate_call_dependency(cache_key);
+    } else {
+      const { to } = range;
+      kind.merge_ranges?.call(db, plan, last, range);
+      last.newest_version = newest_version(range);
+      if (last.to >= to) continue;
+      // Some rows stand in both, so the earlier range lacks others: all is loaded again, as one.
+      invalidate_plan(db, cache_key);
+      return;
+    }
   }
   entry.ranges = kept.filter(({ state }) => state !== DELETED);
 }
+
+const newest_version = ({ search_version, newest_version = search_version }: ResultRange) =>
+  newest_version;
 
 /** Whoever reads the plan loads it again. What is on its way is lost when it comes. */
 export function invalidate_plan(db: DB, cache_key: string): void {

@@ -434,7 +434,7 @@ export function publish_change(
     for (const range of [...ranges]) {
       if (range.state !== range_states.AVAILABLE) continue;
       // A number may be here before the data of the things that it counts.
-      const { search_version = -1 } = range;
+      const { search_version = -1, newest_version = search_version } = range;
       const is_counted = !!news && news.version <= search_version;
       if (from_storage) {
         const { saved_raw } = db._local(id);
@@ -455,7 +455,9 @@ export function publish_change(
       const answer = local_change?.call(db, plan, range, id, type ?? '', before, new_raw);
       // Of groups some figures may be known, and others not.
       if (answer === true || range.results !== results) is_changed = true;
-      if (answer !== DONT_KNOW) continue;
+      // Where one part of a list knew of it and another didn't, what has moved over their border is in neither.
+      const is_between_parts = !!news && !is_counted && news.version <= newest_version;
+      if (answer !== DONT_KNOW && !(answer && is_between_parts)) continue;
       entry.is_doubtful = true;
       const search = watch_search_call?.(plan);
       if (search) db.notify_maybe_invalid(search, true);

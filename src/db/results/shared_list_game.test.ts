@@ -1,0 +1,130 @@
+import { beforeAll, expect, test } from 'vitest';
+import { range_states } from '@/constants/db';
+import { NotReadyError } from '@/u/shared/errors';
+import { make_dice } from '../../../test/dice';
+import { add_thing_types, MemoryDB } from '../../../test/memory_db';
+import { open_world } from '../../../test/world';
+
+const JOB = 'custom.job';
+const GAMES = 1000;
+const TURNS = 40;
+/** A list that is not complete by then never will be. */
+const MOST_TURNS = 400;
+const WINDOWS = [
+  [0, 6],
+  [6, 6],
+  [0, 12],
+  [12, 6],
+  [0, 18],
+  [0, 30],
+] as const;
+const ALL = [0, 60] as const;
+
+type Dice = ReturnType<typeof make_dice>;
+
+/** Questions, answers and news arrive in any order. */
+class SlowDB extends MemoryDB {
+  readonly on_the_way: Array<() => void> = [];
+  private is_doubted = false;
+
+  override elasticsearch(...[command, body, callback]: Parameters<MemoryDB['elasticsearch']>) {
+    const ask = () =>
+      super.elasticsearch(command, body, (error, reply) => {
+        const sent = structuredClone(reply);
+        this.on_the_way.push(() => callback(error, sent));
+      });
+    this.on_the_way.push(ask);
+  }
+  arrive(dice: Dice): void {
+    const [step] = this.on_the_way.splice(dice.below(this.on_the_way.length), 1);
+    step?.();
+  }
+  /** News of things that are held change lists by themselves, all others have them searched again. */
+  tell(id: string): void {
+    const { version } = this.things.get(id) ?? {};
+    this.on_the_way.push(() => {
+      if (this._has_local(id)) this._local(id).set_latest_version(version, 'NOTIFIER');
+      else this.notify_maybe_invalid();
+    });
+  }
+  override notify_maybe_invalid(): void {
+    if (this.is_doubted) return;
+    this.is_doubted = true;
+    const search_again = () => {
+      const lists = [...this.result_cache];
+      const is_loading = lists.some(([, { ranges }]) =>
+        ranges.some(({ state }) => state === range_states.LOADING),
+      );
+      if (is_loading) {
+        this.on_the_way.push(search_again);
+        return;
+      }
+      this.is_doubted = false;
+      for (const [key] of lists) this.invalidate_plan(key);
+    };
+    this.on_the_way.push(search_again);
+  }
+}
+
+let db: SlowDB;
+beforeAll(() => {
+  add_thing_types({ job: { hours: 'number' } });
+  open_world({ lib: { db_instance: () => db } });
+});
+
+/** Gives what the list shows in the end, and what the server has. */
+function play(seed: number): [shown: unknown, right: string[]] {
+  const dice = make_dice(seed);
+  db = new SlowDB();
+  const plan = {
+    t: 'CallSearch',
+    type: JOB,
+    // A list of its own: what one game finds out about the server's order is no concern of the next.
+    constraints: [{ key: 'hours', constraint_type: 'greater than', value: -seed }],
+    sorts_list: [{ sort_field: 'hours', descending: false }],
+  };
+  const there = () => [...db.things].flatMap(([id, { data }]) => (data ? [{ id, ...data }] : []));
+  let count = 0;
+  const write = (id: string, is_there = true) => {
+    count++;
+    // No two are equal.
+    db.add(JOB, { [id]: is_there ? { hours: dice.below(240) + count / 1000 } : null });
+  };
+  while (count < 24) write(`job ${count}`);
+  // In some shops jobs are only added, in others only done.
+  const [new_jobs, done_jobs] = [dice.one_of([0, 0.5, 1]), dice.one_of([0, 0.5, 1])];
+  const change = () => {
+    const is_new = dice.happens(new_jobs);
+    const id = is_new ? `job ${count}` : dice.one_of(there()).id;
+    write(id, is_new || !dice.happens(done_jobs));
+    db.tell(id);
+  };
+  const read = ([from, n]: readonly [number, number]) => {
+    try {
+      return db.execute_get_children(plan, from, n);
+    } catch (error) {
+      if (error instanceof NotReadyError) return 'still loading';
+      throw error;
+    }
+  };
+
+  for (let turn = 0; turn < TURNS; turn++) {
+    if (dice.happens(0.2)) change();
+    else if (dice.happens(0.4)) read(dice.one_of(WINDOWS));
+    else db.arrive(dice);
+  }
+  for (let turn = 0; turn < MOST_TURNS; turn++) {
+    read(ALL);
+    if (!db.on_the_way.length) break;
+    db.arrive(dice);
+  }
+  const sorted = there().sort((one, other) => one.hours - other.hours);
+  return [read(ALL), sorted.map(({ id }) => id)];
+}
+
+test('a list that is read in parts while others change it has all its rows in the end', () => {
+  for (let seed = 1; seed <= GAMES; seed++) {
+    const [shown, right] = play(seed);
+    expect(shown, `game ${seed}`).toEqual(right);
+  }
+});
