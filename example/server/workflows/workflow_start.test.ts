@@ -324,6 +324,40 @@ test('behind a step of the server, a run reads what that has left, no longer wha
   expect(phone.read('title')).toBe('Atlas, second edition');
 });
 
+test('who taps on sees what the server has answered, though it has always newer data on their way', async () => {
+  const drinks = ['beer', 'wine'];
+  server.write(drinks.map((id) => ({ id, type: 'custom.book', changes: { title_text: id } })));
+  const drink = (title_text: string) => {
+    const constraints = { 0: { key: 'title_text', constraint_type: 'equals', value: title_text } };
+    return value('Search', { ...books, constraints }, 'first_element');
+  };
+  const sell = (title: string): Step => [
+    'ChangeThing',
+    { to_change: drink(title), changes: { 0: { key: 'pages_number', value: count_of() } } },
+  ];
+  const phone = open(
+    {
+      look: tapped(...drinks.map((title) => set_state(title, drink(title)))),
+      beer: tapped(sell('beer')),
+      wine: tapped(sell('wine')),
+      buy: tapped(sell('beer'), set_state('ticket', 'Yours')),
+    },
+    { beer: 'custom.book', wine: 'custom.book', ticket: 'text' },
+  );
+  await phone.run('look');
+  server.misbehave({ path: '/elasticsearch/mget', delay: 300, times: 10 });
+  const sales: unknown[] = [];
+  const tap = async () => {
+    sales.push(phone.run(drinks[sales.length % 2] as string));
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  };
+  while (sales.length < 10) await tap();
+  sales.push(phone.run('buy'));
+  while (sales.length < 50 && !phone.read('ticket')) await tap();
+  expect(phone.read('ticket')).toBe('Yours');
+  await Promise.all(sales);
+});
+
 test('a request that comes again gets the first answer, also after a restart, and runs nothing', async () => {
   const phone = open({
     add: tapped(new_book({ title_text: 'Odes' })),

@@ -9,10 +9,10 @@ import { FrozenState } from '@/lang/workflow/FrozenState';
 import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { error as log_error } from '@/logger';
-import { run_once } from '@/u/shared/async/autorun';
-import { ensure_ready, PromiseClass } from '@/u/shared/async/k_async';
+import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { timestamp } from '@/u/shared/dates';
 import { UnexpectedError } from '@/u/shared/errors';
+import { get_or_make } from '@/u/shared/get_or_make';
 import { get_random_seed, get_uuid_seed, Random, UUID } from '@/u/shared/ids';
 import { ChangedThings } from './ChangedThings';
 import { follow_skipping } from './skipped_steps';
@@ -57,8 +57,11 @@ export function ways_to_server(
   };
 }
 
-/** Seconds that a run waits for what the server has changed. */
-const TIMEOUT = 30;
+/** Milliseconds that a run waits for what the server has changed. */
+const LONGEST_LOAD = 10_000;
+
+/** By the promise of an answer: the same, once the data are here that were on their way when it came. */
+const completions = new WeakMap<object, PromiseClass<WorkflowCallOutcome>>();
 
 /** Whoever has waited for the server goes by what that has left, no longer by what he saw when he tapped. */
 function completion_of({
@@ -69,10 +72,23 @@ function completion_of({
       throw new UnexpectedError('the run has no server call');
     });
   }
-  const { newer_data } = or_throw().db_instance();
-  return server_completion_promise.then((outcome) =>
-    run_once(TIMEOUT, () => ensure_ready(newer_data)).then(() => outcome),
+  return get_or_make(completions, server_completion_promise, () =>
+    server_completion_promise.then((outcome) => load_newer_data().then(() => outcome)),
   );
+}
+
+/** For what is on its way by now alone: who taps on has newer data come all the time. */
+function load_newer_data(): PromiseClass<void> {
+  const on_their_way = or_throw().db_instance().newer_data.make_transient();
+  if (on_their_way.is_turned()) return new PromiseClass<void>();
+  const loaded = new PromiseClass<void>(undefined, 'loading what the server has changed');
+  const limit = setTimeout(() => loaded.resolve(), LONGEST_LOAD);
+  WaitFor(on_their_way, () => {
+    clearTimeout(limit);
+    // Lists hear of a thing just after it is ready.
+    setTimeout(() => loaded.resolve());
+  });
+  return loaded;
 }
 
 /** The completions for which a run has stopped. */
