@@ -9,6 +9,7 @@ let news = 0;
 /** Another number since somebody has signed in or out, be it the same user again. */
 export const session_news = (): number => news;
 
+/** `has_signed`: somebody has signed in or out, be it as who he was before. */
 export function updateSessionUID(uid: string | undefined, has_signed = false): void {
   if (has_signed) news++;
   if (uid === globalThis.kestro_session_uid) return;
