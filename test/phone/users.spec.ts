@@ -1,7 +1,7 @@
-import type { Page } from '@playwright/test';
+import type { Page, Request } from '@playwright/test';
 import { is_creator } from '../../example/app/data.ts';
 import { its } from '../../example/app/parts/basics.ts';
-import { on_tap, text, value } from '../../example/app/stored_forms.ts';
+import { type Action, on_tap, text, value } from '../../example/app/stored_forms.ts';
 import { example_reader } from '../../example/server/first_things.ts';
 import { reference } from '../../example/server/references.ts';
 import { expect, seen, sign_in, test } from '../fixtures.ts';
@@ -30,6 +30,11 @@ const user_types = {
 };
 const write = { 0: { key: 'text_text', value: text(me, ' was here') } };
 const name = { 0: { key: 'name_text', value: 'Ann' } };
+const sign_up: Action = [
+  'SignUp',
+  { email: 'ann@example.com', password: 'correct horse', changes: name },
+];
+const guess: Action = ['LogIn', { email: example_reader.email, password: 'secret' }];
 const diary = view(
   'diary',
   { view_type: 'scrollable' },
@@ -38,8 +43,8 @@ const diary = view(
       element('Text', 'who', { text: text('You: ', me), order: 1 }),
       element('Text', 'shelf', { text: text('Read by all: ', any_book), order: 2 }),
       element('Input', 'name', { placeholder: 'Your name', content: me, order: 3 }),
-      ...['Write', 'Log out', 'Sign up', 'Log in'].map((label, at) =>
-        element('Button', label, { text: label, order: 4 + at }),
+      ...['Write', 'Log out', 'Sign up', 'Log in', 'Guess', 'Join'].map((label, at) =>
+        element('Button', label, { text: label, order: 4 + at / 10 }),
       ),
       element(
         'ShortList',
@@ -68,10 +73,9 @@ const diary = view(
         'LogIn',
         { email: example_reader.email, password: example_reader.password },
       ]),
-      on_tap('Sign up', [
-        'SignUp',
-        { email: 'ann@example.com', password: 'correct horse', changes: name },
-      ]),
+      on_tap('Sign up', sign_up),
+      on_tap('Guess', guess),
+      on_tap('Join', sign_up, guess),
     ],
   },
 );
@@ -143,6 +147,34 @@ test('who signs in again as the same user sees all that is his', async ({
   await seen(page, 'Log in').click();
   await answered;
   await expect(page.getByText('Ida was here')).toBeVisible();
+});
+
+test('a wrong password has nothing loaded anew, unless somebody has signed up just before', async ({
+  page,
+  server,
+}) => {
+  await open_app(page, server, { views: [diary], user_types });
+  // It gives the visitor a name, which he keeps.
+  await seen(page, 'Write').click();
+  await page.waitForFunction(`Lib().current_user()._id() !== 'no_user'`);
+  await expect(page.getByText('was here')).toBeVisible();
+  const searches = async (label: string) => {
+    // What the last tap has changed is settled.
+    await page.waitForTimeout(1000);
+    let count = 0;
+    const look = (request: Request) => {
+      if (/elasticsearch.m?search/.test(request.url())) count++;
+    };
+    page.on('request', look);
+    const answered = page.waitForResponse(/workflow.start/);
+    await seen(page, label).click();
+    await answered;
+    await page.waitForTimeout(1000);
+    page.off('request', look);
+    return count;
+  };
+  expect(await searches('Guess')).toBe(0);
+  expect(await searches('Join')).toBeGreaterThan(0);
 });
 
 test('a list that was scrolled begins at its top for the next user', async ({

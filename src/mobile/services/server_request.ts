@@ -1,4 +1,5 @@
 import { session_news, updateSessionUID } from '@/client/session_uid';
+import { was_in_vain } from '@/client/workflow/call_outcomes';
 import client_config from '@/client_config';
 import { recheck_uid } from '@/db/client_db_shared';
 import type { AuthorValue } from '@/lang/contracts/values';
@@ -293,7 +294,7 @@ export class ServerRequest<T> implements Ordered {
       // Somebody may have signed in since this was sent.
       const is_outdated = this.news_when_sent !== session_news();
       if (this.changes_user || !is_outdated) {
-        updateSessionUID(kestro_session_uid, this.changes_user);
+        updateSessionUID(kestro_session_uid, this.changes_user && !was_in_vain(told));
       }
     }
     rebuild_cookies();
