@@ -35,6 +35,8 @@ export class Visit {
   is_refused = false;
   /** Present when somebody has signed in or out meanwhile. */
   became: Became | undefined;
+  /** The same of all calls of the request, or somebody has shown his second factor. */
+  has_signed = false;
   /** Where the session is kept. */
   session: string | undefined;
   private has_code: boolean;
@@ -73,6 +75,7 @@ export class Visit {
     this.session = cookie && key_of_cookie(cookie);
     this.has_code = !!this.session && this.sessions.has_code(this.session);
     this.became = { user_id, stays, session: this.session, has_code: this.has_code };
+    this.has_signed = true;
     this.sessions.note_run(this.request, this.database, this.session);
     this.cookie = set_cookie(this.request, cookie, stays);
   }
@@ -94,6 +97,7 @@ export class Visit {
    */
   note_code(token?: string): Change[] {
     this.has_code = true;
+    this.has_signed = true;
     if (this.became) this.became = { ...this.became, has_code: true };
     if (token) this.spared_cookie = set_spared_cookie(this.request, token);
     return this.session ? this.sessions.note_code(this.session) : [];
@@ -107,11 +111,11 @@ export class Visit {
   }
   /** Takes back what has happened since, when the function fails. */
   attempt<T>(fn: () => T): T {
-    const { user_id, became, session, has_code, cookie, spared_cookie } = this;
+    const before = { ...this };
     try {
       return fn();
     } catch (error) {
-      Object.assign(this, { user_id, became, session, has_code, cookie, spared_cookie });
+      Object.assign(this, before);
       throw error;
     }
   }

@@ -167,6 +167,16 @@ const stories: Array<[story: string, seller: 'Ann' | 'Ben', play: (one: Waiter) 
     },
   ],
   [
+    'behind a sign-in that waits for what she has sold',
+    'Ben',
+    (one) => {
+      one.device.change_network('down');
+      one.tap('sell', { sale: 'coffee' });
+      one.tap('sign_in', { email: BEN });
+      one.tap('sell', { sale: 'tea' });
+    },
+  ],
+  [
     'behind her sign-out without a connection',
     'Ann',
     async (one) => {
@@ -205,7 +215,7 @@ async function open_bar() {
     await one.come_back();
     await expect.poll(() => one.is_settled).toBe(true);
     one.stop();
-    return makers_of(await game.end('custom.sale'));
+    return makers_of(await game.end('custom.sale')).filter(({ name }) => name === 'tea');
   };
   return { one, ids, end };
 }

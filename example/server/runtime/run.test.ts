@@ -4,7 +4,15 @@ import { random_string } from '@/core/core_datasources/utilities/random_string';
 import { Message } from '@/lang/evaluation/state_keys';
 import { get_uuid_seed, Random } from '@/u/shared/ids';
 import { call, open_server_world } from '../../../test/server_world.ts';
-import { actions, new_thing, result, tapped, with_ids, workflow } from '../../../test/workflows.ts';
+import {
+  actions,
+  new_thing,
+  result,
+  type Step,
+  tapped,
+  with_ids,
+  workflow,
+} from '../../../test/workflows.ts';
 import { followed_by, type Stored, text, value } from '../../app/stored_forms.ts';
 
 const leave = {
@@ -234,6 +242,39 @@ test('a secret result serves later steps and stays here; a login that is asked a
   sessions.close_all(user);
   const third = await server.start([joining]);
   expect([third.cookie, third.answers.kestro_session_uid]).toEqual([undefined, undefined]);
+});
+
+const account = { email: 'ann@example.com', password: 'correct horse' };
+const guess: Step = ['Enter', { ...account, password: 'secret' }];
+
+test.each<[string, Step[], boolean]>([
+  ['a wrong password', [guess], false],
+  ['a sign-up before a step that fails', [['Join', account], guess], true],
+])('the answer tells whether somebody has signed in: %s', async (_, steps, has_signed) => {
+  const field_names = { email: {}, password: {} };
+  const server = open_server_world({
+    user_types,
+    actions: {
+      Join: { field_names, server_method: 'sign_up' },
+      Enter: { field_names, server_method: 'log_in' },
+    },
+    workflows: noting(actions(...steps)),
+  });
+  const { answers } = await server.start([call('note')]);
+  expect(answers.has_signed).toBe(has_signed);
+});
+
+test('who asks again is answered at once, whatever his call has waited for', async () => {
+  const server = open_server_world({
+    user_types,
+    workflows: noting(actions(note('text_text', 'new', 'made'))),
+  });
+  const known = call('note');
+  const { answers } = await server.start([known]);
+  const wait_for = [{ server_call_id: 'missing', action_id: 'made' }];
+  const late = new Promise((resolve) => setTimeout(resolve, 10_000, 'late'));
+  const again = server.start([known], { wait_for }).then((reply) => reply.answers);
+  expect(await Promise.race([again, late])).toEqual(answers);
 });
 
 test('nobody can work out a code that the server mails, and his phone goes on with the numbers of the run', async () => {

@@ -23,6 +23,7 @@ interface Answer {
   updates: Record<string, number>;
   /** Who has signed in or out. */
   became?: Became;
+  has_signed?: boolean;
 }
 
 /** What workflows give may be secret: only the call itself opens its outcome again. */
@@ -59,6 +60,10 @@ export class WorkflowCalls {
       }
     });
   }
+
+  /** Whether it has come before. */
+  knows = (server_call_id: string): boolean =>
+    this.running.has(server_call_id) || !!this.answers.get(server_call_id);
 
   /** An earlier call may still be on its way, or not have come so far. */
   private is_open({ server_call_id, action_id }: OpenServerAction): boolean {
@@ -104,6 +109,7 @@ export class WorkflowCalls {
       throw new Refusal(409, 'ClientError', `Call ${id} was another one`);
     if ('told' in known && tell) known.told.follow(tell);
     const given = 'told' in known ? await known.answer : open_answer(known, text);
+    visit.has_signed ||= !!given.has_signed;
     if (given.became) visit.become_again(given.became);
     return given;
   }
@@ -129,7 +135,8 @@ export class WorkflowCalls {
               await app.run(this.world.store.with_files(JSON.stringify(call)), wire_to(host), tell),
             ),
           );
-    const own = { digest, updates, became: visit.became };
+    const { became, has_signed } = visit;
+    const own = { digest, updates, became, has_signed };
     this.world.store.together(() => {
       this.answers.put(call.server_call_id, { ...own, sealed: seal(outcome, text) });
       for (const [key] of this.steps.under(`${name} `)) this.steps.drop(key);

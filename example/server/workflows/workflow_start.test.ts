@@ -430,7 +430,11 @@ test('what a phone claims to know of users and data does not count', async () =>
     client_state: { ...request.calls[0]?.client_state, values },
   };
   const reply = await post({ ...request, calls: [claim] });
-  expect(reply).toEqual({ object_updates: {}, claim: { outcome: 'event_failed' } });
+  expect(reply).toEqual({
+    object_updates: {},
+    claim: { outcome: 'event_failed' },
+    has_signed: false,
+  });
 });
 
 test('who signs up on a phone is its user from then on, and signs in on another', async () => {

@@ -39,7 +39,9 @@ async function start(request: Request, world: World, running: WorkflowCalls): Pr
   const { user_id: holder } = visit.signed();
   note_phone();
   const app = await world.runtime(app_last_change, visit.database);
-  await running.wait_for(open);
+  // A phone that has heard nothing for a while asks again: it would never hear the answer if that waited anew.
+  const comes_again = calls.every((text) => running.knows(read_call(text).server_call_id));
+  if (!comes_again) await running.wait_for(open);
   visit.is_refused = !!user_id && user_id !== NO_USER && user_id !== visit.user_id;
   const reader = reader_of(request);
   const may_stream = should_stream && accepts_stream(request);
@@ -61,7 +63,7 @@ async function start(request: Request, world: World, running: WorkflowCalls): Pr
     }
     // Who has signed in or out holds the same phone. Else another request may know better by now.
     if (visit.signed().user_id !== holder) note_phone();
-    const data = { object_updates, ...outcomes };
+    const data = { object_updates, ...outcomes, has_signed: visit.has_signed };
     stream?.tell({ event: 'metadata', data: { type: 'res', data: visit.with_user(data) } });
     return visit.reply(data);
   }

@@ -1,6 +1,6 @@
 import { updateSessionUID } from '@/client/session_uid';
 import { WORKFLOW_FAILED_SERVERSIDE } from '@/constants/workflow';
-import type { WorkflowCallOutcome, WorkflowStartReply } from '@/lang/contracts/workflow_start';
+import type { WorkflowCallOutcome } from '@/lang/contracts/workflow_start';
 import { or_throw } from '@/lib';
 import { log } from '@/logger';
 import { human_friendly } from '@/shared/human_friendly';
@@ -34,14 +34,6 @@ export function failure_of_call(reply: unknown, server_call_id: string): KestroE
       return new UnexpectedError(text, { reply, server_call_id });
     }
   }
-}
-
-/** Whether nothing has come of the request: after a wrong password everybody is who he was. */
-export function was_in_vain(reply: WorkflowStartReply): boolean {
-  const { object_updates, kestro_session_uid: _, ...outcomes } = reply;
-  const ids = Object.keys(outcomes);
-  const has_failed = ids.length > 0 && ids.every((id) => failure_of_call(outcomes, id));
-  return has_failed && !Object.keys(object_updates ?? {}).length;
 }
 
 /** For a user who has long gone on, and has to hear what went wrong. */

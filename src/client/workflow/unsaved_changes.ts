@@ -77,7 +77,7 @@ interface SentRequest {
 
 /** By their keys: the kept requests that this run of the app has sent, or is about to. */
 const on_their_way = new Map<string, SentRequest>();
-/** The names of sign-ins that hold a password, while they are on their way. */
+/** The names of sign-ins that hold a password, until they are answered. */
 const unkept_sign_ins = new Set<string>();
 
 function keep(key: string): void {
@@ -96,7 +96,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
   const key = is_secret || !keeps_changes() ? undefined : next_key();
   const text = key ? JSON.stringify(body) : '';
   const user_id = named_user(current_uid());
-  let has_left = false;
+  const sign_ins = [...unkept_sign_ins];
   const read = (): KeptRequest => {
     const db = or_throw().db_instance();
     const edits = [...new Set(things())].flatMap((id) => {
@@ -114,7 +114,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
       edits,
       changes_user,
       is_last: waits_for === 'all' && !signs_in,
-      needs_sign_in: !has_left && unkept_sign_ins.size > 0,
+      needs_sign_in: sign_ins.some((one) => unkept_sign_ins.has(one)),
     };
   };
 
@@ -134,20 +134,13 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
     if (unkept_sign_ins.delete(fiber_id)) keep_all();
     cb(error, reply);
   };
-  const renew = (body: string): string => {
-    if (!has_left && order.signs_in && !key) {
-      unkept_sign_ins.add(fiber_id);
-      keep_all();
-    }
-    has_left = true;
-    return without_failed_calls(body);
-  };
+  if (order.signs_in && !key) unkept_sign_ins.add(fiber_id);
   or_throw().location.post(uri, body, take_reply, {
     fiber_id,
     stream_client,
     changes_data: true,
     is_kept: !!key,
-    renew_body: renew,
+    renew_body: without_failed_calls,
     ...order,
   });
   return () => key && keep(key);

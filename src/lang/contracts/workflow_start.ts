@@ -80,6 +80,8 @@ export interface WorkflowStartReply {
   object_updates?: ObjectUpdates;
   /** The id of the session's user: the phone becomes that user. */
   kestro_session_uid?: string;
+  /** Whether somebody has signed in or out by it, be it as who he was: after a wrong password, nobody has. */
+  has_signed?: boolean;
   [server_call_id: string]: WorkflowCallOutcome | unknown;
 }
 

@@ -133,8 +133,9 @@ function fault_of(sent: readonly Sent[]): string | undefined {
     const overtaken = before.filter(({ arrived }) => arrived > one.arrived);
     if (changes_user(one)) {
       if (overtaken.length) return 'what was done before a change of user comes after it';
-      const behind = sent.slice(at + 1).filter(({ made }) => made > one.left);
-      // Who signs out without a connection goes on as the one he was.
+      // Until a sign-out leaves, and without a connection, its user goes on as the one he was.
+      const since = one.role === 'sign_out' ? one.left : one.made;
+      const behind = sent.slice(at + 1).filter(({ made }) => made > since);
       const is_wall = one.role !== 'sign_out' || one.attempts === 1;
       if (is_wall && behind.some(({ arrived }) => arrived < one.answered)) {
         return 'what was done behind a change of user comes before its answer';

@@ -46,9 +46,12 @@ export interface Place {
 const TIME_TO_ARRIVE = 3 * SECOND_MS;
 /** The same, however often the connection has died. */
 const SURE_TO_HAVE_ARRIVED = 35 * SECOND_MS;
-/** Milliseconds that who signs out waits for newer ones: there may always be one. */
+/** Milliseconds that a sign-out waits for newer ones: there may always be one. */
 const TIME_TO_PASS = 10 * SECOND_MS;
 const TICK = SECOND_MS;
+
+/** Until a sign-out leaves, its user goes on as the one he is. Behind a sign-in he is whoever signs in. */
+const signs_out = ({ waits_for, signs_in }: Ordered): boolean => waits_for === 'all' && !signs_in;
 
 /** Whether the later one may not leave yet. */
 function holds({ request: earlier, on_its_way, is_heard }: Place, later: Place): boolean {
@@ -84,7 +87,7 @@ export class SendOrder {
       request,
       state: 'resting',
       on_its_way: 0,
-      lets_pass: request.waits_for === 'all' ? TIME_TO_PASS : 0,
+      lets_pass: signs_out(request) ? TIME_TO_PASS : 0,
       is_in_line: request.comes_again || !!this.places[at - 1]?.is_in_line,
       is_heard: false,
     };
@@ -106,8 +109,7 @@ export class SendOrder {
     place.state = 'resting';
     place.on_its_way = 0;
     for (const one of this.places.slice(at)) one.is_in_line = true;
-    // Who signs out without a connection goes on as the one he was, until somebody else signs in.
-    if (request.waits_for === 'all' && !request.signs_in) {
+    if (signs_out(request)) {
       this.places.splice(at, 1);
       const next = this.places.findIndex((one, index) => index >= at && one.request.changes_user);
       this.places.splice(next < 0 ? this.places.length : next, 0, place);

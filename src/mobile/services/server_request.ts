@@ -1,8 +1,8 @@
 import { session_news, updateSessionUID } from '@/client/session_uid';
-import { was_in_vain } from '@/client/workflow/call_outcomes';
 import client_config from '@/client_config';
 import { recheck_uid } from '@/db/client_db_shared';
 import type { AuthorValue } from '@/lang/contracts/values';
+import type { WorkflowStartReply } from '@/lang/contracts/workflow_start';
 import { Lib } from '@/lib';
 import { limit_silence } from '@/lib/silence';
 import { warn } from '@/logger';
@@ -290,11 +290,11 @@ export class ServerRequest<T> implements Ordered {
     if (SESSION_UID_ADDRESSES.includes(this.uri) && result) {
       // Of a server that was asked to stream, and didn't, the whole reply is a text.
       const told = typeof result === 'string' ? json_parse(result, true) : result;
-      const { kestro_session_uid } = told as { kestro_session_uid?: string };
+      const { kestro_session_uid, has_signed = true } = told as WorkflowStartReply;
       // Somebody may have signed in since this was sent.
       const is_outdated = this.news_when_sent !== session_news();
       if (this.changes_user || !is_outdated) {
-        updateSessionUID(kestro_session_uid, this.changes_user && !was_in_vain(told));
+        updateSessionUID(kestro_session_uid, this.changes_user && has_signed);
       }
     }
     rebuild_cookies();
@@ -327,12 +327,13 @@ export class ServerRequest<T> implements Ordered {
     const { answers, cut_off, send_order } = this.transport;
     const has_answered_others = answers > (this.answers_seen ?? 0);
     this.answers_seen = answers;
-    const is_passed_over = is_answer && has_answered_others;
+    const has_reply = !WITHOUT_NETWORK.includes(status);
+    const is_passed_over = has_reply && has_answered_others;
     if (is_passed_over) this.times_passed_over++;
     if (is_answer) this.times_failed++;
     const has_failed = on_own_server && this.may_outlast(reply, context);
     // What changes data is not lost to the login page of a hotel, which answers in the server's place.
-    const is_cut_off = WITHOUT_NETWORK.includes(status) || (this.changes_data && !is_answer);
+    const is_cut_off = !has_reply || (this.changes_data && !is_answer);
     const may_hurry = !reply.getResponseHeader(HttpHeaderName.RetryAfter);
     if ((is_cut_off || (has_failed && !has_answered_others)) && may_hurry) cut_off.add(this);
     else cut_off.delete(this);
@@ -344,7 +345,7 @@ export class ServerRequest<T> implements Ordered {
       this.retry_after(is_passed_over ? 'request' : 'road', reply);
       if (this.place) send_order.rest(this.place);
       // Those behind this one wait, so perhaps nobody else would find out whether the server is well.
-      if (this.place && has_failed) Lib()?.user?.beat();
+      if (this.place && has_reply) Lib()?.user?.beat();
       return;
     }
     this.stream_client?.onEnd();
