@@ -73,9 +73,8 @@ export function Publishing(props: { roots(): Root[] }) {
       <button
         type="button"
         onClick={() =>
-          editor_lib().ask(
-            'All that nobody has published yet goes, also what colleagues did.',
-            () => start(go_back, 'As published'),
+          editor_lib().ask('All that waits to be published goes, also what colleagues did.', () =>
+            start(go_back, 'As published'),
           )
         }
       >

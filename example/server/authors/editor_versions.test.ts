@@ -131,6 +131,8 @@ test('edits outlive a restart, and each has its own number', async () => {
 test('a changed file is published, and all that authors have done stays in the editor, on top of it', async () => {
   const store = open_store();
   const { served, edited } = await start(store, 'Shop', { colour: 'red', size: 1 });
+  // Somebody has looked into the editor.
+  edited.change('test', [{ path: ['_index', 'issues'], data: {} }]);
   expect([served.has_new_file, await edited.has_edits()]).toEqual([false, false]);
   const write = (name: 'test' | 'live', key: string, data: unknown) =>
     edited.change(name, [{ path: ['settings', key], data }]);
@@ -147,8 +149,8 @@ test('a changed file is published, and all that authors have done stays in the e
     colour: 'blue',
     size: 2,
   });
-  const [news] = changed.edited.version('test').since(4);
-  expect(news).toMatchObject({ path: [], action: 'overwrite', last_change: 5 });
+  const [news] = changed.edited.version('test').since(5);
+  expect(news).toMatchObject({ path: [], action: 'overwrite', last_change: 6 });
 
   // Its owner goes back, and no number comes twice.
   const back = await start(store, 'Shop', { colour: 'red', size: 1 });

@@ -20,6 +20,8 @@ const NAMES_OF_APP = ['_id', 'app_version'];
 const NUMBERS = ['last_change', 'last_change_date'];
 
 const PLUGINS = 'plugins';
+/** What editors have worked out about the app, as soon as somebody opens one. */
+const INDEX = '_index';
 
 /** Each is a text. One that can't be read is none: the app goes on without it. */
 function installed_plugins(texts: Stored): NonNullable<Definition['plugins']> {
@@ -164,10 +166,7 @@ export function editor_versions(store: Store, served: Versions) {
       ...(sources.get(name) as Definition).plugins,
       ...installed_plugins(value_at(stored, [PLUGINS])),
     };
-    const rest = ['_index', PLUGINS].reduce<Stored>(
-      (of, key) => with_value(of, [key], null),
-      stored,
-    );
+    const rest = [INDEX, PLUGINS].reduce<Stored>((of, key) => with_value(of, [key], null), stored);
     const has_plugins = Object.keys(plugins).length > 0;
     return { ...forms.readable(rest), ...(has_plugins && { plugins }) };
   }
@@ -208,7 +207,7 @@ export function editor_versions(store: Store, served: Versions) {
       await ready();
       return version('test')
         .since(0)
-        .some(({ action }) => !action);
+        .some(({ action, path }) => !action && path[0] !== INDEX);
     },
     on_change: (listener: Listener) => void listeners.push(listener),
 

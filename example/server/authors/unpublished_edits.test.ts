@@ -9,6 +9,11 @@ const button = (properties: object, more = {}) => ({
   ...more,
 });
 const step = (id: string) => ({ id, '%x': 'NewThing' });
+const view = (...inside: object[]) => ({
+  v: { id: 'v', '%x': 'View', ...Object.assign({}, ...inside) },
+});
+const group = (id: string, b?: object) => ({ [id]: { id, '%x': 'Group', ...(b && { b }) } });
+const [first, other, newer] = [{ w: 1 }, { w: 2 }, { w: 1, h: 3 }].map((own) => button(own));
 
 test.each<[string, before: unknown, edited: unknown, now: unknown, made: unknown]>([
   [
@@ -34,6 +39,34 @@ test.each<[string, before: unknown, edited: unknown, now: unknown, made: unknown
     { actions: { 0: step('a'), 1: step('mine') } },
     { actions: { 0: step('theirs'), 1: step('a') } },
     { actions: { 0: step('theirs'), 1: step('a'), 2: step('mine') } },
+  ],
+  [
+    'a list, whose entries have only their positions',
+    { states: { 0: { when: 'full', colour: 'red' } } },
+    { states: { 0: { when: 'full', colour: 'blue' } } },
+    { states: { 0: { when: 'empty', colour: 'red' }, 1: { when: 'full', colour: 'red' } } },
+    { states: { 0: { when: 'full', colour: 'blue' } } },
+  ],
+  [
+    'an element that the file has moved',
+    view({ b: first }),
+    view({ b: other }),
+    view(group('new', newer)),
+    view(group('new', button({ w: 2, h: 3 }))),
+  ],
+  [
+    'an element that both have moved',
+    view({ b: first }, group('mine')),
+    view(group('mine', first)),
+    view(group('mine'), group('new', newer)),
+    view(group('mine', newer), group('new')),
+  ],
+  [
+    'an element that the author has thrown away, and the file has moved',
+    view({ b: first }),
+    view(),
+    view(group('new', newer)),
+    view(group('new')),
   ],
 ])('an edit stays on top of a changed file: %s', (_, before, edited, now, made) => {
   expect(with_edits(before, edited, now)).toEqual(made);
