@@ -94,6 +94,8 @@ async function play(seed: number): Promise<void> {
   const tills = [0, 1].map(() => new Till(game.open_phone));
   await Promise.all(tills.map((one) => one.start()));
 
+  // A till gives a sale up, and says so, when the server has failed in it alone eight times.
+  let failures = 7;
   const sold: Array<[name: string, amount: number]> = [];
   for (let move = 0; move < 40; move++) {
     await pause(dice.below(80));
@@ -105,7 +107,9 @@ async function play(seed: number): Promise<void> {
       one.sell(dice.one_of(kinds), ...(sold.at(-1) as (typeof sold)[0]));
     } else if (kind < 85) one.device.change_network(dice.one_of(['up', 'down', 'deaf']));
     else if (kind < 88) {
-      game.server.misbehave({ path: '/workflow/start', status: 500, times: dice.below(4) + 1 });
+      const times = Math.min(dice.below(4) + 1, failures);
+      failures -= times;
+      if (times) game.server.misbehave({ path: '/workflow/start', status: 500, times });
     } else if (kind < 96) await one.switch_app();
     else await game.restart_server();
   }
