@@ -128,6 +128,16 @@ test('edits outlive a restart, and each has its own number', async () => {
   expect(second.edited.version('test').last_change).toBe(2);
 });
 
+test('what its owner has taken over into the file is no edit any more', async () => {
+  const store = open_store();
+  const { edited } = await start(store, 'Shop');
+  for (const name of ['test', 'live'] as const) {
+    edited.change(name, [{ path: ['settings', 'motto'], data: 'Store' }]);
+  }
+  expect(await (await start(store, 'Store')).edited.has_edits()).toBe(false);
+  expect((await start(store, 'Market')).read('test', 'settings', 'motto')).toBe('Market');
+});
+
 test('a changed file is published, and all that authors have done stays in the editor, on top of it', async () => {
   const store = open_store();
   const { served, edited } = await start(store, 'Shop', { colour: 'red', size: 1 });

@@ -5,7 +5,7 @@ import type { Store } from '../data/store.ts';
 import { app_forms } from '../runtime.ts';
 import { after, type Change, EditedVersion, type Numbered } from './edited_version.ts';
 import { type Path, type Stored, value_at, with_value } from './editor_places.ts';
-import { with_edits } from './unpublished_edits.ts';
+import { with_edits } from './merged_edits.ts';
 import { is_same, type Versions } from './versions.ts';
 
 /** "test" is where the authors work, "live" is what phones run. */
@@ -114,8 +114,8 @@ export function editor_versions(store: Store, served: Versions) {
       begin('live', definition);
       const test = begin('test', file);
       for (const key of Object.keys({ ...(now as object), ...(made as object) })) {
-        const [old, own] = [now, made].map((value) => value_at(value, [key]));
-        if (!NUMBERS.includes(key) && !isDeepStrictEqual(old, own)) {
+        const [theirs, own] = [now, made].map((value) => value_at(value, [key]));
+        if (!NUMBERS.includes(key) && !isDeepStrictEqual(theirs, own)) {
           keep('test', test.change([key], own));
         }
       }
@@ -128,8 +128,9 @@ export function editor_versions(store: Store, served: Versions) {
     forms = await app_forms();
     const { definition } = served;
     if (live === definition) return;
-    const is_edited_here = sources.get('live') && is_same(definition_of('live'), definition);
-    if (is_edited_here) live = definition;
+    const last_file = sources.get('test');
+    const is_known = last_file && is_same(last_file, served.file);
+    if (is_known && is_same(definition_of('live'), definition)) live = definition;
     else take(definition);
   }
   /** Open editors hear of what was published elsewhere. Who edits next tries again what fails here. */

@@ -14,8 +14,9 @@ export class DataTaken extends Error {}
 export function take_data(file: string, longest_wait = LONGEST_WAIT): () => void {
   const lock = new DatabaseSync(`${file}-lock`, { timeout: longest_wait });
   try {
-    // Nothing is ever written there: a journal would be one more file.
-    lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE');
+    // Nothing is ever written there: a journal would be one more file. The last words fail where the lock can only be
+    // read: there SQLite gives it to everybody.
+    lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE; PRAGMA user_version = 1');
   } catch (error) {
     lock.close();
     if ((error as { errcode?: number }).errcode !== BUSY) throw error;

@@ -69,7 +69,13 @@ test('a file is where its reader has reached the server, wherever that was when 
     site: `${first.url}/storage/prices`,
     photo_of_others: `${first.url}/storage/${randomUUID()}/a.png`,
   };
-  first.write([{ id: '1', type: 'custom.boat', changes: { ...fields(first.url), ...others } }]);
+  first.write([
+    {
+      id: '1',
+      type: 'custom.boat',
+      changes: { ...fields(first.url), photos: [`http://[::1]:8400${path}`, ''], ...others },
+    },
+  ]);
   await first.close();
 
   const port = Number(new URL(first.url).port);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { with_edits } from './unpublished_edits.ts';
+import { with_edits } from './merged_edits.ts';
 
 const text = (words: string) => ({ '%x': 'TextExpression', '%e': { 0: words } });
 const button = (properties: object, more = {}) => ({
@@ -67,6 +67,41 @@ test.each<[string, before: unknown, edited: unknown, now: unknown, made: unknown
     view(),
     view(group('new', newer)),
     view(group('new')),
+  ],
+  [
+    'an element that the author has moved, and the file has changed',
+    view({ b: first }, group('mine')),
+    view(group('mine', first)),
+    view({ b: newer }, group('mine')),
+    view(group('mine', newer)),
+  ],
+  [
+    'an element of a group that the file has moved, and no longer has it',
+    view(group('old', first)),
+    view(group('old', other)),
+    view({ new: { ...group('new').new, old: group('old').old }, b: first }),
+    view({ new: { ...group('new').new, old: group('old').old }, b: other }),
+  ],
+  [
+    'an element of a group that the file has dissolved',
+    view(group('old', first)),
+    view(group('old', other)),
+    view({ b: first }),
+    view({ b: other }),
+  ],
+  [
+    'an element whose id another has, too',
+    { ...view({ b: first }), ...group('w', first) },
+    { ...view({ b: other }), ...group('w', first) },
+    { ...view({ b: first }), ...group('w', newer) },
+    { ...view({ b: other }), ...group('w', newer) },
+  ],
+  [
+    'an element that is called as the steps of workflows are',
+    view({ actions: first }),
+    view({ actions: other }),
+    view({ actions: newer }),
+    view({ actions: button({ w: 2, h: 3 }) }),
   ],
 ])('an edit stays on top of a changed file: %s', (_, before, edited, now, made) => {
   expect(with_edits(before, edited, now)).toEqual(made);
