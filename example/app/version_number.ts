@@ -9,7 +9,7 @@ export const unnumbered = ({
   last_change: _,
   last_change_date: __,
   ...held
-}: Definition): Omit<Definition, 'last_change' | 'last_change_date'> => held;
+}: Definition): Definition => held;
 
 /**
  * The number of a version of the app comes from all that phones get with it, the runtime's texts and the fonts,
@@ -17,7 +17,7 @@ export const unnumbered = ({
  * everybody sees would tell who has guessed it.
  */
 export function number_of(definition: Definition): number {
-  const held = [public_app(unnumbered(definition) as Definition), translation_data, app_fonts('')];
+  const held = [public_app(unnumbered(definition)), translation_data, app_fonts('')];
   // As many digits as a number holds exactly.
   return Number.parseInt(md5(JSON.stringify(held)).slice(0, 12), 16);
 }

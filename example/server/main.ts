@@ -54,10 +54,10 @@ console.log(`
 if (server.has_new_file) {
   const edits = await server.has_edits().then(
     (has_any) =>
-      has_any ? 'All edits wait in the editor, on top of it, to be published again.' : '',
-    (error) => `The editor fails: ${error}`,
+      has_any ? ' All edits wait in the editor, on top of it, to be published again.' : '',
+    (error) => ` The editor fails: ${error}`,
   );
-  console.log(`  The changed file is published. ${edits}\n`);
+  console.log(`  The changed file is published.${edits}\n`);
 }
 
 if (ADDRESS && !ADDRESS_HEADER) {

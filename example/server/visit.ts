@@ -35,7 +35,7 @@ export class Visit {
   is_refused = false;
   /** Present when somebody has signed in or out meanwhile. */
   became: Became | undefined;
-  /** The same of all calls of the request, or somebody has shown his second factor. */
+  /** In any call of the request somebody has signed in or out, or has shown his second factor. */
   has_signed = false;
   /** Where the session is kept. */
   session: string | undefined;

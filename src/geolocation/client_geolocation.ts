@@ -29,9 +29,13 @@ export const ask_server: AskPlaces = (request, answer) =>
 
 let ask_places = ask_server;
 
-/** Lets addresses, time zones and suggestions be asked for. Pages may know another who finds places. */
-export function init(ask = ask_server): void {
+/** Web pages know another who finds places. */
+export function find_places_by(ask: AskPlaces): void {
   ask_places = ask;
+}
+
+/** Lets addresses, time zones and suggestions be asked for. */
+export function init(): void {
   bind('client', { request_timezone, request_geocode, request_autocomplete, localization_hasher });
 }
 

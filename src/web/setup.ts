@@ -8,7 +8,7 @@ import {
 import { set_responsive_container } from '@/core/core_elements/legacy/responsive_v0/container';
 import { register_records } from '@/core/core_elements/legacy/responsive_v0/records';
 import { set_wait_looks } from '@/core/status_bar';
-import { init as find_places_by } from '@/geolocation/client_geolocation';
+import { find_places_by } from '@/geolocation/client_geolocation';
 import { run_steps, shared_steps } from '@/lib/setup_steps';
 import { log } from '@/logger';
 import { failure_of_plugin } from '@/plugins/stray_failure';

@@ -1,4 +1,4 @@
-import type { Route } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import {
   followed_by,
   on_change,
@@ -300,9 +300,35 @@ test('a day and an hour are chosen in lists, and who only looks changes nothing'
   await expect(page.getByText('hour is <Mar 6, 2024 4:30 pm>')).toBeVisible();
 });
 
+/** The time zone of a field is that of a city, which comes late. */
+const zone_of_city = {
+  tz_type: 'dynamic',
+  tz_dynamic: value(
+    'Search',
+    { type_to_find: 'custom.city' },
+    { name: 'first_element' },
+    { name: 'zone_text' },
+  ),
+};
+const with_cities = {
+  user_types: {
+    city: { display: 'City', fields: { zone_text: { display: 'zone', value: 'text' } } },
+  },
+};
+async function with_slow_city(page: Page, server: RunningServer) {
+  server.write([{ id: 'tokyo', type: 'custom.city', changes: { zone_text: 'Asia/Tokyo' } }]);
+  const { promise: answered, resolve: answer } = Promise.withResolvers<void>();
+  await page.route('**/elasticsearch/**', async (route) => {
+    await answered;
+    await route.continue();
+  });
+  return answer;
+}
+
 test('who has chosen a day without its hour is asked for the hour', async ({ page, server }) => {
   const start = element('DateInput', 'start', {
     ...size,
+    ...zone_of_city,
     input_type: 'date_time',
     mandatory: true,
   });
@@ -313,10 +339,15 @@ test('who has chosen a day without its hour is asked for the hour', async ({ pag
       { element_id: 'Book', data_source: told_by('start', 'get_data') },
     ]),
   ];
-  await open_page(page, server, { pages: [web_page('index', {}, { elements, workflows })] });
+  const answer = await with_slow_city(page, server);
+  const pages = [web_page('index', {}, { elements, workflows })];
+  await open_page(page, server, { pages, ...with_cities });
   await page.locator('.date_div').click();
   await page.locator('.picker--opened .picker__day--today').click();
   await expect(page.locator('.picker--opened')).toHaveCount(0);
+  const told = page.waitForResponse('**/elasticsearch/**');
+  answer();
+  await told;
   await page.getByText('Book').click();
   await page.locator('.picker--opened').getByText('16:30').click();
   await expect(page.locator('.time_div')).toHaveValue('16:30');
@@ -326,20 +357,12 @@ test('a day is kept and saved that was chosen before its time zone was known', a
   page,
   server,
 }) => {
-  server.write([{ id: 'tokyo', type: 'custom.city', changes: { zone_text: 'Asia/Tokyo' } }]);
-  const zone = value(
-    'Search',
-    { type_to_find: 'custom.city' },
-    { name: 'first_element' },
-    { name: 'zone_text' },
-  );
   const elements = [
     element('DateInput', 'day', {
       ...size,
+      ...zone_of_city,
       date_format: 'us_long',
       mandatory: true,
-      tz_type: 'dynamic',
-      tz_dynamic: zone,
     }),
     element('Button', 'Book', { ...size, text: 'Book', order: 1 }),
     element('Group', 'booked', { ...size, group_type: 'date', order: 2 }),
@@ -355,20 +378,9 @@ test('a day is kept and saved that was chosen before its time zone was known', a
       { element_id: 'booked', data_source: told_by('day', 'get_data') },
     ]),
   ];
-  let answer = () => {};
-  const answered = new Promise<void>((resolve) => {
-    answer = resolve;
-  });
-  await page.route('**/elasticsearch/**', async (route) => {
-    await answered;
-    await route.continue();
-  });
-  await open_page(page, server, {
-    pages: [web_page('index', {}, { elements, workflows })],
-    user_types: {
-      city: { display: 'City', fields: { zone_text: { display: 'zone', value: 'text' } } },
-    },
-  });
+  const answer = await with_slow_city(page, server);
+  const pages = [web_page('index', {}, { elements, workflows })];
+  await open_page(page, server, { pages, ...with_cities });
   const field = page.locator('.date_div');
   await field.click();
   await page.locator('.picker--opened .picker__day--today').click();

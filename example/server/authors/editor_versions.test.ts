@@ -7,6 +7,8 @@ import { app_versions } from './versions.ts';
 const shop = (motto: string, more = {}) => ({
   _id: 'shop',
   app_version: 'live',
+  _index: { issues: {} },
+  plugins: {},
   settings: { motto, secure: { token: 'secret' }, ...more },
 });
 
@@ -126,6 +128,12 @@ test('edits outlive a restart, and each has its own number', async () => {
   expect(second.read('test', 'settings')).toEqual({ motto: 'Draft', secure: { token: 'secret' } });
   expect(second.served.definition).toMatchObject({ settings: { motto: 'Store' } });
   expect(second.edited.version('test').last_change).toBe(2);
+});
+
+test('with the same file open editors go on where they were', async () => {
+  const store = open_store();
+  const before = (await start(store, 'Shop')).edited.newest('test');
+  expect((await start(store, 'Shop')).edited.newest('test')).toEqual(before);
 });
 
 test('what its owner has taken over into the file is no edit any more', async () => {

@@ -36,6 +36,12 @@ function installed_plugins(texts: Stored): NonNullable<Definition['plugins']> {
   return Object.fromEntries(read);
 }
 
+/** To compare definitions: the editor's have no index, and no empty table of plugins. */
+const edited_part = ({ [INDEX]: _, plugins = {}, ...rest }: Definition): Definition => ({
+  ...rest,
+  plugins,
+});
+
 /** One edit, before it has its number. */
 export interface Edit {
   path: Path;
@@ -130,7 +136,8 @@ export function editor_versions(store: Store, served: Versions) {
     if (live === definition) return;
     const last_file = sources.get('test');
     const is_known = last_file && is_same(last_file, served.file);
-    if (is_known && is_same(definition_of('live'), definition)) live = definition;
+    const is_live = () => is_same(edited_part(definition_of('live')), edited_part(definition));
+    if (is_known && is_live()) live = definition;
     else take(definition);
   }
   /** Open editors hear of what was published elsewhere. Who edits next tries again what fails here. */

@@ -3,7 +3,7 @@ import type { Kept } from '../data/kept_records.ts';
 
 /** Of a file that some server of this kind keeps. */
 const ADDRESS =
-  /(?:https?:)?\/\/(?:\[[\da-f:.]+\](?::\d+)?|[^/\s"'\\<>()[\]]+)\/storage\/([\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12})(?=\/)/g;
+  /(?:https?:)?\/\/[^/\s"'\\<>()]+\/storage\/([\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12})(?=\/)/g;
 
 /** Gives the text with the addresses of the server's own files as they are at that origin, or for everybody. */
 export type WithFiles = (text: string, origin?: string) => string;
