@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
 import { HYDRATE_STRING } from '@/constants/hydration';
 import { random_string } from '@/core/core_datasources/utilities/random_string';
@@ -515,4 +516,22 @@ test('a server that never ends forgets what nobody can ask for any more', async 
   await server.start([call('note')]);
   expect(answers()).toBe(1);
   vi.useRealTimers();
+});
+
+test('a photo is mailed as everybody finds it, however its sender has reached the server', async () => {
+  const custom_states = { photo_: { display: 'photo', value: 'text' } };
+  const photo = value('GetElement', { element_id: 'form' }, 'custom.photo_');
+  const server = open_server_world({
+    elements: { form: { id: 'form', type: 'Group', custom_states } },
+    workflows: noting(actions(['SendEmail', { to: 'ann@x.example', body: text(photo) }])),
+  });
+  const id = randomUUID();
+  server.store.kept('file').put(id, {});
+  const path = `/storage/${id}/a.png`;
+  const prev = `${HYDRATE_STRING}<ElementInstance>form`;
+  const key = Message({ prev, message: 'custom.photo_', prior_ktype_id: 'element.form' });
+  const values = { [key]: `http://10.0.0.5:8400${path}` };
+  const client_state = { values, element_state: { [prev]: {} }, other_data: {} };
+  await server.start([call('note', { client_state })]);
+  expect(server.mails).toMatchObject([{ body: `http://localhost${path}` }]);
 });
