@@ -86,6 +86,24 @@ async function play(seed: number): Promise<void> {
   await game.end('custom.booking');
 }
 
+test('a guest whose first answer the app has not lived to hear is the same at the next start', async () => {
+  const game = await open_game({ views: [hall], user_types });
+  const gus = new PhoneUser(game.open_phone);
+  await gus.start();
+  gus.device.change_network('deaf');
+  gus.tap('sell', { seat: 'first' });
+  await gus.switch_app();
+  // He books again before that has its answer.
+  game.server.misbehave({ path: '/workflow/start', delay: 1000 });
+  await gus.come_back();
+  gus.tap('sell', { seat: 'second' });
+  await expect.poll(() => gus.lib.workflow.all_changes_saved.is_turned()).toBe(true);
+  gus.stop();
+  const bookings = await game.end('custom.booking');
+  const guests = new Set(bookings.map(({ data }) => data?.['Created By']));
+  expect([bookings.length, guests.size]).toEqual([2, 1]);
+});
+
 test('a guest sees all that he has booked, however late he hears his name', async () => {
   test.setTimeout(seeds.length * 120_000);
   for (const seed of seeds) await play(seed);

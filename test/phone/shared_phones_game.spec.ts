@@ -66,6 +66,12 @@ class Waiter extends PhoneUser {
     this.is_signing = true;
     this.tap(way, { email });
   }
+  /** With a password, which no device keeps. */
+  type_in(email: string): void {
+    const password = this.lib.native_bridge.currentView.find_instance_by_id_no_retry('password');
+    password.message('user_change', 'correct horse');
+    this.tap('type_in', { email });
+  }
   /** Who is signed in, as far as the phone knows. */
   get user(): string {
     return this.lib.current_user()._id();
@@ -213,7 +219,8 @@ async function open_bar() {
   }
   const end = async () => {
     await one.come_back();
-    await expect.poll(() => one.is_settled).toBe(true);
+    // The server waits half a minute for a call that can't come.
+    await expect.poll(() => one.is_settled, { timeout: 20_000 }).toBe(true);
     one.stop();
     return makers_of(await game.end('custom.sale')).filter(({ name }) => name === 'tea');
   };
@@ -235,13 +242,23 @@ test('what is sold behind a typed password, whose answer the app has not lived t
     showAlert: ({ title = '', message = '' }) => told.push(title + message),
   };
   one.device.change_network('deaf');
-  one.lib.native_bridge.currentView
-    .find_instance_by_id_no_retry('password')
-    .message('user_change', 'correct horse');
-  one.tap('type_in', { email: BEN });
+  one.type_in(BEN);
   one.tap('sell', { sale: 'tea' });
   await one.switch_app();
   await one.come_back();
   await expect.poll(() => told).toEqual([expect.stringContaining('was not saved')]);
   expect(await end()).toEqual([]);
+});
+
+test('who signs out behind a typed password is signed out, though the app was closed', async () => {
+  const { one, ids, end } = await open_bar();
+  one.device.change_network('down');
+  one.type_in(BEN);
+  one.tap('sign_out');
+  await one.switch_app();
+  await one.come_back();
+  await expect.poll(() => one.user).not.toBe(ids.Ann);
+  one.tap('sell', { sale: 'tea' });
+  const [tea] = await end();
+  expect(Object.values(ids)).not.toContain(tea?.maker);
 });

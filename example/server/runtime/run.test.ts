@@ -261,8 +261,11 @@ test.each<[string, Step[], boolean]>([
     },
     workflows: noting(actions(...steps)),
   });
-  const { answers } = await server.start([call('note')]);
-  expect(answers.has_signed).toBe(has_signed);
+  const known = call('note');
+  for (const _ of ['at first', 'when it is asked again']) {
+    const { answers } = await server.start([known]);
+    expect(answers.has_signed).toBe(has_signed);
+  }
 });
 
 test('who asks again is answered at once, whatever his call has waited for', async () => {

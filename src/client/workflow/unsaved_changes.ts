@@ -114,7 +114,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
       edits,
       changes_user,
       is_last: waits_for === 'all' && !signs_in,
-      needs_sign_in: sign_ins.some((one) => unkept_sign_ins.has(one)),
+      needs_sign_in: !changes_user && sign_ins.some((one) => unkept_sign_ins.has(one)),
     };
   };
 

@@ -269,6 +269,14 @@ test.each<[string, object[]]>([
   expect(await order_of_edits(kept, kept, kept)).toEqual(['0', '1', '2']);
 });
 
+test('a change is answered on a road that takes longer than the first silence', async () => {
+  hurry_silence();
+  order({ path: '/far', delay: 300, body: {}, times: 1000 });
+  const far = location.post('server://far', {}, null, { changes_data: true });
+  const late = new Promise((resolve) => setTimeout(resolve, 2000, 'late'));
+  expect(await Promise.race([far, late])).toEqual({});
+});
+
 test('in calm times no edit waits for another, and never for a reply that streams', async () => {
   order({ delay: 300 });
   expect(await order_of_edits({}, {})).toEqual(['1', '0']);

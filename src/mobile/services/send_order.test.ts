@@ -228,6 +228,11 @@ test.each([
   expect(step.arrived).toBeLessThan(sign_out.arrived);
 });
 
+test('while her sign-out waits for a slow step, its user is who she was', () => {
+  const [, sign_out, step] = played('step slow', 'sign_out well', 'step well 15000') as Sent[];
+  expect(step?.arrived).toBeLessThan(sign_out?.arrived ?? 0);
+});
+
 test('without a connection no time makes up for an answer', () => {
   const game = ['step', 'sign_out'].map((role) => ({ role, fate: 'tunnel', pause: 1000 }));
   const [step, sign_out] = play(game, () => false) as [Sent, Sent];

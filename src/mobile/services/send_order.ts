@@ -34,8 +34,10 @@ export interface Place {
   state: 'resting' | 'ready' | 'sent';
   /** Milliseconds for which it has been on its way, with a connection. */
   on_its_way: number;
-  /** Milliseconds with a connection for which newer ones may still pass it. */
+  /** Milliseconds with a connection for which newer ones may still pass it, once no older one holds it. */
   lets_pass: number;
+  /** It has passed a sign-out. */
+  has_passed: boolean;
   /** It leaves when those before it are answered, or must have arrived. */
   is_in_line: boolean;
   /** The first word of its reply is here. */
@@ -88,6 +90,7 @@ export class SendOrder {
       state: 'resting',
       on_its_way: 0,
       lets_pass: signs_out(request) ? TIME_TO_PASS : 0,
+      has_passed: at < this.places.length,
       is_in_line: request.comes_again || !!this.places[at - 1]?.is_in_line,
       is_heard: false,
     };
@@ -149,12 +152,17 @@ export class SendOrder {
     }
   }
 
+  private waits_for_older(place: Place): boolean {
+    const before = this.places.slice(0, this.places.indexOf(place));
+    return before.some((one) => !one.has_passed && holds(one, place));
+  }
+
   private readonly tick = (): void => {
     this.clock = setTimeout(this.tick, TICK);
     if (!this.is_online()) return;
     for (const place of this.places) {
       if (place.state === 'sent') place.on_its_way += TICK;
-      else place.lets_pass = Math.max(0, place.lets_pass - TICK);
+      else if (place.lets_pass && !this.waits_for_older(place)) place.lets_pass -= TICK;
     }
     this.send_free();
   };

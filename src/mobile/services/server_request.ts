@@ -90,6 +90,8 @@ const HAS_GONE_ON = 20_000;
 const MOST_FAILURES_OF_READER = 4;
 /** The same as `longest_silence`, of those that change data: the server knows them when they come again. */
 const SILENCE_OF_CHANGE = 8000;
+/** Of all further attempts: on a bad road an answer may take longer than that. */
+const NEXT_SILENCE_OF_CHANGE = 16_000;
 
 type Silence = ReturnType<typeof limit_silence>;
 
@@ -267,8 +269,10 @@ export class ServerRequest<T> implements Ordered {
 
   /** Nothing has been heard of the attempt for long. */
   private repeat(): void {
-    if (this.place) this.transport.send_order.send(this.place);
-    else {
+    if (this.place) {
+      this.longest_silence = NEXT_SILENCE_OF_CHANGE;
+      this.transport.send_order.send(this.place);
+    } else {
       this.longest_silence *= 2;
       this.attempt();
     }
