@@ -219,8 +219,7 @@ async function open_bar() {
   }
   const end = async () => {
     await one.come_back();
-    // The server waits half a minute for a call that can't come.
-    await expect.poll(() => one.is_settled, { timeout: 20_000 }).toBe(true);
+    await expect.poll(() => one.is_settled).toBe(true);
     one.stop();
     return makers_of(await game.end('custom.sale')).filter(({ name }) => name === 'tea');
   };

@@ -62,8 +62,9 @@ export class WorkflowCalls {
   }
 
   /** Whether it has come before. */
-  knows = (server_call_id: string): boolean =>
-    this.running.has(server_call_id) || !!this.answers.get(server_call_id);
+  knows(server_call_id: string): boolean {
+    return this.running.has(server_call_id) || !!this.answers.get(server_call_id);
+  }
 
   /** An earlier call may still be on its way, or not have come so far. */
   private is_open({ server_call_id, action_id }: OpenServerAction): boolean {

@@ -10,6 +10,7 @@ import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { error as log_error } from '@/logger';
 import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
+import type { KeyBase } from '@/u/shared/async/keys';
 import { timestamp } from '@/u/shared/dates';
 import { UnexpectedError } from '@/u/shared/errors';
 import { get_or_make } from '@/u/shared/get_or_make';
@@ -80,13 +81,23 @@ function completion_of({
 /** For what is on its way by now alone: who taps on has newer data come all the time. */
 function load_newer_data(): PromiseClass<void> {
   const on_their_way = or_throw().db_instance().newer_data.make_transient();
-  if (on_their_way.is_turned()) return new PromiseClass<void>();
+  return on_their_way.is_turned() ? new PromiseClass<void>() : loading([on_their_way]);
+}
+
+/** Ends when all is here, or has taken too long. */
+export function loading(
+  keys: readonly KeyBase[],
+  when_loaded = (): void => {},
+): PromiseClass<void> {
   const loaded = new PromiseClass<void>(undefined, 'loading what the server has changed');
   const limit = setTimeout(() => loaded.resolve(), LONGEST_LOAD);
-  WaitFor(on_their_way, () => {
+  WaitFor(...keys, () => {
     clearTimeout(limit);
     // Lists hear of a thing just after it is ready.
-    setTimeout(() => loaded.resolve());
+    setTimeout(() => {
+      when_loaded();
+      loaded.resolve();
+    });
   });
   return loaded;
 }

@@ -18,11 +18,11 @@ import type { GenericEvent } from '@/lang/workflow/WorkflowObject';
 import { or_throw } from '@/lib';
 import { error as log_error } from '@/logger';
 import { run_once } from '@/u/shared/async/autorun';
-import { PromiseClass, WaitFor } from '@/u/shared/async/k_async';
+import { PromiseClass } from '@/u/shared/async/k_async';
 import { UUID } from '@/u/shared/ids';
 import { json_deep_copy, json_parse } from '@/u/shared/k_object';
 import { failure_of_call, take_failed_request } from './call_outcomes';
-import { is_awaited } from './run_context';
+import { is_awaited, loading } from './run_context';
 import { named_user, signing_calls } from './signing';
 import { undo_skipped } from './skipped_steps';
 import { type ChangeRequest, post_change } from './unsaved_changes';
@@ -48,8 +48,6 @@ interface OpenCall extends ServerCall {
 
 /** Seconds until the values that a call tells have to be there. */
 const TIMEOUT = 30;
-/** Milliseconds that a run waits for the things which its call has made. */
-const LONGEST_LOAD = 10_000;
 /** After a request, what the platform buffers of it gets the time to leave. */
 const TIME_TO_LEAVE = 200;
 /** How long later calls are told to wait for this one. */
@@ -278,15 +276,5 @@ function load_updates(updates: ObjectUpdates | undefined, go_on: () => void): vo
     go_on();
     return;
   }
-  const loaded = new PromiseClass<void>(undefined, 'loading what the server has made');
-  loaded.callback(go_on);
-  const limit = setTimeout(() => loaded.resolve(), LONGEST_LOAD);
-  WaitFor(...new_here, () => {
-    clearTimeout(limit);
-    // Lists hear of a thing just after it is ready.
-    setTimeout(() => {
-      drop_doubtful_results(db);
-      loaded.resolve();
-    });
-  });
+  loading(new_here, () => drop_doubtful_results(db)).callback(go_on);
 }

@@ -380,14 +380,14 @@ function merge_neighbours(db: DB, plan: QueryNode): void {
     const last = kept.at(-1);
     const touch = last?.to === range.from && last.state === AVAILABLE && range.state === AVAILABLE;
     if (!last || !touch) kept.push(range);
-    else if (Number(range.search_version) < Number(newest_version(last))) {
+    else if ((range.search_version ?? Number.POSITIVE_INFINITY) < newest_of(last)) {
       // What a new row has pushed over the border is in neither: the older range is loaded again.
       range.state = DELETED;
       db.invalidate_call_dependency(cache_key);
     } else {
       const { to } = range;
       kind.merge_ranges?.call(db, plan, last, range);
-      last.newest_version = newest_version(range);
+      last.newest_version = newest_of(range);
       if (last.to >= to) continue;
       // Some rows stand in both, so the earlier range lacks others: all is loaded again, as one.
       invalidate_plan(db, cache_key);
@@ -397,7 +397,7 @@ function merge_neighbours(db: DB, plan: QueryNode): void {
   entry.ranges = kept.filter(({ state }) => state !== DELETED);
 }
 
-const newest_version = ({ search_version, newest_version = search_version }: ResultRange) =>
+const newest_of = ({ search_version = -1, newest_version = search_version }: ResultRange): number =>
   newest_version;
 
 /** Whoever reads the plan loads it again. What is on its way is lost when it comes. */
