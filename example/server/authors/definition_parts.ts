@@ -1,6 +1,6 @@
 import { STEPS } from '../../../src/lang/editor_json/workflow_steps.ts';
 import { is_plain_record } from '../../../src/u/shared/k_object/kinds.ts';
-import { type Path, type Stored, with_value } from './editor_places.ts';
+import { type Path, type Stored, value_at, with_value } from './editor_places.ts';
 
 /** An element, view or workflow by itself: those that it holds are parts of their own. */
 export interface Part {
@@ -69,12 +69,14 @@ function repeated_in(ids: string[]): string[] {
   return ids.filter((id) => seen.has(id) || !seen.add(id));
 }
 
+/** Where a place is taken, as by a page that the file has by another id now, the next part stands beside it by its id. */
 export function put_together(parts: Parts): Stored {
   const held = Map.groupBy(parts, ([, { holder }]) => holder);
   const whole = (id: string | undefined): Stored =>
-    (held.get(id) ?? []).reduce(
-      (all, [inner, { place }]) => with_value(all, place, whole(inner)),
-      parts.get(id)?.content,
-    );
+    (held.get(id) ?? []).reduce((all, [inner, { place }]) => {
+      const is_taken = value_at(all, place) !== null;
+      const own_place = is_taken ? [...place.slice(0, -1), String(inner)] : place;
+      return with_value(all, own_place, whole(inner));
+    }, parts.get(id)?.content);
   return whole(DEFINITION);
 }

@@ -136,6 +136,26 @@ test('with the same file open editors go on where they were', async () => {
   expect((await start(store, 'Shop')).edited.newest('test')).toEqual(before);
 });
 
+test('what an author has made is found where the file has moved it', async () => {
+  const store = open_store();
+  const begin = async (elements: object) => {
+    const mobile_views = { home: { id: 'home', name: 'home', type: 'Page', elements } };
+    const edited = editor_versions(store, app_versions(store, { ...shop('Shop'), mobile_views }));
+    await edited.ready();
+    return edited;
+  };
+  const box = { id: 'box', type: 'Group' };
+  const view = ['mobile_views', 'home', '%el'];
+  const place = [...view, 'box', '%el', 'mine'];
+  (await begin({ box })).change('test', [
+    { path: place, data: { id: 'mine', '%x': 'Button' } },
+    { path: ['_index', 'id_to_path', 'mine'], data: place.join('.') },
+  ]);
+  const moved = await begin({ wrap: { id: 'wrap', type: 'Group', elements: { box } } });
+  const found = value_at(moved.version('test').stored, ['_index', 'id_to_path', 'mine']);
+  expect(found).toBe([...view, 'wrap', '%el', 'box', '%el', 'mine'].join('.'));
+});
+
 test('what its owner has taken over into the file is no edit any more', async () => {
   const store = open_store();
   const { edited } = await start(store, 'Shop');

@@ -104,6 +104,10 @@ export function editor_versions(store: Store, served: Versions) {
     return version(name);
   }
 
+  /** Its index tells where everything is: the file may have moved what authors have made. */
+  const with_index = (stored: Stored): Stored =>
+    with_value(stored, [INDEX], value_at(forms.stored(forms.readable(stored)), [INDEX]));
+
   /**
    * Something else is served than what was edited here. All that authors have done since the last file, published or
    * not, stays in "test", on top of the file that there is now.
@@ -114,7 +118,7 @@ export function editor_versions(store: Store, served: Versions) {
     const now = forms.stored(file);
     const made =
       last_file?._id === file._id
-        ? with_edits(forms.stored(last_file), version('test').stored, now)
+        ? with_index(with_edits(forms.stored(last_file), version('test').stored, now))
         : now;
     together(() => {
       begin('live', definition);

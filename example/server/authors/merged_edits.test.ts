@@ -103,6 +103,32 @@ test.each<[string, before: unknown, edited: unknown, now: unknown, made: unknown
     view({ actions: newer }),
     view({ actions: button({ w: 2, h: 3 }) }),
   ],
+  [
+    'an element of a page whose id the file has changed',
+    { home: { id: 'old', '%x': 'Page' } },
+    { home: { id: 'old', '%x': 'Page', b: first } },
+    { home: { id: 'new', '%x': 'Page' } },
+    { home: { id: 'old', '%x': 'Page', b: first }, new: { id: 'new', '%x': 'Page' } },
+  ],
 ])('an edit stays on top of a changed file: %s', (_, before, edited, now, made) => {
   expect(with_edits(before, edited, now)).toEqual(made);
+});
+
+/** As files write them: by numbers. */
+const numbered = (...types: string[]) => ({
+  actions: { ...types.map((type, at) => ({ id: `step_${at + 1}`, '%x': type[0], '%p': type })) },
+});
+
+test.each<[string, edited: string[], now: string[], made: string[]]>([
+  ['adds one before it', ['a!', 'b'], ['c', 'a', 'b'], ['c', 'a!', 'b']],
+  ['removes one before it', ['a', 'b!'], ['b'], ['b!']],
+  ['removes it', ['a!', 'b'], ['b'], ['a!', 'b']],
+  ['turns them round', ['a!', 'b'], ['b', 'a'], ['b', 'a!']],
+])('an edited step stays itself when the file %s', (_, edited, now, made) => {
+  const { actions } = with_edits(numbered('a', 'b'), numbered(...edited), numbered(...now)) as {
+    actions: Record<string, Record<string, string>>;
+  };
+  const steps = Object.values(actions);
+  expect(steps.map((step) => step['%p'])).toEqual(made);
+  expect(steps.map((step) => step['%x'])).toEqual(made.map(([type]) => type));
 });

@@ -1,5 +1,4 @@
 import { isDeepStrictEqual } from 'node:util';
-import { merged_steps } from '../../../src/lang/editor_json/workflow_steps.ts';
 import { is_plain_record } from '../../../src/u/shared/k_object/kinds.ts';
 import {
   are_steps,
@@ -13,6 +12,7 @@ import {
   taken_apart,
 } from './definition_parts.ts';
 import { type Stored, value_at } from './editor_places.ts';
+import { steps_with_edits } from './file_steps.ts';
 
 const PROPERTIES = '%p';
 
@@ -66,7 +66,7 @@ const is_whole = (value: Stored): boolean =>
 function merged(before: Stored, edited: Stored, now: Stored, key = ''): Stored {
   if (isDeepStrictEqual(before, edited)) return now;
   if (isDeepStrictEqual(before, now)) return edited;
-  if (are_steps(key, edited) && are_steps(key, now)) return merged_steps(before, edited, now);
+  if (are_steps(key, edited) && are_steps(key, now)) return steps_with_edits(before, edited, now);
   const can_be_split = [edited, now].every((value) => is_plain_record(value) && !is_whole(value));
   if (!can_be_split) return edited;
   const names = new Set([...entries_of(now), ...entries_of(edited)].map(([name]) => name));

@@ -1,0 +1,65 @@
+import { isDeepStrictEqual } from 'node:util';
+import { by_id, merged_steps } from '../../../src/lang/editor_json/workflow_steps.ts';
+import { is_plain_record } from '../../../src/u/shared/k_object/kinds.ts';
+import { type Stored, value_at } from './editor_places.ts';
+
+type Ids = Map<string, string>;
+
+/**
+ * The steps of a workflow that authors have edited, and a changed file has otherwise by now. What they have edited
+ * stays, also where the file has thrown it away. The order is theirs if they have changed it, or else the file's.
+ */
+export function steps_with_edits(before: Stored, edited: Stored, now: Stored): Stored {
+  const ids = new_ids(before, now);
+  const known = by_id(with_ids(before, ids));
+  const own = by_id(with_ids(edited, ids));
+  const present = by_id(now);
+  const is_in_order = isDeepStrictEqual(
+    [...own.keys()].filter((id) => known.has(id)),
+    [...known.keys()].filter((id) => own.has(id)),
+  );
+  for (const [id, step] of own) {
+    if (!present.has(id) && !isDeepStrictEqual(step, known.get(id))) known.delete(id);
+  }
+  const [old, mine, theirs] = [known, own, present].map((steps) => ({ ...[...steps.values()] }));
+  const made = by_id(merged_steps(old, mine, theirs));
+  const ordered = is_in_order ? by_id(merged_steps(old, theirs, mine)) : made;
+  return { ...[...ordered.keys()].map((id) => made.get(id)) };
+}
+
+/**
+ * The ids that the old steps have in the file now. Files number them: where one was added or removed, those behind
+ * it have the ids of their neighbours. So a step is found by all that it does, or else by its type.
+ */
+function new_ids(before: Stored, now: Stored): Ids {
+  const known = by_id(before);
+  const present = by_id(now);
+  const free = new Map(present);
+  const ids: Ids = new Map();
+  const without_id = (step: Stored, id: string) => with_ids(step, new Map([...ids, [id, '']]));
+  const find = (is_same: (one: Stored, other: Stored) => boolean) => {
+    for (const [id, step] of known) {
+      if (ids.has(id)) continue;
+      const found = [id, ...free.keys()].find(
+        (other) =>
+          free.has(other) &&
+          is_same(without_id(step, id), with_ids(free.get(other), new Map([[other, '']]))),
+      );
+      if (found === undefined) continue;
+      ids.set(id, found);
+      free.delete(found);
+    }
+  };
+  find(isDeepStrictEqual);
+  find((one, other) => value_at(one, ['%x']) === value_at(other, ['%x']));
+  // The file has thrown it away, and given its id to another.
+  for (const id of known.keys()) if (!ids.has(id) && present.has(id)) ids.set(id, `${id}_before`);
+  return ids;
+}
+
+/** Later steps name earlier ones by their ids. */
+function with_ids(value: Stored, ids: Ids): Stored {
+  if (typeof value === 'string') return ids.get(value) ?? value;
+  if (!is_plain_record(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, with_ids(part, ids)]));
+}
