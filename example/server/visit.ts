@@ -84,6 +84,8 @@ export class Visit {
    * since.
    */
   become_again({ user_id, stays, session, has_code }: Became): void {
+    // It has heard: a new cookie might be lost, and the old one would open nothing any more.
+    if (session && session === this.session) return;
     if (!user_id || (session && this.sessions.is_open(session)))
       this.enter(user_id, stays, has_code);
   }

@@ -234,20 +234,22 @@ for (const [story, seller, play] of stories) {
   });
 }
 
-test('what is sold behind a typed password, whose answer the app has not lived to hear, is refused with a word', async () => {
-  const { one, end } = await open_bar();
-  const told: string[] = [];
-  one.device.own.DialogManagerAndroid = {
-    showAlert: ({ title = '', message = '' }) => told.push(title + message),
-  };
-  one.device.change_network('deaf');
-  one.type_in(BEN);
-  one.tap('sell', { sale: 'tea' });
-  await one.switch_app();
-  await one.come_back();
-  await expect.poll(() => told).toEqual([expect.stringContaining('was not saved')]);
-  expect(await end()).toEqual([]);
-});
+for (const tap of ['sell', 'end_shift']) {
+  test(`"${tap}" behind a typed password, whose answer the app has not lived to hear, is refused with a word`, async () => {
+    const { one, end } = await open_bar();
+    const told: string[] = [];
+    one.device.own.DialogManagerAndroid = {
+      showAlert: ({ title = '', message = '' }) => told.push(title + message),
+    };
+    one.device.change_network('deaf');
+    one.type_in(BEN);
+    one.tap(tap, { sale: 'tea' });
+    await one.switch_app();
+    await one.come_back();
+    await expect.poll(() => told).toEqual([expect.stringContaining('was not saved')]);
+    expect(await end()).toEqual([]);
+  });
+}
 
 test('who signs out behind a typed password is signed out, though the app was closed', async () => {
   const { one, ids, end } = await open_bar();

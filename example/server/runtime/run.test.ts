@@ -238,6 +238,9 @@ test('a secret result serves later steps and stays here; a login that is asked a
   // A proxy may have sent it again, while the phone has the first answer.
   expect([first, second].map(({ cookie }) => user_of(cookie))).toEqual([user, user]);
   expect(texts_of(server)).toHaveLength(1);
+  // The phone has its cookie, and has lost the rest of the answer. It may lose this one, too.
+  await server.start([joining], { cookie: first.cookie });
+  expect(user_of(first.cookie)).toBe(user);
 
   // As after a change of the password.
   sessions.close_all(user);
