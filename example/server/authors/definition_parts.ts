@@ -30,7 +30,10 @@ export const is_position = (key: string): boolean => /^\d+$/.test(key);
 export const are_steps = (key: string, value: Stored): boolean =>
   key === STEPS && entries_of(value).every(([at]) => is_position(at));
 
-/** Takes definitions of one app apart. Where two parts have one id, nobody can tell which is meant: both stay where they are. */
+/**
+ * Takes definitions of one app apart. Where two parts have one id, nobody can tell which is meant: both stay where
+ * they are.
+ */
 export function taken_apart(...definitions: Stored[]): Parts[] {
   const repeated = new Set(definitions.flatMap((definition) => repeated_in(ids_in(definition))));
   return definitions.map((definition) => parts_of(definition, repeated));
@@ -69,7 +72,7 @@ function repeated_in(ids: string[]): string[] {
   return ids.filter((id) => seen.has(id) || !seen.add(id));
 }
 
-/** Where a place is taken, as by a page that the file has by another id now, the next part stands beside it by its id. */
+/** Where a page has another id in the file now, and authors have edited the old one, both are there. */
 export function put_together(parts: Parts): Stored {
   const held = Map.groupBy(parts, ([, { holder }]) => holder);
   const whole = (id: string | undefined): Stored =>

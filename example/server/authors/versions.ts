@@ -67,8 +67,8 @@ export function app_versions(store: Store, given: Definition) {
     return all.findLast((one) => change_of(one) === change) ?? put_by.find(change);
   }
 
-  function publish(given: Definition): void {
-    const definition = numbered(given);
+  function publish(changed: Definition): void {
+    const definition = numbered(changed);
     const last = versions.at(-1);
     const published = Math.max(Date.now(), (last?.published ?? 0) + 1);
     // Its author may have gone back to what phones know.
@@ -119,10 +119,10 @@ export function app_versions(store: Store, given: Definition) {
       return file;
     },
     has_new_file,
-    /** Goes on with another file, as a start does. */
-    take_file(given: Definition): void {
-      file = given;
-      publish(given);
+    /** Goes on with another file, until the next start. */
+    take_file(changed: Definition): void {
+      file = changed;
+      publish(changed);
     },
     publish,
     on_publish: (listener: (newest: Version) => void) => void listeners.push(listener),

@@ -105,7 +105,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
       return edit ?? [];
     });
     const { changes_user, signs_in, waits_for } = order;
-    const only_signs_out = changes_user && !edits.length;
+    const only_changes_user = changes_user && !edits.length;
     return {
       uri,
       body: without_failed_calls(text),
@@ -115,7 +115,7 @@ export function post_change<Reply>(change: ChangeRequest<Reply>): () => void {
       edits,
       changes_user,
       is_last: waits_for === 'all' && !signs_in,
-      needs_sign_in: !only_signs_out && sign_ins.some((one) => unkept_sign_ins.has(one)),
+      needs_sign_in: !only_changes_user && sign_ins.some((one) => unkept_sign_ins.has(one)),
     };
   };
 
