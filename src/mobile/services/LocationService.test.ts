@@ -372,19 +372,22 @@ test('an edit in which the server fails while it answers others is given up soon
 });
 
 test.each([
-  ['while its user reads something each second', 8],
-  ['also if nobody asks for anything else', 1_000_000],
-])('otherwise it is given up after a minute, %s', async (_, pause) => {
-  order({ path: '/fails', status: 500, times: 1000 });
+  ['the server fails in it', 500, 'while its user reads something each second', 8],
+  ['the server fails in it', 500, 'also if nobody asks for anything else', 1_000_000],
+  ['a firewall has a page for it', 200, 'while others pass', 8],
+  ['a proxy refuses it', 403, 'while others pass', 8],
+])('where %s (%i), an edit is given up after a minute, %s', async (_, status, _when, pause) => {
+  order({ path: `/gets_${status}`, status, body: '<html>', times: 1000 });
   // A pause of half a second takes so many milliseconds here.
   const edit = { is_kept: true, changes_data: true, timeout: 4 };
   const ask = () => void location.post('server://user/hi');
   beat.mockImplementation(ask);
   const others = setInterval(ask, pause);
   const began = Date.now();
-  const given_up = failure(location.post('server://fails', {}, null, edit));
+  const given_up = failure(location.post(`server://gets_${status}`, {}, null, edit));
   const next = location.post('server://user/hi', {}, null, { ...edit, comes_again: true });
-  expect((await given_up).args.statusCode).toBe(500);
+  expect((await given_up).args.statusCode).toBe(status);
+  expect(paths().filter((path) => path.endsWith(`gets_${status}`)).length).toBeLessThan(12);
   expect(Date.now() - began).toBeGreaterThan(2 * 60 * edit.timeout);
   expect(next.inspect().state).toBe('pending');
   await next;
@@ -458,6 +461,22 @@ test('a web page gives up on a request that was first sent 40 minutes ago', asyn
   vi.setSystemTime(Date.now() + 1);
   const error = await failure(last_attempt);
   expect([error.message, seen.length]).toEqual(['Could not reach server', 1]);
+  vi.useRealTimers();
+  Reflect.deleteProperty(globalThis, 'location');
+});
+
+test('on a computer that has slept for long, a sign-out that is given up holds nobody', async () => {
+  vi.stubGlobal('location', new URL(server.url));
+  vi.useFakeTimers({ toFake: ['Date'] });
+  hurry_silence();
+  order({ delay: 60_000 });
+  const signing_out = { changes_data: true, timeout: 1, ...signs_out };
+  const sign_out = failure(location.post('server://user/hi', {}, null, signing_out));
+  vi.setSystemTime(Date.now() + 2_400_001);
+  expect((await sign_out).message).toBe('Could not reach server');
+  // Its attempt fails, too.
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await location.post('server://user/hi', {}, null, { changes_data: true });
   vi.useRealTimers();
   Reflect.deleteProperty(globalThis, 'location');
 });

@@ -313,7 +313,8 @@ export class ServerRequest<T> implements Ordered {
     error_text: string,
     context: FailedRequest,
   ): void {
-    if (this.abort_signal?.aborted) return;
+    // It was given up meanwhile.
+    if (this.promise.inspect().state !== 'pending') return;
     const page = reply.getResponseHeader('x-kestro-change-page');
     // A phone has no page to leave: there the reply is a failure like others.
     if (page && !on_native_app()) {
@@ -336,10 +337,11 @@ export class ServerRequest<T> implements Ordered {
     if (is_passed_over) this.times_passed_over++;
     if (is_answer) this.times_failed++;
     const has_failed = on_own_server && this.may_outlast(reply, context);
-    // What changes data is not lost to the login page of a hotel, which answers in the server's place.
-    const is_cut_off = !has_reply || (this.changes_data && !is_answer);
-    const may_hurry = !reply.getResponseHeader(HttpHeaderName.RetryAfter);
-    if ((is_cut_off || (has_failed && !has_answered_others)) && may_hurry) cut_off.add(this);
+    // What changes data is not lost to the login page of a hotel, which answers in the server's place. A firewall
+    // that lets the others through won't let this one through either.
+    const is_cut_off = !has_reply || (this.changes_data && !is_answer && !this.is_hopeless);
+    const may_hurry = !is_passed_over && !reply.getResponseHeader(HttpHeaderName.RetryAfter);
+    if ((is_cut_off || has_failed) && may_hurry) cut_off.add(this);
     else cut_off.delete(this);
     const is_retried = (on_own_server ? RETRIED_ON_OWN_SERVER : RETRIED).includes(status);
     if (is_cut_off || is_retried || has_failed) {
@@ -371,7 +373,8 @@ export class ServerRequest<T> implements Ordered {
    * not lost to that, unless it answers others all the while. Nor does a list stay away for one failure.
    */
   private may_outlast(reply: AjaxRequest, context: FailedRequest): boolean {
-    if (reply.status < 500 || !this.has_time()) return false;
+    // While it restarts, a proxy may say in its place that there is no such address, or nobody to ask.
+    if ((reply.status < 500 && !this.is_kept) || !this.has_time()) return false;
     // Of what it refuses it tells why.
     return this.transport.response_to_error(reply, context) instanceof UnexpectedError;
   }
