@@ -236,6 +236,10 @@ test('what comes behind a refused change is saved at once', async ({ page, serve
 const shown_note = (...more: Stored[]) => value('ElementParent', {}, ...more);
 const first_note = value('Search', { type_to_find: 'custom.note' }, { name: 'first_element' });
 const buy = element('Button', 'buy', { text: shown_note({ name: 'text_text' }) });
+const my_shift = {
+  thing_type: 'custom.note',
+  initial_values: { 0: { key: 'text_text', value: 'my shift' } },
+};
 const basket = view(
   'basket',
   {},
@@ -247,8 +251,10 @@ const basket = view(
         { group_type: 'custom.note', data_source: first_note },
         { elements: [buy] },
       ),
+      element('Button', 'end', { text: 'End shift' }),
     ],
     workflows: [
+      on_tap('end', ['NewThing', my_shift], ['LogOut']),
       on_tap('buy', [
         'ChangeThing',
         { to_change: shown_note(), changes: { 0: { key: 'text_text', value: 'bought' } } },
@@ -281,6 +287,28 @@ test('who changes what somebody else has deleted meanwhile is told, also after a
     await dialog.accept();
     await page.getByText('bought').waitFor({ state: 'detached' });
   }
+});
+
+test('who changes what his unsent sign-out is to make is told that this is not saved', async ({
+  page,
+  context,
+  server,
+}) => {
+  server.write([{ id: 'apples', type: 'custom.note', changes: null }]);
+  await sign_in(context, server);
+  await page.addInitScript('globalThis.device_answers = { works_offline: () => true }');
+  await open_app(page, server, { views: [basket], user_types });
+  await expect.poll(() => page.evaluate('Lib().current_user()._id()')).not.toBe('no_user');
+  await page.route(SERVER, (route) => route.abort());
+  await page.getByText('End shift').click();
+  await page.getByText('my shift').click();
+  await page.getByText('bought').waitFor();
+  const told = page.waitForEvent('dialog');
+  await page.unroute(SERVER);
+  const dialog = await told;
+  expect(dialog.message()).toContain('make it again');
+  await dialog.accept();
+  await page.getByText('my shift').waitFor();
 });
 
 test('what somebody has saved is not sent for another, nor left on the device', async ({

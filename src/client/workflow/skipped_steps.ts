@@ -53,10 +53,13 @@ export function follow_skipping(context: WorkflowRunContext, action: Action): vo
 }
 
 const IS_GONE = 'What you have changed is no longer there, so your change wasn’t saved.';
+const IS_NOT_THERE =
+  'What you have changed had yet to be saved itself, so your change was lost. Please make it again.';
 
 /**
  * What was changed here alone is read again. The server passes over a thing that somebody else has
- * deleted, or hidden from the user: unless he meant to delete it himself, he has to hear of it.
+ * deleted, or hidden from the user: unless he meant to delete it himself, he has to hear of it. So he has
+ * where an unsent sign-out is to make the thing: what he does next passes that.
  */
 export function undo_skipped(
   things: Iterable<string>,
@@ -73,7 +76,13 @@ export function undo_skipped(
     const edit = read_edit(db, id);
     return edit?.data && !edit.is_new;
   });
+  // Of what it has made the server has told a version, and may have found since that a step has nothing to do.
+  const is_early = skipped.some((id) => {
+    const is_unmade = read_edit(db, id)?.is_new && db._local(id).latest_version === undefined;
+    return is_unmade && !!fields(id);
+  });
   for (const id of skipped) undo_change(db, id, fields(id));
+  if (is_early) tell(new UserError(null, IS_NOT_THERE));
   if (!changed.length) return;
   for (const id of changed) ensure_loading(db, id);
   WaitFor(...changed.map((id) => db._get_ready_key(id)), () => {
