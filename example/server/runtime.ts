@@ -4,6 +4,7 @@ import { createContext, Script } from 'node:vm';
 import { get_or_make } from '../../src/u/shared/get_or_make.ts';
 import type { Definition } from '../app/ship.ts';
 import type { AppForms, AppRuntime, OpenApp, ShipApp, Wire } from './runtime/host.ts';
+import { Turns } from './turns.ts';
 
 /** What the runtime finds in the world that it runs in: a server's, without a window. */
 const world = () => ({
@@ -52,8 +53,17 @@ export async function open_runtime(
   services: string[] = [],
   storage?: Wire,
 ): Promise<AppRuntime> {
-  return (await new_runtime(services)).open(JSON.stringify(definition), storage);
+  const app = (await new_runtime(services)).open(JSON.stringify(definition), storage);
+  return { ...app, run: in_own_turn(app.run), run_planned: in_own_turn(app.run_planned) };
 }
+
+/** Runs that begin in one moment would do their steps by turns: each would find the last seat free, then take it. */
+const in_own_turn =
+  <Args extends unknown[]>(run: (...args: Args) => Promise<string>) =>
+  async (...args: Args): Promise<string> => {
+    await new Turns().next();
+    return run(...args);
+  };
 
 /** The definition as editors have it, and the way back. */
 export async function app_forms() {
