@@ -10,6 +10,7 @@ import { or_throw } from '@/lib';
 import { ExpectedError } from '@/u/shared/errors';
 import type { Change, Fields } from '../data/store.ts';
 import type { Host } from './host.ts';
+import { weighed } from './in_time.ts';
 
 type Raw = Record<string, AuthorValue>;
 
@@ -43,8 +44,12 @@ abstract class StoreDB extends DB {
     }
     callback(null, reply);
   }
-  /** A phone may name things of other types as the items of a list: they are none. */
+  /** A phone may name things of other types as the items of a list, which are none, or texts without end. */
   override iterate(plan: QueryNode, from = 0): Pull {
+    // What things have in their fields is there already.
+    if (plan.t === 'Transform' && !ktypes.get(plan.ktype_id).custom_type()) {
+      return this.one_by_one(plan, from);
+    }
     const pull = super.iterate(plan, from);
     const type = TOLD_LISTS.has(plan.t) ? ktypes.get(this.get_plan_ret_ktype(plan)) : undefined;
     if (!type?.custom_type()) return pull;
@@ -55,6 +60,15 @@ abstract class StoreDB extends DB {
     }
     const own = (id: AuthorValue) => (id && type.cast(this.get(id)) ? id : null);
     return (count) => pull(count)?.map(own) ?? null;
+  }
+  /** What is made of one item is weighed before the next one's turn. The items themselves are read in pieces. */
+  private one_by_one(plan: QueryNode, from: number): Pull {
+    const prev = plan.prev as QueryNode;
+    const ktype_id = this.get_plan_ret_ktype(prev);
+    const read = this.iterate(prev, from);
+    const make = (item: AuthorValue) =>
+      super.iterate({ ...plan, prev: { t: 'Static', ktype_id, data: [item] } })()?.[0];
+    return (count) => read(count)?.map((item) => weighed(make(item))) ?? null;
   }
   /** To ask for columns changes no type, whatever a phone says. */
   override get_plan_ret_ktype(plan: QueryNode): string {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { HYDRATE_STRING } from '@/constants/hydration';
-import { ADVANCED_SEARCH_CONSTRAINT } from '@/constants/special_keys';
+import { ADVANCED_SEARCH_CONSTRAINT, RANDOM_SORTING } from '@/constants/special_keys';
 import { Message } from '@/lang/evaluation/state_keys';
 import { shrink_object } from '@/lang/json/shrinks';
 import { call, open_server_world } from '../../../test/server_world.ts';
@@ -305,17 +305,21 @@ test('no list that a phone tells holds the server up', async () => {
     return outcomes[0]?.error?.message ?? texts_of(server).at(-1);
   };
   const texts = (...data: string[]) => ({ t: 'Static', ktype_id: 'text', data });
-  const replaced = (find: string) => ({
+  const replaced = (find: string, replace = 'b', prev: Stored = texts(`${'a'.repeat(40)}!`)) => ({
     t: 'Transform',
     ktype_id: 'text',
     message: 'find_replace',
-    properties: { find, use_regex: true, replace: 'b' },
-    prev: texts(`${'a'.repeat(40)}!`),
+    properties: { find, use_regex: true, replace },
+    prev,
   });
   expect(await tap(replaced('a{40}'))).toBe('b!');
   for (const slow of ['(a+)+$', `${'(a|a)'.repeat(39)}$`]) {
     expect(await tap(replaced(slow))).toBe('Slow regex');
   }
+  const longer = (list: Stored) => replaced('a', 'a'.repeat(1000), list);
+  const long_texts = longer(longer(texts(...Array(500).fill('a'))));
+  const shuffled = { t: 'Sort', sorts_list: [{ sort_field: RANDOM_SORTING }], prev: long_texts };
+  expect(await tap(shuffled)).toBe('Long texts');
 
   const passing = (condition: Stored) => ({
     t: 'Filter',

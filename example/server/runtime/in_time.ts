@@ -5,7 +5,8 @@ import { OwnerError } from '@/u/shared/errors';
 
 /*
  * A phone tells lists with the expressions that make them, and a user may choose what a text is searched
- * for. Some of these would keep the server busy for years, and everybody else waits meanwhile.
+ * for. Some of these would keep the server busy for years, and everybody else waits meanwhile. Others need
+ * more room than it has.
  */
 
 /** In milliseconds: of a step between two pauses, and of a pattern within one text. */
@@ -14,15 +15,29 @@ const LONGEST_LOOK = 1000;
 /** So many take a few tenths of a second at worst. */
 const FEW_STEPS = 2e7;
 
+/** In characters: of all that a step makes of the items of lists. */
+const LONGEST_TEXTS = 100_000_000;
+
 let began = 0;
+let length = 0;
 export function begin_work(): void {
   began = performance.now();
+  length = 0;
 }
 
 function check_time(): void {
   if (performance.now() - began < LONGEST_WORK) return;
   throw new OwnerError('Slow list', {
     display: `The server has worked on a list for more than ${LONGEST_WORK / 1000} seconds`,
+  });
+}
+
+/** For what is made of an item, as it is stored: who replaces a letter may make its text a thousand times as long. */
+export function weighed(made: unknown): unknown {
+  if (typeof made === 'string') length += made.length;
+  if (length < LONGEST_TEXTS) return made;
+  throw new OwnerError('Long texts', {
+    display: `The server has made texts of more than ${LONGEST_TEXTS / 1e6} million characters of a list`,
   });
 }
 
