@@ -28,3 +28,16 @@ test('a file of things that arrives while their list is read stands in it', () =
   expect(store.things('live', type).map(({ id }) => id)).toEqual(['arrived', 'known']);
   store.close();
 });
+
+test('however many wait for a list, it is read once', () => {
+  const thing = { database: 'live', type: 'x', version: 1, data: {} };
+  const all = Array.from({ length: 1200 }, (_, at) => ({ ...thing, id: `${10_000 + at}` }));
+  const read = vi.fn((_database, _type, after: string, most: number) =>
+    all.filter(({ id }) => id > after).slice(0, most),
+  );
+  const lists = thing_lists(read);
+  let waiting = Array.from({ length: 5 }, () => lists.load('live', 'x'));
+  while (waiting.length) waiting = waiting.filter((one) => !one.next().done);
+  expect(lists.things('live', 'x')).toEqual(all);
+  expect(read).toHaveBeenCalledTimes(3);
+});

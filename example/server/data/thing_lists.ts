@@ -1,3 +1,4 @@
+import { get_or_make } from '../../../src/u/shared/get_or_make.ts';
 import type { Work } from '../turns.ts';
 import type { Thing } from './store.ts';
 
@@ -22,30 +23,31 @@ export function thing_lists(
   read: (database: string, type: string, after: string, most: number) => Thing[],
 ) {
   const lists = new Map<string, List>();
-  /** What was written while somebody reads the list. */
-  const loading = new Set<{ key: string; written: Written }>();
+  /** Lists that are read at the moment, as far as they are. */
+  const loading = new Map<string, { things: Thing[]; written: Written }>();
   const key_of = (database: string, type: string) => `${database} ${type}`;
 
-  /** Reads them piece by piece, so that others have their turns. */
+  /** Reads them piece by piece, so that others have their turns. All who wait for a list go on with the same one. */
   function* load(database: string, type: string): Work<void> {
     const key = key_of(database, type);
-    if (lists.has(key)) return;
-    const written: Written = new Map();
-    const own = { key, written };
-    loading.add(own);
-    const things: Thing[] = [];
-    for (let piece = PIECE; piece === PIECE; ) {
+    while (!lists.has(key)) {
+      const { things, written } = get_or_make(loading, key, () => ({
+        things: [],
+        written: new Map(),
+      }));
       const next = read(database, type, things.at(-1)?.id ?? '', PIECE);
       things.push(...next);
-      piece = next.length;
+      if (next.length < PIECE) {
+        keep(key, { things: things.sort(by_id), written });
+        return;
+      }
       yield;
     }
-    // Unless many have come at once meanwhile.
-    if (loading.delete(own)) keep(key, { things: things.sort(by_id), written });
   }
 
   /** Anybody may ask for types that no app has. */
   function keep(key: string, list: List): void {
+    loading.delete(key);
     if (list.things.length || list.written.size) lists.set(key, list);
   }
 
@@ -72,13 +74,13 @@ export function thing_lists(
     note(thing: Thing): void {
       const key = key_of(thing.database, thing.type);
       lists.get(key)?.written.set(thing.id, thing);
-      for (const one of loading) if (one.key === key) one.written.set(thing.id, thing);
+      loading.get(key)?.written.set(thing.id, thing);
     },
     /** They are read anew. */
     forget(database: string, type: string): void {
       const key = key_of(database, type);
       lists.delete(key);
-      for (const one of loading) if (one.key === key) loading.delete(one);
+      loading.delete(key);
     },
   };
 }
