@@ -2,12 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { networkInterfaces, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { encipher } from '../../../test/encipher.ts';
 import { actions, type Step, workflow } from '../../../test/workflows.ts';
 import type { Definition } from '../../app/ship.ts';
 import { text, value } from '../../app/stored_forms.ts';
 import { type RunningServer, startServer } from '../server.ts';
+import { with_files_at } from './file_addresses.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'files-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -100,4 +101,14 @@ test('a file is where its reader has reached the server, wherever that was when 
     expect(server.mails).toMatchObject([{ body: (told ?? server.url) + path }]);
     await server.close();
   }
+});
+
+test('thousands of addresses that are right need no look at the files', () => {
+  const get = vi.fn(() => ({}));
+  const with_files = with_files_at('https://new.example', { get } as never);
+  const path = `/storage/${randomUUID()}/a.png`;
+  const right = `https://new.example${path}`;
+  expect(with_files(right.repeat(3))).toBe(right.repeat(3));
+  expect(get).not.toHaveBeenCalled();
+  expect(with_files(`https://old.example${path}`)).toBe(right);
 });

@@ -13,9 +13,10 @@ export const with_files_at =
   (url: string, own: Kept<unknown>): WithFiles =>
   (text, origin = url) =>
     text.includes('/storage/')
-      ? text.replace(ADDRESS, (address, key) =>
-          own.get(key) ? `${origin}/storage/${key}` : address,
-        )
+      ? text.replace(ADDRESS, (address, key) => {
+          const right = `${origin}/storage/${key}`;
+          return address !== right && own.get(key) ? right : address;
+        })
       : text;
 
 /**
