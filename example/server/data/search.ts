@@ -12,6 +12,7 @@ import {
   distance,
   EMAIL_CONSTRAINTS,
 } from '../../../src/db/search_constraint_defs.ts';
+import { referred_id } from '../references.ts';
 import type { Work } from '../turns.ts';
 import type { Fields, Thing } from './store.ts';
 
@@ -57,6 +58,24 @@ function test_of({ key = '', constraint_type = '', value: operand, opts }: Const
 const emails = ({ authentication }: Fields): unknown[] =>
   Object.values(authentication ?? {}).map((account) => account?.email);
 
+/** By constraint type: whether the field holds the reference to a thing. */
+const naming = new Map<string | undefined, (stored: unknown, reference: unknown) => boolean>([
+  ['equals', (stored, reference) => stored === reference],
+  ['contains', (stored, reference) => Array.isArray(stored) && stored.includes(reference)],
+]);
+
+/**
+ * What has to belong to one thing and is stored as another's needs no look at rights. All other constraints come
+ * after that look: else the time of an answer would tell what stands in texts that its reader may not see.
+ */
+function may_belong(constraints: Constraint[] = []): ThingTest {
+  const tests = constraints.flatMap(({ key = '', constraint_type, value: operand }) => {
+    const names = referred_id(operand) && key !== '_id' ? naming.get(constraint_type) : undefined;
+    return names ? (thing: Fields) => names(value(thing, key), operand) : [];
+  });
+  return (thing) => tests.every((test) => test(thing));
+}
+
 /** A thing as somebody sees it. */
 export interface Found {
   thing: Thing;
@@ -71,8 +90,10 @@ export function* filter(
 ): Work<Found[]> {
   const found: Found[] = [];
   const meets = meets_all(constraints);
+  const belongs = may_belong(constraints);
   for (const thing of things) {
     yield;
+    if (!thing.data || !belongs(thing.data)) continue;
     const fields = see(thing);
     if (fields && meets(fields)) found.push({ thing, fields });
   }
