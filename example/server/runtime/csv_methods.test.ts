@@ -69,6 +69,14 @@ test('each line becomes a thing, as the file was downloaded', async () => {
   expect(tea).not.toHaveProperty('cost_number');
 });
 
+test('things stand in the order of their lines, the newest first or last', async () => {
+  const names = Array.from({ length: 500 }, (_, at) => `dish ${at}`);
+  const { things } = await upload(['name', ...names].join('\n'));
+  // They come in the order of their ids, which decides where dates are the same.
+  expect(things.map((one) => one?.name_text)).toEqual(names);
+  expect(new Set(things.map((one) => one?.['Created Date'])).size).toBe(1);
+});
+
 test.each([
   ['of England', 'comma', 'name,cost,since', 'Tea,"£1,234.50",31/12/2025', 1234.5],
   ['of Germany', 'semicolon', 'name;cost;since', 'Tea;1.234,50 €;31.12.2025', 1234.5],

@@ -59,7 +59,9 @@ async function stage(text: string, { properties, host, meanwhile }: Step) {
   const [head, ...lines] = await lines_of(text, SEPARATORS[separator] ?? ',');
   if (!head) throw new UserError('INVALID_FILE', 'The file is empty');
   const read = await meanwhile(() => reader_of_lines(data_type, [head, ...lines]));
-  const ids = lines.map(() => UUID());
+  // Where dates are the same, lists go by the ids.
+  const ids = lines.map(() => UUID()).sort();
+  const now = Date.now();
   const batch = UUID();
   try {
     for (let at = 0; at < lines.length; at += PIECE) {
@@ -68,7 +70,7 @@ async function stage(text: string, { properties, host, meanwhile }: Step) {
         piece.map((line, index) => {
           const _id = ids[at + index] as string;
           const data = or_throw().db_instance().get_new_object_data(data_type, _id);
-          return { ...data, ...read(line), _id };
+          return { ...data, 'Created Date': now, 'Modified Date': now, ...read(line), _id };
         }),
       );
       host.stage(batch, data_type, things);
