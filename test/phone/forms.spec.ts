@@ -1,6 +1,7 @@
 import type { Page, Route } from '@playwright/test';
 import { height } from '../../example/app/parts/basics.ts';
 import {
+  followed_by,
   in_order,
   on_tap,
   set_states,
@@ -111,7 +112,69 @@ const note = {
   ],
 };
 
+const binding = { auto_binding: true, binding_fields: { 0: 'text_text' } };
+const everyone = { permissions: { view_all: true, search_for: true, ...binding } };
+const notes = {
+  note: {
+    display: 'Note',
+    fields: {
+      text_text: { display: 'text', value: 'text' },
+      place_number: { display: 'place', value: 'number' },
+      ann_custom_note: { display: 'Ann', value: 'custom.note' },
+      ben_custom_note: { display: 'Ben', value: 'custom.note' },
+    },
+    privacy_role: { everyone },
+  },
+};
+
+/** Shows nothing until somebody chooses one of two notes that only the server has. */
+const chosen_note = {
+  elements: [
+    element('Text', 'first', { text: text('First: ', followed_by(first_note, 'text_text')) }),
+    ...['ann', 'ben'].map((id) => element('Button', id, { text: `About ${id}`, ...height(48) })),
+    group('note', 200, { group_type: 'custom.note' }, { elements: [field] }),
+  ],
+  workflows: ['ann', 'ben'].map((id) => {
+    const data_source = followed_by(first_note, `${id}_custom_note`);
+    return on_tap(id, ['DisplayGroupData', { element_id: 'note', data_source }]);
+  }),
+};
+
 for (const [front, open] of Object.entries({ 'a phone': open_app, 'a web page': open_page })) {
+  test(`${front} saves words with the thing that was on its way when they were typed`, async ({
+    page,
+    server,
+  }) => {
+    const about = (id: string) => `1348695171700984260__LOOKUP__${id}`;
+    const first = { place_number: 1, ann_custom_note: about('ann'), ben_custom_note: about('ben') };
+    server.write([
+      { id: 'first', type: 'custom.note', changes: { text_text: 'here', ...first } },
+      { id: 'ann', type: 'custom.note', changes: { place_number: 2 } },
+      { id: 'ben', type: 'custom.note', changes: { place_number: 3 } },
+    ]);
+    await open(page, server, {
+      views: [view('start', {}, chosen_note)],
+      pages: [web_page('index', {}, chosen_note)],
+      user_types: notes,
+    });
+    await expect(page.getByText('First: here')).toBeVisible();
+    const held: Route[] = [];
+    await page.route(/elasticsearch\/m?get$/, (route) => void held.push(route));
+    const input = page.getByPlaceholder('Note');
+    for (const id of ['ann', 'ben']) {
+      await page.getByText(`About ${id}`).click();
+      await input.fill(`words for ${id}`);
+      await input.blur();
+    }
+    await expect.poll(() => held.length).toBeGreaterThan(0);
+    await page.unroute(/elasticsearch\/m?get$/);
+    const texts = `['ann', 'ben'].map((id) => db.get(id).child('text_text').get())`;
+    const saved = ['words for ann', 'words for ben'];
+    await expect.poll(() => read(page, texts)).toEqual(saved);
+    await page.reload();
+    await expect.poll(() => read(page, texts)).toEqual(saved);
+  });
+
   for (const end of ['left before', 'left later', 'taken by another thing']) {
     test(`${front} saves words with their thing that were typed before it has come, into a field ${end}`, async ({
       page,
@@ -120,12 +183,6 @@ for (const [front, open] of Object.entries({ 'a phone': open_app, 'a web page': 
       const write = (id: string, place_number: number) =>
         server.write([{ id, type: 'custom.note', changes: { text_text: id, place_number } }]);
       write('second', 2);
-      const fields = {
-        text_text: { display: 'text', value: 'text' },
-        place_number: { display: 'place', value: 'number' },
-      };
-      const binding = { auto_binding: true, binding_fields: { 0: 'text_text' } };
-      const everyone = { permissions: { view_all: true, search_for: true, ...binding } };
       const held: Route[] = [];
       await page.route('**/elasticsearch/*search', async (route) => {
         if (held.push(route) > 1) await route.continue();
@@ -133,7 +190,7 @@ for (const [front, open] of Object.entries({ 'a phone': open_app, 'a web page': 
       await open(page, server, {
         views: [view('start', {}, note)],
         pages: [web_page('index', {}, note)],
-        user_types: { note: { display: 'Note', fields, privacy_role: { everyone } } },
+        user_types: notes,
       });
       const input = page.getByPlaceholder('Note');
       await input.pressSequentially('typed');

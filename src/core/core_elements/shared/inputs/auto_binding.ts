@@ -80,7 +80,10 @@ const may_write = (instance: ElementInstance, field_type: string): boolean => {
   return !!k_object.own(type_content_format_mapping, field_type)?.includes(format);
 };
 
-/** The thing that the input shows at this moment: nothing unless it is bound, and its thing is there. */
+/**
+ * The thing for which words are meant that are typed at this moment: the one in sight or, where there
+ * is none, the one on its way. Nothing unless the input is bound, and that thing is known.
+ */
 export function present_target(instance: ElementInstance): Target | undefined {
   if (!instance.get_static_property('auto_binding')) return undefined;
   const read = () => {
@@ -88,16 +91,18 @@ export function present_target(instance: ElementInstance): Target | undefined {
     read_field(target, instance.get_static_property('bind_field'));
     return target;
   };
-  const reading = run_once(UNTIL_IT_COMES, read);
-  const found = reading.inspect();
+  const found = run_once(UNTIL_IT_COMES, read).inspect();
   if (found.state === 'fulfilled') return found.value;
   const record = record_of(instance);
-  if (!record.shown) {
-    reading.then((target) => {
-      record.shown = target;
-    }, log);
-  }
-  return record.shown;
+  if (record.shown?.thing) return record.shown;
+  const coming = run_once(UNTIL_IT_COMES, () => get_input_autobind_thing(instance));
+  const next = coming.inspect();
+  if (next.state === 'fulfilled') return next.value;
+  // A group that still looks for its thing learns only later which one it is.
+  coming.then((target) => {
+    for (const begun of [record.typing, record.edit]) if (begun) begun.target ??= target;
+  }, log);
+  return undefined;
 }
 
 /**

@@ -11,7 +11,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { get_current_eval_node } from '@/lang/evaluation/eval_node_state';
 import { or_throw } from '@/lib';
 import { register_logger } from '@/logger';
-import { Box, wait_for_updates } from '@/u/shared/async/autorun';
+import { Box, run_once, wait_for_updates } from '@/u/shared/async/autorun';
 import { MakeKeyList } from '@/u/shared/async/k_async';
 import { database_cipher } from '../../../../../example/app/cipher.ts';
 import { user_types } from '../../../../../example/app/data.ts';
@@ -315,6 +315,45 @@ test.each([
     group.message('set_group_data', db.get(emma));
     await vi.advanceTimersByTimeAsync(0);
     expect(db.get(emma).child('title_text').get()).toBe(title);
+  },
+);
+
+test.each([
+  ['user_change', 'ann', 'Pond', 'Sand'],
+  ['user_submit', 'ann', 'Pond', 'Sand'],
+  ['user_submit', 'ben', 'Walden', 'Sanditon'],
+])(
+  'where nothing is shown yet, words are meant for the thing that is on its way: %s, then %s holds the phone',
+  async (message, holder, ...titles) => {
+    onTestFinished(() => void _uid(undefined));
+    _uid('ann');
+    const { input, group, db } = open('Input', bound('title_text'));
+    const title = (id: string) => db.get(id).child('title_text').get();
+    const show = async (thing: AuthorValue) => {
+      group.message('set_group_data', thing);
+      await settle();
+      // As the field does that shows it.
+      run_once(1, () => input.state('value'));
+    };
+    db.add('custom.book', {
+      walden: { title_text: 'Walden' },
+      sanditon: { title_text: 'Sanditon' },
+    });
+    expect(title(emma)).toBe('Emma');
+    await show(null);
+    db.hold();
+    for (const [id, words] of Object.entries({ walden: 'Pond', sanditon: 'Sand' })) {
+      await show(db.get(id));
+      input.message(message, words);
+      await settle();
+    }
+    await show(db.get(emma));
+    expect([input.state('value'), title(emma)]).toEqual(['Emma', 'Emma']);
+    _uid(holder);
+    db.release();
+    await settle();
+    expect(['walden', 'sanditon'].map(title)).toEqual(titles);
+    expect(title(emma)).toBe('Emma');
   },
 );
 

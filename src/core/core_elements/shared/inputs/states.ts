@@ -133,9 +133,7 @@ export const input_answers: Answers = {
   reset_input(instance, is_for_another) {
     const record = record_of(instance);
     record.typing?.tell_now();
-    const edit = take_edit(instance);
-    // Words that were typed before their thing had come are meant for the first that did.
-    const target = edit && (edit.target ?? record.shown);
+    const target = take_edit(instance)?.target;
     if (is_for_another && target) {
       run_auto_binding(instance, instance.state('value', undefined, true), false, target);
     }
