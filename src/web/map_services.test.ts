@@ -40,6 +40,13 @@ test.each<[string, answers: string[], seconds: number, reply: object, told?: str
     { status: 'REQUEST_DENIED', results: found },
     'Unauthorized Geocoding API key',
   ],
+  ['reaches no server', ['ERROR'], 0, { status: 'ERROR', results: found, unanswered: true }],
+  [
+    'reaches one that fails',
+    ['UNKNOWN_ERROR'],
+    0,
+    { status: 'UNKNOWN_ERROR', results: found, unanswered: true },
+  ],
   [
     'never answers',
     [],

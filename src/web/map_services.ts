@@ -13,6 +13,8 @@ import { load_google_map_api } from './map_script';
 const TO_LOAD = 30;
 const TO_ANSWER = 5;
 const RETRIES = 5;
+/** Told by the maps' script when it has reached no server, or one that failed. */
+const NO_ANSWERS = ['ERROR', 'UNKNOWN_ERROR'];
 
 /** An app's own map key is good for its pages alone, where the maps' script finds places with it. */
 export const ask_places: AskPlaces = (request, answer) => {
@@ -64,7 +66,7 @@ function geocode(
       if (status === 'REQUEST_DENIED') {
         owner_error('Unauthorized Geocoding API key', { display: UNAUTHORIZED });
       }
-      answer({ status, results });
+      answer({ status, results, ...(NO_ANSWERS.includes(status) && { unanswered: true }) });
     },
   );
   // Each failure is told in both ways.
