@@ -391,6 +391,29 @@ test('a day is kept and saved that was chosen before its time zone was known', a
   await expect(page.locator('.picker--opened')).toHaveCount(0);
 });
 
+test('an hour is kept that was chosen before its day, and before its time zone was known', async ({
+  page,
+  server,
+}) => {
+  const start = element('DateInput', 'start', {
+    ...size,
+    ...zone_of_city,
+    input_type: 'date_time',
+  });
+  const answer = await with_slow_city(page, server);
+  const pages = [web_page('index', {}, { elements: [start, echo('start', 1)] })];
+  await open_page(page, server, { pages, ...with_cities });
+  await page.locator('.time_div').click();
+  await page.locator('.picker--opened').getByText('16:30').click();
+  const told = page.waitForResponse('**/elasticsearch/**');
+  answer();
+  await told;
+  await page.locator('.date_div').click();
+  await page.locator('.picker--opened .picker__day--today').click();
+  await expect(page.getByText(/start is <\w/)).toBeVisible();
+  await expect(page.locator('.time_div')).toHaveValue('16:30');
+});
+
 test('fields that came while there was no network work once it is back', async ({
   page,
   server,

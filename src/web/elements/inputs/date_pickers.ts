@@ -30,6 +30,8 @@ export class DatePickers {
   private hour: Hour | undefined;
   /** What the element hasn't been told. */
   private has_chosen = false;
+  /** Whether that is a day taken away. */
+  private has_cleared = false;
   private stop_following = (): void => {};
 
   constructor(instance: WebElementInstance, date: JQuery, time?: JQuery) {
@@ -83,6 +85,7 @@ export class DatePickers {
       onSet: this.choose(() => {
         const chosen = this.calendar.get('select');
         this.day = chosen ? [chosen.year, chosen.month, chosen.date] : undefined;
+        this.has_cleared = !chosen;
       }),
     });
   }
@@ -136,11 +139,12 @@ export class DatePickers {
       run_once(TIMEOUT, () => this.write(get_timezone(this.instance)));
     };
   }
-  /** Nothing is sent of a day without its hour. */
+  /** Nothing is sent of a day without its hour, nor of an hour whose day has yet to be chosen. */
   private submit(): void {
     const { day, hour, time, instance } = this;
-    if (day && time && !hour) return;
+    if (time && !day !== !hour && !this.has_cleared) return;
     this.has_chosen = false;
+    this.has_cleared = false;
     const read = () => {
       if (!day) return null;
       const zone = get_timezone(instance) ?? or_throw().current_timezone();
