@@ -45,7 +45,7 @@ function create_struct(encoded: string): KtypePlugin {
     cast(value) {
       if (!has_fields(value)) return null;
       if (typeof value.raw === 'function') {
-        return value.ktype_id === id ? value : make(value, value.db);
+        return value.ktype_id === id ? value : make(value.raw(), value.db);
       }
       const data = plain_copy(value);
       return data && make(data);

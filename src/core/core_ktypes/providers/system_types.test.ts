@@ -58,6 +58,12 @@ test('a struct has the fields that its id defines', () => {
   expect([type.cast(value), type.cast('text'), type.cast(null)]).toEqual([value, null, null]);
 });
 
+test('a struct keeps its fields where others call them by other words', () => {
+  const renamed = struct('Grouping', { grouping0: ['Size', 'text'], agg0: ['count', 'number'] });
+  const value = renamed.cast(row().cast({ grouping0: 'L', agg0: 3 }));
+  expect(['grouping0', 'agg0'].map((name) => operate(renamed.id(), name, value))).toEqual(['L', 3]);
+});
+
 test('plugin code reads a struct by its words and writes it by its keys', () => {
   const type = row();
   expect(type.get_JS_object(type.cast({ grouping0: 'L', agg0: 3 }))).toEqual({
