@@ -149,3 +149,18 @@ test('who leaves a page while a file is on its way into a thing does not lose it
   await page.getByRole('button', { name: 'Away' }).click();
   await expect(page.getByText(/has .*notes.txt/)).toBeVisible();
 });
+
+test('a picture field with round corners has nothing in them', async ({ page, server }) => {
+  const round = { border_style: 'solid', border_width: 1, border_roundness: 60 };
+  const elements = [element('PictureInput', 'face', { min_height_css: '120px', ...round })];
+  await open_page(page, server, { pages: [web_page('index', {}, { elements })] });
+  const field = page.locator('.PictureInput');
+  await expect(field.getByText('Click to upload an image')).toBeVisible();
+  const parts_at = (place: number) =>
+    field.evaluate((node, from_corner) => {
+      const { left, top } = node.getBoundingClientRect();
+      const found = document.elementsFromPoint(left + from_corner, top + from_corner);
+      return found.filter((one) => node.contains(one)).length;
+    }, place);
+  expect([await parts_at(8), (await parts_at(60)) > 0]).toEqual([0, true]);
+});
