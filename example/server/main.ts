@@ -52,12 +52,15 @@ console.log(`
 `);
 
 if (server.has_new_file) {
-  const edits = await server.has_edits().then(
+  const news = await server.has_edits().then(
     (has_any) =>
-      has_any ? ' All edits wait in the editor, on top of it, to be published again.' : '',
-    (error) => ` The editor fails: ${error}`,
+      has_any
+        ? 'The changed file is published, and on top of it what authors had published. Their other edits wait in the editor.'
+        : 'The changed file is published.',
+    (error) =>
+      `The editor fails. If authors have published edits, the changed file waits for it: ${error}`,
   );
-  console.log(`  The changed file is published.${edits}\n`);
+  console.log(`  ${news}\n`);
 }
 
 if (ADDRESS && !ADDRESS_HEADER) {

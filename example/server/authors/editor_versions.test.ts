@@ -166,7 +166,7 @@ test('what its owner has taken over into the file is no edit any more', async ()
   expect((await start(store, 'Market')).read('test', 'settings', 'motto')).toBe('Market');
 });
 
-test('a changed file is published, and all that authors have done stays in the editor, on top of it', async () => {
+test('a changed file is published with all on top of it that authors had published, and the rest waits', async () => {
   const store = open_store();
   const { served, edited } = await start(store, 'Shop', { colour: 'red', size: 1 });
   // Somebody has looked into the editor.
@@ -180,8 +180,9 @@ test('a changed file is published, and all that authors have done stays in the e
 
   const changed = await start(store, 'New shop', { colour: 'blue', size: 1 });
   expect([changed.served.has_new_file, await changed.edited.has_edits()]).toEqual([true, true]);
-  expect(changed.served.definition.settings).toMatchObject({ motto: 'New shop', colour: 'blue' });
-  expect(changed.read('live', 'settings', 'motto')).toBe('New shop');
+  const published = { motto: 'Published', colour: 'blue', size: 1 };
+  expect(changed.served.definition.settings).toMatchObject(published);
+  expect(changed.read('live', 'settings')).toMatchObject(published);
   expect(changed.read('test', 'settings')).toEqual({
     motto: 'Published',
     colour: 'blue',
@@ -190,8 +191,11 @@ test('a changed file is published, and all that authors have done stays in the e
   const [news] = changed.edited.version('test').since(5);
   expect(news).toMatchObject({ path: [], action: 'overwrite', last_change: 6 });
 
-  // Its owner goes back, and no number comes twice.
+  // Its owner goes back. The server is killed before the editor is open, and no number comes twice.
+  const killed = app_versions(store, shop('Shop', { colour: 'red', size: 1 }));
+  expect(killed.definition.settings).toMatchObject(published);
   const back = await start(store, 'Shop', { colour: 'red', size: 1 });
+  expect(back.served.definition.settings).toMatchObject({ ...published, colour: 'red' });
   expect(back.read('test', 'settings')).toEqual({ motto: 'Published', colour: 'red', size: 2 });
   expect(back.edited.version('test').last_change).toBeGreaterThan(5);
   expect(back.edited.version('live').last_change).toBeGreaterThan(3);

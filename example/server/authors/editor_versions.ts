@@ -6,7 +6,7 @@ import { app_forms } from '../runtime.ts';
 import { after, type Change, EditedVersion, type Numbered } from './edited_version.ts';
 import { type Path, type Stored, value_at, with_value } from './editor_places.ts';
 import { with_edits } from './merged_edits.ts';
-import { is_same, type Versions } from './versions.ts';
+import { edited_apps, is_same, type Versions } from './versions.ts';
 
 /** "test" is where the authors work, "live" is what phones run. */
 const NAMES = ['test', 'live'] as const;
@@ -57,11 +57,10 @@ export type EditorVersions = ReturnType<typeof editor_versions>;
 
 /**
  * What authors edit. Both versions begin as the definition that is served, when the first editor asks. An edit of
- * "live" is published at once. A changed file is "live" from then on, and "test" has all edits on top of it.
+ * "live" is published at once. A changed file takes the place of both, each with its edits on top.
  */
 export function editor_versions(store: Store, served: Versions) {
-  /** As the definition was before its edits. */
-  const sources = store.kept<Definition>('edited app');
+  const sources = edited_apps(store);
   const changes = store.kept<Change>('app edit');
   /** They only rise: whoever has one knows which edits he has. Phones have numbers of another kind. */
   const numbers = store.kept<Numbered>('last app edit');
@@ -108,41 +107,51 @@ export function editor_versions(store: Store, served: Versions) {
   const with_index = (stored: Stored): Stored =>
     with_value(stored, [INDEX], value_at(forms.stored(forms.readable(stored)), [INDEX]));
 
+  function begin_with(name: VersionName, file: Definition, made: Stored): void {
+    const edited = begin(name, file);
+    const now = edited.stored;
+    for (const key of Object.keys({ ...(now as object), ...(made as object) })) {
+      const [theirs, own] = [now, made].map((value) => value_at(value, [key]));
+      if (!NUMBERS.includes(key) && !isDeepStrictEqual(theirs, own)) {
+        keep(name, edited.change([key], own));
+      }
+    }
+  }
+
   /**
-   * Something else is served than what was edited here. All that authors have done since the last file, published or
-   * not, stays in "test", on top of the file that there is now.
+   * Something else is served than what was edited here, or is to be served: a changed file. What authors have done
+   * since the last one stays on top of it, published or not.
    */
-  function take(definition: Definition): void {
+  function take(definition: Definition, is_served: boolean): void {
     const { file } = served;
     const last_file = sources.get('test');
     const now = forms.stored(file);
-    const made =
+    const with_edits_of = (name: VersionName) =>
       last_file?._id === file._id
-        ? with_index(with_edits(forms.stored(last_file), version('test').stored, now))
+        ? with_index(with_edits(forms.stored(last_file), version(name).stored, now))
         : now;
+    const [edited, published] = NAMES.map(with_edits_of);
     together(() => {
-      begin('live', definition);
-      const test = begin('test', file);
-      for (const key of Object.keys({ ...(now as object), ...(made as object) })) {
-        const [theirs, own] = [now, made].map((value) => value_at(value, [key]));
-        if (!NUMBERS.includes(key) && !isDeepStrictEqual(theirs, own)) {
-          keep('test', test.change([key], own));
-        }
+      begin_with('test', file, edited);
+      if (is_served) begin('live', definition);
+      else {
+        begin_with('live', file, published);
+        served.publish(definition_of('live'));
       }
-      know(definition);
+      know(served.definition);
     });
     for (const tell of listeners) tell('test', [[]]);
   }
 
   async function ready(): Promise<void> {
     forms = await app_forms();
-    const { definition } = served;
+    const { definition, file } = served;
     if (live === definition) return;
     const last_file = sources.get('test');
-    const is_known = last_file && is_same(last_file, served.file);
+    const is_known = !!last_file && is_same(last_file, file);
     const is_live = () => is_same(edited_part(definition_of('live')), edited_part(definition));
     if (is_known && is_live()) live = definition;
-    else take(definition);
+    else take(definition, is_known || is_same(definition, file));
   }
   /** Open editors hear of what was published elsewhere. Who edits next tries again what fails here. */
   const follow = () => void (numbers.get('live') && ready().catch(() => {}));
@@ -217,9 +226,8 @@ export function editor_versions(store: Store, served: Versions) {
     async has_edits(): Promise<boolean> {
       if (!numbers.get('test')) return false;
       await ready();
-      return version('test')
-        .since(0)
-        .some(({ action, path }) => !action && path[0] !== INDEX);
+      const changes = NAMES.flatMap((name) => version(name).since(0));
+      return changes.some(({ action, path }) => !action && path[0] !== INDEX);
     },
     on_change: (listener: Listener) => void listeners.push(listener),
 

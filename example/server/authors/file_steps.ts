@@ -7,7 +7,8 @@ type Ids = Map<string, string>;
 
 /**
  * The steps of a workflow that authors have edited, and a changed file has otherwise by now. What they have edited
- * stays, also where the file has thrown it away. The order is theirs if they have changed it, or else the file's.
+ * stays, but not where the file has thrown it away: the step in its place may do the same. The order is theirs if they
+ * have changed it, or else the file's.
  */
 export function steps_with_edits(before: Stored, edited: Stored, now: Stored): Stored {
   const ids = new_ids(before, now);
@@ -18,9 +19,6 @@ export function steps_with_edits(before: Stored, edited: Stored, now: Stored): S
     [...own.keys()].filter((id) => known.has(id)),
     [...known.keys()].filter((id) => own.has(id)),
   );
-  for (const [id, step] of own) {
-    if (!present.has(id) && !isDeepStrictEqual(step, known.get(id))) known.delete(id);
-  }
   const [old, mine, theirs] = [known, own, present].map((steps) => ({ ...[...steps.values()] }));
   const made = by_id(merged_steps(old, mine, theirs));
   const ordered = is_in_order ? by_id(merged_steps(old, theirs, mine)) : made;

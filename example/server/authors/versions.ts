@@ -28,9 +28,13 @@ const LONGEST_LOGIN = YEAR_MS;
 const UNKNOWN_VERSION =
   'The server does not know this version of the app. Please close the app, and open it again later.';
 
+/** What authors edit, as it was before their edits. */
+export const edited_apps = (store: Store) => store.kept<Definition>('edited app');
+
 /**
  * The app as its author has left it, and how it was before. Whoever starts the server with a changed file
- * publishes that, as the editor does with what was edited.
+ * publishes that, as the editor does with what was edited. If authors have published edits, the editor puts them on
+ * top of it first: it may open what they have closed.
  *
  * A phone goes on with the version that it has until it restarts, and the server's share of its workflows has
  * to be of the same one. So the last that phones have are at hand for a while, and the others are put by. Who
@@ -96,7 +100,9 @@ export function app_versions(store: Store, given: Definition) {
     }
     last_file.put('app', file);
     const last = versions.at(-1)?.definition;
-    if (!last || !before || is_changed) publish(file);
+    const has_edits = edited_apps(store).get('live')?._id === file._id;
+    const waits = before && last && has_edits && !is_same(before, last);
+    if (!last || !before || (is_changed && !waits)) publish(file);
     // New texts and fonts reach phones with a new version alone.
     else if (change_of(numbered(last)) !== change_of(last)) publish(last);
     else forget_old();

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { DAY_MS, MINUTE_MS } from '../../../src/constants/time.ts';
 import { make_dice } from '../../../test/dice.ts';
@@ -11,7 +12,8 @@ import { app_versions } from './versions.ts';
 
 /*
  * An owner changes his app in its file, or gets a newer runtime; its authors change it in the editor, and phones
- * sleep through versions. Whatever is sold has to cost what the phone has shown, and no edit is lost. GAMES=2000
+ * sleep through versions. Whatever is sold has to cost what the phone has shown, no edit is lost, and what was
+ * published in the editor holds at every moment, also when the server is killed right after its start. GAMES=2000
  * plays more games, SEED=17 a single one.
  */
 
@@ -28,14 +30,19 @@ afterAll(() => {
 
 type Prices = Record<'tea' | 'water', number>;
 const GOODS = ['tea', 'water'] as const;
+type Shop = Prices & { token: number };
 
-const shop = (prices: Prices, token: number): Definition => ({
+const shop = ({ token, ...prices }: Shop): Definition => ({
   _id: 'shop',
   app_version: 'live',
   // Nobody has to raise it.
   last_change: 1,
   settings: { client_safe: { ...prices }, secure: { token } },
 });
+const with_edits = (before: Shop, edited: Shop, now: Shop): Shop => {
+  const changed = GOODS.filter((one) => edited[one] !== before[one]);
+  return { ...now, ...Object.fromEntries(changed.map((one) => [one, edited[one]])) };
+};
 const prices_in = ({ settings }: Definition) => (settings as { client_safe: Prices }).client_safe;
 
 async function play(seed: number): Promise<unknown[]> {
@@ -49,32 +56,45 @@ async function play(seed: number): Promise<unknown[]> {
   let last_price = 0;
   const new_price = () => ++last_price;
 
-  let file: Prices = { tea: new_price(), water: new_price() };
+  let file: Shop = { tea: new_price(), water: new_price(), token: 1 };
   const files = [file];
-  let token = 1;
   let live = file;
   let edited = file;
+  /** On top of which the editor has the edits. */
+  let edited_file: Shop | undefined;
   const start = () => {
-    const versions = app_versions(store, shop(file, token));
-    return { versions, editor: editor_versions(store, versions) };
+    const versions = app_versions(store, shop(file));
+    const own = {
+      ...store,
+      /** The editor takes a while to open. */
+      is_opening: true,
+      together<T>(write: () => T): T {
+        if (own.is_opening) throw new Error('It is still to open');
+        return store.together(write);
+      },
+    };
+    return { versions, own, editor: editor_versions(own, versions) };
   };
   let server = start();
   const phones: { number: number; shown: Prices; unsent: [number: number, shown: Prices][] }[] = [];
 
-  function start_with(next: Prices, has_new_key = false): void {
-    if (has_new_key) token++;
-    if (next !== file || has_new_key) {
-      const [before, own] = [file, edited];
-      const left = GOODS.filter((one) => own[one] !== before[one]);
-      edited = { ...next, ...Object.fromEntries(left.map((one) => [one, own[one]])) };
-      live = next;
-    }
+  function start_with(next: Shop): void {
+    const is_edited = edited_file && !isDeepStrictEqual(live, file);
+    if (!is_edited && !isDeepStrictEqual(next, file)) live = next;
     file = next;
     server = start();
   }
+  async function open_editor(): Promise<void> {
+    server.own.is_opening = false;
+    await server.editor.ready();
+    const before = edited_file ?? file;
+    edited = with_edits(before, edited_file ? edited : file, file);
+    if (!isDeepStrictEqual(live, file)) live = with_edits(before, live, file);
+    edited_file = file;
+  }
   const place = (one: string) => ['settings', 'client_safe', one];
   async function edit(price: (one: keyof Prices) => number): Promise<void> {
-    await server.editor.ready();
+    await open_editor();
     const one = dice.one_of(GOODS);
     edited = { ...edited, [one]: price(one) };
     server.editor.change('test', [{ path: place(one), data: edited[one] }]);
@@ -82,11 +102,11 @@ async function play(seed: number): Promise<unknown[]> {
   const moves: Array<() => void | Promise<void>> = [
     () => {
       files.push({ ...file, [dice.one_of(GOODS)]: new_price() });
-      start_with(files.at(-1) as Prices);
+      start_with(files.at(-1) as Shop);
     },
     () => start_with(dice.one_of(files)),
     () => start_with(file),
-    () => start_with(file, true),
+    () => start_with({ ...file, token: file.token + 1 }),
     () => {
       translation_data.en_us.yes += '!';
       start_with(file);
@@ -94,14 +114,14 @@ async function play(seed: number): Promise<unknown[]> {
     () => edit(new_price),
     () => edit((one) => file[one]),
     async () => {
-      await server.editor.ready();
+      await open_editor();
       const changed = GOODS.filter((one) => edited[one] !== live[one]);
       const edits = changed.map((one) => ({ path: place(one), data: edited[one] }));
       if (edits.length) server.editor.change('live', edits);
       live = edited;
     },
     // Somebody installs the app as it was built with the file.
-    () => void phones.push({ number: number_of(shop(file, token)), shown: file, unsent: [] }),
+    () => void phones.push({ number: number_of(shop(file)), shown: file, unsent: [] }),
     () => void vi.setSystemTime(Date.now() + dice.below(20) * DAY_MS),
   ];
   const on_phone = (phone: (typeof phones)[number]) => {
@@ -144,7 +164,7 @@ async function play(seed: number): Promise<unknown[]> {
       now,
     );
     if (dice.happens(0.7)) continue;
-    await server.editor.ready();
+    await open_editor();
     for (const name of ['test', 'live'] as const) {
       const { stored, last_change } = server.editor.version(name);
       const expected = name === 'test' ? edited : live;
