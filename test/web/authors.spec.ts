@@ -257,6 +257,33 @@ test('who publishes again before the first time has arrived publishes both, one 
   await expect(visitor.getByText('Open daily')).toBeVisible();
 });
 
+test('who publishes while the editor still loads a changed file publishes as soon as it is there', async ({
+  browser,
+  page: visitor,
+  server,
+}) => {
+  server.serve(definition);
+  const author = await open_editor(browser, server);
+  await press(author, 'hours');
+  await write(author, 'text', 'Open');
+  await expect(author.getByLabel('Saving')).toHaveText('Saved');
+  const { promise: arrival, resolve: arrive } = Promise.withResolvers<void>();
+  await author.route('**/appeditor/load_*/**', async (route) => {
+    await arrival;
+    await route.continue();
+  });
+  const loads = author.waitForRequest('**/appeditor/load_*/**');
+  const shop = web_page('shop', {}, { elements: [element('Text', 'price', { text: '5' })] });
+  server.serve({ ...definition, pages: { ...definition.pages, shop } } as unknown as Definition);
+  await loads;
+  await press(author, 'Publish');
+  await expect(author.getByLabel('Publishing')).toHaveText('…');
+  arrive();
+  await expect(author.getByLabel('Publishing')).toHaveText('Published');
+  await visitor.goto(web_address(server));
+  await expect(visitor.getByText('Open')).toBeVisible();
+});
+
 test('what fails on a page that nobody has open, its author hears before his users have it', async ({
   browser,
   page: visitor,

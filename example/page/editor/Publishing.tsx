@@ -12,7 +12,7 @@ import { go_back, publish } from './publish.ts';
 const accepted = new Set<string>();
 
 /** What fails on a page that nobody has open, its author hears of before its users do. */
-async function ask_first(roots: Root[], on_yes: () => void): Promise<void> {
+async function ask_first(roots: () => Root[], on_yes: () => void): Promise<void> {
   const found = await find_issues(roots).catch((failure): ShownIssue[] => {
     // What can't be checked can be published all the same.
     log(failure);
@@ -40,19 +40,20 @@ export function Publishing(props: { roots(): Root[] }) {
   const [answer, set_answer] = createSignal('');
   const [underway, set_underway] = createSignal(0);
   let last = Promise.resolve();
+  const follow = (work: Promise<void>) => {
+    set_underway((count) => count + 1);
+    void work.finally(() => set_underway((count) => count - 1));
+  };
   /** Each wish waits for the one before: on a slow line its author has another before the first is answered. */
   const start = (work: () => Promise<void>, done: string) => {
-    set_underway((count) => count + 1);
     last = last
       .then(work)
       .then(
         () => done,
         (error: Error) => `Not ${done.toLowerCase()}: ${error.message}`,
       )
-      .then((answer) => {
-        set_answer(answer);
-        set_underway((count) => count - 1);
-      });
+      .then((answer) => void set_answer(answer));
+    follow(last);
   };
   return (
     <>
@@ -60,12 +61,11 @@ export function Publishing(props: { roots(): Root[] }) {
         type="button"
         onClick={() => {
           set_answer('');
-          void ask_first(props.roots(), () =>
-            start(async () => {
-              await publish();
-              make(() => void check_all(props.roots()));
-            }, 'Published'),
-          );
+          const publish_all = async () => {
+            await publish();
+            make(() => void check_all(props.roots()));
+          };
+          follow(ask_first(props.roots, () => start(publish_all, 'Published')));
         }}
       >
         Publish

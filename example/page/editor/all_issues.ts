@@ -28,10 +28,10 @@ export function known_issues(): ShownIssue[] {
   return [...issues.flatMap(shown), ...issues_beside_pages()];
 }
 
-/** What is wrong with the whole app as it is now. Others have their turn behind each page. */
-export async function find_issues(roots: readonly Root[]): Promise<ShownIssue[]> {
+/** What is wrong with the whole app, as soon as it is loaded. Others have their turn behind each page. */
+export async function find_issues(roots: () => readonly Root[]): Promise<ShownIssue[]> {
   const found: ShownIssue[] = [];
-  for (const root of roots) {
+  for (const root of await run_once(TIMEOUT, roots)) {
     found.push(...(await run_once(TIMEOUT, () => issues_of(root))));
     await new Promise((resolve) => setTimeout(resolve));
   }

@@ -14,7 +14,7 @@ export async function app_issues(definition: Definition): Promise<string[]> {
     design_tab: { get_responsive_version: () => 0 },
     design_canvas: { locked_elements: {} },
   });
-  const issues = await find_issues([...appquery.pages(), ...appquery.custom_definitions()]);
+  const issues = await find_issues(() => [...appquery.pages(), ...appquery.custom_definitions()]);
   const lines = issues.map(({ name, message, address }) => {
     const place = [...new Set([address.name, name])].filter(Boolean).join(', ');
     return `${place}: ${message}`;
