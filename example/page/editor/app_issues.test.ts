@@ -216,6 +216,18 @@ test.each<[string, Action | Identified, string, Stored?]>([
   },
 );
 
+test('a list of groups has nothing wrong with it', async () => {
+  const definition = { grouping0: ['sum', 'number'], agg0: ['count', 'number'] };
+  const group_type = `struct.${btoa(JSON.stringify({ caption: 'Grouping', definition }))}`;
+  const groupings = { 0: { message: 'sum_number' } };
+  const aggregations = { 0: { fn: 'count' } };
+  const data_source = quotes({ name: 'group_by', properties: { groupings, aggregations } });
+  const elements = [says(value('ElementParent', {}, 'agg0'))];
+  const cell = element('ShortListItem', 'cell', { group_type }, { elements });
+  const list = element('ShortList', 'sums', { group_type, data_source }, { elements: [cell] });
+  expect(await app_issues(shop(list, {}))).toEqual([]);
+});
+
 test('a step may hold a search where its workflow runs only while there is a connection', async () => {
   const change: Action = ['DeleteThing', { to_delete: quotes(first) }];
   const when = (condition: Stored) => {

@@ -1,9 +1,11 @@
 import { create_group_by_data } from '@/core/core_ktypes/utilities/group_by_utilities';
+import { get_group_by_ktype_id } from '@/db/query_utils';
+import { checked_aggregations, checked_groupings } from '@/db/values/groupings';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { StoredJSON } from '@/lang/contracts/values';
 import { S } from '@/lang/json/shrinks';
 import { kestro_null, list_type } from '@/lang/ktype_ids';
-import { type ListOperator, list_of, list_or_empty } from './list_operator';
+import { type ListOperator, list_or_empty } from './list_operator';
 
 /** One row for each group of things. */
 export const group_by = (type: KtypeObject): ListOperator => ({
@@ -26,11 +28,18 @@ export const group_by = (type: KtypeObject): ListOperator => ({
     list_or_empty(list, type).group_by(create_group_by_data(type.id(), properties)),
 });
 
-/** Known before anything is evaluated. A grouping that the type does not allow has no rows. */
+/** Known before anything is evaluated, also where there is no database. A grouping that the type does not allow has no rows. */
 function row_type(type: KtypeObject, raw: StoredJSON): string {
   try {
-    const by = create_group_by_data(type.id(), raw?.[S.properties] ?? {});
-    return list_type(list_of(type, []).group_by(by).get_item_ktype_id());
+    const id = type.id();
+    const { groupings, aggregations } = create_group_by_data(id, raw?.[S.properties] ?? {});
+    return list_type(
+      get_group_by_ktype_id(
+        id,
+        checked_groupings(groupings, id),
+        checked_aggregations(aggregations, id),
+      ),
+    );
   } catch {
     return list_type(kestro_null);
   }
