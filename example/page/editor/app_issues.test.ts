@@ -106,6 +106,11 @@ test.each<[string, Action | Identified, string, Stored?]>([
     ['OpenURL', { url: 'a.test', new_tab: true }],
     'home, go is tapped: Open URL: it has no “new_tab”',
   ],
+  [
+    'a property of an operator',
+    says(quotes(first, 'sum_number', { name: 'format_number', properties: { decimal: 2 } })),
+    'home, a: :formatted as 1028.58: it has no “decimal”',
+  ],
   ['no address', ['OpenURL'], 'home, go is tapped: Open URL: choose an address'],
   ['a deleted attribute', says(size('large', 'code_text')), "home, a: Size's code was deleted"],
   [

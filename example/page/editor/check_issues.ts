@@ -239,8 +239,10 @@ function check_chain(link: LiveExpression, report: Report): void {
     report(problem);
     return;
   }
+  const name = next.display().trim();
+  check_names(next, (message) => report(`${name}: ${message}`));
   if (is_list(type.id())) {
-    check_search(next, ktypes.get(list_element_type(type.id())), next.display().trim(), report);
+    check_search(next, ktypes.get(list_element_type(type.id())), name, report);
   }
   check_chain(next, report);
 }
