@@ -5,8 +5,8 @@ const at_top = (path) => resolve(__dirname, '..', path);
 
 /** By the names of the modules in whose place they stand. */
 const files = new Map([
-  ['../shipped_app.ts', at_top('.expo/example/shipped_app.js')],
-  ['./shipped_elements.ts', at_top('.expo/example/shipped_elements.js')],
+  ['../shipped_app.ts', at_top('.expo/example/shipped_app.json')],
+  ['./shipped_elements.ts', at_top('.expo/example/shipped_elements.json')],
 ]);
 
 /**

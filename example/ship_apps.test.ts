@@ -7,7 +7,7 @@ import { number_of } from './app/version_number.ts';
 
 test('builds take in an app with the number that its server knows, and without what only that may know', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'app-'));
-  const [app = '', ...files] = ['app.mjs', 'shipped.mjs', 'elements.mjs'].map((name) =>
+  const [app = '', ...files] = ['app.mjs', 'shipped.json', 'elements.json'].map((name) =>
     join(folder, name),
   );
   const send = { id: 'send', type: 'SendEmail', properties: { to: 'hidden address' } };
@@ -23,9 +23,9 @@ test('builds take in an app with the number that its server knows, and without w
   };
   writeFileSync(app, `export const definition = ${JSON.stringify(definition)};`);
   execFileSync('node_modules/.bin/node', ['example/ship_apps.ts', app, ...files]);
-  const [code = ''] = files.map((file) => readFileSync(file, 'utf8'));
-  expect(code).not.toContain('hidden');
-  const { shipped } = await import(files[0] as string);
+  const [json = ''] = files.map((file) => readFileSync(file, 'utf8'));
+  expect(json).not.toContain('hidden');
+  const { shipped } = JSON.parse(json);
   expect(shipped.appjson).toMatchObject({
     last_change: number_of(definition),
     settings: { client_safe: { motto: 'Ünseen' } },

@@ -196,6 +196,13 @@ test.describe('without HTTPS', () => {
     await see_version(page, 2);
   });
 
+  test('a browser has the app that was built for it, and loads it no second time', async ({
+    page,
+  }) => {
+    const document = await (await page.goto('/'))?.text();
+    expect(document?.includes('example_start_properties')).toBe(false);
+  });
+
   test('a browser shows the file with which the server was started, whatever was built last', async ({
     page,
   }) => {
