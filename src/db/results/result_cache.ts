@@ -380,6 +380,8 @@ function merge_neighbours(db: DB, plan: QueryNode): void {
     const last = kept.at(-1);
     const touch = last?.to === range.from && last.state === AVAILABLE && range.state === AVAILABLE;
     if (!last || !touch) kept.push(range);
+    // Nothing stands behind the end. What waits there to be placed belongs further up.
+    else if (last.at_end && !range.results.length) continue;
     else if ((range.search_version ?? Number.POSITIVE_INFINITY) < newest_of(last)) {
       // What a new row has pushed over the border is in neither: the older range is loaded again.
       range.state = DELETED;

@@ -5,8 +5,12 @@ import { make_dice } from '../../../test/dice';
 import { add_thing_types, MemoryDB } from '../../../test/memory_db';
 import { open_world } from '../../../test/world';
 
+/** GAMES=50000 plays more games, SEED=1001 others. */
+const GAMES = Number(process.env.GAMES ?? 1000);
+const FIRST = Number(process.env.SEED ?? 1);
+/** What they show comes once in many thousand games. */
+const RARE = [44_072, 64_247, 106_966, 126_608];
 const JOB = 'custom.job';
-const GAMES = 1000;
 const TURNS = 40;
 /** A list that is not complete by then never will be. */
 const MOST_TURNS = 400;
@@ -123,7 +127,8 @@ function play(seed: number): [shown: unknown, right: string[]] {
 }
 
 test('a list that is read in parts while others change it has all its rows in the end', () => {
-  for (let seed = 1; seed <= GAMES; seed++) {
+  const seeds = Array.from({ length: GAMES }, (_, game) => FIRST + game);
+  for (const seed of [...RARE, ...seeds]) {
     const [shown, right] = play(seed);
     expect(shown, `game ${seed}`).toEqual(right);
   }

@@ -133,8 +133,11 @@ export class Local {
       this.latest_version = latest;
       this.latest_version_source = source;
     }
-    if (latest <= (this.version ?? 0)) return;
-    this.next_version ??= latest;
+    const held = this.version ?? 0;
+    if (latest <= held) return;
+    // News may overtake each other.
+    const told = version && version > held ? version : latest;
+    this.next_version = Math.min(told, this.next_version ?? told);
     db._wait_for_process_updates(id, latest, () => db._reload(id));
   }
 

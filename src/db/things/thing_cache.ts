@@ -124,8 +124,9 @@ export function handle_get_response(
     const local = db._local(id);
     const { version = 0, latest_version = 0 } = local;
     // Of one that it has yet to hear of, or that is hidden from the user, the server knows no version.
-    if (answer?._version !== undefined) local.just_created = false;
-    set_data(db, id, null, null, Math.max(version, latest_version));
+    const { _version: gone_since = 0 } = answer ?? {};
+    if (gone_since) local.just_created = false;
+    set_data(db, id, null, null, Math.max(version, latest_version, gone_since));
   }
 }
 
@@ -456,7 +457,11 @@ export function publish_change(
       // Of groups some figures may be known, and others not.
       if (answer === true || range.results !== results) is_changed = true;
       // Where one part of a list knew of it and another didn't, what has moved over their border is in neither.
-      const is_between_parts = !!news && !is_counted && news.version <= newest_version;
+      const is_between_parts =
+        !!news &&
+        !is_counted &&
+        search_version < newest_version &&
+        news.old_until <= newest_version;
       if (answer !== DONT_KNOW && !(answer && is_between_parts)) continue;
       entry.is_doubtful = true;
       const search = watch_search_call?.(plan);
