@@ -371,6 +371,9 @@ test('an edit in which the server fails while it answers others is given up soon
   expect(seen).toHaveLength(1);
 });
 
+/** Its user hears that this is not saved, not that he has no connection. */
+const NOT_SAVED = 'unexpected server response';
+
 test.each([
   ['the server fails in it', 500, 'while its user reads something each second', 8],
   ['the server fails in it', 500, 'also if nobody asks for anything else', 1_000_000],
@@ -386,7 +389,7 @@ test.each([
   const began = Date.now();
   const given_up = failure(location.post(`server://gets_${status}`, {}, null, edit));
   const next = location.post('server://user/hi', {}, null, { ...edit, comes_again: true });
-  expect((await given_up).args.statusCode).toBe(status);
+  expect(await given_up).toMatchObject({ args: { statusCode: status }, message: NOT_SAVED });
   expect(paths().filter((path) => path.endsWith(`gets_${status}`)).length).toBeLessThan(12);
   expect(Date.now() - began).toBeGreaterThan(2 * 60 * edit.timeout);
   expect(next.inspect().state).toBe('pending');

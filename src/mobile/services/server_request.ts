@@ -327,14 +327,13 @@ export class ServerRequest<T> implements Ordered {
 
     const { on_own_server } = address;
     const is_answer = status >= 400 && status <= 599;
-    if (on_own_server) this.transport.set_server_reachable(is_answer);
+    const has_reply = !WITHOUT_NETWORK.includes(status);
 
     const { answers, cut_off, send_order } = this.transport;
-    const has_answered_others = answers > (this.answers_seen ?? 0);
+    const is_passed_over = has_reply && answers > (this.answers_seen ?? 0);
     this.answers_seen = answers;
-    const has_reply = !WITHOUT_NETWORK.includes(status);
-    const is_passed_over = has_reply && has_answered_others;
     if (is_passed_over) this.times_passed_over++;
+    if (on_own_server) this.transport.set_server_reachable(is_answer || is_passed_over);
     if (is_answer) this.times_failed++;
     const has_failed = on_own_server && this.may_outlast(reply, context);
     // What changes data is not lost to the login page of a hotel, which answers in the server's place. A firewall
