@@ -38,7 +38,7 @@ export function pages_room({ versions, test, beside, url, home, open, ask }: Wor
     },
     // The server may have been started with another file than the last build. Edits have numbers of another kind.
     is_built_in: async (app, document) =>
-      app === beside || (app !== test.definition && is_in_scripts(document, change_of(app))),
+      app === beside || (app.app_version !== 'test' && is_in_scripts(document, change_of(app))),
     start_on_phone: ({ origin }) => start_on_phone(versions, origin),
     read_words: page_words(open, ask),
     page_name_now: versions.page_name_now,
