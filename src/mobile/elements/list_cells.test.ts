@@ -15,7 +15,7 @@ import { arrange, initialize } from './list_cells';
 const db = {} as DB;
 
 /** A list whose items hold these elements. */
-function open(elements: StoredElements = {}, item = {}, others: StoredElements = {}) {
+function open(elements: StoredElements = {}, item = {}, others: StoredElements = {}, atEnd = true) {
   const types = [
     'VerticalList',
     'VerticalListItem',
@@ -47,7 +47,7 @@ function open(elements: StoredElements = {}, item = {}, others: StoredElements =
         listWrapper: undefined,
         is_always_shown: false,
       }));
-      const loaded = sections.map((children) => children && { children, atEnd: true });
+      const loaded = sections.map((children) => children && { children, atEnd });
       return arrange(list, groupings, loaded);
     },
   };
@@ -179,4 +179,21 @@ test('a cell that gets another thing comes clean, one that moves stays as it is'
   const gone = draw([jane, thing('ida')]);
   gone.settle();
   expect([gone.cells[1] === cell, look(cell)]).toEqual([true, at_first]);
+});
+
+test.each<[string, StoredElements, at_end: boolean, note: string | null]>([
+  ['the whole list was there without it', {}, true, null],
+  ['it may have been further on', {}, false, 'Her best'],
+  ['its new section was on its way', { head: { type: 'SectionHeader' } }, true, 'Her best'],
+])('a row comes back, and %s', (_, others, at_end, note) => {
+  const list = open({ note: { type: 'Input' } }, {}, others, at_end);
+  const [emma, jane] = [thing('emma'), thing('jane')];
+  const draw = (...items: AuthorValue[]) => {
+    const { cells, settle } = list.draw(items);
+    settle();
+    return cells.find((cell) => cell.state('group_data') === emma)?.children[0];
+  };
+  draw(jane, emma)?.message('user_change', 'Her best');
+  draw(jane);
+  expect(draw(jane, emma)?.state('value')).toBe(note);
 });
