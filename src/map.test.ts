@@ -1,9 +1,10 @@
 import { globSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 
-const map = readFileSync('docs/architecture.md', 'utf8');
+const pages = ['docs/architecture.md', 'docs/apps.md'];
+const map = pages.map((page) => readFileSync(page, 'utf8')).join('\n');
 const [, picture = ''] = /```\n(.*?)```/s.exec(map) ?? [];
-/** What the map writes as code is a path where it has a slash; `<name>` stands for any. */
+/** What the pages write as code is a path where it has a slash; `<name>` stands for any. */
 const paths = [
   ...[...map.matchAll(/`([\w.*<>-]+\/[\w./*<>-]*)`/g)].map(([, path = '']) => path),
   ...(picture.match(/\w+(\/\w+)+/g) ?? []),
@@ -14,7 +15,7 @@ const exists = (path: string) => {
   return ['src/', ''].some((folder) => globSync(`${folder}${pattern}{,.ts,.tsx}`).length);
 };
 
-test('every path on the map leads somewhere', () => {
+test('every path on the map, and on the page for builders of apps, leads somewhere', () => {
   expect(paths.length).toBeGreaterThan(50);
   expect(paths.filter((path) => !exists(path))).toEqual([]);
 });
