@@ -119,11 +119,11 @@ export function editor_versions(store: Store, served: Versions) {
   }
 
   /**
-   * Something else is served than what was edited here, or is to be served: a changed file. What authors have done
-   * since the last one stays on top of it, published or not.
+   * Something else is published than what was edited here, or has to be: a changed file. What authors have done since
+   * the last one stays on top of it, each in its version.
    */
-  function take(definition: Definition, is_served: boolean): void {
-    const { file } = served;
+  function take(is_published: boolean): void {
+    const { file, definition } = served;
     const last_file = sources.get('test');
     const now = forms.stored(file);
     const with_edits_of = (name: VersionName) =>
@@ -133,7 +133,7 @@ export function editor_versions(store: Store, served: Versions) {
     const [edited, published] = NAMES.map(with_edits_of);
     together(() => {
       begin_with('test', file, edited);
-      if (is_served) begin('live', definition);
+      if (is_published) begin('live', definition);
       else {
         begin_with('live', file, published);
         served.publish(definition_of('live'));
@@ -151,7 +151,7 @@ export function editor_versions(store: Store, served: Versions) {
     const is_known = !!last_file && is_same(last_file, file);
     const is_live = () => is_same(edited_part(definition_of('live')), edited_part(definition));
     if (is_known && is_live()) live = definition;
-    else take(definition, is_known || is_same(definition, file));
+    else take(is_known || is_same(definition, file));
   }
   /** Open editors hear of what was published elsewhere. Who edits next tries again what fails here. */
   const follow = () => void (numbers.get('live') && ready().catch(() => {}));

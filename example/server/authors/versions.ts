@@ -33,8 +33,8 @@ export const edited_apps = (store: Store) => store.kept<Definition>('edited app'
 
 /**
  * The app as its author has left it, and how it was before. Whoever starts the server with a changed file
- * publishes that, as the editor does with what was edited. If authors have published edits, the editor puts them on
- * top of it first: it may open what they have closed.
+ * publishes that, as the editor does with what was edited. Where authors have published edits, it waits for the
+ * editor, and comes with them: alone it may open what they have closed.
  *
  * A phone goes on with the version that it has until it restarts, and the server's share of its workflows has
  * to be of the same one. So the last that phones have are at hand for a while, and the others are put by. Who
@@ -89,6 +89,10 @@ export function app_versions(store: Store, given: Definition) {
     for (const tell of listeners) tell(version);
   }
 
+  /** Whether authors have published edits, which their editor puts on top of the new file. */
+  const has_edits = (published: Definition, last_file: Definition): boolean =>
+    edited_apps(store).get('live')?._id === file._id && !is_same(published, last_file);
+
   /** Tells whether the file is another than at the last start. */
   function start(): boolean {
     const before = last_file.get('app');
@@ -100,9 +104,7 @@ export function app_versions(store: Store, given: Definition) {
     }
     last_file.put('app', file);
     const last = versions.at(-1)?.definition;
-    const has_edits = edited_apps(store).get('live')?._id === file._id;
-    const waits = before && last && has_edits && !is_same(before, last);
-    if (!last || !before || (is_changed && !waits)) publish(file);
+    if (!last || !before || (is_changed && !has_edits(last, before))) publish(file);
     // New texts and fonts reach phones with a new version alone.
     else if (change_of(numbered(last)) !== change_of(last)) publish(last);
     else forget_old();
