@@ -1,7 +1,14 @@
 import { expect, test, vi } from 'vitest';
 import { value } from '../../../example/app/stored_forms';
 import type { MemoryDB } from '../../../test/memory_db';
-import { actions, open_workflows, set_state, state, workflow } from '../../../test/workflows';
+import {
+  actions,
+  fields,
+  open_workflows,
+  set_state,
+  state,
+  workflow,
+} from '../../../test/workflows';
 
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis, isNativeRuntime: true }));
 
@@ -236,4 +243,23 @@ test('a workflow waits for the next change of a field, and runs once', async () 
   emma.child('pages').set(476);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(read('count')).toBe(1);
+});
+
+test('a thing that comes when the server has changed it stays as it is there', async () => {
+  const { run, page, answer, db } = open([
+    [
+      'ChangeThing',
+      { to_change: state('books', 'first_element'), changes: fields({ title: 'Mine' }) },
+    ],
+  ]);
+  db.hold();
+  page.state('custom.books_', db.static_list('custom.book', [db.get('emma')]));
+  answer(() => {
+    db.add('custom.book', { emma: { title: 'Mine' } });
+    db.add('custom.book', { emma: { title: 'By Jane' } });
+    setTimeout(() => db.release());
+    return { outcome: 'success' };
+  });
+  await run('go');
+  expect(db.get('emma').child('title').get()).toBe('By Jane');
 });

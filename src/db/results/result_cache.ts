@@ -363,9 +363,10 @@ function show_saved(db: DB, plan: QueryNode, range: ResultRange): void {
   const { local_change } = db.plan_kind(plan);
   const { search_version } = range;
   if (!local_change || search_version === undefined) return;
-  for (const [id, { raw = null, type, version = 0 }] of db._locals) {
+  // Of what is gone the type may not be known.
+  for (const [id, { raw = null, type = plan.type, version = 0 }] of db._locals) {
     if (range.state !== AVAILABLE) return;
-    if (!type || type !== plan.type || version <= search_version) continue;
+    if (type !== plan.type || version <= search_version) continue;
     local_change.call(db, plan, range, id, type, DONT_KNOW, raw);
   }
 }

@@ -167,6 +167,20 @@ test.each([2, 'clear'] as const)(
   },
 );
 
+test('a change gives way to what others have made of it, also where that was here before the answer', () => {
+  db.add(BOOK, { emma: { title: 'Mine' } });
+  db.add(BOOK, { emma: { title: 'By Jane' } });
+  title();
+  db.get('emma').child('title').set('Mine');
+  const another = () => ['emma'];
+  db.unanswered_changes.add(another);
+  db.ensure_object_updates({ emma: 2 });
+  expect(title()).toBe('Mine');
+  db.unanswered_changes.delete(another);
+  db.ensure_object_updates({ emma: 2 });
+  expect(title()).toBe('By Jane');
+});
+
 test('an edit of a thing whose newer data are on their way shows at once', () => {
   title();
   db.add(BOOK, { emma: { title: 'Emma II' } });
@@ -247,6 +261,18 @@ test('a new thing that the server has deleted in the same workflow is gone', () 
   db._handle_get_response(id, null, { found: false, _id: id, _type: BOOK, _version: 9 });
   expect(thing.exists()).toBe(false);
 });
+
+test.each(['before', 'after'])(
+  'a thing that is found gone %s an older list has come is not in it',
+  (when) => {
+    const ids = () => db.find(BOOK, []).all_ids();
+    vi.spyOn(db, '_reload').mockReturnValue(undefined);
+    db.ensure_object_updates({ emma: 9 });
+    if (when === 'after') expect(ids()).toEqual(['emma']);
+    db._handle_get_response('emma', null, { found: false, _id: 'emma', _type: BOOK, _version: 9 });
+    expect(ids()).toEqual([]);
+  },
+);
 
 test('a failed load is told to every reader until data come', () => {
   db.failure = new UserError('BAD_CONNECTION');

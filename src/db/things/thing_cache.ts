@@ -124,9 +124,9 @@ export function handle_get_response(
     const local = db._local(id);
     const { version = 0, latest_version = 0 } = local;
     // Of one that it has yet to hear of, or that is hidden from the user, the server knows no version.
-    const { _version: gone_since = 0 } = answer ?? {};
+    const { _version: gone_since = 0, _type } = answer ?? {};
     if (gone_since) local.just_created = false;
-    set_data(db, id, null, null, Math.max(version, latest_version, gone_since));
+    set_data(db, id, null, _type, Math.max(version, latest_version, gone_since));
   }
 }
 
@@ -251,7 +251,8 @@ function apply(
   const old_raw = held_raw(local);
   local.flushed_raw = undefined;
   local.raw = raw;
-  if (type) local.type = type;
+  // Lists are told the type of what is gone, which itself has none: so it passes no filter.
+  if (type && raw) local.type = type;
   if (local.type || !raw) {
     local.error = null;
     local.mark_ready();
@@ -478,9 +479,12 @@ export function publish_change(
 /** Takes the versions of what a workflow wrote on the server, or "clear" for all that may differ. */
 export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | undefined): void {
   const being_saved = new Set([...db.unanswered_changes].flatMap((things) => [...things()]));
-  for (const [id, version] of Object.entries(updates ?? {})) {
+  for (const [id, told] of Object.entries(updates ?? {})) {
     if (id === NO_USER) continue;
     const local = db._local(id);
+    // Of data that came before the answer lists may not have heard, and the change may lie on top of them again.
+    const came_first = told !== 'clear' && told <= (local.version ?? -1) && !being_saved.has(id);
+    const version = came_first ? 'clear' : told;
     // The device keeps what was just saved: the app may be closed before the server's data are here.
     const is_clear = version === 'clear';
     if (local.raw !== undefined && db.local_changes.has(id)) {

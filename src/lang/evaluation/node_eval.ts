@@ -137,12 +137,16 @@ export function replay_random_numbers(context: EvalContext): void {
   }
 }
 
+export const is_done_on_server = ({
+  server_workflow_completed,
+  original_context,
+}: EvalContext): boolean =>
+  !!(server_workflow_completed || original_context?.server_workflow_completed);
+
 /** One try with the data at hand, which leaves nothing behind. The server has the data that lacks. */
 function attempt(action: Action, context: EvalContext): PromiseClass<Properties> {
   const promise = new PromiseClass<Properties>(undefined, 'property evaluation');
-  const { server_workflow_completed, original_context } = context;
-  const is_done = server_workflow_completed || original_context?.server_workflow_completed;
-  if (is_done || action.asks_server()) {
+  if (is_done_on_server(context) || action.asks_server()) {
     promise.reject(new UnexpectedError('no local evaluation'));
     return promise;
   }

@@ -14,14 +14,14 @@ export const MakeChangeCurrentUser: ActionDefinition = {
   fall_back_to_server: true,
   requires_server: () => or_throw().current_user()._id() !== 'no_user',
   preprocess_properties: (properties) => pre_process_properties(properties, 'changes', 'user'),
-  run(_action, { changes }, { changed_things }, callback) {
+  run(_action, { changes }, context, callback) {
     if (!Object.keys(changes ?? {}).length) {
       callback();
       return;
     }
     const user = or_throw().current_user();
-    changed_things.add(user._id());
-    update_thing(user, changes).callback((error) => callback(error));
+    context.changed_things.add(user._id());
+    update_thing(user, changes, null, context).callback((error) => callback(error));
   },
   data_to_refresh: (_action, { changes }) =>
     get_data_to_refresh_for_change_action(or_throw().current_user(), 'user', changes),

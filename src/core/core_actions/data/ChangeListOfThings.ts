@@ -50,15 +50,17 @@ export const ChangeListOfThings: ActionDefinition = {
     );
     return { ...others, type_to_change, changes: changed };
   },
-  run(_action, { type_to_change, changes }, { changed_things }, callback) {
+  run(_action, { type_to_change, changes }, context, callback) {
     if (!changes) {
       callback();
       return;
     }
     const changed: ChangedItem[] = changes;
-    for (const { item } of changed) changed_things.add(item._id());
+    for (const { item } of changed) context.changed_things.add(item._id());
     // All of them, also behind one that fails.
-    const updates = changed.map((one) => update_thing(one.item, one.changes, type_to_change));
+    const updates = changed.map((one) =>
+      update_thing(one.item, one.changes, type_to_change, context),
+    );
     promise_array(updates).callback((error) => {
       const things = changed.map(({ item }) => item);
       callback(error, or_throw().db_instance().static_list(type_to_change, things));

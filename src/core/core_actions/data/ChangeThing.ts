@@ -55,7 +55,8 @@ export const ChangeThing: ActionDefinition = {
       debug('change_thing pre_evaluation', { from_json, with_defaults: properties.changes });
     return properties;
   },
-  run(action, { to_change, create_if_missing, changes }, { UUID_SEED, changed_things }, callback) {
+  run(action, { to_change, create_if_missing, changes }, context, callback) {
+    const { UUID_SEED, changed_things } = context;
     const type = type_of_thing(action);
     const is_new = !to_change && create_if_missing && type !== kestro_null;
     const thing = is_new
@@ -66,7 +67,7 @@ export const ChangeThing: ActionDefinition = {
       return;
     }
     if (typeof thing.child === 'function') changed_things.add(thing._id());
-    update_thing(thing, changes).callback((error) => callback(error, thing));
+    update_thing(thing, changes, null, context).callback((error) => callback(error, thing));
   },
   data_to_refresh: (action, { to_change, changes }) =>
     get_data_to_refresh_for_change_action(to_change, type_of_thing(action), changes),

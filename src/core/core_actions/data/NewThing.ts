@@ -18,10 +18,10 @@ export const NewThing: ActionDefinition = {
     pre_process_properties(properties, 'initial_values', thing_type);
     return apply_default_fields('initial_values', thing_type, properties);
   },
-  run(_action, { thing_type, initial_values }, { UUID_SEED, changed_things }, callback) {
-    const id = UUID_SEED.UUID();
-    changed_things.add(id);
+  run(_action, { thing_type, initial_values }, context, callback) {
+    const id = context.UUID_SEED.UUID();
+    context.changed_things.add(id);
     const thing = or_throw().db_instance().create(thing_type, undefined, id);
-    update_thing(thing, initial_values).callback((error) => callback(error, thing));
+    update_thing(thing, initial_values, null, context).callback((error) => callback(error, thing));
   },
 };

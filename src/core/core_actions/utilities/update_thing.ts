@@ -1,6 +1,8 @@
 import { ClientDBObject } from '@/db/values/ClientDBObject';
+import type { EvalContext } from '@/lang/contracts/context';
 import type { KtypeObject } from '@/lang/contracts/ktype';
 import type { AuthorValue } from '@/lang/contracts/values';
+import { is_done_on_server } from '@/lang/evaluation/node_eval';
 import * as ktypes from '@/lang/ktypes';
 import { debug } from '@/logger';
 import { action_update_thing } from '@/monitoring/investigations';
@@ -30,6 +32,7 @@ export function update_thing(
   thing: AuthorValue,
   changes?: Changes | null,
   expected_type?: string | null,
+  run: EvalContext = {},
 ): PromiseClass<void> {
   const updated = new PromiseClass<void>(undefined, `updating ${thing?._id?.()}`);
   if (typeof thing?.child !== 'function') {
@@ -46,12 +49,28 @@ export function update_thing(
             const data = { id: thing._id(), changes, expected_type, type, cast };
             debug('update_thing processed values', data);
           }
-          write(thing, cast);
+          write_in_time(thing, cast, run);
         },
       );
     })
     .callback(updated.make_cb());
   return updated;
+}
+
+/**
+ * When the thing comes, the server may be done with the run, and others may have changed what it has made: a
+ * change written here then would hide that for good.
+ */
+function write_in_time(thing: AuthorValue, changes: CastChange[], run: EvalContext): void {
+  if (!(thing instanceof ClientDBObject)) {
+    write(thing, changes);
+    return;
+  }
+  const { db, id } = thing;
+  db._when_ready(id, () => {
+    if (is_done_on_server(run)) db.ensure_object_updates({ [id]: 0 });
+    else write(thing, changes);
+  });
 }
 
 export function update_modified_date(thing: AuthorValue): void {
