@@ -35,6 +35,8 @@ setTimeout(() =>
 );
 
 const ERROR_MS = 30 * SECOND_MS;
+/** So long views wait for an answer before they show what the device has kept. */
+const LATE_MS = 5 * SECOND_MS;
 
 /** The app's data on its server: asked for, watched, and kept on the device. */
 export abstract class ClientDBShared extends DB {
@@ -92,8 +94,14 @@ export abstract class ClientDBShared extends DB {
 
   elasticsearch(command: string, data: object, cb: ReplyCallback): void {
     this.load_waits();
+    const late = setTimeout(() => {
+      this.is_silent = this.keeps_data();
+      this.load_waits();
+    }, LATE_MS);
     const asked = this.user_changes;
     this.channel.request(command, data, (error, reply) => {
+      clearTimeout(late);
+      this.is_silent = false;
       if (!error) this.offline_cache.remove_unowned();
       if (asked === this.user_changes) cb(error, reply);
       // The answer is meant for somebody else.
@@ -111,9 +119,11 @@ export abstract class ClientDBShared extends DB {
     });
   }
   override load_waits(): void {
-    if (this.is_offline) this.recall_soon();
+    if (this.is_offline || this.is_silent) this.recall_soon();
   }
   private is_offline = false;
+  /** There is a signal, and nothing gets through. */
+  private is_silent = false;
   private recall_soon(): void {
     this.recalling ??= setTimeout(() => {
       this.recalling = undefined;

@@ -390,6 +390,42 @@ test('what nobody has read for hours is let go, and is there again without a con
   reader.destroy();
 });
 
+test('what was dropped to be loaded anew is there while nothing is answered, though others have changed it since', async () => {
+  const db = await start_at_home();
+  const post = lose_connection();
+  db._local('Emma').flush();
+  db._local('Emma').set_latest_version(Date.now() + 1000, 'NOTIFIER');
+  const shown: string[] = [];
+  const reader = autorun(() => void shown.push(db.get('Emma').child('title_text').get()));
+  expect(shown).toEqual([]);
+  location.set_server_reachable(false);
+  await expect.poll(() => shown).toEqual(['Emma']);
+  location.set_server_reachable(true);
+  reader.destroy();
+  post.mockRestore();
+});
+
+test('what is kept is shown when an answer is late, though there is a signal', async () => {
+  const db = await start_at_home();
+  hours_pass(db, 2);
+  for (const key of db.result_cache.keys()) db.forget_plan(key);
+  const post = lose_connection();
+  const start_timer = setTimeout;
+  const when_late: Array<() => void> = [];
+  const timers = vi
+    .spyOn(globalThis, 'setTimeout')
+    .mockImplementation(((run: () => void, ms?: number) =>
+      ms === 5000 ? when_late.push(run) : start_timer(run, ms)) as typeof setTimeout);
+  const shown: string[][] = [];
+  const reader = autorun(() => void shown.push(titles(db, 'home')));
+  expect(shown).toEqual([]);
+  when_late[0]?.();
+  await expect.poll(() => shown.at(-1)).toEqual(['Emma', 'Odes']);
+  reader.destroy();
+  timers.mockRestore();
+  post.mockRestore();
+});
+
 test('a view that stays open for days keeps on the device what it still reads', async () => {
   const db = await start_at_home();
   const kept = () => getAllKeys()?.filter((key) => key.includes('_kestro_thing_'));

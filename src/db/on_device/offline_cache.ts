@@ -205,9 +205,11 @@ export class OfflineCache {
       this.restore(key, restore_plan);
       for (const one of awaited) one.turn();
     }
-    for (const [id, { raw, _is_loading }] of _locals) {
+    for (const [id, local] of _locals) {
+      if (local.raw !== undefined || !local._is_loading) continue;
+      local.go_on_with_dropped();
       const key = this.thing_prefix + id;
-      if (raw !== undefined || !_is_loading || !this.store.read(key)) continue;
+      if (local.raw !== undefined || !this.store.read(key)) continue;
       this.restore(key, (db, thing) => restore_thing(db, id, thing));
     }
   }

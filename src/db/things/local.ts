@@ -91,6 +91,11 @@ export class Local {
     this.version = undefined;
     if (!silent) this.dependency.invalidate();
   }
+  /** While nothing is answered, what was dropped is the newest that there is; not so a change that was taken back. */
+  go_on_with_dropped(): void {
+    if (this.raw === undefined && !this.was_undone) this.raw = this.flushed_raw;
+    if (this.raw !== undefined) this.mark_ready();
+  }
   /** Who waits for the old key is told with those who wait for the new one. */
   wait_again(key: Key): void {
     this._old_keys.push(this.ready_key);

@@ -515,9 +515,6 @@ export function ensure_object_updates(db: DB, updates: ObjectUpdates | null | un
 function go_on_when_offline(local: Local): void {
   const { ready_key } = local;
   const offline = autorun_top(() => Watcher(() => !or_throw().location.is_online()));
-  offline.once_condition(true, () => {
-    if (local.raw === undefined) local.raw = local.flushed_raw;
-    if (local.raw !== undefined) local.mark_ready();
-  });
+  offline.once_condition(true, () => local.go_on_with_dropped());
   WaitFor(ready_key, () => offline.destroy());
 }
