@@ -1,4 +1,5 @@
 import { STATE_NOT_READY } from '@/constants/elements';
+import { awaits_thing } from '@/core/core_elements/shared/inputs/record';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -16,9 +17,14 @@ const RESETS = ['reset_input', 'reset_group', 'clear_list'];
  * Only the direct children: a group among them passes it on. They are told whether the container
  * now shows another thing: what somebody types in it at this moment was meant for the last one.
  */
-export function reset_inputs_and_groups(instance: ElementInstance, is_for_another = false): void {
+export function reset_inputs_and_groups(
+  instance: ElementInstance,
+  is_for_another = false,
+  but_for: readonly ElementInstance[] = [],
+): void {
   for (const message of RESETS) {
     for (const child of instance.current_children) {
+      if (but_for.includes(child)) continue;
       if (child.get_messages().includes(message)) child.message(message, is_for_another);
     }
   }
@@ -107,7 +113,10 @@ function when_ready(value: AuthorValue): AuthorValue {
   return value;
 }
 
-/** The first data reset nothing: what somebody has typed before they came was meant for them. */
+/**
+ * The first data reset nothing: what somebody has typed before they came was meant for them. So is what
+ * he types into a bound input of an empty group that already looks for its next.
+ */
 function reset_when_another(instance: ElementInstance): () => void {
   let last: AuthorValue;
   return () => {
@@ -116,7 +125,8 @@ function reset_when_another(instance: ElementInstance): () => void {
     const before = last;
     last = value;
     if (before === undefined || k_object.compare(value, before)) return;
-    reset_inputs_and_groups(instance, before !== null);
+    const awaiting = before === null ? instance.current_children.filter(awaits_thing) : [];
+    reset_inputs_and_groups(instance, before !== null, awaiting);
   };
 }
 

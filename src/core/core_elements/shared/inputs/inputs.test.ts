@@ -357,6 +357,26 @@ test.each([
   },
 );
 
+test('what is typed while a group looks for its first thing stays when that comes, and is saved with it', async () => {
+  const { input, group, db } = open('Input', bound('title_text'));
+  const show = async (thing: AuthorValue) => {
+    group.message('set_group_data', thing);
+    await settle();
+  };
+  await show(null);
+  input.message('user_change', 'for nothing');
+  await show(db.get(emma));
+  expect(input.state('value')).toBe('Emma');
+  await show(null);
+  await show(STATE_NOT_READY);
+  input.message('user_change', 'Emma Wood');
+  await show(db.get(emma));
+  expect(input.state('value')).toBe('Emma Wood');
+  input.message('user_submit', 'Emma Wood');
+  await settle();
+  expect(db.get(emma).child('title_text').get()).toBe('Emma Wood');
+});
+
 test('who returns to what he had before keeps it, though the answer to that comes only now', async () => {
   const replies: Array<(error: unknown, versions?: object) => void> = [];
   const { input, db } = open('Input', bound('title_text'), {}, (_path, _body, reply) =>

@@ -44,3 +44,11 @@ const records = new WeakMap<ElementInstance, InputRecord>();
 
 export const record_of = (input: ElementInstance): InputRecord =>
   get_or_make(records, input, (): InputRecord => ({}));
+
+/** Whether somebody types there for a thing that was still unknown when he began. */
+export function awaits_thing(input: ElementInstance): boolean {
+  const { typing, edit } = records.get(input) ?? {};
+  const begun = typing ?? edit;
+  // Null is the thing of a group that has found none.
+  return !!begun && begun.target?.thing !== null && !!input.get_static_property('auto_binding');
+}
