@@ -299,6 +299,7 @@ test('who changes what his unsent sign-out is to make is told that this is not s
   await page.addInitScript('globalThis.device_answers = { works_offline: () => true }');
   await open_app(page, server, { views: [basket], user_types });
   await expect.poll(() => page.evaluate('Lib().current_user()._id()')).not.toBe('no_user');
+  await page.waitForLoadState('networkidle');
   await page.route(SERVER, (route) => route.abort());
   await page.getByText('End shift').click();
   await page.getByText('my shift').click();
