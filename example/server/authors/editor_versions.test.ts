@@ -195,6 +195,7 @@ test('a changed file is published with all on top of it that authors had publish
   const killed = app_versions(store, shop('Shop', { colour: 'red', size: 1 }));
   expect(killed.definition.settings).toMatchObject(published);
   const back = await start(store, 'Shop', { colour: 'red', size: 1 });
+  expect(back.served.has_new_file).toBe(true);
   expect(back.served.definition.settings).toMatchObject({ ...published, colour: 'red' });
   expect(back.read('test', 'settings')).toEqual({ motto: 'Published', colour: 'red', size: 2 });
   expect(back.edited.version('test').last_change).toBeGreaterThan(5);

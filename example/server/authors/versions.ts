@@ -93,7 +93,10 @@ export function app_versions(store: Store, given: Definition) {
   const has_edits = (published: Definition, last_file: Definition): boolean =>
     edited_apps(store).get('live')?._id === file._id && !is_same(published, last_file);
 
-  /** Tells whether the file is another than at the last start. */
+  /**
+   * Tells whether the file is another than at the last start, or than the editor knows: a server that ends right after
+   * its start leaves the rest to the next one.
+   */
   function start(): boolean {
     const before = last_file.get('app');
     const is_changed = !!before && !is_same(before, file);
@@ -108,7 +111,8 @@ export function app_versions(store: Store, given: Definition) {
     // New texts and fonts reach phones with a new version alone.
     else if (change_of(numbered(last)) !== change_of(last)) publish(last);
     else forget_old();
-    return is_changed;
+    const edited = edited_apps(store).get('test');
+    return is_changed || (!!edited && !is_same(edited, file));
   }
   const has_new_file = store.together(start);
 
