@@ -55,7 +55,7 @@ if (server.has_new_file) {
   const news = await server.has_edits().then(
     (has_any) =>
       has_any
-        ? 'The changed file is published, and on top of it what authors had published. Their other edits wait in the editor.'
+        ? 'The changed file is published, and on top of it what authors had published. What they have not published yet waits in the editor.'
         : 'The changed file is published.',
     (error) =>
       `The editor fails. If authors have published edits, the changed file waits for it: ${error}`,
