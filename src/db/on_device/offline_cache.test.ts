@@ -409,6 +409,8 @@ test('what is kept is shown when an answer is late, though there is a signal', a
   const db = await start_at_home();
   hours_pass(db, 2);
   for (const key of db.result_cache.keys()) db.forget_plan(key);
+  // What is answered now would tell that the line is well.
+  await expect.poll(() => location.open_requests.is_turned()).toBe(true);
   const post = lose_connection();
   const start_timer = setTimeout;
   const when_late: Array<() => void> = [];
