@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { height } from '../../example/app/parts/basics.ts';
+import { height, same_thing } from '../../example/app/parts/basics.ts';
 import {
   followed_by,
   in_order,
@@ -94,13 +94,16 @@ const first_note = value(
   { name: 'first_element' },
 );
 const known = text('Known: ', told_by('note', 'get_group_data', 'text_text'));
-const field = element('Input', 'text', {
-  auto_binding: true,
-  bind_field: 'text_text',
-  placeholder: 'Note',
-  single_height: true,
-  min_height_css: '48px',
-});
+const field_for = (placeholder: string) =>
+  element('Input', placeholder, {
+    auto_binding: true,
+    bind_field: 'text_text',
+    placeholder,
+    single_height: true,
+    min_height_css: '48px',
+  });
+const field = field_for('Note');
+const next_field = field_for('Next');
 const note = {
   elements: [
     group(
@@ -127,12 +130,24 @@ const notes = {
   },
 };
 
-/** Shows nothing until somebody chooses one of two notes that only the server has. */
+/**
+ * Shows nothing until somebody chooses one of two notes that only the server has. Of a second form the note
+ * is known when that has come.
+ */
 const chosen_note = {
   elements: [
     element('Text', 'first', { text: text('First: ', followed_by(first_note, 'text_text')) }),
     ...['ann', 'ben'].map((id) => element('Button', id, { text: `About ${id}`, ...height(48) })),
     group('note', 200, { group_type: 'custom.note' }, { elements: [field] }),
+    group(
+      'next',
+      100,
+      {
+        group_type: 'custom.note',
+        data_source: told_by('note', 'get_group_data', 'ann_custom_note'),
+      },
+      { elements: [group('labelled', 60, same_thing('custom.note'), { elements: [next_field] })] },
+    ),
   ],
   workflows: ['ann', 'ben'].map((id) => {
     const data_source = followed_by(first_note, `${id}_custom_note`);
@@ -149,27 +164,36 @@ for (const [front, open] of Object.entries({ 'a phone': open_app, 'a web page': 
     const first = { place_number: 1, ann_custom_note: about('ann'), ben_custom_note: about('ben') };
     server.write([
       { id: 'first', type: 'custom.note', changes: { text_text: 'here', ...first } },
-      { id: 'ann', type: 'custom.note', changes: { place_number: 2 } },
-      { id: 'ben', type: 'custom.note', changes: { place_number: 3 } },
+      ...['ann', 'ben'].flatMap((id, at) => [
+        {
+          id,
+          type: 'custom.note',
+          changes: { place_number: 2 + at, ann_custom_note: about(`after_${id}`) },
+        },
+        { id: `after_${id}`, type: 'custom.note', changes: { place_number: 4 + at } },
+      ]),
     ]);
-    await open(page, server, {
-      views: [view('start', {}, chosen_note)],
-      pages: [web_page('index', {}, chosen_note)],
-      user_types: notes,
-    });
+    const app = { user_types: notes };
+    // An id counts for the whole app.
+    if (open === open_app)
+      await open(page, server, { ...app, views: [view('start', {}, chosen_note)] });
+    else await open(page, server, { ...app, pages: [web_page('index', {}, chosen_note)] });
     await expect(page.getByText('First: here')).toBeVisible();
     const held: Route[] = [];
     await page.route(/elasticsearch\/m?get$/, (route) => void held.push(route));
-    const input = page.getByPlaceholder('Note');
     for (const id of ['ann', 'ben']) {
       await page.getByText(`About ${id}`).click();
-      await input.fill(`words for ${id}`);
-      await input.blur();
+      for (const place of ['Note', 'Next']) {
+        await page.getByPlaceholder(place).fill(`${place} of ${id}`);
+      }
     }
     await expect.poll(() => held.length).toBeGreaterThan(0);
     await page.unroute(/elasticsearch\/m?get$/);
-    const texts = `['ann', 'ben'].map((id) => db.get(id).child('text_text').get())`;
-    const saved = ['words for ann', 'words for ben'];
+    const ids = `['ann', 'after_ann', 'ben', 'after_ben']`;
+    const texts = `${ids}.map((id) => db.get(id).child('text_text').get())`;
+    const saved = ['Note of ann', 'Next of ann', 'Note of ben', 'Next of ben'];
+    await expect.poll(() => read(page, texts)).toEqual([...saved.slice(0, 3), null]);
+    await page.getByPlaceholder('Next').blur();
     await expect.poll(() => read(page, texts)).toEqual(saved);
     await page.reload();
     await expect.poll(() => read(page, texts)).toEqual(saved);

@@ -3,10 +3,10 @@ import { awaits_thing } from '@/core/core_elements/shared/inputs/record';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
-import { evaluate_property } from '@/lang/evaluation/element_eval';
 import { or_throw } from '@/lib';
 import { MakeKey, misses_something, throw_not_ready } from '@/u/shared/async/k_async';
 import * as k_object from '@/u/shared/k_object';
+import { read_data_source } from './sought_data';
 
 /** From this runtime version on, data given by a workflow lies beside the group's own. */
 const VERSION_OVERRIDES = 29;
@@ -15,17 +15,19 @@ const RESETS = ['reset_input', 'reset_group', 'clear_list'];
 
 /**
  * Only the direct children: a group among them passes it on. They are told whether the container
- * now shows another thing: what somebody types in it at this moment was meant for the last one.
+ * now shows another thing: what somebody types in it at this moment was meant for the last one. Where it
+ * has shown none, inputs are spared in which somebody types for the thing that comes.
  */
 export function reset_inputs_and_groups(
   instance: ElementInstance,
   is_for_another = false,
-  but_for: readonly ElementInstance[] = [],
+  spares_awaiting = false,
 ): void {
   for (const message of RESETS) {
     for (const child of instance.current_children) {
-      if (but_for.includes(child)) continue;
-      if (child.get_messages().includes(message)) child.message(message, is_for_another);
+      if (spares_awaiting && awaits_thing(child)) continue;
+      if (!child.get_messages().includes(message)) continue;
+      child.message(message, is_for_another, spares_awaiting);
     }
   }
 }
@@ -35,9 +37,7 @@ const overrides_data = () => or_throw().kestro_version() >= VERSION_OVERRIDES;
 
 const own_data = (instance: ElementInstance): AuthorValue => {
   const { default_group_data } = instance.element.E;
-  return default_group_data
-    ? default_group_data()
-    : (evaluate_property(instance, 'data_source') ?? null);
+  return default_group_data ? default_group_data() : (read_data_source(instance) ?? null);
 };
 
 /**
@@ -65,10 +65,14 @@ export const read_group_data = (instance: ElementInstance): AuthorValue => {
 
 /** What all containers with group data answer to workflows. */
 export const group_data_answers = {
-  reset_group(instance: ElementInstance, is_for_another: boolean): void {
+  reset_group(
+    instance: ElementInstance,
+    is_for_another?: boolean,
+    spares_awaiting?: boolean,
+  ): void {
     if (!overrides_data()) return;
     instance.state(OVERRIDDEN, false);
-    reset_inputs_and_groups(instance, is_for_another);
+    reset_inputs_and_groups(instance, is_for_another, spares_awaiting);
   },
   set_group_data(instance: ElementInstance, value: AuthorValue): void {
     if (!overrides_data()) return;
@@ -95,10 +99,10 @@ function replace_data(instance: ElementInstance): void {
   };
   instance.autorun(refresh);
   instance.autorun(reset_on_change);
-  instance.on_message('reset_group', (is_for_another) => {
+  instance.on_message('reset_group', (is_for_another, spares_awaiting) => {
     instance.state(OVERRIDDEN, false);
     refresh();
-    reset_inputs_and_groups(instance, is_for_another);
+    reset_inputs_and_groups(instance, is_for_another, spares_awaiting);
   });
   instance.on_message('set_group_data', (value) => {
     instance.state(OVERRIDDEN, true);
@@ -125,8 +129,7 @@ function reset_when_another(instance: ElementInstance): () => void {
     const before = last;
     last = value;
     if (before === undefined || k_object.compare(value, before)) return;
-    const awaiting = before === null ? instance.current_children.filter(awaits_thing) : [];
-    reset_inputs_and_groups(instance, before !== null, awaiting);
+    reset_inputs_and_groups(instance, before !== null, before === null);
   };
 }
 

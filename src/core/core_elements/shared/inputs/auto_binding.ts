@@ -3,6 +3,7 @@ import { type ChangeRequest, post_change } from '@/client/workflow/unsaved_chang
 import { NO_USER } from '@/constants/db';
 import { ERROR_SOURCES } from '@/constants/workflow';
 import { type Changes, update_thing } from '@/core/core_actions/utilities/update_thing';
+import { as_sought_now } from '@/core/core_elements/core_elements_utilities/sought_data';
 import { tell_uncaught_error } from '@/core/core_events/uncaught_errors';
 import type { ElementInstance } from '@/core/element_instance';
 import { show_progress_line } from '@/core/status_bar';
@@ -92,17 +93,13 @@ export function present_target(instance: ElementInstance): Target | undefined {
     return target;
   };
   const found = run_once(UNTIL_IT_COMES, read).inspect();
-  if (found.state === 'fulfilled') return found.value;
-  const record = record_of(instance);
-  if (record.shown?.thing) return record.shown;
-  const coming = run_once(UNTIL_IT_COMES, () => get_input_autobind_thing(instance));
-  const next = coming.inspect();
-  if (next.state === 'fulfilled') return next.value;
-  // A group that still looks for its thing learns only later which one it is.
-  coming.then((target) => {
-    for (const begun of [record.typing, record.edit]) if (begun) begun.target ??= target;
-  }, log);
-  return undefined;
+  const { shown } = record_of(instance);
+  const seen = found.state === 'fulfilled' ? found.value : shown;
+  if (seen?.thing) return seen;
+  // A group inside of one that looks for its next thing still shows none.
+  const sought = as_sought_now(() => get_input_autobind_thing(instance));
+  const next = run_once(UNTIL_IT_COMES, sought).inspect();
+  return next.state === 'fulfilled' ? next.value : { sought };
 }
 
 /**
@@ -120,7 +117,7 @@ export function run_auto_binding(
   const field: string | null = instance.get_static_property('bind_field');
   const held = instance.state('value', undefined, true);
   const read = () => {
-    const target = given_target ?? get_input_autobind_thing(instance);
+    const target = given_target?.sought?.() ?? given_target ?? get_input_autobind_thing(instance);
     const given = typeof value === 'function' ? value() : value;
     const is_valid = skip_validity || instance.element.E.content_validated?.(given, instance);
     return { ...target, old: read_field(target, field), is_invalid: is_valid === false, given };

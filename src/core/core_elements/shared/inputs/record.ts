@@ -7,6 +7,8 @@ import { get_or_make } from '@/u/shared/get_or_make';
 export interface Target {
   type?: string | null;
   thing?: AuthorValue;
+  /** Finds the thing, where a group has yet to learn which one it is to show. */
+  sought?(): Target;
 }
 
 /** What somebody has begun for the thing that he saw. By the end another one may be shown there. */
