@@ -173,11 +173,12 @@ for (const [front, open] of Object.entries({ 'a phone': open_app, 'a web page': 
         { id: `after_${id}`, type: 'custom.note', changes: { place_number: 4 + at } },
       ]),
     ]);
-    const app = { user_types: notes };
     // An id counts for the whole app.
-    if (open === open_app)
-      await open(page, server, { ...app, views: [view('start', {}, chosen_note)] });
-    else await open(page, server, { ...app, pages: [web_page('index', {}, chosen_note)] });
+    const opened =
+      open === open_app
+        ? { views: [view('start', {}, chosen_note)] }
+        : { pages: [web_page('index', {}, chosen_note)] };
+    await open(page, server, { ...opened, user_types: notes });
     await expect(page.getByText('First: here')).toBeVisible();
     const held: Route[] = [];
     await page.route(/elasticsearch\/m?get$/, (route) => void held.push(route));
