@@ -153,7 +153,7 @@ export function _adjust_range_length(
   initial: boolean,
 ): void {
   const { from, to, results, result_cache } = range;
-  const is_last = !initial || result_cache.ranges.at(-1) === range;
+  const is_last = !result_cache.ranges.some((one) => one.from === to && one !== range);
   const shrink_amount = to - from - results.length;
   // What is known to be complete stays so: without a connection the rest can't be asked for, and with
   // one it would be asked for without end while edits made here take out all that comes.
@@ -199,14 +199,17 @@ export function merge_ranges(
     last &&
     next &&
     is_before(last, next);
-  merge_into.results = is_in_order
-    ? [...results, ...merge_from.results]
-    : get_merged_array(
-        [results, after, merge_from.before, merge_from.results],
-        results[0],
-        merge_from.results.at(-1),
-        is_before,
-      );
+  if (is_in_order) merge_into.results = [...results, ...merge_from.results];
+  else {
+    merge_into.results = get_merged_array(
+      [results, after, merge_from.before, merge_from.results],
+      results[0],
+      merge_from.results.at(-1),
+      is_before,
+    );
+    // Who reads the later range alone waits for nothing, and his rows may have moved.
+    db.invalidate_call_dependency(db.get_cache_key(plan));
+  }
   merge_into.after = merge_from.after;
   merge_into.at_end = merge_from.at_end;
   merge_into.to = merge_from.to;

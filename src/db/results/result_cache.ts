@@ -1,3 +1,4 @@
+import are_equal from 'fast-deep-equal';
 import {
   ALL_MAX,
   DONT_KNOW,
@@ -379,19 +380,30 @@ function merge_neighbours(db: DB, plan: QueryNode): void {
   const kept: ResultRange[] = [];
   for (const range of [...entry.ranges]) {
     const last = kept.at(-1);
-    const touch = last?.to === range.from && last.state === AVAILABLE && range.state === AVAILABLE;
-    if (!last || !touch) kept.push(range);
-    // Nothing stands behind the end. What waits there to be placed belongs further up.
-    else if (last.at_end && !range.results.length) continue;
-    else if ((range.search_version ?? Number.POSITIVE_INFINITY) < newest_of(last)) {
+    if (last?.state !== AVAILABLE || range.state !== AVAILABLE) {
+      kept.push(range);
+      continue;
+    }
+    const is_older = (range.search_version ?? Number.POSITIVE_INFINITY) < newest_of(last);
+    if (last.at_end && (is_older || !range.results.length)) {
+      // Nothing stands behind the end. What waits there to be placed belongs further up.
+      range.state = DELETED;
+      if (range.results.length) db.invalidate_call_dependency(cache_key);
+    } else if (last.to !== range.from) {
+      // Others have added rows behind what was the end.
+      if (last.at_end) db.invalidate_call_dependency(cache_key);
+      last.at_end = undefined;
+      kept.push(range);
+    } else if (is_older) {
       // What a new row has pushed over the border is in neither: the older range is loaded again.
       range.state = DELETED;
       db.invalidate_call_dependency(cache_key);
     } else {
       const { to } = range;
+      const is_torn = has_moved_between(last, range);
       kind.merge_ranges?.call(db, plan, last, range);
       last.newest_version = newest_of(range);
-      if (last.to >= to) continue;
+      if (last.to >= to && !is_torn) continue;
       // Some rows stand in both, so the earlier range lacks others: all is loaded again, as one.
       invalidate_plan(db, cache_key);
       return;
@@ -399,6 +411,13 @@ function merge_neighbours(db: DB, plan: QueryNode): void {
   }
   entry.ranges = kept.filter(({ state }) => state !== DELETED);
 }
+
+/** A row stands in both, at different places: their borders say nothing about what lies between. */
+const has_moved_between = (first: ResultRange, second: ResultRange): boolean =>
+  [...second.sort_scores].some(([id, score]) => {
+    const before = first.sort_scores.get(id);
+    return before && !are_equal(before, score);
+  });
 
 const newest_of = ({ search_version = -1, newest_version = search_version }: ResultRange): number =>
   newest_version;
