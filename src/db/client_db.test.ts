@@ -48,8 +48,10 @@ test('whoever reads the current user runs again when another one is signed in', 
 test('the results of a list that nobody reads any more are gone with the next change', async () => {
   const db = instance();
   const length = Box(2);
-  const execute = vi.spyOn(db, 'execute_query').mockImplementation(() => Array(length()).fill(0));
-  const read = () => db.execute_with_dependency({ t: 'Books' }, 0, 3);
+  const books = { t: 'Books' };
+  const plan = vi.spyOn(db, 'build_query_plan').mockReturnValue(books);
+  const execute = vi.spyOn(db, 'execute_plan').mockImplementation(() => Array(length()).fill(0));
+  const read = () => db.execute_with_dependency(books, 0, 3);
   const readers = [autorun(read), autorun(read)];
   const known = db.result_dependency_cache.size;
   for (const reader of readers) reader.destroy();
@@ -58,6 +60,7 @@ test('the results of a list that nobody reads any more are gone with the next ch
   expect(db.result_dependency_cache.size).toBe(known - 1);
   expect([execute.mock.calls.length, read().length]).toEqual([1, 3]);
   execute.mockRestore();
+  plan.mockRestore();
 });
 
 test('listeners hear of each change, in order', () => {

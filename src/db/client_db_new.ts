@@ -14,7 +14,12 @@ import type { PlanLoadResult } from './plans/plan_kind';
 import { ClientDBWatcher } from './readers/ClientDBWatcher';
 import { ThingFields } from './readers/thing_fields';
 import { type ThingId, ThingQuestions, ThingReader } from './readers/thing_questions';
-import { bring_up_to_date, type ResultCacheEntry, type ResultRange } from './results/result_cache';
+import {
+  bring_up_to_date,
+  type ResultCacheEntry,
+  type ResultRange,
+  read_dropped,
+} from './results/result_cache';
 import type { ObjectUpdates } from './things/thing_cache';
 
 export { reauth, recheck_uid, server_time_offset_key } from './client_db_shared';
@@ -51,7 +56,7 @@ export class ClientDB extends ClientDBShared {
       if (ReactiveGlobalState.CurrentNotReadyCatcher?.length) return [];
       watcher = new ClientDBWatcher(
         range_id,
-        () => this.execute_query(query, from, n),
+        (range) => this.read_range(range, query, from, n),
         () => this.result_dependency_cache.delete(range_id),
       );
       this.result_dependency_cache.set(range_id, watcher);
@@ -60,6 +65,19 @@ export class ClientDB extends ClientDBShared {
     const view_id = this.shown_view();
     if (view_id) for (const plan of watcher.plans) this.offline_cache.own_plan(view_id, plan);
     return results;
+  }
+
+  private read_range(
+    range: ClientDBWatcher,
+    query: QueryNode,
+    from?: number,
+    n?: number,
+  ): AuthorValue[] {
+    const plan = this.build_query_plan(query, from, n);
+    // Lists that are made of others wait for the new rows.
+    const is_search = plan.t === 'CallSearch';
+    range.find_meanwhile = is_search ? () => read_dropped(this, plan, from, n) : undefined;
+    return this.execute_plan(plan, from, n);
   }
 
   override register_call_dependency(plan: QueryNode): void {

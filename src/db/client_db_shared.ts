@@ -14,6 +14,7 @@ import { DB, type QueryNode, type TopicNews } from './db';
 import { OfflineCache } from './on_device/offline_cache';
 import type { WatchSearchCall } from './plans/plan_kind';
 import { when_saved } from './plans/server_reply';
+import { forget_dropped } from './results/result_cache';
 import { SearchWatching } from './search_watching';
 import { type ReplyCallback, ServerChannel } from './server_channel';
 import { LOCAL_VERSION, type Version } from './things/local';
@@ -227,7 +228,10 @@ export abstract class ClientDBShared extends DB {
       if (is_other) this.offline_cache.change_owner(uid);
       else this.offline_cache.name_owner(uid);
     }
-    for (const cache_key of this.result_cache.keys()) this.invalidate_plan(cache_key);
+    for (const cache_key of this.result_cache.keys()) {
+      this.invalidate_plan(cache_key);
+      forget_dropped(this, cache_key);
+    }
     if (is_other) this.local_changes.clear();
     for (const [id, local] of this._locals) {
       if (is_other) this.forget_thing(id);

@@ -331,7 +331,9 @@ export abstract class DB {
     return planning.build_query_plan(this, query, n);
   }
   execute_query(query: QueryNode, from?: number, n?: number): AuthorValue[] {
-    const plan = this.build_query_plan(query, from, n);
+    return this.execute_plan(this.build_query_plan(query, from, n), from, n);
+  }
+  execute_plan(plan: QueryNode, from?: number, n?: number): AuthorValue[] {
     if (from === undefined && n === undefined) return this.iterate(plan)() ?? [];
     return this.execute_get_children(plan, from ?? 0, n ?? ALL_MAX);
   }

@@ -1,5 +1,6 @@
 import type { AuthorValue } from '@/lang/contracts/values';
 import { get_current_eval_node, with_eval_node } from '@/lang/evaluation/eval_node_state';
+import { Autorun } from '@/u/shared/async/autorun_class';
 import { schedule } from '@/u/shared/async/autorun_scheduler';
 import {
   forget_sources,
@@ -29,6 +30,10 @@ export class ClientDBWatcher implements Source, Subscriber {
   results: AuthorValue[] | undefined = undefined;
   /** What the last computation waited for. */
   ready_key: KeyBase | undefined = undefined;
+  /** What views show until then, if there is anything. */
+  private meanwhile: AuthorValue[] | undefined = undefined;
+  /** Set by each computation, before it may have to wait. */
+  find_meanwhile?: () => AuthorValue[] | undefined;
   /** Why the last computation failed: the next reader has it tried again. */
   error: unknown = undefined;
 
@@ -40,12 +45,12 @@ export class ClientDBWatcher implements Source, Subscriber {
   _dirty = true;
   _check = false;
 
-  private readonly fn: () => AuthorValue[];
+  private readonly fn: (range: ClientDBWatcher) => AuthorValue[];
   /** Told when something has changed and nobody reads the results any more. */
   private readonly on_end?: () => void;
   private readonly cur_eval_node = get_current_eval_node();
 
-  constructor(id: string, fn: () => AuthorValue[], on_end?: () => void) {
+  constructor(id: string, fn: (range: ClientDBWatcher) => AuthorValue[], on_end?: () => void) {
     this.id = id;
     this.fn = fn;
     this.on_end = on_end;
@@ -56,9 +61,13 @@ export class ClientDBWatcher implements Source, Subscriber {
     if (this.error) this._dirty = true;
     this.updateIfNecessary(true);
     this.register();
-    const { error, ready_key, results } = this;
+    const { error, ready_key, meanwhile, results } = this;
     if (error) throw error;
-    if (ready_key && !ready_key.is_turned()) throw_not_ready(ready_key, false);
+    if (ready_key && !ready_key.is_turned()) {
+      // Workflows have no autorun: who acts by a list waits for its new rows.
+      if (meanwhile && ReactiveGlobalState.CurrentAutoRun instanceof Autorun) return meanwhile;
+      throw_not_ready(ready_key, false);
+    }
     if (results) return results;
     throw new UnexpectedError('Asked for value of a ClientDBWatcher before it had evaluated');
   }
@@ -98,21 +107,29 @@ export class ClientDBWatcher implements Source, Subscriber {
     if (!this._dirty) return;
     let results: AuthorValue[] = [];
     let ready_key: KeyBase | undefined;
+    let meanwhile: AuthorValue[] | undefined;
     let error: unknown;
     this.recomputing = true;
     this.depsTail = null;
     try {
-      results = run_for(this, null, () => with_eval_node(this.cur_eval_node, this.fn));
+      results = run_for(this, null, () => with_eval_node(this.cur_eval_node, () => this.fn(this)));
     } catch (thrown) {
       if (thrown instanceof NotReadyError && thrown.not_ready_key) {
         ready_key = thrown.not_ready_key as KeyBase;
         register_dependency(ready_key.turned_dependency(), this);
+        meanwhile = this.find_meanwhile?.();
       } else error = thrown;
     }
     updateSources(this);
     this.recomputing = false;
-    const is_same = !error && !this.error && !!this.results && same_results(results, this.results);
-    Object.assign(this, { results, ready_key, error, _dirty: false });
+    const is_same =
+      !error &&
+      !this.error &&
+      !meanwhile &&
+      !this.meanwhile &&
+      !!this.results &&
+      same_results(results, this.results);
+    Object.assign(this, { results, ready_key, meanwhile, error, _dirty: false });
     if (!is_same) tell_readers(this, 2);
   }
 

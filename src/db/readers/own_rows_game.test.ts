@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { range_states } from '@/constants/db';
-import { autorun, run_scheduled } from '@/u/shared/async/autorun';
+import { autorun, run_once, run_scheduled } from '@/u/shared/async/autorun';
 import { make_dice } from '../../../test/dice';
 import { add_thing_types, MemoryDB } from '../../../test/memory_db';
 import { open_world } from '../../../test/world';
@@ -9,7 +9,7 @@ import { undo_change } from '../things/thing_cache';
 
 /*
  * Somebody adds, changes and deletes rows of a list while others do, too, and a slow server answers in any
- * order. No row may stand there twice, and in the end all has to be there that the server has.
+ * order. What he does has to show at once, no row twice, and in the end all that the server has.
  * GAMES=50000 plays more games, SEED=1001 others.
  */
 
@@ -180,6 +180,7 @@ function play(seed: number): string | undefined {
     else db.get(id).child('hours').set(hours);
     db.save(id, is_deleted ? null : { hours });
     run_scheduled();
+    if (is_whole && shown.length) check(rows().includes(id) !== is_deleted, `his ${id}`);
   };
   for (let turn = 0; turn < MOST_TURNS; turn++) {
     if (turn < TURNS && dice.happens(0.1)) others_act();
@@ -194,10 +195,44 @@ function play(seed: number): string | undefined {
   return wrong;
 }
 
-test('a list has in the end all that the server has, whatever somebody does in it while it loads', () => {
+test('what somebody does in a list shows at once, and in the end all that the server has', () => {
   const seeds = Array.from({ length: GAMES }, (_, game) => FIRST + game);
   for (const seed of [...RARE, ...seeds]) {
     expect(play(seed)).toBeUndefined();
     vi.clearAllTimers();
   }
+});
+
+test('who acts by a list waits for its new rows, and nobody is shown what another one was sent', async () => {
+  open();
+  const dice = make_dice(1);
+  const arrive_all = () => {
+    while (db.on_the_way.length) db.arrive(dice);
+  };
+  server.add(JOB, { old: { hours: 1 } });
+  const jobs = db.find(JOB, []);
+  const ids = () => jobs.all().map((job) => job._id());
+  const seen: string[][] = [];
+  const reader = autorun(() => void seen.push(ids()));
+  arrive_all();
+  const search_again = () => {
+    for (const key of db.result_cache.keys()) db.invalidate_plan(key);
+    run_scheduled();
+  };
+  search_again();
+  db.create(JOB, { hours: 2 }, 'mine');
+  run_scheduled();
+  expect(seen).toEqual([['old'], ['mine', 'old']]);
+  const acted: string[][] = [];
+  run_once(30, ids).then((read) => void acted.push(read));
+  expect(acted).toEqual([]);
+  server.add(JOB, { new: { hours: 3 } });
+  arrive_all();
+  expect(acted).toEqual([['mine', 'new', 'old']]);
+
+  db.change_user('ben', 'ann');
+  db.create(JOB, { hours: 4 }, 'of Ben');
+  run_scheduled();
+  expect(seen.at(-1)).toEqual(['mine', 'new', 'old']);
+  reader.destroy();
 });

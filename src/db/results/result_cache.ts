@@ -74,6 +74,10 @@ export interface ResultCacheEntry {
   /** Changes of things have changed it since it was last kept on the device. */
   is_edited?: boolean;
   invalidated: boolean;
+  /** What news of others have dropped, with what is changed here since: until the first new rows are here. */
+  dropped?: ResultRange[];
+  /** Something was changed here since: views show the dropped rows. */
+  shows_dropped?: boolean;
   /** Something has changed, and nobody here can tell what that means for the results. */
   is_doubtful?: boolean;
   /** That of the last results which were older than things that they count. */
@@ -307,6 +311,7 @@ function record_failure(db: DB, plan: QueryNode, range: ResultRange, error: unkn
 function record_results(db: DB, plan: QueryNode, range: ResultRange, result: PlanLoadResult): void {
   db.plan_kind(plan).initialize_range?.call(db, plan, range, result);
   if (range.state === LOADING) range.state = AVAILABLE;
+  forget_dropped(db, get_cache_key(plan));
   show_edits(db, plan, range, () => DONT_KNOW);
   if ((range.search_version ?? db.newest_version) < db.newest_version) show_news(db, plan, range);
   merge_neighbours(db, plan);
@@ -426,10 +431,41 @@ const newest_of = ({ search_version = -1, newest_version = search_version }: Res
 export function invalidate_plan(db: DB, cache_key: string): void {
   const entry = db.result_cache.get(cache_key);
   if (!entry) return;
+  const there = entry.ranges.filter(({ state }) => state === AVAILABLE);
+  if (there.length && !db.plan_kind(entry.plan).is_summary) {
+    entry.dropped = there;
+    entry.shows_dropped = false;
+  }
   entry.invalidated = true;
   entry.is_doubtful = false;
   entry.ranges = [];
   db.invalidate_call_dependency(cache_key);
+}
+
+/** With the first new rows views of other parts let go of the old ones, too: else a row would stand there twice. */
+export function forget_dropped(db: DB, cache_key: string): void {
+  const entry = db.result_cache.get(cache_key);
+  if (!entry?.dropped) return;
+  const { shows_dropped } = entry;
+  entry.dropped = undefined;
+  entry.shows_dropped = false;
+  if (shows_dropped) db.invalidate_call_dependency(cache_key);
+}
+
+/** For views alone, while new rows are on their way: what somebody has done shows at once. */
+export function read_dropped(
+  db: DB,
+  plan: QueryNode,
+  from = 0,
+  n = ALL_MAX,
+): AuthorValue[] | undefined {
+  const { dropped = [], shows_dropped } = init_result_cache(db, plan);
+  if (!shows_dropped) return undefined;
+  const range = dropped.find(
+    ({ state, from: first, to, at_end }) =>
+      state === AVAILABLE && first <= from && (from < to || at_end),
+  );
+  return range?.results.slice(from - range.from, from - range.from + n);
 }
 
 /** Nobody reads the plan any more: whoever asks for it again is the first one. */

@@ -468,6 +468,13 @@ export function publish_change(
       const search = watch_search_call?.(plan);
       if (search) db.notify_maybe_invalid(search, true);
     }
+    const is_own = !news || news.had_edits;
+    for (const range of entry.dropped ?? []) {
+      const answer = local_change?.call(db, plan, range, id, type ?? '', old_raw, new_raw);
+      if (answer !== true || !is_own) continue;
+      entry.shows_dropped = true;
+      is_changed = true;
+    }
     if (!is_changed) continue;
     entry.is_edited = true;
     // Its reader keeps it on the device: unlike a list, a number can't be told later what it lacks.
