@@ -74,9 +74,9 @@ export class ClientDB extends ClientDBShared {
     n?: number,
   ): AuthorValue[] {
     const plan = this.build_query_plan(query, from, n);
-    // Lists that are made of others wait for the new rows.
-    const is_search = plan.t === 'CallSearch';
-    range.find_meanwhile = is_search ? () => read_dropped(this, plan, from, n) : undefined;
+    // Lists that are made of others wait for the new rows. So does what shows a single one: workflows act by it.
+    const is_list = plan.t === 'CallSearch' && n !== 1;
+    range.find_meanwhile = is_list ? () => read_dropped(this, plan, from, n) : undefined;
     return this.execute_plan(plan, from, n);
   }
 

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { range_states } from '@/constants/db';
-import { autorun, run_once, run_scheduled } from '@/u/shared/async/autorun';
+import { autorun, run_once, run_scheduled, Watcher } from '@/u/shared/async/autorun';
 import { make_dice } from '../../../test/dice';
 import { add_thing_types, MemoryDB } from '../../../test/memory_db';
 import { open_world } from '../../../test/world';
@@ -214,6 +214,8 @@ test('who acts by a list waits for its new rows, and nobody is shown what anothe
   const ids = () => jobs.all().map((job) => job._id());
   const seen: string[][] = [];
   const reader = autorun(() => void seen.push(ids()));
+  const first = Watcher(() => jobs.get_children(0, 1)[0]?._id());
+  const group = autorun(() => void first.get());
   arrive_all();
   const search_again = () => {
     for (const key of db.result_cache.keys()) db.invalidate_plan(key);
@@ -224,15 +226,16 @@ test('who acts by a list waits for its new rows, and nobody is shown what anothe
   run_scheduled();
   expect(seen).toEqual([['old'], ['mine', 'old']]);
   const acted: string[][] = [];
+  run_once(30, () => [first.get()]).then((read) => void acted.push(read));
   run_once(30, ids).then((read) => void acted.push(read));
   expect(acted).toEqual([]);
   server.add(JOB, { new: { hours: 3 } });
   arrive_all();
-  expect(acted).toEqual([['mine', 'new', 'old']]);
+  expect(acted).toEqual([['mine'], ['mine', 'new', 'old']]);
 
   db.change_user('ben', 'ann');
   db.create(JOB, { hours: 4 }, 'of Ben');
   run_scheduled();
   expect(seen.at(-1)).toEqual(['mine', 'new', 'old']);
-  reader.destroy();
+  for (const one of [reader, group]) one.destroy();
 });
