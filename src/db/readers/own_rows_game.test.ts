@@ -1,8 +1,8 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { range_states } from '@/constants/db';
 import { autorun, run_once, run_scheduled, Watcher } from '@/u/shared/async/autorun';
 import { make_dice } from '../../../test/dice';
 import { add_thing_types, MemoryDB } from '../../../test/memory_db';
+import { SlowRoad } from '../../../test/slow_road';
 import { open_world } from '../../../test/world';
 import { ClientDB } from '../client_db';
 import { undo_change } from '../things/thing_cache';
@@ -31,55 +31,23 @@ const WINDOWS: Array<Array<[from: number, n: number]>> = [
   ],
 ];
 
-type Dice = ReturnType<typeof make_dice>;
-
 let server: MemoryDB;
 let db: PhoneDB;
 let open_calls = 0;
 let when_answered: Array<() => void> = [];
 
-/** Questions, answers and news arrive in any order; what is saved, in its own. */
+/** What is saved arrives in its own order. */
 class PhoneDB extends ClientDB {
-  readonly on_the_way: Array<() => void> = [];
+  readonly road = new SlowRoad(this, () => open_calls > 0);
   private readonly to_save: Array<() => void> = [];
-  private is_doubted = false;
   override watch_topic = () => () => {};
 
   override elasticsearch(...[command, body, callback]: Parameters<ClientDB['elasticsearch']>) {
     if (command === 'bulk_watch') return;
-    const ask = () =>
-      server.elasticsearch(command, body, (error, reply) => {
-        const sent = structuredClone(reply);
-        this.on_the_way.push(() => callback(error, sent));
-      });
-    this.on_the_way.push(ask);
-  }
-  arrive(dice: Dice): void {
-    const [step] = this.on_the_way.splice(dice.below(this.on_the_way.length), 1);
-    step?.();
-    run_scheduled();
-  }
-
-  tell(id: string): void {
-    const { version } = server.things.get(id) ?? {};
-    this.on_the_way.push(() => {
-      if (this._has_local(id)) this._local(id).set_latest_version(version, 'NOTIFIER');
-      else this.notify_maybe_invalid();
-    });
+    this.road.carry((...arrived) => server.elasticsearch(...arrived), command, body, callback);
   }
   override notify_maybe_invalid(): void {
-    if (this.is_doubted) return;
-    this.is_doubted = true;
-    const search_again = () => {
-      const ranges = [...this.result_cache.values()].flatMap((list) => list.ranges);
-      if (open_calls || ranges.some(({ state }) => state === range_states.LOADING)) {
-        this.on_the_way.push(search_again);
-        return;
-      }
-      this.is_doubted = false;
-      for (const key of this.result_cache.keys()) this.invalidate_plan(key);
-    };
-    this.on_the_way.push(search_again);
+    this.road.search_again();
   }
 
   /** Somebody else may have deleted the thing meanwhile. */
@@ -92,7 +60,7 @@ class PhoneDB extends ClientDB {
       const is_saved = !known || !!known.data;
       if (is_saved) server.add(JOB, { [id]: data });
       const { version } = server.things.get(id) ?? {};
-      this.on_the_way.push(() => {
+      this.road.on_the_way.push(() => {
         this.unanswered_changes.delete(things);
         if (is_saved) this.ensure_object_updates({ [id]: version as number });
         else if (this.local_changes.has(id)) {
@@ -103,7 +71,7 @@ class PhoneDB extends ClientDB {
         if (!open_calls) for (const go_on of when_answered.splice(0)) go_on();
       });
     });
-    this.on_the_way.push(() => this.to_save.shift()?.());
+    this.road.on_the_way.push(() => this.to_save.shift()?.());
   }
 }
 
@@ -124,6 +92,10 @@ beforeAll(() => {
   return () => void vi.useRealTimers();
 });
 
+function arrive(dice: ReturnType<typeof make_dice>): void {
+  db.road.arrive(dice);
+  run_scheduled();
+}
 function open(): void {
   server = new MemoryDB();
   db = new PhoneDB(undefined, 'test-app', 'test', true);
@@ -165,7 +137,7 @@ function play(seed: number): string | undefined {
     const is_new = all.length < 2 || dice.happens(0.4);
     const id = is_new ? `job ${count}` : dice.one_of(all).id;
     server.add(JOB, { [id]: is_new || dice.happens(0.5) ? { hours: new_hours() } : null });
-    db.tell(id);
+    db.road.tell(server, id);
   };
   const act = () => {
     const shown = rows();
@@ -185,10 +157,10 @@ function play(seed: number): string | undefined {
   for (let turn = 0; turn < MOST_TURNS; turn++) {
     if (turn < TURNS && dice.happens(0.1)) others_act();
     else if (turn < TURNS && dice.happens(0.12)) act();
-    else db.arrive(dice);
+    else arrive(dice);
     if (is_whole) check(new Set(rows()).size === rows().length, 'a row twice');
   }
-  check(!db.on_the_way.length, 'no end');
+  check(!db.road.on_the_way.length, 'no end');
   const right = there().sort((one, other) => one.hours - other.hours);
   check(String(rows()) === String(right.map(({ id }) => id)), 'not what the server has');
   for (const reader of readers) reader.destroy();
@@ -207,7 +179,7 @@ test('who acts by a list waits for its new rows, and nobody is shown what anothe
   open();
   const dice = make_dice(1);
   const arrive_all = () => {
-    while (db.on_the_way.length) db.arrive(dice);
+    while (db.road.on_the_way.length) arrive(dice);
   };
   server.add(JOB, { old: { hours: 1 } });
   const jobs = db.find(JOB, []);

@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
-import { range_states } from '@/constants/db';
 import { NotReadyError } from '@/u/shared/errors';
 import { make_dice } from '../../../test/dice';
 import { add_thing_types, MemoryDB } from '../../../test/memory_db';
+import { SlowRoad } from '../../../test/slow_road';
 import { open_world } from '../../../test/world';
 
 /** GAMES=50000 plays more games, SEED=1001 others. */
@@ -24,49 +24,14 @@ const WINDOWS = [
 ] as const;
 const ALL = [0, 60] as const;
 
-type Dice = ReturnType<typeof make_dice>;
-
-/** Questions, answers and news arrive in any order. */
 class SlowDB extends MemoryDB {
-  readonly on_the_way: Array<() => void> = [];
-  private is_doubted = false;
+  readonly road = new SlowRoad(this);
 
-  override elasticsearch(...[command, body, callback]: Parameters<MemoryDB['elasticsearch']>) {
-    const ask = () =>
-      super.elasticsearch(command, body, (error, reply) => {
-        const sent = structuredClone(reply);
-        this.on_the_way.push(() => callback(error, sent));
-      });
-    this.on_the_way.push(ask);
-  }
-  arrive(dice: Dice): void {
-    const [step] = this.on_the_way.splice(dice.below(this.on_the_way.length), 1);
-    step?.();
-  }
-  /** News of things that are held change lists by themselves, all others have them searched again. */
-  tell(id: string): void {
-    const { version } = this.things.get(id) ?? {};
-    this.on_the_way.push(() => {
-      if (this._has_local(id)) this._local(id).set_latest_version(version, 'NOTIFIER');
-      else this.notify_maybe_invalid();
-    });
+  override elasticsearch(...asked: Parameters<MemoryDB['elasticsearch']>) {
+    this.road.carry((...arrived) => super.elasticsearch(...arrived), ...asked);
   }
   override notify_maybe_invalid(): void {
-    if (this.is_doubted) return;
-    this.is_doubted = true;
-    const search_again = () => {
-      const lists = [...this.result_cache];
-      const is_loading = lists.some(([, { ranges }]) =>
-        ranges.some(({ state }) => state === range_states.LOADING),
-      );
-      if (is_loading) {
-        this.on_the_way.push(search_again);
-        return;
-      }
-      this.is_doubted = false;
-      for (const [key] of lists) this.invalidate_plan(key);
-    };
-    this.on_the_way.push(search_again);
+    this.road.search_again();
   }
 }
 
@@ -101,7 +66,7 @@ function play(seed: number): [shown: unknown, right: string[]] {
     const is_new = dice.happens(new_jobs);
     const id = is_new ? `job ${count}` : dice.one_of(there()).id;
     write(id, is_new || !dice.happens(done_jobs));
-    db.tell(id);
+    db.road.tell(db, id);
   };
   const read = ([from, n]: readonly [number, number]) => {
     try {
@@ -115,12 +80,12 @@ function play(seed: number): [shown: unknown, right: string[]] {
   for (let turn = 0; turn < TURNS; turn++) {
     if (dice.happens(0.2)) change();
     else if (dice.happens(0.4)) read(dice.one_of(WINDOWS));
-    else db.arrive(dice);
+    else db.road.arrive(dice);
   }
   for (let turn = 0; turn < MOST_TURNS; turn++) {
     read(ALL);
-    if (!db.on_the_way.length) break;
-    db.arrive(dice);
+    if (!db.road.on_the_way.length) break;
+    db.road.arrive(dice);
   }
   const sorted = there().sort((one, other) => one.hours - other.hours);
   return [read(ALL), sorted.map(({ id }) => id)];
