@@ -58,8 +58,8 @@ const IS_NOT_THERE =
 
 /**
  * What was changed here alone is read again. The server passes over a thing that somebody else has
- * deleted, or hidden from the user: unless he meant to delete it himself, he has to hear of it. So he has
- * where an unsent sign-out is to make the thing: what he does next passes that.
+ * deleted, or hidden from the user: unless he meant to delete it himself, he has to hear of it. The same
+ * holds where an unsent sign-out is to make the thing: what he does next passes that.
  */
 export function undo_skipped(
   things: Iterable<string>,

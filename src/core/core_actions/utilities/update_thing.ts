@@ -68,6 +68,7 @@ function write_in_time(thing: AuthorValue, changes: CastChange[], run: EvalConte
   }
   const { db, id } = thing;
   db._when_ready(id, () => {
+    // No newer version is known. The thing is read again all the same, unless another change of it is on its way.
     if (is_done_on_server(run)) db.ensure_object_updates({ [id]: 0 });
     else write(thing, changes);
   });

@@ -83,7 +83,7 @@ const may_write = (instance: ElementInstance, field_type: string): boolean => {
 
 /**
  * The thing for which words are meant that are typed at this moment: the one in sight or, where there
- * is none, the one on its way. Nothing unless the input is bound, and that thing is known.
+ * is none, the one on its way. Nothing unless the input is bound.
  */
 export function present_target(instance: ElementInstance): Target | undefined {
   if (!instance.get_static_property('auto_binding')) return undefined;
