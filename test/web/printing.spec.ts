@@ -1,4 +1,4 @@
-import { on_tap, value } from '../../example/app/stored_forms.ts';
+import { type Identified, on_tap, type Stored, value } from '../../example/app/stored_forms.ts';
 import { expect, test } from '../fixtures.ts';
 import { element, group, open_page, web_page } from '../views.ts';
 
@@ -61,8 +61,26 @@ test('a list that scrolls is printed to its end, and nothing lies over it', asyn
   expect((await box('.bar')).top).toBe(end.bottom);
 });
 
+/** With one column. */
+const table = (properties: Stored, cell: Identified) =>
+  element('Table', 'table', properties, {
+    elements: [
+      element('TableMainAxis', 'column', { axis_index: 0, min_width_css: '200px' }),
+      element(
+        'TableCrossAxis',
+        'rows',
+        { axis_index: 0, cross_axis_repeat: true, fit_height: true, min_height_css: '40px' },
+        {
+          elements: [
+            element('TableCell', 'cell', { cell_main_axis_id: 'column' }, { elements: [cell] }),
+          ],
+        },
+      ),
+    ],
+  });
+
 test('paper tells of a list that it has not to its end', async ({ page, server }) => {
-  const types = Object.entries({ few: 3, many: 300 });
+  const types = Object.entries({ few: 3, many: 300, table: 300 });
   const everyone = { permissions: { view_all: true, search_for: true } };
   const user_types = Object.fromEntries(
     types.map(([display]) => [display, { display, fields: {}, privacy_role: { everyone } }]),
@@ -71,16 +89,16 @@ test('paper tells of a list that it has not to its end', async ({ page, server }
     const type = `custom.${name}`;
     server.write(Array.from({ length }, (_, id) => ({ id: `${name}${id}`, type, changes: {} })));
     const data_source = value('Search', { type_to_find: type });
-    return element(
-      'RepeatingGroup',
-      name,
-      { ...scrolls, group_type: type, data_source, order: at + 2 },
-      { elements: [element('Text', 'name', { text: name, ...fits })] },
-    );
+    const properties = { ...scrolls, group_type: type, data_source, order: at + 2 };
+    const words = element('Text', 'name', { text: name, ...fits });
+    return name === 'table'
+      ? table(properties, words)
+      : element('RepeatingGroup', name, properties, { elements: [words] });
   });
   const elements = [list, ...lists];
   await open_page(page, server, { pages: [web_page('index', {}, { elements })], user_types });
   await expect(page.locator('.many .name').first()).toBeVisible();
+  await expect(page.locator('.table .name').first()).toBeVisible();
   await expect(page.locator('.few .name')).toHaveCount(3);
   // In this order, as a browser does it: on paper lists are longer, and would ask for more at once.
   await page.evaluate(async () => {
@@ -89,12 +107,12 @@ test('paper tells of a list that it has not to its end', async ({ page, server }
   });
   await page.emulateMedia({ media: 'print' });
   const told = await page.evaluate(() =>
-    ['guests', 'few', 'many'].map((name) => {
+    ['guests', 'few', 'many', 'table'].map((name) => {
       const node = document.querySelector(`.${name}`) as Element;
       return getComputedStyle(node, '::after').content;
     }),
   );
-  expect(told).toEqual(['none', 'none', '"…"']);
+  expect(told).toEqual(['none', 'none', '"…"', '"…"']);
 });
 
 test('what a popup holds goes on from sheet to sheet', async ({ page, server }) => {

@@ -70,7 +70,8 @@ export async function show_on_paper(
   }
   const next = run_once(TIMEOUT, () => layout.items(max_index(instance) + 1, 1)).inspect();
   const is_whole = next.state === 'fulfilled' && !next.value?.length;
-  instance.drawn_node?.[0]?.toggleAttribute('data-goes-on', !is_whole);
+  // Of a table the instance is the row, which stands before those of the list.
+  layout.instance.drawn_node?.[0]?.toggleAttribute('data-goes-on', !is_whole);
 }
 
 /** Has the list show the item at that place, from 0. */
