@@ -329,6 +329,10 @@ test('no list that a phone tells holds the server up', async () => {
   const properties = { formula_type: 'RandomString', length: 1e10, letters: true };
   const never = value('InjectedValue', {}, 'is_empty');
   expect(await tap(passing(value('Formulas', properties)))).toBe('Too long a random text');
+  const letter = { arbitrary_text: 'a' };
+  const each = { find: 'a', replace: 'a'.repeat(400) };
+  const steps = [...Array(3).fill({ name: 'find_replace', properties: each }), 'split_by', 'count'];
+  expect(await tap(passing(value('ArbitraryText', letter, ...steps)))).toBe('Too long a text');
   let now = 0;
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
   expect(await tap(passing(never))).toBe('Slow list');

@@ -22,6 +22,7 @@ import type { AuthorValue } from '@/lang/contracts/values';
 import { S } from '@/lang/json/shrinks';
 import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
+import { OwnerError } from '@/u/shared/errors';
 import { is_blank } from '@/u/shared/k_object';
 import { cast_to_string, is_email, toTitleCase } from '@/u/shared/k_string';
 
@@ -139,20 +140,35 @@ function is_absent(value: AuthorValue): value is null | undefined {
   return value == null;
 }
 
+type Operator = NonNullable<MessageSpec['fn']>;
+
+/** A photo that is written as a text has ten million. */
+const MOST_CHARACTERS = 30_000_000;
+
+/** What replaces a letter may make a text a thousand times as long, and what splits that takes all room there is. */
+function of_text(fn: Operator): Operator {
+  return function (value, ...given) {
+    if (!is_text(value) || value.length <= MOST_CHARACTERS) return fn.call(this, value, ...given);
+    throw new OwnerError('Too long a text', {
+      display: `Operators take texts of ${MOST_CHARACTERS.toLocaleString('en')} characters at most`,
+    });
+  };
+}
+
 function computes(
   description: MessageSpec['description'],
-  fn: MessageSpec['fn'],
+  fn: Operator,
   ret_ktype: MessageSpec['ret_ktype'] = 'text',
 ): MessageSpec {
-  return { description, section: 'Other Operators', ret_ktype, fn };
+  return { description, section: 'Other Operators', ret_ktype, fn: of_text(fn) };
 }
 
 function takes(field_names: MessageSpec['field_names']) {
   return { field_names, spot_data: 'SlidableAtom' };
 }
 
-function joins(description: string, arg_ktype: string, fn: MessageSpec['fn']): MessageSpec {
-  return { description, section: 'Other Operators', ret_ktype: 'text', arg_ktype, fn };
+function joins(description: string, arg_ktype: string, fn: Operator): MessageSpec {
+  return { ...computes(description, fn), arg_ktype };
 }
 
 const uses = new Map([
