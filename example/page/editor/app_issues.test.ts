@@ -204,6 +204,17 @@ test.each<[string, Action | Identified, string, Stored?]>([
     { pages: by_id(web_page('index', {}, twin)) },
   ],
   [
+    'the rights of a data type',
+    go_back,
+    'guest: a data type has no “privacy_roles”: there is display, fields, privacy_role, exposed_api, deleted',
+    { user_types: { ...data.user_types, guest: { display: 'Guest', privacy_roles: { member } } } },
+  ],
+  [
+    'no place to choose a new password',
+    ['SendPasswordResetEmail', { to: 'a@b.c' }],
+    expect.stringMatching('go is tapped: Send password reset email: its link leads nowhere'),
+  ],
+  [
     'a search in a step of a phone',
     [
       'NewThing',

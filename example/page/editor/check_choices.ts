@@ -130,6 +130,22 @@ export function check_place(action: Action, report: Report): void {
   report(`${action.display()}: ${root.is_mobile() ? 'views' : 'web pages'} can't do this`);
 }
 
+/** A mail for a new password leads to a page or a view of the app. An author may mail a link of his own. */
+export function check_way_back(action: Action, report: Report): void {
+  if (
+    action.type() !== 'SendPasswordResetEmail' ||
+    !action.property('just_make_token').is_empty()
+  ) {
+    return;
+  }
+  const { reset_password } = appquery.app().get_public_setting('built_in_mobile_views') ?? {};
+  const roots = appquery.pages();
+  if (roots.some((root) => root.name() === 'reset_pw' || root.id() === reset_password)) return;
+  report(
+    `${action.display()}: its link leads nowhere, and whoever has forgotten his password is locked out: name a page “reset_pw”, or a view “reset_password” in the setting “built_in_mobile_views”`,
+  );
+}
+
 /** Without them an action does nothing. */
 const NEEDED: Record<string, string> = {
   thing_type: 'a data type',

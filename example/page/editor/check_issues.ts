@@ -24,6 +24,7 @@ import {
   check_needs,
   check_place,
   check_reach,
+  check_way_back,
 } from './check_choices.ts';
 import {
   check_binding,
@@ -151,6 +152,7 @@ function check_action(action: Action, report: Report): AppNode[] {
   action.A.check_for_errors?.(action, report);
   check_place(action, report);
   check_needs(action, report);
+  check_way_back(action, report);
   const tell = (message: string) => report(`${action.display()}: ${message}`);
   check_names(action, tell);
   check_values(action, action.A.fields?.(action) ?? [], tell);
